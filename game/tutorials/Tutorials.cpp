@@ -320,7 +320,8 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     Object& content = look->Create(&curtain.above->GetObject());
     if (auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include)) {
         usual->target = step.target;
-        if (usual->label) usual->label->SetText(L::Get(step.message));
+        const auto* model = running ? ModelOf(running->persistId) : nullptr;
+        if (usual->label) usual->label->SetText(L::Format(step.message, model && model->Name ? model->Name() : ""));
         for (auto* hole : content.FindAllBelow<TutorialElementHighlight>(Inactive::Include)) {
             hole->elementPathToHighlight = step.target;
             hole->highlightShape = step.oval ? HighlightShape::Oval : HighlightShape::Square;

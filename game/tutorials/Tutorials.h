@@ -76,6 +76,7 @@ struct RECORD("menuTutorial") TutorialPersistableState {
 struct TutorialModel {
     std::function<bool(const std::string& persistId)> HasCompleted;
     std::function<void(const std::string& persistId, bool completed)> SetCompleted;
+    std::function<std::string()> Name = {};  // stands where a sentence has {0}
 };
 
 class Tutorials {

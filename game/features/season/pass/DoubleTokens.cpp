@@ -9,7 +9,7 @@ DoubleTokens::DoubleTokens(liveops::FeatureManager& features, ConfigGetter<Seaso
       feature(features, {.type = "season-pass-double-tokens",
                          .enabled = [config] { return config->FeatureEnabled; },
                          .conditions = {{"SeasonStage", [this](auto& meta) { return FitsPlayer(meta); }}}}) {
-    season.Multiplier = [this] { return Multiplier(); };
+    season.Multiplier = [this] { return this->season.AllowsMultiplier() ? Multiplier() : 1; };
 }
 
 // Only for who knows the season.

@@ -109,16 +109,44 @@ RewardGiver::Granted SeasonPass::Claim(Side side, int stage) {
     return granted;
 }
 
+RewardGiver::Granted SeasonPass::ClaimAll() {
+    std::vector<ItemAmount> gifts;
+    std::vector<std::pair<Side, int>> taken;
+    for (int stage = 1; stage <= CountReached(); ++stage)
+        for (auto side : bothSides) {
+            if (!CanClaim(side, stage)) continue;
+            Append(gifts, GiftOf(side, stage));
+            Track(side).Take(stage - 1);
+            taken.emplace_back(side, stage);
+        }
+    auto granted = giver.Grant(ItemAmount::GetMergedItems(gifts), "ClaimSeasonPassReward");
+    feature.Save();
+    for (auto& [side, stage] : taken) Claimed.Raise(side, stage);
+    return granted;
+}
+
 // ---- Points ----
 
 int SeasonPass::PointsForLevel(int attempt, std::string_view difficulty) const {
     if (!IsOn() || CountReached() == static_cast<int>(AllStages().size())) return 0;
+    for (auto& own : PointsInstead)
+        if (const auto points = own.Points()) return *points;
     return config->PointsFor(attempt) * client->MultiplierFor(difficulty);
+}
+
+bool SeasonPass::AllowsMultiplier() const {
+    const auto own = std::ranges::find_if(PointsInstead, [](auto& one) { return one.Points().has_value(); });
+    return own == PointsInstead.end() || own->AllowsMultiplier;
+}
+
+int SeasonPass::AttemptInSeason(int attempt, int level) const {
+    return IsOn() && Data()->LevelAtBeginning == level ? std::max(attempt - Data()->TriesBefore, 1) : attempt;
 }
 
 int SeasonPass::Count(const levelplay::LevelResult& level) {
     if (!level.IsWon()) return 0;
-    const int points = Multiplier() * PointsForLevel(level.LevelAttemptCount, level.LevelDifficulty);
+    const int attempt = AttemptInSeason(level.LevelAttemptCount, level.LevelHumanNumber);
+    const int points = Multiplier() * PointsForLevel(attempt, level.LevelDifficulty);
     AddPoints(points);
     return points;
 }
@@ -147,10 +175,9 @@ void SeasonPass::StartCountdowns() {
     const int next = CountReached() + 1;
     if (next > static_cast<int>(AllStages().size())) return;
     for (auto side : bothSides) {
-        auto& began = Data()->CountdownBegan(side);
         const int seconds = Group(side, next).TimeLimitedRewardSeconds;
-        if (seconds <= 0 || began != DateTime() || Data()->IsExpired(next, side)) continue;
-        began = Now();
+        if (seconds <= 0 || Data()->CountdownBegan(side, next) != DateTime() || Data()->IsExpired(next, side)) continue;
+        Data()->SetCountdown(side, next, Now());
         CountdownChanged.Raise({.side = side, .stage = next, .seconds = seconds});
     }
     feature.Save();
@@ -159,7 +186,7 @@ void SeasonPass::StartCountdowns() {
 int SeasonPass::SecondsLeft(Side side) const {
     const int next = CountReached() + 1;
     if (!IsOn() || next > static_cast<int>(AllStages().size())) return 0;
-    const auto began = Data()->CountdownBegan(side);
+    const auto began = Data()->CountdownBegan(side, next);
     if (began == DateTime()) return 0;
     const double left = Group(side, next).TimeLimitedRewardSeconds - (Now() - began);
     return std::max(0, static_cast<int>(std::ceil(left)));
@@ -171,9 +198,11 @@ void SeasonPass::SettleCountdowns() {
 }
 
 void SeasonPass::EndCountdown(Side side, int stage, bool isInTime) {
-    const auto began = std::exchange(Data()->CountdownBegan(side), {});
+    const auto began = Data()->CountdownBegan(side, stage);
     if (began == DateTime()) return;
-    if (!isInTime) Data()->SeasonPassExpiredTimeLimitedCardDatas.push_back({stage, side == Side::Premium, true});
+    Data()->SetCountdown(side, stage, {});
+    Data()->SeasonPassExpiredTimeLimitedCardDatas.push_back(
+        {.Stage = stage, .IsPremium = side == Side::Premium, .IsAnimationPending = !isInTime, .WasInTime = isInTime});
     feature.Save();
     CountdownChanged.Raise(
         {.side = side,
@@ -189,7 +218,8 @@ static bool IsPoints(const GameItem& item) {
 }
 
 bool SeasonPass::IsItemSupported(const GameItem& item) const {
-    return IsPoints(item) || item.ItemType == InventoryItem::SeasonPassTicket;
+    return IsPoints(item) || item.ItemType == InventoryItem::SeasonPassTicket ||
+           (item.ItemType.empty() && item.ItemId == InventoryItem::SeasonPassTicket);
 }
 
 void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
@@ -246,6 +276,7 @@ void SeasonPass::Begin() {
     --always.WaitingTickets;
     data.BroughtTicket = true;
     Open(data);
+    TicketGiven.Raise();
 }
 
 void SeasonPass::End(const SeasonFeature::Ended& over) {
@@ -281,18 +312,21 @@ void SeasonPass::TakeBackWhatWasPaidTwice() {
     for (auto& season : feature.Always().Seasons) {
         const auto& stages = season.IsOver() ? season.Rewards : AllStages();
         if (stages.empty()) continue;  // not told yet
-        TakeBack(stages, Side::Free, season.Data.FreePaidTwice);
-        TakeBack(stages, Side::Premium, season.Data.PremiumPaidTwice);
+        TakeBack(season.Data, stages, Side::Free, season.Data.FreePaidTwice);
+        TakeBack(season.Data, stages, Side::Premium, season.Data.PremiumPaidTwice);
         if (std::exchange(season.Data.TicketPaidTwice, false))
             ++feature.Always().WaitingTickets;  // he has paid for two
     }
     feature.Save();
 }
 
-void SeasonPass::TakeBack(const Stages& stages, Side side, std::vector<int>& numbers) {
+void SeasonPass::TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side,
+                          std::vector<int>& numbers) {
     for (int stage : std::exchange(numbers, {})) {
         if (stage < 1 || stage > static_cast<int>(stages.size())) continue;
-        features::TakeBack(inventory, stages[static_cast<size_t>(stage - 1)].Of(side).Items(), std::nullopt);
+        const auto& group = stages[static_cast<size_t>(stage - 1)].Of(side);
+        const int times = group.IsDoubleUp() && !data.IsExpiredSomewhere(stage, side) ? 2 : 1;
+        features::TakeBack(inventory, group.Items(times), std::nullopt);
     }
 }
 

@@ -44,7 +44,7 @@ public:
     Event<> TicketGiven;       // for the season that is on
 
     // ---- The season that is on; without one, all questions answer no or nothing ----
-    bool IsOn() const { return Data() && feature.Meta(); }
+    bool IsOn() const { return config->FeatureEnabled && Data() && feature.Meta(); }
     SeasonPassInstanceCustomData* Data() const;
     const Stages& AllStages() const;
     int Points() const;
@@ -60,12 +60,21 @@ public:
     std::vector<ItemAmount> Waiting(Side side, bool asIfBought = false) const;  // reached, and not taken
     std::vector<ItemAmount> Highlights(size_t most) const;  // the great prize, and what there is most often
     RewardGiver::Granted Claim(Side side, int stage);       // none if it can't be
+    RewardGiver::Granted ClaimAll();                        // that waits
 
     // ---- Points ----
     int PointsForLevel(int attempt, std::string_view difficulty) const;  // 0 once all stages are reached
-    int Count(const levelplay::LevelResult& level);                      // gives what it has brought
-    void AddPoints(int points);  // between two seasons they wait for the next one
+    int AttemptInSeason(int attempt, int level) const;  // of those that the player has had at this level
+    int Count(const levelplay::LevelResult& level);     // gives what it has brought
+    void AddPoints(int points);                         // between two seasons they wait for the next one
     std::function<int()> Multiplier = [] { return 1; };
+    // Another feature may give points of its own for the level that is played, in place of those of the table.
+    struct OwnPoints {
+        std::function<std::optional<int>()> Points;  // none: not now
+        bool AllowsMultiplier = true;
+    };
+    std::vector<OwnPoints> PointsInstead;  // the first that wants to
+    bool AllowsMultiplier() const;
 
     // ---- Gifts that don't wait for ever. Their time begins when the player sees that their stage is the next one ----
     void StartCountdowns();
@@ -102,7 +111,7 @@ private:
     void EndCountdown(Side side, int stage, bool isInTime);
     void GiveTicket();
     void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
-    void TakeBack(const Stages& stages, Side side, std::vector<int>& numbers);
+    void TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side, std::vector<int>& numbers);
 
     InventoryService& inventory;
     const ConfigGetter<SeasonPassClientConfig> client;

@@ -3,6 +3,8 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/views/SkeletalRoutines.h"
@@ -19,9 +21,9 @@ std::string WordsForExpired(const Group& group) {
 std::string WordsFor(const CardState& card, const CardServices& services) {
     if (card.isOver && card.group.IsLastCall()) return WordsForExpired(card.group);
     if (card.group.IsPreview()) return L::Get("The golden ticket opens all of these!");
+    if (card.group.RewardItems.size() != 1) return {};
     if (card.secondsLeft > 0 && card.group.IsDoubleUp()) return L::Get("Twice as much if you are here in time!");
     if (card.secondsLeft > 0) return L::Get("Only for those who are here in time!");
-    if (card.group.RewardItems.size() != 1) return {};
     const std::string& id = card.group.RewardItems.front().Item();
     if (const auto prize = services.prizes.Find(id)) return prize->name + ": " + prize->promise;
     const auto* item = services.inventory.GetItemMetaData(id);
@@ -46,7 +48,9 @@ void SeasonPassCardFrameVisual::Show(const CardState& card, const CardServices&)
                        : card.group.IsLastCall()                 ? "CardLast"
                        : card.side == Side::Free                 ? "CardFree"
                                                                  : "CardGold";
-    GetObject().Get<ui::UISprite>()->SetSprite(look);
+    auto& frame = *GetObject().Get<ui::UISprite>();
+    frame.SetSprite(look);
+    frame.SetAlpha(1);
 }
 
 void SeasonPassCardItemDisplayVisual::Show(const CardState& card, const CardServices& services) {
@@ -92,6 +96,26 @@ void SeasonPassCardTimerVisual::Show(const CardState& card, const CardServices&)
 
 void SeasonPassCardVisual::Show(const CardState& card, const CardServices& services) {
     for (auto* part : GetObject().FindAllBelow<CardPart>(engine::Inactive::Include)) part->Show(card, services);
+}
+
+Routine<> SeasonPassCardVisual::Expire() const {
+    std::vector<Handle<ui::UIWidget>> fading;
+    const auto fade = [&](auto* part) {
+        if (part) fading.push_back(part->GetObject().template Get<ui::UIWidget>());
+    };
+    fade(Find<SeasonPassCardFrameVisual>());
+    fade(Find<SeasonPassCardItemDisplayVisual>());
+    fade(Find<SeasonPassCardQuantityLabelVisual>());
+    auto* timer = Find<SeasonPassCardTimerVisual>();
+    const Handle<Object> clock = timer ? &timer->GetObject() : nullptr;
+    OnExit end{[clock] {
+        if (clock) clock->transform.SetLocalScale(1);  // for the next card that it is on
+    }};
+    co_await foundation::FiberAnimation::Animate(0.6f, [=](float part) {
+        for (auto& widget : fading)
+            if (widget) widget->SetAlpha(1 - 0.45f * part);
+        if (clock) clock->transform.SetLocalScale(1 - part);
+    });
 }
 
 // ---- The columns ----
@@ -153,7 +177,8 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
     column.stageLabel->SetText(std::to_string(stage));
     column.ShowBadge(content->stages[static_cast<size_t>(stage - 1)]);
     column.scrim->SetActive(!isReached);
-    column.lockDivider->GetObject().SetActive(!isReached && (stage == 1 || content->isReached(stage - 1)));
+    column.lockDivider->GetObject().SetActive(!isReached && !isGateHidden &&
+                                              (stage == 1 || content->isReached(stage - 1)));
     shownColumn.cards.clear();
     for (auto side : {Side::Premium, Side::Free}) {
         const CardState state = content->card(side, stage);
@@ -174,11 +199,23 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
     }
 }
 
-void SeasonPassMainViewScrollList::Refresh() {
+void SeasonPassMainViewScrollList::Refresh(bool hidesGate) {
+    isGateHidden = hidesGate;
     for (auto& [stage, column] : shown) {
         Fill(column);
         column.column.Instance()->SetLayerBelow(GetObject().layer);
     }
+}
+
+Routine<> SeasonPassMainViewScrollList::PopIn(int stage) const {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.2f, 1.15f, 0, 0}, {0.3f, 1, 0, 0}});
+    std::vector<Routine<>> buttons;
+    for (auto side : bothSides)
+        if (auto* card = Card(side, stage))
+            if (auto* button = card->Find<SeasonPassCardClaimButtonVisual>())
+                buttons.push_back(
+                    foundation::FiberAnimation::ScaleTransform(&button->GetObject(), Vec3(0), Vec3(1), pop, 0));
+    co_await foundation::FiberHelper::RunParallel(std::move(buttons));
 }
 
 void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {

@@ -32,14 +32,15 @@ struct CardState {
     int stage = 0;                 // the number of its stage
     Group group;                   // as the season has it
     std::vector<ItemAmount> gift;  // what he would get now
-    bool isTaken = false, canClaim = false, isLocked = false;
-    bool isOver = false;  // it was there for some time only
+    bool isReached = false, isTaken = false, canClaim = false, isLocked = false;
+    bool isOver = false;  // it was there for some time only, and he knows it
     int secondsLeft = 0;  // 0: its time has not begun
 };
 
 struct CardServices {
     const InventoryService& inventory;
     const Prizes& prizes;
+    bool isWeak = false;  // this phone: nothing glows there, and nothing moves by itself
 };
 // What there is to know of it; empty if the card says all.
 std::string WordsFor(const CardState& card, const CardServices& services);
@@ -124,7 +125,9 @@ public:
 };
 class COMPONENT() SeasonPassCardClaimableEffectVisual : public CardPart {
 public:
-    void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.canClaim); }
+    void Show(const CardState& card, const CardServices& services) override {
+        GetObject().SetActive(card.canClaim && !services.isWeak);
+    }
 };
 class COMPONENT() SeasonPassCardClaimButtonVisual : public CardPart {
 public:
@@ -139,7 +142,7 @@ public:
 class COMPONENT() SeasonPassCardRibbonVisual : public CardPart {  // twice as much, for now
 public:
     void Show(const CardState& card, const CardServices&) override {
-        GetObject().SetActive(card.group.IsDoubleUp() && !card.isOver && !card.isTaken);
+        GetObject().SetActive(card.group.IsDoubleUp() && !card.isOver && !card.isReached);
     }
 };
 class COMPONENT() SeasonPassCardTimerVisual : public CardPart {
@@ -154,6 +157,7 @@ public:
     Event<> TimerTapped;
 
     void Show(const CardState& card, const CardServices& services);
+    Routine<> Expire() const;  // its time has run out: the clock leaves, the gift fades
     template <class Part> Part* Find() const { return GetObject().FindBelow<Part>(engine::Inactive::Include); }
 
     HANDLER void ClaimClicked() { Claimed.Raise(); }
@@ -191,7 +195,9 @@ public:
         CardServices services;
     };
     void Initialize(Content content);
-    void Refresh();  // all that is in sight
+    void Refresh(bool hidesGate = false);  // all that is in sight; the gate may be about to close before his eyes
+    Routine<> PopIn(int stage) const;      // its buttons
+    SeasonPassStageBadge BadgeOf(int stage) const { return content->stages.at(static_cast<size_t>(stage - 1)); }
     void SetScrollToStage(int stage);
     Routine<> AnimateScrollToStage(int stage);
     SeasonPassMainViewRewardColumnVisual* Column(int stage) const;  // none while it is out of sight
@@ -222,6 +228,7 @@ private:
     std::optional<Content> content;
     std::map<const engine::Template*, std::unique_ptr<foundation::SceneObjectPool>> pools;
     std::map<int, Shown> shown;
+    bool isGateHidden = false;
 };
 
 // Stands in the list for a column.

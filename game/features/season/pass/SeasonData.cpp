@@ -37,8 +37,27 @@ std::vector<ItemAmount> SeasonPassRewardsGroupConfig::Items(int times) const {
 
 // ---- What the player has ----
 
+DateTime SeasonPassInstanceCustomData::CountdownBegan(Side side, int stage) const {
+    const bool isFree = side == Side::Free;
+    if (stage != (isFree ? TimeLimitedFreeCardStage : TimeLimitedPremiumCardStage)) return {};
+    return isFree ? TimeLimitedFreeCardTimerTimestamp : TimeLimitedPremiumCardTimerTimestamp;
+}
+
+void SeasonPassInstanceCustomData::SetCountdown(Side side, int stage, DateTime began) {
+    const bool isFree = side == Side::Free;
+    (isFree ? TimeLimitedFreeCardStage : TimeLimitedPremiumCardStage) = stage;
+    (isFree ? TimeLimitedFreeCardTimerTimestamp : TimeLimitedPremiumCardTimerTimestamp) = began;
+}
+
+bool SeasonPassInstanceCustomData::IsExpiredSomewhere(int stage, Side side) const {
+    return std::ranges::any_of(SeasonPassExpiredTimeLimitedCardDatas,
+                               [&](auto& one) { return one.Is(stage, side) && !one.WasInTime; });
+}
+
 bool SeasonPassInstanceCustomData::IsExpired(int stage, Side side) const {
-    return std::ranges::any_of(SeasonPassExpiredTimeLimitedCardDatas, [&](auto& one) { return one.Is(stage, side); });
+    return IsExpiredSomewhere(stage, side) &&
+           std::ranges::none_of(SeasonPassExpiredTimeLimitedCardDatas,
+                                [&](auto& one) { return one.Is(stage, side) && one.WasInTime; });
 }
 
 RewardTrack SeasonPassInstanceCustomData::Track(Side side, const Stages& stages) {
@@ -68,11 +87,21 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
     keepTrue(&Data::SeasonPassPurchased, &Data::BroughtTicket, &Data::HasSeenIntroView,
              &Data::MainViewShownForCurrentFeatureInstance);
     keepLater(&Data::BroughtPoints, &Data::PurchasedTime, &Data::AboutToEndViewShownTimestamp,
-              &Data::NumberOfTimesAboutToEndReminderShown, &Data::HighestStageReminderShownFor,
-              &Data::TimeLimitedFreeCardTimerTimestamp, &Data::TimeLimitedPremiumCardTimerTimestamp);
+              &Data::NumberOfTimesAboutToEndReminderShown, &Data::HighestStageReminderShownFor, &Data::ShownOnDay,
+              &Data::FirstDay);
+    const auto keepLaterPair = [&](auto first, auto second) {
+        std::tie(this->*first, this->*second) =
+            std::max(std::pair(this->*first, this->*second), std::pair(newest.*first, newest.*second));
+    };
+    keepLaterPair(&Data::TimeLimitedFreeCardStage, &Data::TimeLimitedFreeCardTimerTimestamp);
+    keepLaterPair(&Data::TimeLimitedPremiumCardStage, &Data::TimeLimitedPremiumCardTimerTimestamp);
+    keepLaterPair(&Data::LevelAtBeginning, &Data::TriesBefore);
+    auto& ends = SeasonPassExpiredTimeLimitedCardDatas;
     for (auto& one : newest.SeasonPassExpiredTimeLimitedCardDatas)
-        if (!IsExpired(one.Stage, one.IsPremium ? Side::Premium : Side::Free))
-            SeasonPassExpiredTimeLimitedCardDatas.push_back(one);
+        if (std::ranges::none_of(ends, [&](auto& own) {
+                return own.Is(one.Stage, one.IsPremium ? Side::Premium : Side::Free) && own.WasInTime == one.WasInTime;
+            }))
+            ends.push_back(one);
 }
 
 SeasonRecord* SeasonPassTypeCustomData::Find(const std::string& id) {

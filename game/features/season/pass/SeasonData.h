@@ -129,10 +129,12 @@ std::optional<engine::Json> UpgradedSeason(engine::Json meta, int from);
 
 // ---- What the player has ----
 
+// How a gift with a clock has ended. Two phones may each know an end of their own: who was in time on one of them has it.
 struct SeasonPassExpiredTimeLimitedCardData {
     KEY("s") int Stage = 0;
     KEY("ip") bool IsPremium = false;
     KEY("iap") bool IsAnimationPending = false;  // he has not seen yet that its time is over
+    KEY("it") bool WasInTime = false;
     bool Is(int stage, Side side) const { return Stage == stage && IsPremium == (side == Side::Premium); }
 };
 
@@ -147,9 +149,16 @@ struct SeasonPassInstanceCustomData {
     KEY("notatevs") int NumberOfTimesAboutToEndReminderShown = 0;
     KEY("hsrsf") int HighestStageReminderShownFor = -1;
     KEY("mvsfcfi") bool MainViewShownForCurrentFeatureInstance = false;
-    KEY("tlpctt") DateTime TimeLimitedPremiumCardTimerTimestamp;  // when the next stage's countdown began
+    KEY("tlpctt") DateTime TimeLimitedPremiumCardTimerTimestamp;  // when its countdown began
     KEY("tlfctt") DateTime TimeLimitedFreeCardTimerTimestamp;
+    KEY("tlpcs") int TimeLimitedPremiumCardStage = 0;  // whose countdown that is; the other phone may be further on
+    KEY("tlfcs") int TimeLimitedFreeCardStage = 0;
     KEY("etlcd") std::vector<SeasonPassExpiredTimeLimitedCardData> SeasonPassExpiredTimeLimitedCardDatas;
+    // It begins with a first try, however often he has failed in this level before.
+    KEY("lb") int LevelAtBeginning = 0;
+    KEY("tb") int TriesBefore = 0;
+    KEY("fd") int FirstDay = 0;    // of it, as Day counts them
+    KEY("sd") int ShownOnDay = 0;  // last
     // What he had bought before it began. Both phones have brought the same.
     KEY("bp") int BroughtPoints = 0;
     KEY("bt") bool BroughtTicket = false;
@@ -162,10 +171,10 @@ struct SeasonPassInstanceCustomData {
     std::vector<int>& Collected(Side side) {
         return side == Side::Free ? FreeRewardsStagesCollected : PremiumRewardsStagesCollected;
     }
-    DateTime& CountdownBegan(Side side) {
-        return side == Side::Free ? TimeLimitedFreeCardTimerTimestamp : TimeLimitedPremiumCardTimerTimestamp;
-    }
+    DateTime CountdownBegan(Side side, int stage) const;  // none for a stage that has none
+    void SetCountdown(Side side, int stage, DateTime began);
     bool IsExpired(int stage, Side side) const;
+    bool IsExpiredSomewhere(int stage, Side side) const;  // though he may have been in time on his other phone
     RewardTrack Track(Side side, const Stages& stages);
 
     void MergeFromOther(const SeasonPassInstanceCustomData& newest, const SeasonPassInstanceCustomData* last);

@@ -22,7 +22,7 @@ Routine<shop::ShopViewPurchaseResults> SeasonPassForShopSystemComposer::Sell() {
 
 // On the map he sees at once what it has opened.
 Routine<> SeasonPassForShopSystemComposer::ShowTicket() {
-    if (needs.flows.IsFlowInStack<home::MainMapState>()) return needs.pass.screens.Visit(needs.views);
+    if (needs.flows.IsFlowInStack<home::MainMapState>()) return needs.pass.Open(needs.views);
     return needs.pass.screens.ShowTicket();
 }
 

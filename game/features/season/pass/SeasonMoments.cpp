@@ -4,18 +4,29 @@ namespace features::season {
 
 bool SeasonMoments::IsSeasonDue(int seenPoints, bool hasNewTicket) const {
     if (!season.IsOn()) return false;
-    const auto track = season.Data()->Track(Side::Free, season.AllStages());
-    if (hasNewTicket || track.CountReached() > track.CountReachedWith(seenPoints)) return true;
-    if (!season.Data()->MainViewShownForCurrentFeatureInstance) return true;
+    auto& data = *season.Data();
+    const auto track = data.Track(Side::Free, season.AllStages());
+    const int before = track.CountReachedWith(seenPoints);
+    if (hasNewTicket || !data.MainViewShownForCurrentFeatureInstance || HasNewChest(before)) return true;
+    if (data.ShownOnDay == day.Today() && day.Today() > data.FirstDay + 1) return false;
+    if (track.CountReached() > before) return true;
     const auto& rules = season.feature.Meta()->MainViewContext;
     const bool isWaiting = std::ranges::any_of(bothSides, [this](auto side) { return !season.Waiting(side).empty(); });
     return !wasShownInThisRun && ((rules.ShowMainViewOnAppLaunchUnclaimedRewards && isWaiting) ||
                                   (rules.ShowMainViewOnAppLaunchNonPurchaser && !season.HasTicket()));
 }
 
+bool SeasonMoments::HasNewChest(int reachedBefore) const {
+    for (int stage = reachedBefore + 1; stage <= season.CountReached(); ++stage)
+        for (auto side : bothSides)
+            if (season.CanClaim(side, stage) && season.Group(side, stage).RewardItems.size() > 1) return true;
+    return false;
+}
+
 void SeasonMoments::SeasonWasShown() {
     wasShownInThisRun = true;
     if (!season.IsOn()) return;
+    season.Data()->ShownOnDay = day.Today();
     season.Data()->MainViewShownForCurrentFeatureInstance = season.Data()->HasSeenIntroView = true;
     season.feature.Save();
 }

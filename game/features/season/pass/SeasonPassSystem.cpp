@@ -2,11 +2,30 @@
 
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
-#include "game/match3/Level.h"
 
 namespace features::season {
 
 using foundation::L;
+
+void SeasonPassSystemComposer::Begin() {
+    season.Begin();
+    auto& data = *season.Data();
+    if (data.FirstDay > 0) return;  // on his other phone
+    data.FirstDay = needs.day.Today();
+    data.LevelAtBeginning = needs.levels.GetFarthestUnlockedHumanNumber();
+    data.TriesBefore = needs.results.CurrentAttempt() - 1;
+}
+
+void SeasonPassSystemComposer::KeepFrame() {
+    const std::string& now = config->SeasonPassAvatarFrameId;
+    if (std::exchange(frame, now) != now)
+        needs.frames.AddFrameRequirement({now, [this] { return season.HasTicket(); }});
+}
+
+bool SeasonPassSystemComposer::IsTicketForSale() const {
+    return season.IsOn() && !season.HasTicket() && assets.AreAssetsReady() &&
+           screens.IsKnownToStore(feature.Meta()->Ticket.IAPIdentifier);
+}
 
 void SeasonPassSystemComposer::OwnersMayHaveChanged() {
     needs.lives.MaxLivesMayHaveChanged();
@@ -25,8 +44,8 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
         moments.SeasonWasShown();
         hasNewPoints = false;
     }
-    if (feature.SecondsLeft() > 0) co_return;
-    feature.End();  // while he was there
+    if (!feature.IsOver()) co_return;  // it has ended while he was there; but his phone's clock may only be ahead
+    feature.End();
     co_await screens.ShowEnded(views);
 }
 
@@ -38,7 +57,7 @@ Routine<> SeasonPassSystemComposer::Follow(PlacementViewMediator& views) {
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
     const bool hadTicket = season.HasTicket();
-    if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket())) {
+    if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket() || screens.HasLocksToOpen())) {
         const bool isNew = !season.Data()->HasSeenIntroView;
         if (!needs.placements.HasRoomFor(isNew ? 2 : 1)) co_return;
         if (isNew) {
@@ -59,9 +78,9 @@ Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& vi
 // ---- Around a level ----
 
 int SeasonPassSystemComposer::UsualPoints(int attemptsLater) const {
-    const auto difficulty = needs.levels.AllLevelsCompleted() ? match3::LevelDifficulty::Normal
-                                                              : needs.levels.GetNextLevelProxyToPlay().Difficulty();
-    return season.PointsForLevel(needs.results.CurrentAttempt() + attemptsLater, levelplay::ToString(difficulty));
+    const int attempt =
+        season.AttemptInSeason(needs.results.CurrentAttempt(), needs.levels.GetFarthestUnlockedHumanNumber());
+    return season.PointsForLevel(attempt + attemptsLater, difficulty);
 }
 
 void SeasonPassSystemComposer::FillLoss(Object& made) const {

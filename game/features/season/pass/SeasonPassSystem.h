@@ -11,6 +11,8 @@
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/levelplay/PlayFlow.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/liveops/LinkedPopUps.h"
 #include "game/tutorials/Tutorials.h"
 
@@ -26,14 +28,19 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         GameItemsDistributor& items;
         LivesManager& lives;
         RewardGiver& rewards;
+        BoughtItems& bought;
         IShop& shop;
         Prizes& prizes;
+        Day& day;
+        performance::DeviceTier& tier;
         accounts::ProfileAccess& profiles;
         accounts::AvatarFrames& frames;
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
+        levelplay::PlayFlowEvents& flows;
+        levelplay::PlayLevelFactory& playLevels;
         content::DownloadRequestFactory& bundles;
         content::RequiredDownloads& downloads;
         composition::ApplicationLifeCycleEvents& life;
@@ -57,7 +64,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }},
                         {"DayReached",
                          [this] { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }}},
-         .begun = [this](auto&) { season.Begin(); },
+         .begun = [this](auto&) { Begin(); },
          .ended = [this](auto& over) { season.End(over); },
          .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
          .reminder = [this](int secondsLeft, auto&) { return ReminderOfEnd(secondsLeft); },
@@ -68,8 +75,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     DoubleTokens doubleTokens{needs.features, needs.configuration.GetConfiguration<SeasonPassDoubleTokensConfig>(),
                               season};
     SeasonReports reports{season, needs.analytics};
-    SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.inventory, needs.prizes, needs.profiles,
-                           needs.views, needs.storage, reports}};
+    SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.inventory, needs.prizes, needs.bought,
+                           needs.lives, needs.profiles, needs.views, needs.storage, reports, needs.tier}};
 
     // ---- What the player gets, and what he gets it for ----
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(season); }};
@@ -83,11 +90,13 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                   season.TakeBackWhatWasPaidTwice();
                   OwnersMayHaveChanged();
               }};
+    std::string frame;  // of who has the ticket
     composition::Step owners{[this] {
         needs.lives.RegisterMaxLivesProvider(
             [this] { return season.HasTicket() ? config->NumberOfLivesAfterSeasonPassPurchase : 0; });
-        needs.frames.AddFrameRequirement({config->SeasonPassAvatarFrameId, [this] { return season.HasTicket(); }});
+        KeepFrame();
     }};
+    On configured{needs.configuration.ConfigurationUpdated, [this] { KeepFrame(); }};
     On ticketGiven{season.TicketGiven, [this] {
                        OwnersMayHaveChanged();
                        needs.lives.FillAllLives(std::nullopt);
@@ -95,7 +104,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     On changed{feature.Changed, [this] { OwnersMayHaveChanged(); }};
 
     // ---- On the map ----
-    SeasonMoments moments{season};
+    SeasonMoments moments{season, needs.day};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "Widgets/SeasonPassMapButton",
@@ -112,7 +121,22 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                         [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); }};
     NoBreakPopUp twice{needs.placements, "SeasonPassDoubleTokensActivation",
                        [this](auto& views) { return TellOfDoubleTokens(views); }};
+    // Each season tells of itself; the first one of his life tells more.
+    On taught{needs.tutorials.Ended, [this](auto& lesson, auto*) {
+                  if (lesson.persistId == "SeasonPass") needs.tutorials.SetCompletedTutorial("SeasonPassAgain", true);
+              }};
+    persistence::Saved<tutorials::TutorialPersistableState> lessons{needs.settings};
     composition::Step lesson{[this] {
+        needs.tutorials.AddModel(
+            "SeasonPass",
+            {.HasCompleted = [this](auto& id) { return !season.IsOn() || lessons->Has(LessonOfSeason(id)); },
+             .SetCompleted =
+                 [this](auto& id, bool isCompleted) {
+                     const std::string own = LessonOfSeason(id);
+                     isCompleted ? lessons->Add(own) : void(std::erase(lessons->CompletedTutorials, own));
+                     lessons.Save();
+                 },
+             .Name = [this] { return season.IsOn() ? foundation::L::Get(feature.Meta()->SeasonName) : ""; }});
         needs.tutorials.AddCondition("SeasonPass/FirstTimeEnterThisSeason", [this] {
             return season.IsOn() && config->TutorialEnabled && season.CanClaim(Side::Free, 1) &&
                    !season.Data()->MainViewShownForCurrentFeatureInstance;
@@ -121,6 +145,16 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     LinkedPopUp link{needs.linked, "season-pass", [this](auto& views, bool&) { return Follow(views); }};
 
     // ---- Around a level ----
+    std::string difficulty;  // of the level that is played, or was last
+    On visited{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   difficulty = levelplay::ToString(flow.LevelProxy.Difficulty());
+               }};
+    On interactive;
+    On created{needs.playLevels.NewGameStarted, [this](levelplay::PlayLevelImplementation& game) {
+                   interactive = On(game.GameboardInteractionEnabled, [this] {
+                       if (auto counter = around.OnBoard()) counter->Get<SeasonPassGameBoardWidget>()->Multiply();
+                   });
+               }};
     MapButton badge{needs.buttons,
                     {.area = ButtonAreaCategory::LevelStartFeatures,
                      .look = "Widgets/SeasonPassDoubleTokensLevelStartBadge",
@@ -129,34 +163,38 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                      .clicked = [this] { return screens.ShowDoubleTokens(needs.views); },
                      .created = [this](SeasonPassDoubleTokensLevelStartBadge& made) { made.Show(season.Multiplier()); },
                      .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
-    levelplay::AroundLevel around{needs.places,
-                                  {.id = "SeasonPass",
-                                   .assets = &assets,
-                                   .board = {.look = "Widgets/SeasonPassGameBoardWidget",
-                                             .fill =
-                                                 [this](Object& made) {
-                                                     made.Get<SeasonPassGameBoardWidget>()->Show("", UsualPoints(),
-                                                                                                 season.Multiplier());
-                                                 },
-                                             .isThere = [this] { return UsualPoints() > 0; }},
-                                   .result = {.look = "Widgets/SeasonPassLevelPoints",
-                                              .fill =
-                                                  [this](Object& made) {
-                                                      made.Get<SeasonPassGameBoardWidget>()->Show(
-                                                          "+", justWon / season.Multiplier(), season.Multiplier());
-                                                  },
-                                              .isThere = [this] { return justWon > 0; }},
-                                   .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
-                                             .fill = [this](Object& made) { FillLoss(made); },
-                                             .isThere = [this] { return UsualPoints(1) < UsualPoints(); }}}};
+    levelplay::AroundLevel around{
+        needs.places,
+        {.id = "SeasonPass",
+         .assets = &assets,
+         .board = {.look = "Widgets/SeasonPassGameBoardWidget",
+                   .fill =
+                       [this](Object& made) {
+                           made.Get<SeasonPassGameBoardWidget>()->Show("", UsualPoints(), season.Multiplier());
+                       },
+                   .isThere = [this] { return UsualPoints() > 0; }},
+         .result = {.look = "Widgets/SeasonPassLevelPoints",
+                    .fill =
+                        [this](Object& made) {
+                            auto& gain = *made.Get<SeasonPassGameBoardWidget>();
+                            gain.Show("+", justWon / season.Multiplier(), season.Multiplier());
+                            gain.Multiply();
+                        },
+                    .isThere = [this] { return justWon > 0; }},
+         .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
+                   .fill = [this](Object& made) { FillLoss(made); },
+                   .isThere = [this] { return UsualPoints(1) < UsualPoints(); }}}};
 
-    bool IsTicketForSale() const { return season.IsOn() && !season.HasTicket() && assets.AreAssetsReady(); }
+    bool IsTicketForSale() const;
+    Routine<> Open(views::IViewPresentation& views);
 
 private:
     int DayOfStory() const { return needs.storylines.GetMainStorylineProgression().CurrentChapter(); }
+    void Begin();
+    std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
     void OwnersMayHaveChanged();
+    void KeepFrame();  // for owners of the ticket; the service may name a newer one
     std::string ReminderOfEnd(int secondsLeft) const;
-    Routine<> Open(views::IViewPresentation& views);
     Routine<> Follow(PlacementViewMediator& views);  // a link
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);

@@ -3,6 +3,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
@@ -119,6 +120,16 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
     EXPECT_EQ(season->CountReached(), 10);
     levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal"});
     EXPECT_EQ(season->Points(), 1024) << "there is nothing more to reach";
+}
+
+TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
+    std::optional<int> own = 40;
+    season->PointsInstead.push_back({.Points = [&] { return own; }, .AllowsMultiplier = false});
+    EXPECT_EQ(season->PointsForLevel(1, "Hard"), 40);
+    EXPECT_FALSE(season->AllowsMultiplier());
+    own.reset();
+    EXPECT_EQ(season->PointsForLevel(1, "Hard"), 20);
+    EXPECT_TRUE(season->AllowsMultiplier());
 }
 
 TEST_F(SeasonPassTest, AGiftAndTheNoteThatItWasTakenAreKeptTogetherOrNotAtAll) {
@@ -282,9 +293,100 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     game.Seconds(1);
     ASSERT_TRUE(game.View<SeasonPassPopUp>());
     game.View<SeasonPassPopUp>()->OnContinue.Raise();
-    game.Seconds(60);
-    EXPECT_TRUE(view.bubble->GetObject().IsActive());
+    game.Seconds(59);
     EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
+    EXPECT_TRUE(view.bubble->GetObject().FindBelow<ui::UILabel>()->text.contains("missed"));
+}
+
+TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
+    season->Claim(Side::Free, 1);
+    game.Frames(1);
+    game.backend.answers.clear();  // no network
+    game.Away(40 * day);
+    Begin();
+    game.ShowMap();
+    game.Play("tap SeasonPassMapButton\nwait 3");
+    EXPECT_EQ(season->feature.Id(), "s1") << "only the service knows what time it is";
+}
+
+TEST_F(SeasonPassTest, TheServiceCanSwitchItOff) {
+    GiveTicket();
+    const auto enable = [&](bool isOn) {
+        game.Configure(fmt::format(R"({{"SeasonPassConfig": {{"Enabled": {}, "NumberOfLivesAfterSeasonPassPurchase": 8,
+            "PointsPerLevelAttempt": [{{"LevelAttempt": 1, "Points": 10}}]}}}})",
+                                   isOn));
+    };
+    enable(false);
+    EXPECT_FALSE(season->IsOn());
+    EXPECT_EQ(season->PointsForLevel(1, "Normal"), 0);
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(feature->button.Live());
+    enable(true);
+    EXPECT_TRUE(season->HasTicket()) << "and on again: nothing is lost";
+}
+
+TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
+    GiveTicket();
+    GiveTicket();
+    feature->feature.End();
+    season->ClaimLeftOver();
+    game.Schedule({Listed("s2")});
+    feature->feature.EndOrBegin();
+    EXPECT_TRUE(season->HasTicket());
+    EXPECT_TRUE(feature->screens.HasNewTicket());
+    EXPECT_EQ(game.Get<LivesManager>().GetLivesCount(), 8);
+}
+
+TEST_F(SeasonPassTest, FromItsThirdDayOnItComesOnceADayAndForWhatIsGreat) {
+    feature->moments.SeasonWasShown();
+    const auto isDue = [&](int pointsBefore) { return feature->moments.IsSeasonDue(pointsBefore, false); };
+    season->AddPoints(10);
+    EXPECT_TRUE(isDue(0)) << "on its first days each stage is news";
+    game.Away(2 * day);
+    Begin();
+    EXPECT_TRUE(isDue(0));
+    feature->moments.SeasonWasShown();
+    season->AddPoints(10);
+    EXPECT_FALSE(isDue(10));
+    EXPECT_TRUE(feature->moments.IsSeasonDue(10, true)) << "a ticket";
+    auto withChest = Listed("s1");
+    Json::Array stages = withChest.Meta["rewards"].Items();
+    const Json coin = stages[2]["freeRewards"]["rewardItems"].Items().at(0);
+    stages[2]["freeRewards"]["rewardItems"] = Json::Array{coin, coin};
+    withChest.Meta["rewards"] = std::move(stages);
+    game.Schedule({withChest});
+    EXPECT_TRUE(isDue(10)) << "a chest";
+}
+
+TEST_F(SeasonPassTest, WhereManyGiftsWaitOneTapTakesThemAll) {
+    season->AddPoints(35);
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    EXPECT_FALSE(view.takeAll->IsActive()) << "he has yet to see them";
+    game.Seconds(9);
+    EXPECT_FALSE(view.takeAll->IsActive()) << "four are soon taken";
+    season->AddPoints(10);
+    view.OnCloseClicked.Raise();
+    game.Seconds(2);
+    game.Play("tap SeasonPassMapButton\nuntil SeasonPassMainView\nwait 7\ntap all\nwait 2");
+    EXPECT_EQ(Coins(), 1 + 2 + 3 + 4 + 5);
+    EXPECT_TRUE(season->Waiting(Side::Free).empty());
+}
+
+TEST_F(SeasonPassTest, ANewSeasonBeginsWithAFirstTry) {
+    auto& results = game.Get<levelplay::LevelResults>();
+    game.ShowMap();
+    feature->feature.End();
+    season->Data();
+    game.Schedule({Listed("s2")});
+    feature->feature.EndOrBegin();
+    auto& data = *season->Data();
+    const int level = data.LevelAtBeginning;
+    data.TriesBefore = 3;  // he had failed so often
+    EXPECT_EQ(season->AttemptInSeason(results.CurrentAttempt() + 3, level), results.CurrentAttempt());
+    EXPECT_EQ(season->AttemptInSeason(4, level + 1), 4) << "the next level has its own";
 }
 
 TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
@@ -358,6 +460,40 @@ protected:
                 if (what == "purchasePending") orders.insert(data["transactionId"].Text());
             }};
 };
+
+TEST_F(TwoPhonesTest, AGiftWithAClockKeepsItOnBoth) {
+    for (bool isSlower : {false, true}) {
+        feature->feature.End();
+        for (int phone : {0, 1, 0}) Meet(phone);
+        const std::string id = fmt::format("clock{}", isSlower);
+        auto timed = Listed(id, 10, {{"timeLimitedRewardSeconds", 3600}});
+        Json::Array stages = timed.Meta["rewards"].Items();
+        stages[2]["freeRewards"]["timeLimitedRewardSeconds"] = 7200;
+        timed.Meta["rewards"] = std::move(stages);
+        game.Schedule({timed});
+        feature->feature.EndOrBegin();
+        season->StartCountdowns();
+        for (int phone : {0, 1}) Meet(phone);
+        ASSERT_EQ(season->feature.Id(), id);
+        // On one phone he is in time; the other one does not know that, and its clock runs out.
+        Take(0);
+        season->AddPoints(10);
+        Take(1);
+        if (isSlower) {
+            game.Away(2 * 3600);
+            Begin();
+            season->SettleCountdowns();
+        }
+        for (int phone : {1, 0, 1}) Meet(phone);
+        for (int phone : {0, 1}) {
+            Take(phone);
+            EXPECT_FALSE(season->GiftOf(Side::Free, 2).empty()) << isSlower << phone;
+            EXPECT_EQ(season->SecondsLeft(Side::Free), 0) << "the next one's begins when he sees it";
+            season->SettleCountdowns();
+            EXPECT_FALSE(season->GiftOf(Side::Free, 3).empty()) << isSlower << phone;
+        }
+    }
+}
 
 TEST_F(TwoPhonesTest, WhateverTheyDoAndWheneverTheyAreKilledEachStagePaysOnceAndNothingIsLost) {
     std::mt19937 random(7);

@@ -1,6 +1,7 @@
 #include "game/features/season/pass/SeasonScreens.h"
 
 #include "game/audio/Sounds.h"
+#include "game/economy/Lives.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -15,7 +16,7 @@ SeasonScreens::SeasonScreens(Services given)
       season(given.season),
       seen(given.storage, "SeasonPass", "SeasonPassMainViewProgress"),
       ticket(given.storage, "SeasonPass", "SeasonPassMainViewPurchasedReward"),
-      ticketGiven(season.TicketGiven, [this] { ticket.Save({.HasPendingSeasonPassTicket = true}); }) {}
+      ticketGiven(season.TicketGiven, [this] { ticket.Save({true, services.lives.LifeRegenerationMaxCount()}); }) {}
 
 // ---- What he has seen ----
 
@@ -38,13 +39,17 @@ CardState SeasonScreens::StateOf(Side side, int stage) const {
     const auto known = Seen();
     const bool isReached = known.LastSeenPoints >= season.PointsAt(stage);
     const bool isOpen = side == Side::Free || (season.HasTicket() && known.HasSeenPremiumAnimation);
+    const auto& ends = season.Data()->SeasonPassExpiredTimeLimitedCardDatas;
+    const bool isNews =
+        std::ranges::any_of(ends, [&](auto& one) { return one.Is(stage, side) && one.IsAnimationPending; });
     CardState card{.side = side,
                    .stage = stage,
                    .group = season.AllStages()[static_cast<size_t>(stage - 1)].Of(side),
                    .gift = season.GiftOf(side, stage),
+                   .isReached = isReached,
                    .isTaken = season.IsTaken(side, stage),
                    .canClaim = isReached && isOpen && season.CanClaim(side, stage),
-                   .isOver = season.Data()->IsExpired(stage, side),
+                   .isOver = season.Data()->IsExpired(stage, side) && !isNews,
                    .secondsLeft = stage == season.CountReached() + 1 ? season.SecondsLeft(side) : 0};
     if (card.group.IsPreview()) card.isTaken = isOpen;
     card.isLocked = !isOpen && !card.isTaken;
@@ -67,35 +72,40 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     Handle<SeasonPassMainView> view = &made;
     Fill(made);
 
-    Fiber opening, claims, offer;
+    Fiber opening, offer;
+    std::list<Fiber> claims;  // he may take the next one while the first is still unpacked
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };
     On closed{view->OnCloseClicked, close};
     On comes{season.TicketGiven, close};
+    On changed{season.feature.Changed, [&] {  // it may have ended on his other phone
+                   if (season.IsOn()) return;
+                   opening.Terminate();
+                   close();
+               }};
     On asks{view->OnInfoClicked, [&] { info.Start(ShowInfo()); }};
     On wonders{view->OnDoubleTokensInfoClicked, [&] { info.Start(ShowDoubleTokens(services.views)); }};
     On buys{view->OnBuyPassClicked, [&] {
                 if (offer.IsTerminated()) offer.Start(OfferTicket(services.views));
             }};
-    On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.Start(Claim(view, side, stage)); }};
+    On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.emplace_back(Claim(view, side, stage)); }};
+    On claimedAll{view->OnTakeAll, [&] { claims.emplace_back(ClaimAll(view)); }};
     On tapped{view->scrollList->Tapped, [&](Side side, int stage) { Explain(*view, side, stage); }};
     On timed{view->scrollList->TimerTapped, [&](Side side, int stage) { info.Start(ExplainTimer(side, stage)); }};
     On expired{season.CountdownChanged, [&] {
-                   if (!view) return;
-                   view->scrollList->Refresh();
-                   if (opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
+                   if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
     auto state = views.ShowView(*view);
     opening.Start(PlayOpening(view));
     while (!state->ClosingResult.has_value()) {
         season.SettleCountdowns();
-        if (season.feature.SecondsLeft() == 0) close();
+        if (!season.IsOn() || season.feature.IsOver()) close();
         co_await Frame{};
     }
     opening.Terminate();
     co_await state->WaitForClose();
-    while (!claims.IsTerminated()) co_await Frame{};
+    while (!std::ranges::all_of(claims, &Fiber::IsTerminated)) co_await Frame{};
 }
 
 void SeasonScreens::Fill(SeasonPassMainView& view) const {
@@ -105,6 +115,7 @@ void SeasonScreens::Fill(SeasonPassMainView& view) const {
     view.activatedSeasonPassLabel->SetActive(season.HasTicket());
     view.doubleTokensTag->SetActive(season.Multiplier() > 1);
     view.doubleTokensLabel->SetText(fmt::format("x{}", season.Multiplier()));
+    view.fireflies->SetActive(!IsWeak());
     FillPrize(view);
     std::vector<SeasonPassStageBadge> badges;
     for (auto& stage : season.AllStages()) badges.push_back(stage.StageBadge);
@@ -112,36 +123,57 @@ void SeasonScreens::Fill(SeasonPassMainView& view) const {
         {.stages = std::move(badges),
          .card = [this](Side side, int stage) { return StateOf(side, stage); },
          .isReached = [this](int stage) { return season.IsOn() && Seen().LastSeenPoints >= season.PointsAt(stage); },
-         .services = {services.inventory, services.prizes}});
+         .services = ForCards()});
+    ShowWhatWaits(view);
 }
 
-// The next one that he has not taken, or the last.
+// Where a tap for each would be a task.
+void SeasonScreens::ShowWhatWaits(SeasonPassMainView& view) const {
+    constexpr int many = 5;
+    int count = 0;
+    for (int stage = 1; stage <= season.CountReached(); ++stage)
+        for (auto side : bothSides) count += StateOf(side, stage).canClaim;
+    view.takeAll->SetActive(count >= many);
+}
+
+// The first that he has not taken, or the last one that he has. Free ones count once all of them can be his.
 void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
-    const SeasonPassItemRewardData* prize = nullptr;
+    using Mode = SeasonPassSpotlightDisplayMode;
+    const SeasonPassItemRewardData* shown = nullptr;
     int at = 0;
+    bool isTaken = true;
     for (auto& stage : season.AllStages())
-        for (auto side : {Side::Premium, Side::Free})
-            for (auto& reward : stage.Of(side).RewardItems) {
-                if (reward.SpotlightDisplayMode == SeasonPassSpotlightDisplayMode::DontShow) continue;
-                if (prize && !season.IsTaken(Side::Premium, at)) continue;
-                prize = &reward;
-                at = stage.Stage;
-            }
-    view.greatPrize->SetActive(prize);
-    if (!prize) return;
-    ShowPrizeIn(*view.prize, services.prizes, prize->Item());
+        for (auto side : {Side::Premium, Side::Free}) {
+            const auto& items = stage.Of(side).RewardItems;
+            const auto marked =
+                std::ranges::find_if(items, [](auto& item) { return item.SpotlightDisplayMode != Mode::DontShow; });
+            if (!isTaken || marked == items.end() || (side == Side::Free && !season.HasTicket())) continue;
+            isTaken = season.IsTaken(side, stage.Stage);
+            if (isTaken && at == stage.Stage) continue;  // its golden one is shown
+            shown = &*marked;
+            at = stage.Stage;
+        }
+    const bool isFriend = shown && !shown->SpecialItemId.empty() && services.prizes.Find(shown->SpecialItemId);
+    view.greatPrize->SetActive(isFriend);
+    if (!isFriend) return;
+    ShowPrizeIn(*view.prize, services.prizes, shown->SpecialItemId, Moves());
+    constexpr float usual = static_cast<float>(Mode::Large), step = 0.12f;
+    view.prize->GetTransform().SetLocalScale(1 + step * (static_cast<float>(shown->SpotlightDisplayMode) - usual));
     view.prizeStage->SetText(std::to_string(at));
+    view.prizeLock->SetActive(!season.HasTicket() || season.CountReached() < at);
 }
 
 // ---- What is new since he was here ----
 
 Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     co_await PlayWhatIsNew(view);
+    if (!view) co_return;
     season.StartCountdowns();
-    if (view) view->scrollList->Refresh();
-    const bool isFirstVisit = !season.Data()->MainViewShownForCurrentFeatureInstance;
-    if (view && isFirstVisit) view->scrollList->SetScrollToStage(0);  // his first gift is explained to him
-    if (view) co_await TellWhatIsOver(view);
+    view->scrollList->Refresh();
+    ShowWhatWaits(*view);
+    if (!season.Data()->MainViewShownForCurrentFeatureInstance)
+        view->scrollList->SetScrollToStage(0);  // his first gift is explained to him
+    co_await TellWhatIsOver(view);
 }
 
 Routine<> SeasonScreens::PlayWhatIsNew(Handle<SeasonPassMainView> view) {
@@ -168,6 +200,7 @@ Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
 
 Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     constexpr size_t most = 3;  // of many stages only the last ones are played
+    const int seenBefore = Seen().LastSeenPoints;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     auto ways = track.WayFrom(Seen().LastSeenPoints);
     if (ways.empty()) co_return;
@@ -184,29 +217,49 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
         if (!view) co_return;
         if (way.To < way.Length) continue;
-        const Fiber hop(view->CelebrateStage());
-        if (auto* column = view->scrollList->Column(way.Step + 1)) co_await column->AnimateLockDivider(false);
-        if (!view) co_return;
-        view->scrollList->Refresh();
-        co_await view->scrollList->AnimateScrollToStage(way.Step + 1);
+        co_await OpenStage(view, way.Step + 1);
         if (!view) co_return;
     }
     view->ShowStage(track.WayFrom(track.Points()).back());
+    if (track.CountReached() == track.CountReachedWith(seenBefore)) co_return;
+    if (auto* next = view->scrollList->Column(track.CountReached() + 1)) co_await next->AnimateLockDivider(true);
+}
+
+// A spark flies from the bar to the gate; behind it the gifts can be taken.
+Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
+    const Fiber hop(view->CelebrateStage());
+    const auto column = [&] { return view ? view->scrollList->Column(stage) : nullptr; };
+    if (column()) co_await view->FlyTo(column()->lockDivider->GetTransform().Position());
+    if (column()) co_await column()->AnimateLockDivider(false);
+    if (!view) co_return;
+    view->scrollList->Refresh(stage == season.CountReached());  // the next one closes before his eyes
+    std::vector<Routine<>> both;
+    both.push_back(view->scrollList->AnimateScrollToStage(stage));
+    both.push_back(view->scrollList->PopIn(stage));
+    co_await FiberHelper::RunParallel(std::move(both));
 }
 
 Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
-    for (size_t i = 0; view && season.IsOn(); ++i) {
-        auto& gifts = season.Data()->SeasonPassExpiredTimeLimitedCardDatas;
-        if (i >= gifts.size()) break;
-        auto& gift = gifts[i];
-        if (!std::exchange(gift.IsAnimationPending, false)) continue;
+    constexpr float secondsToRead = 2;
+    while (view && season.IsOn()) {
+        auto& ends = season.Data()->SeasonPassExpiredTimeLimitedCardDatas;
+        const auto news = std::ranges::find(ends, true, &SeasonPassExpiredTimeLimitedCardData::IsAnimationPending);
+        if (news == ends.end()) break;
+        const Side side = news->IsPremium ? Side::Premium : Side::Free;
+        const int stage = news->Stage;
+        ui::InputLock lock;
+        co_await view->scrollList->AnimateScrollToStage(stage - 1);  // it may be out of sight
+        if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) co_await card->Expire();
+        if (!view) co_return;
+        for (auto& end : season.Data()->SeasonPassExpiredTimeLimitedCardDatas)
+            if (end.Is(stage, side)) end.IsAnimationPending = false;
         season.feature.Save();
-        const Side side = gift.IsPremium ? Side::Premium : Side::Free;
-        auto* card = view->scrollList->Card(side, gift.Stage);
+        view->scrollList->Refresh();
+        auto* card = view->scrollList->Card(side, stage);
         if (!card) continue;
-        const std::string words = WordsForExpired(season.Group(side, gift.Stage));
+        const std::string words = WordsForExpired(season.Group(side, stage));
         view->Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
-        co_await Wait{2};
+        co_await Wait{secondsToRead};
     }
 }
 
@@ -219,29 +272,43 @@ Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int s
         audio::Sounds::Play("Chest");
         co_await chest->AnimateOpen();
     }
-    if (view) view->scrollList->Refresh();
-    if (view) FillPrize(*view);
+    if (view) ShowTaken(*view);
     co_await Show(std::move(granted), place);
 }
 
-// One thing flies to its counter, several are unpacked; an animal has a moment for itself.
+Routine<> SeasonScreens::ClaimAll(Handle<SeasonPassMainView> view) {
+    auto granted = season.ClaimAll();
+    ShowTaken(*view);
+    co_await Show(std::move(granted), Vec3(0));
+}
+
+void SeasonScreens::ShowTaken(SeasonPassMainView& view) const {
+    view.scrollList->Refresh();
+    FillPrize(view);
+    ShowWhatWaits(view);
+}
+
+// One thing flies to its counter, several are unpacked, one lot after the other; an animal has a moment for itself.
 Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
-    std::vector<std::string> friends;
-    const auto items = granted->GetItems();
-    for (auto& item : items)
-        if (services.prizes.Find(item.ItemId)) friends.push_back(item.ItemId);
-    if (friends.size() == items.size()) {
-        granted.reset();
-    } else if (items.size() == 1) {
+    auto goods = granted->GetItems();
+    const auto friends =
+        std::ranges::stable_partition(goods, [this](auto& item) { return !services.prizes.Find(item.ItemId); });
+    const std::vector<ItemAmount> animals(friends.begin(), friends.end());
+    goods.erase(friends.begin(), friends.end());
+    if (!animals.empty()) granted.reset();
+    if (goods.size() == 1) {
         QuickRewardData quick;
         quick.WorldPos = place;
-        co_await season.giver.Show(std::move(granted), quick);
-    } else {
+        co_await (granted ? season.giver.Show(std::move(granted), quick) : services.bought.ShowAt(place, goods));
+    } else if (!goods.empty()) {
+        while (isUnpacking) co_await Frame{};
+        isUnpacking = true;
+        OnExit over{[this] { isUnpacking = false; }};
         DefaultRewardData show;
         show.BlockOtherViews = true;  // on the map they would lie among its buttons
-        co_await season.giver.Show(std::move(granted), show);
+        co_await (granted ? season.giver.Show(std::move(granted), show) : services.bought.Show(goods));
     }
-    for (auto& one : friends) co_await services.prizes.Celebrate(one);
+    for (auto& one : animals) co_await services.prizes.Celebrate(one.ItemId);
 }
 
 void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
@@ -249,10 +316,14 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     if (!card || !season.IsOn()) return;
     const CardState state = StateOf(side, stage);
     if (auto* lock = card->Find<SeasonPassCardLockVisual>(); lock && state.isLocked) lock->Refuse();
-    if (const std::string words = WordsFor(state, {services.inventory, services.prizes}); !words.empty()) {
+    if (const std::string words = WordsFor(state, ForCards()); !words.empty()) {
         view.Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
     } else if (state.gift.size() > 1) {
-        view.Explain(*card, [&](auto& bubble) { bubble.Initialize(TooltipItems(services.inventory, state.gift)); });
+        constexpr engine::Color usual{1, 1, 1, 1}, twice{1, 0.93f, 0.35f, 1};
+        view.Explain(*card, [&](auto& bubble) {
+            bubble.Initialize(TooltipItems(services.inventory, state.gift));
+            bubble.SetColor(state.group.IsDoubleUp() && !state.isOver ? twice : usual);
+        });
     } else {
         return;
     }
@@ -281,8 +352,9 @@ void SeasonScreens::Fill(SeasonPassTickets& tickets) const {
     const auto& extra = meta->ExtraStages;
     tickets.extraStagesButton->SetTitle(Price(extra.ExtraStagesIAPIdentifier));
     tickets.extraStagesLabel->SetText(L::Format("+{0} stages", extra.ExtraStagesAmount));
-    tickets.extraStagesHint->Initialize(
-        L::Format("{0} stages at once, and their gifts on both sides!", extra.ExtraStagesAmount));
+    tickets.extraStagesHint->Initialize(L::Format("{0} stages at once, with {1} gifts! Only until stage {2}.",
+                                                  extra.ExtraStagesAmount, 2 * extra.ExtraStagesAmount,
+                                                  extra.OfferUntilStage + 1));
 }
 
 void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
@@ -294,7 +366,9 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     }
     if (view.numberOfGifts) view.numberOfGifts->SetText(fmt::format("x{}", gifts));
     if (view.coins) view.coins->SetText(GetFormattedQuantity(services.inventory, {InventoryItem::Coin, coins}));
-    if (view.rewards) view.rewards->Initialize(services.inventory, season.Waiting(Side::Premium, true));
+    if (view.rewards) Fill(*view.rewards, season.Waiting(Side::Premium, true));
+    constexpr size_t mostStagesOfShortOne = 20;
+    if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
     const bool hasPet = services.prizes.Find(season.feature.Meta()->Promotion.PromotedRewardIdentifier).has_value();
     if (view.specialRewards) view.specialRewards->SetText(hasPet ? L::Get("A new pet!") : L::Get("Amazing Rewards!"));
 }
@@ -318,6 +392,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
 
 Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     const auto meta = season.feature.Meta();
+    if (!season.IsOn()) co_return;  // it has ended on his other phone
     auto bought = std::make_shared<IAPPurchase>();
     bought->isSoldOnce = true;
     bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;
@@ -335,7 +410,8 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
     const auto meta = season.feature.Meta();
     if (view.seasonName && meta) view.seasonName->SetText(L::Get(meta->SeasonName));
     if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
-    if (view.prize && meta) ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier);
+    if (view.prize && meta)
+        ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves());
     if (view.newNumberOfLives)
         view.newNumberOfLives->SetText(std::to_string(season.config->NumberOfLivesAfterSeasonPassPurchase));
     auto profile = services.profiles.GetLocalProfile();
@@ -357,11 +433,13 @@ Routine<> SeasonScreens::ShowIntro(views::IViewPresentation& views) {
 }
 
 Routine<> SeasonScreens::ShowTicket() {
+    const int livesBefore = ticket.Load().LivesBefore;
     ticket.Save({});
-    co_await Tell(services.views, "Screens/SeasonPassPurchaseRewardView", [this](auto& view) {
+    co_await Tell(services.views, "Screens/SeasonPassPurchaseRewardView", [&](auto& view) {
         if (const auto meta = season.feature.Meta())
-            view.words->SetText(L::Format("During {0} you have up to {1} lives!", L::Get(meta->SeasonName),
-                                          season.config->NumberOfLivesAfterSeasonPassPurchase));
+            view.words->SetText(L::Format(
+                "During {0}, the maximum amount of lives you can get is increased to {1} lives instead of {2}!",
+                L::Get(meta->SeasonName), season.config->NumberOfLivesAfterSeasonPassPurchase, livesBefore));
     });
 }
 
@@ -372,13 +450,25 @@ Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
     });
 }
 
+// Animals come first, and have names in place of numbers.
+void SeasonScreens::Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const {
+    const auto nameOf = [this](const ItemAmount& gift) {
+        const auto prize = services.prizes.Find(gift.ItemId);
+        return prize ? prize->name : "";
+    };
+    std::ranges::stable_partition(gifts, [&](auto& gift) { return !nameOf(gift).empty(); });
+    grid.Initialize(services.inventory, gifts);
+    for (auto& gift : gifts)
+        if (const auto name = nameOf(gift); !name.empty()) grid.GetSlotRewardItem(gift.ItemId)->label->SetText(name);
+}
+
 Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     const auto gifts = season.LeftOver();
     if (gifts.empty()) co_return;
     auto& view = engine::Create<SeasonPassPopUp>("SeasonPass/SeasonPassEndedView");
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
     view.rewards->itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
-    view.rewards->Initialize(services.inventory, gifts);
+    Fill(*view.rewards, gifts);
     co_await views::Ask<bool>(views, view, {{view.OnContinue, true}});
     co_await Show(season.ClaimLeftOver(), Vec3(0));
 }

@@ -6,10 +6,12 @@
 
 #include "game/accounts/Profile.h"
 #include "game/economy/Shop.h"
+#include "game/feature/BoughtItems.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/season/pass/DoubleTokens.h"
 #include "game/features/season/pass/SeasonReports.h"
 #include "game/features/season/pass/SeasonViews.h"
+#include "game/performance/DeviceTier.h"
 
 namespace features::season {
 
@@ -21,6 +23,7 @@ struct SeasonPassMainViewProgressData {
 };
 struct SeasonPassPendingPurchaseData {
     KEY("hasPendingSeasonPassTicket") bool HasPendingSeasonPassTicket = false;  // it has come, and he was not told
+    KEY("livesBefore") int LivesBefore = 0;  // the most that he could have until then
 };
 
 class SeasonScreens {
@@ -32,10 +35,13 @@ public:
         IShop& shop;
         InventoryService& inventory;
         Prizes& prizes;
+        const BoughtItems& bought;
+        const LivesManager& lives;
         accounts::ProfileAccess& profiles;
         views::IViewPresentation& views;
         foundation::ILocalStorage& storage;
         const SeasonReports& reports;
+        performance::DeviceTier& tier;
     };
     explicit SeasonScreens(Services services);
 
@@ -48,8 +54,10 @@ public:
     Routine<> ShowEnded(views::IViewPresentation& views);
 
     std::string Price(const std::string& product) const;
+    bool IsKnownToStore(const std::string& product) const { return Price(product) != "-"; }
     int SeenPoints() const { return Seen().LastSeenPoints; }
     bool HasNewTicket() const { return ticket.Load().HasPendingSeasonPassTicket; }
+    bool HasLocksToOpen() const { return season.HasTicket() && !Seen().HasSeenPremiumAnimation; }
 
 private:
     Routine<> ShowSeason(views::IViewPresentation& views);
@@ -57,8 +65,10 @@ private:
     Routine<> PlayWhatIsNew(Handle<SeasonPassMainView> view);
     Routine<> OpenLocks(Handle<SeasonPassMainView> view);
     Routine<> PlayProgress(Handle<SeasonPassMainView> view);
+    Routine<> OpenStage(Handle<SeasonPassMainView> view, int stage);
     Routine<> TellWhatIsOver(Handle<SeasonPassMainView> view);  // gifts that he was too late for
     Routine<> Claim(Handle<SeasonPassMainView> view, Side side, int stage);
+    Routine<> ClaimAll(Handle<SeasonPassMainView> view);
     Routine<> Show(RewardGiver::Granted granted, Vec3 place);
     void Explain(SeasonPassMainView& view, Side side, int stage);
     Routine<> Buy(bool withStages, std::string where);
@@ -69,6 +79,12 @@ private:
 
     void Fill(SeasonPassMainView& view) const;
     void FillPrize(SeasonPassMainView& view) const;
+    void ShowWhatWaits(SeasonPassMainView& view) const;
+    void ShowTaken(SeasonPassMainView& view) const;
+    void Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const;
+    CardServices ForCards() const { return {services.inventory, services.prizes, IsWeak()}; }
+    bool IsWeak() const { return services.tier.GetTier().CurrentTier == performance::TierType::Low; }
+    PrizeMoves Moves() const { return IsWeak() ? PrizeMoves::Still : PrizeMoves::Idle; }
     void Fill(SeasonPassPopUp& view) const;
     void Fill(SeasonPassTickets& tickets) const;
     void FillContent(SeasonPassBuyPassView& view) const;
@@ -82,6 +98,7 @@ private:
     const persistence::DeviceRecord<SeasonPassPendingPurchaseData> ticket;
     Fiber purchase{FiberBucket::Update}, info{FiberBucket::Update};
     On ticketGiven;
+    bool isUnpacking = false;  // several things that he has taken
 };
 
 }  // namespace features::season

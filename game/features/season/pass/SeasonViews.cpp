@@ -1,5 +1,8 @@
 #include "game/features/season/pass/SeasonViews.h"
 
+#include "engine/base/Clock.h"
+#include "engine/particles/ParticleSystem.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -9,6 +12,8 @@ namespace features::season {
 using foundation::L;
 
 void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
+    const auto badge = static_cast<size_t>(scrollList->BadgeOf(way.Step + 1));
+    if (badge < badges.size()) stageBadge->SetSprite(badges[badge]);
     stageNumber->SetText(std::to_string(way.Step + 1));
     progressBar->SetValue(static_cast<float>(way.From), way.Length);
     if (way.From >= way.Length) progressBar->progressLabel->SetText(L::Get("Completed"));
@@ -22,6 +27,23 @@ Routine<> SeasonPassMainView::CelebrateStage() const {
     co_await foundation::FiberAnimation::Animate(0.35f, [badge](float part) {
         if (badge) badge->transform.SetLocalScale(1 + 0.35f * std::sin(part * std::numbers::pi_v<float>));
     });
+}
+
+Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {
+    const Handle<Object> flying = comet;
+    const Handle<engine::ParticleSystem> end = burst;
+    const Vec3 from = stageNumber->GetTransform().Position();
+    OnExit gone{[flying] {
+        if (flying) flying->SetActive(false);
+    }};
+    flying->SetActive(true);
+    co_await foundation::FiberAnimation::Animate(0.4f, engine::Curve::EaseInOut(), [=](float part) {
+        if (flying) flying->transform.SetPosition({glm::mix(Vec2(from), Vec2(gate), part), from.z - 1});
+    });
+    if (!end) co_return;
+    end->GetTransform().SetPosition({gate.x, gate.y, from.z - 1});
+    end->Play();
+    audio::Sounds::Play("Magic");
 }
 
 void SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
@@ -53,19 +75,35 @@ void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int m
     points->SetText(before + std::to_string(usual));
     doubleTokensTag->SetActive(false);
     doubleTokensLabel->SetText(fmt::format("x{}", multiplier));
-    if (multiplier > 1) multiplying.Start(Multiply(before + std::to_string(usual * multiplier)));
+    multiplied = multiplier > 1 ? before + std::to_string(usual * multiplier) : "";
 }
 
-Routine<> SeasonPassGameBoardWidget::Multiply(std::string text) {
-    constexpr float readingTime = 1, growingTime = 0.3f;
+void SeasonPassGameBoardWidget::Multiply() {
+    if (!multiplied.empty()) multiplying.Start(Grow(std::exchange(multiplied, "")));
+}
+
+// Whatever pace the board has.
+static Routine<> Rest(float seconds) {
+    for (; seconds > 0; seconds -= engine::Clock::UnscaledFrameTime()) co_await foundation::Frame{};
+}
+
+Routine<> SeasonPassGameBoardWidget::Grow(std::string text) {
+    constexpr float readingTime = 0.8f, comingTime = 0.25f, growingTime = 0.3f;
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
     const Handle<SeasonPassGameBoardWidget> widget = this;
-    co_await foundation::Wait{readingTime};
+    const Handle<Object> tag = doubleTokensTag;
+    co_await Rest(readingTime);
     if (!widget) co_return;
-    doubleTokensTag->SetActive(true);
+    tag->SetActive(true);
+    co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(0), Vec3(1), pop, comingTime);
+    if (!widget) co_return;
     points->SetText(text);
     co_await foundation::FiberAnimation::Animate(growingTime, [widget](float part) {
         if (widget) widget->icon->transform.SetLocalScale(Vec3(1 + 0.25f * std::sin(part * std::numbers::pi_v<float>)));
     });
+    co_await Rest(readingTime);
+    co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(1), Vec3(0), {}, comingTime);
+    if (tag) tag->SetActive(false);
 }
 
 }  // namespace features::season

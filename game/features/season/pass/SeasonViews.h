@@ -8,6 +8,10 @@
 #include "game/views/Buttons.h"
 #include "game/views/Progress.h"
 
+namespace engine {
+class ParticleSystem;
+}
+
 namespace features::season {
 
 class COMPONENT() SeasonPassMainView : public views::UIView {
@@ -19,18 +23,27 @@ public:
     FIELD() Handle<ui::UILabel> doubleTokensLabel;
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() Handle<ui::UILabel> stageNumber;  // what the bar leads to
+    FIELD() Handle<ui::UISprite> stageBadge;
+    FIELD() std::vector<std::string> badges;  // its looks, by SeasonPassStageBadge
+    FIELD() Handle<Object> comet;             // flies from there to the gate
+    FIELD() Handle<engine::ParticleSystem> burst;
+    FIELD() Handle<Object> fireflies;  // not on a weak phone
+    FIELD() Handle<Object> takeAll;    // where many gifts wait
     FIELD() Handle<SeasonPassMainViewScrollList> scrollList;
     FIELD() Handle<Object> greatPrize;  // that comes next
     FIELD() Handle<ui::UISprite> prize;
     FIELD() Handle<ui::UILabel> prizeStage;
+    FIELD() Handle<Object> prizeLock;             // out of reach
     FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
     BUTTON(InfoClicked) Event<> OnInfoClicked;
     BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
     BUTTON(DoubleTokensInfoClicked) Event<> OnDoubleTokensInfoClicked;
     BUTTON(CloseClicked) Event<> OnCloseClicked;
+    BUTTON(TakeAllClicked) Event<> OnTakeAll;
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
     Routine<> CelebrateStage() const;             // it has been reached: its badge hops
+    Routine<> FlyTo(Vec3 gate) const;             // and opens the gate
     void Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill);
 };
 
@@ -61,12 +74,13 @@ public:
     FIELD() Handle<SeasonPassTickets> tickets;
     FIELD(0) Handle<ui::UILabel> numberOfGifts, coins;  // that the ticket opens
     FIELD(0) Handle<ui::UILabel> specialRewards;        // what shines above them
+    FIELD(0) Handle<Object> shortSeason;                // says so
     BUTTON(BuyPassClicked) Event<> OnBuy;
     BUTTON(ExtraStagesClicked) Event<> OnBuyWithStages;
     HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->Show(); }
 };
 
-// What a level brings, or has brought. While it is more than usual, the usual number grows to it.
+// What a level brings, or has brought. While it is more than usual, a tag comes, the usual number grows, and the tag leaves.
 class COMPONENT() SeasonPassGameBoardWidget : public Component {
 public:
     FIELD() Handle<ui::UILabel> points;
@@ -74,9 +88,11 @@ public:
     FIELD() Handle<ui::UILabel> doubleTokensLabel;
 
     void Show(const std::string& before, int usual, int multiplier);
+    void Multiply();  // once, as soon as the player has eyes for it
 
 private:
-    Routine<> Multiply(std::string text);
+    Routine<> Grow(std::string text);
+    std::string multiplied;  // empty: it is as usual
     Fiber multiplying;
 };
 
