@@ -27,6 +27,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
+#include "game/app/OnScreen.h"
 #include "game/app/Script.h"
 #include "game/foundation/Shutdown.h"
 #include "game/ui/UICamera.h"
@@ -198,7 +199,9 @@ private:
         const bool isCovered = cover && cover->IsActiveInHierarchy(), isDeaf = ui::UICamera::InputDisabled();
         if (!isCovered && !isDeaf) seen = engine::Clock::Time();
         if (engine::Clock::Time() - seen < longest) return {};
-        return isCovered ? "The screen stays black" : "The screen takes no taps any more";
+        return fmt::format("{} On screen: {}",
+                           isCovered ? "The screen stays black." : "The screen takes no taps any more.",
+                           app::WhatIsOnScreen());
     }
 
     double seen = 0;  // when the player last saw the game and could tap

@@ -68,6 +68,7 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
         co_await Open(views);
     }
     if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
+    if (screens.HasNewTicket()) co_await Open(views);  // he has bought it just now
     breakFlow = season.HasTicket() && !hadTicket;
 }
 

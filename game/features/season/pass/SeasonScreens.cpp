@@ -199,7 +199,7 @@ Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
 }
 
 Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
-    constexpr size_t most = 3;  // of many stages only the last ones are played
+    constexpr size_t most = 2;  // of many stages only the last one is played, and the way to the next
     const int seenBefore = Seen().LastSeenPoints;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     auto ways = track.WayFrom(Seen().LastSeenPoints);

@@ -106,6 +106,12 @@ public:
 class COMPONENT() SeasonPassQuitConsequencesDisplay : public Component {
 public:
     FIELD() Handle<ui::UILabel> fromAmountLabel, toAmountLabel;
+
+protected:
+    void Enabled() override;  // it grows into its place
+
+private:
+    Fiber growing;
 };
 
 }  // namespace features::season
