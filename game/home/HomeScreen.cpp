@@ -100,14 +100,27 @@ void MainMapState::ScreenReady() {
     FullScreenReady.Raise();
 }
 
+static bool IsPlayerChoosing(MainMapState& state) {
+    auto* choosing = state.GetChoosePropController();
+    return choosing && choosing->IsPlayerChoosing();
+}
+
+static Routine<> InvokeHooks(MainMapState& state) {
+    co_await state.MapIdleHook.InvokeAll(state);
+    co_await state.MapIdleUiAnimationsHook.InvokeAll(state);
+}
+
+// What is on its way when the player begins to choose how a thing looks comes up once he has chosen.
+static Routine<> TellOfQuiet(MainMapState& state) {
+    Fiber hooks(InvokeHooks(state), FiberBucket::Manual);
+    while (IsPlayerChoosing(state) || hooks.Step()) co_await Frame{};
+}
+
 Routine<> MainMapState::Run() {
     co_await screens.Push(shared_from_this());
     while (true) {
         Stepped.Raise(engine::Clock::FrameTime());
-        if (flowHasFocus && !IsStoryInProgress()) {
-            co_await MapIdleHook.InvokeAll(*this);
-            co_await MapIdleUiAnimationsHook.InvokeAll(*this);
-        }
+        if (flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this)) co_await TellOfQuiet(*this);
         co_await Frame{};
     }
 }

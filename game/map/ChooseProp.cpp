@@ -7,6 +7,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Figures.h"
+#include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -58,6 +59,9 @@ void ChoosePropView::Refresh(const MapProp& prop, std::vector<MapPropVariation*>
         auto& button = *copy.Get<ChoosePropVariationButton>();
         button.Variation = variation;
         if (button.icon) button.icon->SetTexture(variation->LoadIcon());
+        const auto badge = std::ranges::find(ThemeIcons, variation->theme, &ThemeIcon::theme);
+        if (button.themedIcon) button.themedIcon->GetObject().SetActive(badge != ThemeIcons.end());
+        if (button.themedIcon && badge != ThemeIcons.end()) button.themedIcon->SetSprite(badge->SpriteName);
         if (scrolls) {
             scrollContainer->AddToContent(*ui::GetElement(copy));
         } else {
@@ -146,7 +150,7 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
         previousId = prop->CurrentVariationId();
         if (view) view->Refresh(*prop, prop->GetAllSelectableVariations(props, request.accepts));
         highlight.Show(*prop);
-        prop->OnChooseFlowStarted();
+        prop->ChooseFlowStarted.Raise(*prop);
     }
     SelectedPropChanged.Raise(prop);
 }
@@ -192,7 +196,6 @@ void ChoosePropFlow::Tapped(MapClickable* clickable) {
 
 Routine<> ChoosePropFlow::Run() {
     OnTerminate cut{[this] { Close(false); }};
-    request.prop->PreloadPickableAtlases();
     view = Create<ChoosePropView>("VistelMap/ChoosePropView");
     changed = On(view->SelectionChanged, [this](MapPropVariation& variation) { Preview(variation); });
     confirmed = On(view->Confirmed, [this] { Close(true); });
@@ -206,10 +209,7 @@ Routine<> ChoosePropFlow::Run() {
     views.ShowView(*view);
     SetSelectedProp(request.prop.Get());
     view->SetConfirmButtonActive(false);  // until he has pointed at a look: none may pay for the ruin that he sees
-    if (!selected || !selected->CurrentVariation()) {
-        Log::Warning("ChooseProp", "'{}' shows no look of its own (chosen: {})", request.propId,
-                     props.GetPropSkin(request.propId));
-    }
+    if (!selected || !selected->CurrentVariation()) LookMissing.Raise(request.propId);
     if (selected) selection.Run(selected->PlaySelectionAnimation(), true);
     co_await FlowStarted.InvokeAll(*this);
     if (view) view->ManualSelectionEnabled = true;
@@ -280,9 +280,15 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     };
     const Vec3 before = map.Camera.Position();
     const float size = map.Camera.OrthographicSize();
+    // By night all flowers are blue; he chooses by day.
+    const float darkness = MapLighting::Darkness();
+    constexpr float dawn = 0.4f;  // seconds
+    if (darkness > 0) light.Start(FadeDarkness(0, dawn));
     bool isOver = false;
     OnExit end{[&] {
         if (!isOver) {  // called away: he finds the map as he had left it
+            light.Terminate();
+            MapLighting::SetDarkness(darkness);
             map.Camera.SetOrthographicSize(size);
             map.Camera.SetPosition(before);
         }
@@ -300,6 +306,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     };
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
     isOver = true;
+    if (darkness > 0) light.Start(FadeDarkness(darkness, dawn));
     zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }
@@ -366,6 +373,14 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
             props.SetPropSkin(request.propId, first->id);
             request.prop->SetCurrentVariation(first);
         }
+}
+
+void ChoosePropSystemComposer::ReportMissingLook(const std::string& propId) const {
+    const int chosen = propId.empty() ? -1 : needs.props.GetPropSkin(propId);
+    Log::Warning("ChooseProp", "'{}' shows no look of its own (chosen: {})", propId, chosen);
+    needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "NullPropCurrentVariation",
+                                                         .data0 = propId.empty() ? "MissingID" : propId,
+                                                         .data1 = std::to_string(chosen)});
 }
 
 void ChoosePropSystemComposer::Report(const PropSelectedInfo& choice) {

@@ -40,6 +40,8 @@ public:
     Event<MapProp&> ChoosePropStarted;
     Event<const PropSelectedInfo&> OnPropSelected;
     virtual Routine<> ChooseProp(ChoosePropRequest request) = 0;
+    virtual bool IsPlayerChoosing()
+        const = 0;  // from the moment at which he holds a thing, without a task that asks him
 };
 
 class ASSET("VistelMap/ChoosePropSettings") ChoosePropSettings : public engine::DataAsset {
@@ -61,12 +63,18 @@ public:
     FIELD() Handle<ui::UITextureQuad> icon;
     FIELD() Handle<Object> selectedPivot;
     FIELD() Handle<Object> deselectedPivot;
+    FIELD() Handle<ui::UISprite> themedIcon;  // the badge of its theme, if that has one
     Handle<MapPropVariation> Variation;
     void SetSelected(bool selected);
 };
 
+struct ThemeIcon {
+    FIELD() std::string theme;
+    FIELD() std::string SpriteName;
+};
 class COMPONENT() ChoosePropView : public views::UIView {
 public:
+    FIELD() std::vector<ThemeIcon> ThemeIcons;
     FIELD() Handle<ChoosePropVariationButton> buttonTemplate;
     FIELD() Handle<ui::UIElement> fixedContainer;
     FIELD() Handle<ui::UIListPanel> scrollContainer;  // for more than fit
@@ -123,6 +131,7 @@ public:
     ChoosePropFlow(Map& map, PropsModel& props, views::IViewPresentation& views, ChoosePropRequest request);
 
     HookList<ChoosePropFlow&> FlowStarted;  // its view is there, but he can't choose yet
+    Event<const std::string&> LookMissing;  // the thing of this id shows none of its own
     Event<MapProp*> SelectedPropChanged;
     Event<const PropSelectedInfo&> OnPropSelected;
 
@@ -157,6 +166,7 @@ public:
                          content::IVistelAssetLoader& assets);
     Event<ChoosePropFlow&> OnChoosePropFlowCreated;
     Routine<> ChooseProp(ChoosePropRequest request) override;
+    bool IsPlayerChoosing() const override { return !press.IsTerminated(); }
 
 private:
     Routine<> Pressed(Handle<MapProp> prop, Vec3 place);
@@ -172,7 +182,7 @@ private:
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
     bool isChoosing = false;
-    Fiber zoom, press;  // in this order: what ends a choice stops the camera too
+    Fiber light, zoom, press;  // in this order: what ends a choice stops the camera too
     On down, clicked;
 };
 
@@ -214,9 +224,13 @@ struct ChoosePropSystemComposer : composition::SystemComposer {
     PROVIDES ChoosePropControllerFactory factory{needs.props, needs.views, needs.assets};
 
     void Report(const PropSelectedInfo& choice);
-    On selected;
+    void ReportMissingLook(const std::string& propId) const;
+    On selected, opened, lookMissing;
     On created{factory.OnPropControllerCreated, [this](ChoosePropController& controller) {
                    selected = On(controller.OnPropSelected, [this](const PropSelectedInfo& one) { Report(one); });
+                   opened = On(controller.OnChoosePropFlowCreated, [this](ChoosePropFlow& flow) {
+                       lookMissing = On(flow.LookMissing, [this](auto& propId) { ReportMissingLook(propId); });
+                   });
                }};
 };
 

@@ -4,6 +4,7 @@
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/liveops/Placements.h"
 #include "game/map/MapCamera.h"
 
 using namespace map;
@@ -195,4 +196,22 @@ TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
     EXPECT_EQ(Kept(), 2);
     EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Well"), 1);
     EXPECT_TRUE(well.IsBuilt());
+}
+
+// It has begun before, and waits for the service.
+TEST_F(ChoosePropTest, AWindowThatIsOnItsWayComesUpOnceHeHasChosen) {
+    bool isShown = false;
+    const liveops::NoBreakPopUp popUp{game.Get<liveops::Placements>(), "Late",
+                                      [&](this auto, liveops::PlacementViewMediator&) -> Routine<> {
+                                          co_await foundation::Wait{1};
+                                          isShown = true;
+                                      }};
+    Enter();
+    game.Play("hold Fountain");
+    game.Seconds(3);
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    EXPECT_FALSE(isShown);
+    game.Play("tap cancel");
+    game.Seconds(2);
+    EXPECT_TRUE(isShown);
 }

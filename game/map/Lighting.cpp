@@ -1,5 +1,7 @@
 #include "game/map/Lighting.h"
 
+#include "game/foundation/FiberAnimation.h"
+
 namespace map {
 
 Handle<MapLightingValues> MapLightingSetup::GetTheme(std::string_view id) const {
@@ -15,6 +17,14 @@ void MapLightingSetup::SetTheme(std::string_view id) {
 
 const MapLightingLodLevel& MapLightingSetup::CurrentLod() const {
     return ForTier(tier, lowLodSettings, defaultLodSettings, highLodSettings);
+}
+
+Routine<> FadeDarkness(float to, float seconds) {
+    const float from = MapLighting::Darkness();
+    OnExit done{[to] { MapLighting::SetDarkness(to); }};
+    if (seconds > 0)
+        co_await foundation::FiberAnimation::Animate(
+            seconds, [=](float part) { MapLighting::SetDarkness(from + (to - from) * part); });
 }
 
 void MapLighting::SetDarkness(float to) {

@@ -11,6 +11,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Curve.h"
 #include "game/foundation/Assets.h"
+#include "game/foundation/Routine.h"
 #include "game/map/Performance.h"
 
 namespace map {
@@ -74,6 +75,7 @@ public:
 private:
     static inline float darkness = 0;
 };
+Routine<> FadeDarkness(float to, float seconds);  // however it ends, it is as dark then
 
 struct LightingSystem : composition::SystemComposer {
     struct Needs {

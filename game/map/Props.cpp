@@ -139,25 +139,6 @@ void MapProp::Merge(MapProp& other) {
     other.animated.clear();
 }
 
-// ---- Preloading ----
-
-void MapProp::PreloadPickableAtlases() {
-    for (auto& variation : Variations())
-        if (variation && variation->IsPickable()) OnPreloadAtlases.Raise(*this, *variation);
-}
-
-bool MapProp::PreloadVariationAtlases(int id) {
-    auto* variation = GetVariation(id);
-    if (!variation || !preloaded.insert(id).second) return false;
-    OnPreloadAtlases.Raise(*this, *variation);
-    return true;
-}
-
-void MapProp::OnChooseFlowStarted() {
-    PreloadPickableAtlases();
-    ChooseFlowStarted.Raise(*this);
-}
-
 // ---- Animations ----
 
 namespace {

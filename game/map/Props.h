@@ -61,7 +61,6 @@ public:
 
     Event<MapProp&> VariationChanged;  // also when it has been built
     Event<MapProp&> ChooseFlowStarted;
-    Event<MapProp&, MapPropVariation&> OnPreloadAtlases;
 
     using Predicate = std::function<bool(const MapPropVariation&)>;
 
@@ -83,11 +82,6 @@ public:
     bool UpdateToDefault();
     void ShowObject(bool hasLook);  // hidden for want of a look, it comes back with the next one
 
-    // Before the player or a task sees a variation. The second is true the first time.
-    void PreloadPickableAtlases();
-    bool PreloadVariationAtlases(int id);
-    void OnChooseFlowStarted();
-
     Routine<> PlaySelectionAnimation();
     Routine<> PlayTeardownAnimation();
     Routine<> WaitForBuildAnimation();  // plays it
@@ -104,7 +98,6 @@ private:
     mutable std::optional<std::vector<Handle<MapPropVariation>>> variations;
     mutable Handle<MapPropVariation> current;
     std::vector<Handle<Object>> animated;  // whose components join in a change
-    std::set<int> preloaded;
     bool isPlayingBuildAnimation = false, isWithoutLook = false;
 };
 
