@@ -6,7 +6,14 @@
 namespace home {
 
 MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics)
-    : created(maps.StateCreated, [this](MainMapState& state) { shown = &state; }),
+    : created(maps.StateCreated,
+              [this, &analytics](MainMapState& state) {
+                  shown = &state;
+                  memoryShort = On(state.GetMap().AreaSceneController.MemoryShort, [&analytics] {
+                      analytics.LogEvent(
+                          analytics::ClientErrorEvent{.errorName = "MapAreaSceneControllerFailedToUnloadEnough"});
+                  });
+              }),
       failed(downloader.DownloadError, [&analytics](auto& area, auto& error) {
           analytics.LogEvent(AreaDownloadFailedEvent{.AreaName = area.GetFilenameId(), .Error = error});
       }) {}

@@ -24,7 +24,7 @@ public:
 
 private:
     map::IMapController* shown = nullptr;
-    On created, failed;
+    On memoryShort, created, failed;
 };
 
 struct MapToolsSystem : composition::SystemComposer {

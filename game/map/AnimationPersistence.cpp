@@ -21,7 +21,8 @@ void MapAnimationPersistence::Save() {
     auto state = Load();
     for (auto* thing : needs.map.AreasService.IterateComponents<MapAnimationPersistable>()) {
         auto& told = thing->GetObject().Get<MapAnimationPlayer>()->GetCurrentPlayingAnimationId();
-        state.StoredMapAnimations[IdOf(*thing)].ClipName = told.empty() ? std::nullopt : std::optional(told);
+        auto& stored = state.StoredMapAnimations[IdOf(*thing)];
+        if (!told.empty()) stored.ClipName = told;  // else it has not been shown since the start
     }
     persistence::WriteRecord(*TextIn(needs.storage), TypeOf<MapAnimationPrefsState>, &state);
 }

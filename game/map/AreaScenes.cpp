@@ -186,7 +186,10 @@ void MapAreaSceneController::MakeRoom(float megabytes) {
         for (auto& scene : scenes)
             if (scene->IsLoaded() && !scene->isVisible && (!furthest || distance(*scene) > distance(*furthest)))
                 furthest = scene.get();
-        if (!furthest) return;
+        if (!furthest) {
+            if (needs.performance.TellsIfMemoryIsShort()) MemoryShort.Raise();
+            return;
+        }
         UnloadArea(*furthest);
     }
 }

@@ -112,6 +112,7 @@ public:
 
     Event<Object&> SceneDidLoad, SceneWillUnload;  // the area's root
     Event<MapAreaScene&> SceneLoadingStarted, SceneLoadingEnded;
+    Event<> MemoryShort;                             // what is seen needs more than there is for it
     Event<const std::string&> MapAreaAssetsDidLoad;  // the area's name; it looks as it should now
 
     void Initialize(MapCamera& camera);

@@ -56,6 +56,22 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_EQ(Count("Pond"), 1);
 }
 
+// Who comes without a line stands on a lawn; the floor of his room follows as soon as it can.
+TEST_F(AreaScenesTest, TheGroundIsAskedForUntilItHasCome) {
+    MapLoader loader(world.map, world.assets, world.bundles);
+    Fiber loading(loader.LoadMap("Main"));
+    world.Pass(7);
+    EXPECT_TRUE(loading.IsTerminated());
+    EXPECT_FALSE(world.map.TileRenderer.IsLoaded());
+    Bring("Main_Ground");
+    world.Pass(6);
+    EXPECT_TRUE(world.map.TileRenderer.IsLoaded());
+    float progress = 0;
+    EXPECT_FALSE(world.map.IsLoading(progress));
+    loading.Start(loader.UnloadMap());
+    EXPECT_FALSE(world.map.TileRenderer.IsLoaded());
+}
+
 TEST_F(AreaScenesTest, AMapThatIsLeftWhileItLoadsLeavesNothingBehind) {
     Bring("Pond");
     for (int frames : {0, 1, 2, 3, 5}) {

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Logging.h"
 #include "game/map/Pictures.h"
 
 namespace map {
@@ -52,7 +53,8 @@ void MoveableAnimationController::PlayAnimation(const std::string& animation, co
     if (animation == previousAnimation && transition.empty()) return;
     if (player) {
         auto* state = player->Find(animation);
-        if (!state) return;
+        if (!state)
+            return Log::Error("Map", "Animation clip: {} was not found for: {}", animation, player->GetObject().name);
         if (animation == content.WalkAnim) state->speed = content.WalkAnimationSpeed;
         isSudden ? player->Play(animation) : player->CrossFade(animation, blendDuration);
     }

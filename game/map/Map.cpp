@@ -52,7 +52,7 @@ void Map::SetVisible(bool visible) {
 }
 
 bool Map::IsLoading(float& progress) const {
-    return AreaSceneController.IsLoading(&progress) || !TileRenderer.IsComplete();
+    return AreaSceneController.IsLoading(&progress) || IsGroundComing || !TileRenderer.IsComplete();
 }
 
 Routine<> Map::WaitForAreas(float mostSeconds, std::function<void(float)> onProgress) const {
@@ -99,7 +99,24 @@ void MapLoader::LoadRootObjects(const std::string& mapId) {
         }
 }
 
+Routine<> MapLoader::LoadGround(std::string mapId) {
+    const content::AssetIdentifier bundle{GroundOf(mapId), {}};
+    map.IsGroundComing = downloader.IsAreaDownloaded(bundle);
+    OnExit came{[this] { map.IsGroundComing = false; }};
+    map.TileRenderer.Load(co_await downloader.DownloadArea(bundle));
+}
+
+// Without a line it can't come now, but people play on.
+Routine<> MapLoader::KeepAskingForGround(std::string mapId) {
+    constexpr float pause = 5;  // seconds, as for places
+    while (!map.TileRenderer.IsLoaded()) {
+        co_await Wait{pause};
+        co_await LoadGround(mapId);
+    }
+}
+
 void MapLoader::Empty() {
+    ground.Terminate();
     map.CurrentMap.clear();
     for (auto& object : std::exchange(rootObjects, {}))
         if (object) {
@@ -132,7 +149,8 @@ Routine<> MapLoader::LoadMap(std::string mapId) {
     if (const auto collisions =
             co_await assets.LoadAssetAsync<MapCollisionsAsset>(content::NameOf<MapCollisionsAsset>(mapId)))
         map.Navigation.Load(*collisions);
-    map.TileRenderer.Load(co_await downloader.DownloadArea({GroundOf(mapId), {}}));
+    co_await LoadGround(mapId);
+    ground.Start(KeepAskingForGround(mapId));
     map.Camera.SwitchMap(map.CurrentBounds);
     LoadRootObjects(mapId);
     map.AreaSceneController.Load(database);

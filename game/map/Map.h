@@ -56,6 +56,7 @@ public:
 
     std::string CurrentMap;  // the id of the loaded map; empty without one
     MapBoundsInfo CurrentBounds;
+    bool IsGroundComing = false;            // from the device, which takes a moment
     bool IsStoryPlaying = false;            // people and animals belong to it then
     Event<const std::string&> DoorEntered;  // to the map of this id
 
@@ -94,12 +95,15 @@ public:
 
 private:
     void LoadRootObjects(const std::string& mapId);
+    Routine<> LoadGround(std::string mapId);
+    Routine<> KeepAskingForGround(std::string mapId);
     void Empty();
     Map& map;
     content::IVistelAssetLoader& assets;
     IMapAreaDownloader& downloader;
     std::vector<Handle<Object>> rootObjects;
     bool isBusy = false;
+    Fiber ground;  // until it has come
 };
 
 struct VistelMapSystem : composition::SystemComposer {

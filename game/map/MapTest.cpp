@@ -127,6 +127,12 @@ TEST(MapTest, WhatTheStoryHasLastToldAThingItPlaysAgain) {
     area = add(hill);
     EXPECT_EQ(played("Windsock"), "West");
     EXPECT_EQ(played("Swing"), "");
+    remove(area);
+    area = add("object area\n    object Windsock active=false +MapObjectID +MapAnimationPersistable");
+    kept.Save();  // before it has been seen
+    remove(area);
+    area = add(hill);
+    EXPECT_EQ(played("Windsock"), "West");
 
     remove(area);
     world.storage.Unsigned("VistelMap", "MapAnimationPrefsState")->Save(R"({"sma": 3)");

@@ -28,7 +28,7 @@ public:
     bool IsAreaDownloaded(const content::AssetIdentifier& area) const override { return files.contains(area.id); }
     Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress) override {
         ++downloads;
-        onProgress(1);
+        if (onProgress) onProgress(1);
         co_await Frame{};
         co_return files.contains(area.id) ? engine::Bundle::Open(files[area.id]) : nullptr;
     }

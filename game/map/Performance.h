@@ -22,6 +22,7 @@ struct CONFIG("VistelMapPerformanceConfig") VistelMapPerformanceConfig {
 
 struct MapAreaSceneControllerTieredConfig {
     KEY("MaxMemoryPercentage") int MaxMemoryPercentage = 25;  // of the device's, for areas; at most half of it
+    KEY("LogErrorIfCantFreeEnoughMemory") bool LogErrorIfCantFreeEnoughMemory = false;
 };
 
 struct CONFIG("MapAreaSceneControllerConfig") MapAreaSceneControllerConfig {
@@ -46,12 +47,15 @@ public:
     const VistelMapPerformanceConfigEntry* operator->() const { return &Get(); }
 
     float MaximumMemory() const {  // megabytes, for all areas together
-        const auto& all = areas.Get();
-        const auto& own = ForTier(tier, all.LowTier, all.NormalTier, all.HighTier);
-        return static_cast<float>(std::clamp(own.MaxMemoryPercentage, 0, 50)) / 100 * graphicsMegabytes;
+        return static_cast<float>(std::clamp(Areas().MaxMemoryPercentage, 0, 50)) / 100 * graphicsMegabytes;
     }
+    bool TellsIfMemoryIsShort() const { return Areas().LogErrorIfCantFreeEnoughMemory; }
 
 private:
+    const MapAreaSceneControllerTieredConfig& Areas() const {
+        const auto& all = areas.Get();
+        return ForTier(tier, all.LowTier, all.NormalTier, all.HighTier);
+    }
     ConfigGetter<VistelMapPerformanceConfig> performance;
     ConfigGetter<MapAreaSceneControllerConfig> areas;
     const TierType tier;

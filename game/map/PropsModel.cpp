@@ -85,6 +85,11 @@ bool PropsModel::TryRemoveEmptyKeys() {
 
 // ---- The database ----
 
+const PropVariationInfo* PropInfo::GetVariation(int id) const {
+    const auto found = std::ranges::find(variations, id, &PropVariationInfo::id);
+    return found == variations.end() ? nullptr : &*found;
+}
+
 const PropVariationInfo* PropInfo::GetFirstPickableVariation(std::string_view theme) const {
     auto found = std::ranges::find_if(variations, [&](auto& one) { return one.isPickable && one.theme == theme; });
     return found == variations.end() ? nullptr : &*found;

@@ -72,6 +72,7 @@ struct PropInfo {
     FIELD() Vec3 position{0, 0, 0};  // where it stands, and what is seen of it: known also while its place is not there
     FIELD() Rect seenAt;
     FIELD() std::vector<PropVariationInfo> variations;
+    const PropVariationInfo* GetVariation(int id) const;
     const PropVariationInfo* GetFirstPickableVariation(std::string_view theme = {}) const;
 };
 class ASSET() PropsDatabase : public engine::DataAsset {

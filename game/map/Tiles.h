@@ -40,6 +40,7 @@ public:
     void Load(std::shared_ptr<engine::Bundle> ground);  // none: a map without
     void Unload();
     void SetVisible(bool visible);
+    bool IsLoaded() const { return bundle != nullptr; }
     bool IsComplete() const;  // all that the camera sees is there
 
 private:

@@ -181,6 +181,8 @@ static bool IsHit(const engine::FigureRenderer& figure, Vec2 onPicture) {
 }
 
 bool MapClickable::IsHit(Vec2 onPicture, float& nearness) const {
+    const auto* prop = Prop();
+    if (prop && !prop->IsBuilt() && !prop->isFree) return false;  // what stands behind a ruin can be had all the same
     bool isHit = false;
     if (auto* figure = GetObject().FindBelow<engine::FigureRenderer>(); figure && map::IsHit(*figure, onPicture)) {
         isHit = true;
