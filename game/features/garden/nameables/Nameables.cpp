@@ -96,9 +96,10 @@ Routine<> Nameables::SetName(const MapActionSetName* action, const story::TaskRu
 }
 
 void Nameables::ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const {
-    auto* prop = needs.areas.GetMapComponent<map::MapProp>(nameable.prop);
+    auto* prop = needs.areas.GetMapComponent<map::MapProp>(nameable.prop);  // as he has chosen it
     auto* look = prop && prop->IsBuilt() ? prop->CurrentVariation() : nullptr;
     auto texture = look ? look->LoadIcon() : nullptr;
+    if (!texture && !nameable.icon.empty()) texture = engine::Resources::Load<engine::Texture>(nameable.icon);
     picture.GetObject().SetActive(static_cast<bool>(texture));
     if (texture) picture.SetTexture(texture);
 }
@@ -130,6 +131,17 @@ Routine<> Nameables::Ask(const Nameable* nameable, std::string title, std::strin
     model.SetName(*nameable, name.empty() ? present : name);
 }
 
+std::vector<const Nameable*> Nameables::GetThoseToName() const {
+    std::vector<const Nameable*> found;
+    const auto database = needs.assets.LoadAsset<map::PropsDatabase>();
+    for (auto& nameable : SingletonAsset<NameablesDatabase>::Instance().nameables) {
+        auto* prop = database ? database->GetProp(nameable.prop) : nullptr;
+        auto* look = prop ? prop->GetVariation(needs.props.GetPropSkin(nameable.prop)) : nullptr;
+        if (model.HasBeenNamed(nameable) || (look && look->isPickable)) found.push_back(&nameable);
+    }
+    return found;
+}
+
 Routine<> Nameables::Edit() {
     Handle<EditNameablesView> view = &Create<EditNameablesView>("Nameables/EditNameablesView");
     const auto look = engine::Resources::Load<Template>("Nameables/NameableListItem");
@@ -141,13 +153,12 @@ Routine<> Nameables::Edit() {
     };
     std::vector<Line> lines;
     view->list->BeginAdding();
-    for (auto& nameable : SingletonAsset<NameablesDatabase>::Instance().nameables) {
-        if (!model.HasBeenNamed(nameable)) continue;
+    for (auto* nameable : GetThoseToName()) {
         auto& item = look->Create<NameableListItem>();
-        item.name->SetText(model.GetName(nameable));
-        ShowPicture(*item.picture, nameable);
+        item.name->SetText(model.GetName(*nameable));
+        ShowPicture(*item.picture, *nameable);
         view->list->AddToContent(*ui::GetElement(item.GetObject()));
-        lines.push_back({&nameable, &item, On(item.Pressed, [&pressed, &nameable] { pressed = &nameable; })});
+        lines.push_back({nameable, &item, On(item.Pressed, [&pressed, nameable] { pressed = nameable; })});
     }
     view->list->EndAdding();
     bool isDone = false;

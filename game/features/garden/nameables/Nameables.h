@@ -13,7 +13,7 @@
 #include "game/feature/MapButton.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Areas.h"
-#include "game/map/Props.h"
+#include "game/map/PropsModel.h"
 #include "game/persistence/Saved.h"
 #include "game/story/Dialogs.h"
 #include "game/ui/InputFields.h"
@@ -26,7 +26,8 @@ using engine::DateTime;
 struct Nameable {
     FIELD() std::string id;
     FIELD() std::string defaultName;    // in English
-    FIELD() std::string prop;           // on the map; its picture is shown beside the name
+    FIELD() std::string prop;           // on the map; its picture is shown beside the name,
+    FIELD() std::string icon;           // or this one, while its place is not there
     FIELD() std::optional<Vec2> board;  // where it wears the name itself, from its foot to the right and up
     std::string DefaultName() const { return L::Get(defaultName); }
 };
@@ -58,7 +59,6 @@ public:
     void SetName(const Nameable& nameable, const std::string& name);
     std::string GetName(const Nameable& nameable) const;
     bool HasBeenNamed(const Nameable& nameable) const { return state->Entries.contains(nameable.id); }
-    bool AnyHasBeenNamed() const { return !state->Entries.empty(); }
     std::string Replace(const std::string& text) const;  // "{Boat}" by its name
 
 private:
@@ -107,13 +107,15 @@ struct Nameables : composition::SystemComposer {
         story::MapActionLogicRegistry& logics;
         story::DialogPlayer& dialogs;
         map::MapAreasService& areas;
+        map::PropsModel& props;
+        content::IVistelAssetLoader& assets;
         LocalizationRuntime& localization;
     } needs;
     PROVIDES NameablesModel model{needs.settings, needs.analytics};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::None,
                       .look = "Nameables/EditNameablesButton",
-                      .isThere = [this] { return model.AnyHasBeenNamed(); },
+                      .isThere = [this] { return !GetThoseToName().empty(); },
                       .clicked = [this] { return Edit(); }}};
     std::shared_ptr<const NameablesModel*> texts;  // for as long as the system lives
     composition::Step begin{[this] { Begin(); }};
@@ -122,6 +124,9 @@ struct Nameables : composition::SystemComposer {
     On named{model.NameableNamed, [this](auto& nameable) {
                  if (auto* prop = needs.areas.GetMapComponent<map::MapProp>(nameable.prop)) WriteNameOn(*prop);
              }};
+
+    // All that stand in the garden, also if he has not been asked: he may have skipped that.
+    std::vector<const Nameable*> GetThoseToName() const;
 
 private:
     void Begin();

@@ -22,13 +22,23 @@ TEST(NameablesTest, TextsSayTheNameThatThePlayerHasGiven) {
     auto& model = game.Get<NameablesModel>();
     auto& boat = *SingletonAsset<NameablesDatabase>::Instance().Find("Boat");
     EXPECT_EQ(L::Get("All aboard the {Boat}, {0}!"), "All aboard the Brave Turnip, {0}!");
-    EXPECT_FALSE(model.AnyHasBeenNamed());
 
     model.SetName(boat, "{0}Rosa");  // would be filled in with the next value
     EXPECT_EQ(L::Format("The {Boat} and {0}, {1}", "Juno", 2), "The 0Rosa and Juno, 2");
     game.Away(60);
     game.Get<NameablesModel>();
     EXPECT_EQ(L::Get("{Boat} {Ship}"), "0Rosa {Ship}");
+}
+
+TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
+    TestGame game;
+    auto& names = game.Get<Nameables>();
+    EXPECT_TRUE(names.GetThoseToName().empty());
+    game.Get<map::PropsModel>().SetPropSkin("Scarecrow", 0);
+    EXPECT_TRUE(names.GetThoseToName().empty()) << "it is not built yet";
+    game.Get<map::PropsModel>().SetPropSkin("Scarecrow", 1);
+    ASSERT_EQ(names.GetThoseToName().size(), 1u);
+    EXPECT_EQ(names.GetThoseToName()[0]->id, "Scarecrow");
 }
 
 TEST(NameablesTest, OfTwoPhonesTheLaterNameHolds) {
