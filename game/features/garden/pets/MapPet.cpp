@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/map/Map.h"
 #include "game/map/MapCamera.h"
@@ -121,8 +122,13 @@ Routine<> MapPet::PlayRandomIdleAnimation() {
     pastimes.pop_back();
     co_await foundation::Wait{1};
     auto& model = *GetObject().Get<map::Map3DModel>();
+    auto* player = GetObject().FindBelow<engine::ClipPlayer>();
+    auto* clip = player ? player->Find(pastime) : nullptr;
+    if (player && !clip) co_return foundation::Log::Error("MapPets", "animation: {} not found", pastime);
+    constexpr float least = 2;  // seconds; it is never stopped in the middle of a leap
+    const float round = clip && clip->Length() > 0 ? clip->Length() : least;
     co_await model.PlayAnimation(pastime);
-    co_await foundation::Wait{GlobalRandom::Float(2, 4)};
+    co_await foundation::Wait{std::ceil(least / round) * round};
     model.StopAnimation();
 }
 
