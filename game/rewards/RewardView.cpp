@@ -8,6 +8,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Fading.h"
 
 namespace rewards {
 
@@ -119,6 +120,7 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
     // What stands behind the gift has words of its own then.
     if (gift && gift->AreLabelsHidden) GetObject().FindBelow<RewardShade>()->darkness = 0;
     if (gift && !gift->RewardText.empty()) title->SetText(gift->RewardText);
+    if (titleObject->IsActive()) titleShow.Start(ShowTitle(titleObject));
     tapToContinue->SetActive(false);
     constexpr int most = 4;  // in a row
     const int count = static_cast<int>(items.size()), rows = (count + most - 1) / most;
@@ -126,6 +128,13 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
     rewardGrid->Initialize(*inventory, items);
     for (auto& slot : rewardGrid->GetSlotItems()) slot.RewardItem->GetObject().SetActive(false);
     FindReceivers();
+}
+
+// A moment after the gift.
+Routine<> BasicRewardView::ShowTitle(Handle<Object> shown) {
+    for (auto* part : shown->FindAllBelow<ui::UIWidget>()) part->SetAlpha(0);
+    co_await Wait{0.1f};
+    co_await views::Fade(shown, 0, 1, 0.25f);
 }
 
 void BasicRewardView::FindReceivers() {

@@ -93,9 +93,13 @@ public:
     HANDLER void ViewWillAppear() override { show.Start(Run()); }
 
 protected:
-    void Destroyed() override { show.Terminate(); }
+    void Destroyed() override {
+        show.Terminate();
+        titleShow.Terminate();
+    }
 
 private:
+    static Routine<> ShowTitle(Handle<Object> shown);
     Routine<> Run();
     Routine<> PresentGift();
     Handle<IVisualGift> AddGift(Handle<IVisualGift> added, GiftRewardTier tier);
@@ -119,7 +123,7 @@ private:
     std::vector<Handle<IVisualGift>> visualGifts;
     std::map<std::string, Handle<RewardReceiverAnimator>> receivers;  // by item
     bool hasTapped = false;
-    Fiber show;
+    Fiber show, titleShow;
 };
 
 }  // namespace rewards
