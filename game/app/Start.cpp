@@ -18,30 +18,13 @@
 #include "game/levelplay/TestPlay.h"
 #include "game/map/Locations.h"
 #include "game/reports/CrashTelemetry.h"
+#include "game/story/StoryMaps.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace app {
 
 static const Category category = "Start";
-
-// ---- Loading view ----
-
-void LoadingView::SetProgress(float progress) {
-    if (progressBar) progressBar->SetFillAmount(progress);
-}
-void LoadingView::SetLoadingText(const std::string& text) {
-    if (barLabel) barLabel->SetText(text);
-}
-Routine<> LoadingView::Load(Routine<> loadFunction, int maxSteps) {
-    Handle<LoadingView> self = this;
-    SetProgress(0);
-    Fiber work(std::move(loadFunction), FiberBucket::Manual);
-    for (int steps = 1; work.Step(); ++steps) {
-        co_await Frame{};
-        if (self) self->SetProgress(static_cast<float>(steps) / static_cast<float>(maxSteps));
-    }
-}
 
 // ---- Boot ----
 
@@ -94,8 +77,8 @@ Routine<> Boot_DI::ResolveObjects() {
 
 void Boot_DI::ShowProgressView() {
     if (loadingView) throw std::logic_error("Loading view already created");
-    auto state = container->Resolve<views::UIViewManager>().ShowView<LoadingView>();
-    loadingView = static_cast<LoadingView*>(state->View.Get());
+    auto state = container->Resolve<views::UIViewManager>().ShowView<views::LoadingView>();
+    loadingView = static_cast<views::LoadingView*>(state->View.Get());
 }
 
 Routine<> Boot_DI::UpdateProgressView(float progress) {
@@ -112,9 +95,11 @@ Routine<> Boot_DI::LoadAssets() {
     if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
     mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();
     const auto maps = container->Resolve<content::IVistelAssetLoader>().LoadAsset<map::MapsSetup>();
-    const std::string last = container->Resolve<map::MapPersistence>().GetLastMapId();
-    co_await container->Resolve<map::MapLoader>().LoadMap(
-        maps && maps->MapIDExists(last) ? last : map::MapsSetup::DefaultMapID);
+    const std::string last = story::MapOfLatestTask(
+        container->Resolve<story::StorylineProgressionCollection>().GetMainStorylineProgression());
+    const bool isThere = maps && maps->MapIDExists(last) &&  // nobody waits for a download before he can play
+                         container->Resolve<map::IMapAreaDownloader>().IsAreaDownloaded({map::GroundOf(last), {}});
+    co_await container->Resolve<map::MapLoader>().LoadMap(isThere ? last : map::MapsSetup::DefaultMapID);
     constexpr float mostSeconds = 5;
     co_await container->Get<map::Map>().WaitForAreas(mostSeconds, [this](float progress) {
         if (loadingView) loadingView->SetProgress(0.9f + 0.1f * progress);

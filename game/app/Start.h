@@ -11,19 +11,9 @@
 #include "game/foundation/Routine.h"
 #include "game/home/HomeScreen.h"
 #include "game/match3/Level.h"
-#include "game/views/Progress.h"
+#include "game/views/LoadingView.h"
 
 namespace app {
-
-class COMPONENT() LoadingView : public views::UIView {
-public:
-    FIELD() Handle<views::AnimatedProgressBar> progressBar;
-    FIELD() Handle<ui::UILabel> barLabel;
-
-    void SetProgress(float progress);  // 0 to 1
-    void SetLoadingText(const std::string& text);
-    Routine<> Load(Routine<> loadFunction, int maxSteps);  // a part of the bar for each frame that it takes
-};
 
 class COMPONENT() Boot_DI : public engine::Component {
 public:
@@ -52,7 +42,7 @@ private:
     static inline bool hasFailed = false;
     On exceptions;
     std::unique_ptr<DIContainer> container;
-    Handle<LoadingView> loadingView;
+    Handle<views::LoadingView> loadingView;
     std::shared_ptr<home::MainMapState> mainMapState;
     Fiber fiber;
 };

@@ -148,12 +148,12 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     Boot_DI::ApplyEditorConfiguration = [&](DIContainer& container) { game = &container; };
     Begin();
     Frames(4);
-    EXPECT_TRUE(Scene::FindFirst<LoadingView>());
+    EXPECT_TRUE(Scene::FindFirst<views::LoadingView>());
     auto* start = Await<BootPresentationView>();
     ASSERT_TRUE(start);
     game->Get<tutorials::Tutorials>().Allow(false);
     Frames(30);
-    EXPECT_FALSE(Scene::FindFirst<LoadingView>());
+    EXPECT_FALSE(Scene::FindFirst<views::LoadingView>());
     start->StartClicked.Raise();
 
     auto* map = Await<home::MainMapButtonsView>();

@@ -15,6 +15,10 @@ void HomeStory::Join(MainMapState& state) {
         controller->TryPlayPendingIntro();
         Step(state);
         if (std::exchange(wasCutOff, false)) Restore(state);
+        if (!controller->IsStoryInProgress()) needs.places.LetMorningCome();
+    });
+    returned = On(needs.life.ApplicationWillEnterForeground, [this] {
+        if (controller && !controller->IsStoryInProgress()) needs.places.LetMorningCome();
     });
     loaded = On(needs.loader.MapLoaded, [this, &state] { Restore(state); });
     bought = On(needs.events.DayBought, [this, &state](auto shown) {

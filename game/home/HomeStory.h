@@ -4,6 +4,7 @@
 // any pop-up. Meanwhile people and animals belong to it.
 
 #include "engine/scene/Application.h"
+#include "game/composition/LifeCycle.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
 #include "game/map/AnimationPersistence.h"
@@ -28,6 +29,7 @@ struct HomeStory : composition::SystemComposer {
         story::WholeDay& day;
         PlayButton& playButton;
         views::UIViewManager& screen;
+        composition::IApplicationLifeCycleEvents& life;
     } needs;
     std::optional<story::StoryController> controller;  // while the map has the screen
     On created{needs.maps.StateCreated, [this](auto& state) { Join(state); }};
@@ -46,7 +48,7 @@ struct HomeStory : composition::SystemComposer {
     bool hasNewTasks = false;
     bool wasCutOff = false;  // the map lost the screen in the middle of a story
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
-    On acquired, lost, stepped, bought, unlocked, loaded;
+    On acquired, lost, stepped, bought, unlocked, loaded, returned;
     void Join(MainMapState& state);
     void Restore(MainMapState& state);
     void Step(MainMapState& state);

@@ -1,10 +1,26 @@
 #include "game/story/StoryMaps.h"
 
+#include "engine/base/Clock.h"
+#include "game/foundation/Dates.h"
 #include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Residents.h"
 
 namespace story {
+
+std::string MapOfLatestTask(const StorylineProgression& story) {
+    auto* task = story.GetLastCompletedTask();
+    if (!task && !story.AllTasks().empty()) task = story.AllTasks().front();
+    return task ? task->MapId : map::MapsSetup::DefaultMapID;
+}
+
+// The next day may be long in coming, and nobody shall wait for it in the dark.
+void StoryMaps::LetMorningCome() const {
+    const auto* story = needs.storylines.GetLastPlayedStorylineProgression();
+    if (!story) return;
+    const DateTime played = story->GetLastCompletedTaskTime().AddSeconds(engine::Clock::UtcOffsetSeconds());
+    if (foundation::GetDayIDFromDate(played) < foundation::GetDayID()) map::MapLighting::SetDarkness(0);
+}
 
 Routine<> StoryMaps::Restore(map::IMapController* shown) {
     auto* story = needs.storylines.GetLastPlayedStorylineProgression();
@@ -12,6 +28,7 @@ Routine<> StoryMaps::Restore(map::IMapController* shown) {
     const auto light = last ? needs.props.LightAfter(*last, *story) : StoryProps::Light();
     map::MapLighting::SetDarkness(light.darkness);
     map::MapLightingSetup::Get().SetTheme(light.theme);
+    LetMorningCome();
     if (last && last->MapId == needs.map.CurrentMap)
         co_await Replay(last, shown, [](auto& action) { return action.IsRestored(); });
 }

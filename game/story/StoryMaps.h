@@ -12,6 +12,9 @@
 
 namespace story {
 
+// Where the player has done his last task, or will do his first one.
+std::string MapOfLatestTask(const StorylineProgression& story);
+
 struct StoryMaps : composition::SystemComposer {
     struct Needs {
         map::Map& map;
@@ -28,6 +31,7 @@ struct StoryMaps : composition::SystemComposer {
         views::UIViewManager& screen;
     } needs;
     Routine<> Restore(map::IMapController* shown);  // as the last completed task has left it
+    void LetMorningCome() const;                    // if that was yesterday: a day ends at night
     // In the dark: goes to the task's map, and sets it up as if these actions had been played.
     using Chosen = std::function<bool(const MapAction&)>;
     Routine<> SetUp(const ITaskInfo* task, map::IMapController* shown, Chosen isPlayed);

@@ -38,4 +38,8 @@ TEST(StoryMapsTest, AfterARestartItIsAsLateAsTheStoryHasLeftIt) {
     game.Away(3600);
     visit.emplace(game);
     EXPECT_EQ(map::MapLighting::Darkness(), 1);
+
+    game.Away(24 * 3600);
+    visit.emplace(game);
+    EXPECT_EQ(map::MapLighting::Darkness(), 0) << "the next morning, though the next day of the story has not begun";
 }
