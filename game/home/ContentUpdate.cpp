@@ -17,6 +17,7 @@ void ContentUpdate::ApplyChapterRules() const {
 
 Routine<> ContentUpdate::LeaveMap() {
     shownMap = needs.locations.GetCurrentMapId();
+    needs.days.Close();
     co_await needs.loader.UnloadMap();
 }
 

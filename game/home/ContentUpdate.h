@@ -9,6 +9,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/map/Locations.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/DayContent.h"
 #include "game/story/Release.h"
 #include "game/story/StoryEvents.h"
 
@@ -26,6 +27,7 @@ struct ContentUpdate : composition::SystemComposer {
         map::IMapLoader& loader;
         story::StorylineProgressionCollection& storylines;
         story::AvailableChapters& chapters;
+        story::DayContent& days;
         story::StoryEvents& events;
         FullScreenManager& screens;
         views::IViewPresentation& views;

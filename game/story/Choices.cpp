@@ -110,18 +110,23 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     }
     if (run->Info.Chapter == 1) view->ShowTutorialAnimation();
 
+    std::list<MapActionChangeProp> changes;  // all of them go on, also while he finds the next place
+    std::list<Fiber> changing;
     Fiber answer(FiberBucket::Update);  // a new one cuts the one before short
-    On pressed{view->TapLocationPressed, [&](auto& tap) { answer.Start(Answer(&tap, run)); }};
-    while (view && (!view->IsDone() || !answer.IsTerminated())) co_await Frame{};
+    On pressed{view->TapLocationPressed, [&](auto& tap) {
+                   for (auto& change : tap.changePropInfos) {
+                       auto& action = changes.emplace_back();
+                       action.decorationObjectId = change.decorationObjectId;
+                       action.decorationID = change.decorationID;
+                       changing.emplace_back(on.logics.Run(action, *run));
+                   }
+                   answer.Start(Answer(&tap, run));
+               }};
+    const auto isOver = [](auto& fiber) { return fiber.IsTerminated(); };
+    while (view && (!view->IsDone() || !isOver(answer) || !std::ranges::all_of(changing, isOver))) co_await Frame{};
 }
 
 Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
-    for (auto& change : tap->changePropInfos) {
-        MapActionChangeProp action;
-        action.decorationObjectId = change.decorationObjectId;
-        action.decorationID = change.decorationID;
-        co_await on.logics.Run(action, *run);
-    }
     for (auto& id : tap->tapVisualEffects)
         if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id)) effect->Play();
     if (tap->text.empty()) co_return;
@@ -175,8 +180,8 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     const std::any answer = co_await on.views.ShowViewAndWait(*view);
     const int* index = std::any_cast<int>(&answer);
     auto* taken = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
-    co_await on.runner.RunWithinTask(taken, run->Map);
-    chosen = taken;
+    chosen = taken;  // also if he leaves before its scene is over
+    if (!co_await on.runner.RunWithinTask(taken, run->Map)) chosen = nullptr;
 }
 
 }  // namespace story

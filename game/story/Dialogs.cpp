@@ -1,12 +1,13 @@
 #include "game/story/Dialogs.h"
 
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
-#include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/story/DayContent.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 
@@ -14,7 +15,7 @@ namespace story {
 
 std::string DialogCharacter::LocalizedName() const { return L::Get(Name, "Dialog Character Name"); }
 
-const DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) const {
+DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) {
     auto found = std::ranges::find(characters, name, &DialogCharacter::Name);
     return found == characters.end() ? nullptr : &*found;
 }
@@ -86,6 +87,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
                                       DialogOverlayResult* result) {
     bool isDismissed = false;  // before the end: then all of it is there at once
     On tapped{Dismissed, [&] { isDismissed = true; }};
+    const auto isAnswered = [&] { return isDismissed || engine::Input::KeyWentDown(engine::Key::Space); };
     more->SetActive(false);
     const int side = speaker && speaker->side == DialogCharacter::Side::Right;
     std::vector<Routine<>> turns;
@@ -108,16 +110,17 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     Fiber turning(FiberHelper::RunParallel(std::move(turns)), FiberBucket::Manual);
     message->SetText(std::move(text));
     message->SetTypingProgress(0);
-    while (!isDismissed && message->typingProgress < 1) {
+    while (!isAnswered() && message->typingProgress < 1) {
         turning.Step();
         co_await Frame{};
     }
     message->SetTypingProgress(1);
-    result->WasSkipped = isDismissed;
+    result->WasSkipped = isAnswered();
     result->AllShown = engine::Clock::Time();
     more->SetActive(true);
     isDismissed = false;
-    while (turning.Step() || !isDismissed) co_await Frame{};
+    do co_await Frame{};
+    while (turning.Step() || !isAnswered());
     more->SetActive(false);
 }
 
@@ -141,8 +144,16 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         views.ShowView(*view);
     }
     if (text.empty()) co_return;
-    auto& database = SingletonAsset<DialogCharacterDatabase>::Instance();
-    co_await view->PlayLine(database.Find(speaker), std::move(pose), L::Get(text, run->Task.TextContext()), &result);
+    co_await view->PlayLine(FindSpeaker(speaker, run->Info), std::move(pose), L::Get(text, run->Task.TextContext()),
+                            &result);
+}
+
+const DialogCharacter* DialogPlayer::FindSpeaker(const std::string& name, const ITaskInfo& task) const {
+    const auto people = assets.LoadAsset<DialogCharacterDatabase>();
+    auto* found = people ? people->Find(name) : nullptr;
+    if (found && !found->skeleton)
+        found->skeleton = days.Load<engine::SkeletonData>({task.StorylineId, task.Chapter}, found->figure);
+    return found;
 }
 
 // They go as they came; who is cut off is gone at once.

@@ -14,7 +14,13 @@ namespace views {
 class IViewPresentation;
 }
 
+namespace content {
+class IVistelAssetLoader;
+}
+
 namespace story {
+
+class DayContent;
 
 class COMPONENT() MapActionDialog : public MapAction {
 public:
@@ -29,14 +35,16 @@ struct DialogCharacter {
     enum class Side { Left, Right };
     FIELD() std::string Name;  // in English; what writers call him by
     FIELD() DialogCharacter::Side side = Side::Right;
-    FIELD() Handle<engine::SkeletonData> skeleton;
+    FIELD("skeleton") std::string figure;  // DayContent finds it
     FIELD() float scale = 1.75f;
+    Handle<engine::SkeletonData> skeleton;  // once he has spoken
     std::string LocalizedName() const;
 };
-class ASSET("Story/DialogCharacterDatabase") DialogCharacterDatabase : public engine::DataAsset {
+// In the content's manifest, so that newer days bring their people.
+class ASSET() DialogCharacterDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<DialogCharacter> characters;
-    const DialogCharacter* Find(std::string_view name) const;
+    DialogCharacter* Find(std::string_view name);
 };
 
 // How a line was read.
@@ -80,8 +88,9 @@ private:
 // One line at a time, whoever asks.
 class DialogPlayer {
 public:
-    DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs)
-        : views(views), skipped(runs.TaskSkipped, [this](auto&) { isCut = true; }) {}
+    DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs, content::IVistelAssetLoader& assets,
+                 DayContent& days)
+        : views(views), assets(assets), days(days), skipped(runs.TaskSkipped, [this](auto&) { isCut = true; }) {}
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
@@ -90,7 +99,10 @@ public:
     void Destroy();  // at once
 
 private:
+    const DialogCharacter* FindSpeaker(const std::string& name, const ITaskInfo& task) const;
     views::IViewPresentation& views;
+    content::IVistelAssetLoader& assets;
+    DayContent& days;
     Handle<DialogOverlayView> view;
     On skipped;
     bool isRunning = false, isCut = false;

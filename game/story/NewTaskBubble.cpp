@@ -1,5 +1,6 @@
 #include "game/story/NewTaskBubble.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -47,6 +48,7 @@ Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, Ta
     for (auto* task : tasks) {
         Show(*task, pictures);
         scale(0);
+        if (particles) particles->Play();
         co_await FiberAnimation::Animate(appearing.Length(), appearing, scale);
         while (stays) co_await Frame{};
         co_await Wait{shownFor};

@@ -7,6 +7,10 @@
 
 #include "game/story/TaskPanel.h"
 
+namespace engine {
+class ParticleSystem;
+}
+
 namespace story {
 
 class COMPONENT() NewTaskBubble : public engine::Component {
@@ -17,6 +21,7 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> starPrice;
     FIELD() Handle<Object> starPivot;
+    FIELD() Handle<engine::ParticleSystem> particles;
     FIELD() engine::Curve appearing;
     FIELD() float shownFor = 3.5f;
 

@@ -3,6 +3,7 @@
 #include "game/foundation/Assets.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/platform/SystemInfo.h"
+#include "game/story/DayNeeds.h"
 
 namespace story {
 
@@ -40,10 +41,14 @@ int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
 int AvailableChapters::GetMaxAvailableChapter(const std::string& storylineId) {
     const auto database = assets.LoadAsset<StorylineDatabase>();
     if (!database) return 0;
-    const auto ids = database->GetStorylineIds();
-    if (std::ranges::find(ids, storylineId) == ids.end()) return 0;
+    if (!database->HasStoryline(storylineId)) return 0;
     const int count = database->GetStoryline(storylineId).ChapterCount(), open = GetMaxReleasedChapter(storylineId);
     return open == 0 ? count : std::min(open, count);
+}
+
+bool AvailableChapters::CanRead(const StorylineChapter& chapter) {
+    const auto database = assets.LoadAsset<ChapterNeedsDatabase>();
+    return !database || database->AreKnown(chapter);
 }
 
 }  // namespace story

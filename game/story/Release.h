@@ -34,6 +34,7 @@ class AvailableChapters final : public IAvailableChapters {
 public:
     AvailableChapters(liveops::FeatureManager& features, UserSettings& settings, content::IVistelAssetLoader& assets);
     int GetMaxAvailableChapter(const std::string& storylineId) override;
+    bool CanRead(const StorylineChapter& chapter) override;
     int GetMaxReleasedChapter(const std::string& storylineId);  // 0: there is no limit but what the content has
 
 private:

@@ -1,6 +1,5 @@
 #include "game/story/Staging.h"
 
-#include "game/foundation/Assets.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Stage.h"
 #include "game/story/Actions.h"
@@ -26,8 +25,8 @@ static Rect AbovePortraits(const Rect& frame) {
     return {frame.x, frame.y + portraits * frame.height, frame.width, (1 - portraits) * frame.height};
 }
 
-std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap) {
-    auto& people = SingletonAsset<DialogCharacterDatabase>::Instance();
+std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
+                                    DialogCharacterDatabase& people) {
     std::map<std::string, Vec3> standing;
     std::vector<StagedPlace> places;
     for (auto* action : task.GetActionsOfType<MapActionWithPlace>()) {

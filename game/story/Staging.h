@@ -12,6 +12,8 @@ class Stage;
 
 namespace story {
 
+class DialogCharacterDatabase;
+
 struct StagedPlace {
     FIELD() int line = 0;   // of the action, in its file
     FIELD() Vec2 at{0, 0};  // x and z
@@ -24,6 +26,7 @@ Vec3 PlaceBeside(const Vec3& thing, float aside);
 // talk beside it. A small thing stays among its neighbours.
 Rect FrameOf(const Rect& thing);
 
-std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap);
+std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
+                                    DialogCharacterDatabase& people);
 
 }  // namespace story

@@ -10,6 +10,7 @@
 //     StoryScreens.h, Choices.h  those that cover the screen, and those that ask the player
 //     Speech.h                   what people call out on the map
 //     StoryEvents.h              what all others hear of it
+//     DayContent.h, DayNeeds.h   what a new day brings along, and whether an older game can read it
 //     StoryMaps.h                on which map it is, and how that looks after a restart
 //     WholeDay.h                 all that is left of a day, at once
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
@@ -18,6 +19,7 @@
 
 #include "game/content/AssetIdentifier.h"
 #include "game/story/Choices.h"
+#include "game/story/DayContent.h"
 #include "game/story/Gifts.h"
 #include "game/story/Release.h"
 #include "game/story/Speech.h"
@@ -28,7 +30,8 @@
 
 namespace content {
 class DownloadRequestFactory;
-}
+class ExistenceQuerier;
+}  // namespace content
 
 namespace story {
 
@@ -49,6 +52,7 @@ struct StorySystem : composition::SystemComposer {
         UserSettings& settings;
         content::IVistelAssetLoader& assets;
         content::DownloadRequestFactory& requests;
+        content::ExistenceQuerier& existence;
         economy::InventoryService& inventory;
         map::PropsModel& props;
         map::MapAreasService& areas;
@@ -67,20 +71,23 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StoryFadeEvents fades;
     PROVIDES MapActionLogicRegistry logics;
     PROVIDES SkipController skipping;
-    PROVIDES DialogPlayer dialogs{needs.views, runEvents};
+    PROVIDES DayContent days{needs.assets, needs.requests, needs.existence};
+    PROVIDES DialogPlayer dialogs{needs.views, runEvents, needs.assets, days};
     PROVIDES StorylineProgressionCollection storylines{
         {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
     PROVIDES StoryRewards gifts{needs.configuration, needs.rewards, needs.settings};
-    PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings};
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
+    PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings, runner};
     PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};
-    StoryScreens screens{{logics, needs.screen, dialogs, runEvents, skipping, needs.storage, needs.videos}};
+    StoryScreens screens{{logics, needs.screen, dialogs, runEvents, skipping, needs.storage, needs.videos, days}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};
     StorySpeech speech{logics, needs.areas, events};
+    // Who is still there at the end, as after a skip, leaves as always.
+    On leaving{runEvents.TaskRunEnded.Register([this](TaskRunEndedInfo) { return dialogs.CloseDialog(); })};
     On ended{events.TaskEnded, [this] {
                  dialogs.Destroy();
                  actions.End();

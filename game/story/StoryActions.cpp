@@ -19,6 +19,7 @@
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
 #include "game/ui/Label.h"
+#include "game/views/LoadingView.h"
 #include "game/views/ViewManager.h"
 
 namespace story {
@@ -74,16 +75,9 @@ Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* 
 
 // ---- The hour ----
 
-static Routine<> FadeDarkness(float to, float duration) {
-    const float from = map::MapLighting::Darkness();
-    OnExit done{[to] { map::MapLighting::SetDarkness(to); }};
-    if (duration > 0)
-        co_await FiberAnimation::Animate(duration,
-                                         [=](float t) { map::MapLighting::SetDarkness(from + (to - from) * t); });
-}
-
 void StoryActions::AddLight() {
-    on.logics.Add<MapActionDayNight>([](auto& action) { return FadeDarkness(*action.Darkness(), action.Duration); });
+    on.logics.Add<MapActionDayNight>(
+        [](auto& action) { return map::FadeDarkness(*action.Darkness(), action.Duration); });
     on.logics.Add<MapActionLightingTheme>([](auto& action) { map::MapLightingSetup::Get().SetTheme(action.themeID); });
     on.logics.Add<MapActionPostProcessingProfile>([this](auto& action) {
         if (action.removePreviousProfile) return EndProfile();
@@ -310,7 +304,6 @@ Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunCon
     if (!prop) co_return change();  // it looks like that whenever its area is there
     {
         OnTerminate cut{change};
-        if (prop->PreloadVariationAtlases(action->decorationID) && !run->IsSkipping) co_await Frame{};
         while (prop && prop->IsPlayingBuildAnimation() && !run->IsSkipping) co_await Frame{};
         if (prop) co_await prop->PlayTeardownAnimation();
     }
@@ -324,14 +317,19 @@ static Routine<> Await(std::function<bool()> isThere) {
     for (float waited = 0; waited < patience && !isThere(); co_await Frame{}) waited += engine::Clock::FrameTime();
 }
 
+// Nothing else is on the screen while he chooses.
+Routine<> StoryActions::EndTalk() const {
+    if (map::SproutworkSetup::Get().choosePropHidesBars) co_await on.screens.HideBars();
+    co_await on.dialogs.CloseDialog();
+}
+
 Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* run) const {
     Handle<MapProp> prop;
     co_await Await([&] {
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
         return static_cast<bool>(prop);
     });
-    co_await on.screens.HideBars();
-    co_await on.dialogs.CloseDialog();
+    co_await EndTalk();
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop,
                                        .propId = action->mapDecorationId,
@@ -345,8 +343,7 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;
     if (!prop || !known) co_return;
-    co_await on.screens.HideBars();
-    co_await on.dialogs.CloseDialog();
+    co_await EndTalk();
     std::vector<int> unlocked;
     for (auto& one : known->variations)
         if (one.theme == action->themeToUnlock) {
@@ -377,8 +374,23 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
 }
 
 Routine<> StoryActions::WaitForAreas(map::IMapController* map) const {
+    constexpr float unnoticed = 0.5f, patience = 10;  // seconds
+    auto& shown = map->GetMap();
+    co_await shown.WaitForAreas(unnoticed);
     float progress = 0;
-    co_await Await([&] { return !map->GetMap().IsLoading(progress); });
+    if (!shown.IsLoading(progress)) co_return;
+    Handle<views::LoadingView> view =
+        static_cast<views::LoadingView*>(on.screen.ShowView<views::LoadingView>()->View.Get());
+    view->SetLoadingText(L::Get("Tidying up rooms"));
+    const float darkness = on.screen.FrontFill();
+    OnExit gone{[=, this] {
+        on.screen.SetFrontFill(darkness);
+        if (view && !view->IsClosing()) view->Close();
+    }};
+    on.screen.SetFrontFill(0);
+    co_await shown.WaitForAreas(patience, [=](float part) {
+        if (view) view->SetProgress(part);
+    });
 }
 
 void StoryActions::AddThings() {

@@ -15,9 +15,9 @@ namespace story {
 
 Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
     if (co_await TaskRequested.InvokeAll(task)) co_return;
-    co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
     LoadedTask loaded = co_await loader.LoadTask(task);
     if (!loaded.task) co_return;
+    co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
 
     events.TaskStarted.Raise(*task);
     OnExit ended{[&] {
@@ -28,9 +28,11 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
     co_await Play(std::move(loaded), task, &map);
 }
 
-Routine<> TaskRunner::RunWithinTask(const ITaskInfo* task, map::IMapController& map) {
+Routine<bool> TaskRunner::RunWithinTask(const ITaskInfo* task, map::IMapController& map) {
     LoadedTask loaded = co_await loader.LoadTask(task);
-    if (loaded.task) co_await Play(std::move(loaded), task, &map);
+    if (!loaded.task) co_return false;
+    co_await Play(std::move(loaded), task, &map);
+    co_return true;
 }
 
 Routine<> TaskRunner::Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map) {
@@ -40,7 +42,15 @@ Routine<> TaskRunner::Play(LoadedTask loaded, const ITaskInfo* task, map::IMapCo
     while (context->IsBlocked()) co_await Frame{};
 
     ActionsRunner runner(context, logics, runEvents, skipping);
-    co_await runner.RunActions(loaded.task->GetActions());
+    auto actions = loaded.task->GetActions();
+    if (const int line = std::exchange(FirstLine, 0)) {
+        const auto later = std::ranges::find_if(actions, [=](auto* one) { return one->line >= line; });
+        std::vector before(actions.begin(), later);
+        std::erase_if(before, [](auto* one) { return !one->IsAllowedWhenSkipping() || one->ResetsSkipping(); });
+        runner.SimulateActions(before);
+        actions.erase(actions.begin(), later);
+    }
+    co_await runner.RunActions(std::move(actions));
 }
 
 // ---- TaskCompletion ----

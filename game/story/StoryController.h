@@ -44,9 +44,12 @@ public:
     BreakableHookList<const ITaskInfo*> TaskRequested;  // a hook that answers true calls it off: it stays open and free
     HookList<StorylineProgression*, const ITaskInfo*> PreTaskStarted;
 
+    int FirstLine = 0;  // of the next task, for who works on it: what stands before is set up at once
+
     // `preEnded` is called when the run ends, before all others hear of it.
     Routine<> RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded = {});
-    Routine<> RunWithinTask(const ITaskInfo* task, map::IMapController& map);  // as a part of the one that runs
+    // As a part of the one that runs. False: it can't be loaded.
+    Routine<bool> RunWithinTask(const ITaskInfo* task, map::IMapController& map);
 
 private:
     Routine<> Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map);

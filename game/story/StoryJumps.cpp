@@ -5,8 +5,8 @@
 namespace story {
 
 StoryProgressCheater::StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props,
-                                           StoryEvents& events, UserSettings& settings)
-    : stories(stories), props(props), events(events), settings(settings) {}
+                                           StoryEvents& events, UserSettings& settings, TaskRunner& runner)
+    : stories(stories), props(props), events(events), settings(settings), runner(runner) {}
 
 void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask) {
     auto& story = stories.GetStorylineByIdentifier(chapter.StorylineId);
@@ -17,15 +17,22 @@ void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const IT
     settings.SaveLocalSettings();
 }
 
-std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, bool plays) {
+// A day that is not open yet shows the garden as it is before that.
+std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, bool plays, int line) {
     auto& story = stories.GetMainStorylineProgression();
+    if (chapter < 1 || chapter > story.ChapterCount())
+        return fmt::format("error: the story has {} days", story.ChapterCount());
+    if (!name.empty() && !story.IsReleased(chapter))
+        return fmt::format("error: day {} is not open yet; let time pass: travel 1d", chapter);
     CheatToTask({story.StorylineId, chapter});
     const ITaskInfo* found = nullptr;
     for (auto* task : story.AllTasks())
         if (!name.empty() && task->TemplateFileName.ends_with(name)) found = task;
     if (found) CheatToTask({story.StorylineId, chapter}, found);
-    if (found && plays && found->ActionType != TaskType::Intro)
+    if (found && plays && found->ActionType != TaskType::Intro) {
+        runner.FirstLine = line;
         events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
+    }
     if (found || name.empty()) return {};
     std::string known;
     for (auto* task : story.AllTasks()) known += " " + task->TemplateFileName;
@@ -35,8 +42,8 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
 std::string GoToStory(StoryProgressCheater& story, int day, const std::string& task) {
     return story.GoTo(day, task, false);
 }
-std::string PlayTask(StoryProgressCheater& story, int day, const std::string& task) {
-    return story.GoTo(day, task, true);
+std::string PlayTask(StoryProgressCheater& story, int day, const std::string& task, int line) {
+    return story.GoTo(day, task, true, line);
 }
 
 }  // namespace story

@@ -2,6 +2,7 @@
 
 // Takes developers to any task of the story, without playing what lies before it.
 
+#include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
 
 namespace story {
@@ -9,20 +10,21 @@ namespace story {
 class StoryProgressCheater {
 public:
     StoryProgressCheater(StorylineProgressionCollection& stories, StoryProps& props, StoryEvents& events,
-                         UserSettings& settings);
+                         UserSettings& settings, TaskRunner& runner);
     void CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask = nullptr);  // none: the first
-    std::string GoTo(int chapter, const std::string& task, bool plays);
+    std::string GoTo(int chapter, const std::string& task, bool plays, int line = 0);
 
 private:
     StorylineProgressionCollection& stories;
     StoryProps& props;
     StoryEvents& events;
     UserSettings& settings;
+    TaskRunner& runner;
 };
 
 COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY [TASK]") std::string GoToStory(
     StoryProgressCheater& story, int day, const std::string& task = {});
-COMMAND("play", "Goes to a task and plays it: play DAY TASK") std::string PlayTask(StoryProgressCheater& story, int day,
-                                                                                   const std::string& task);
+COMMAND("play", "Goes to a task and plays it, from a line of its file on: play DAY TASK [LINE]") std::string PlayTask(
+    StoryProgressCheater& story, int day, const std::string& task, int line = 0);
 
 }  // namespace story

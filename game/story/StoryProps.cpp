@@ -7,15 +7,6 @@ namespace story {
 using map::PropInfo;
 using map::PropVariationInfo;
 
-namespace {
-
-const PropVariationInfo* FindVariation(const PropInfo& prop, int id) {
-    auto found = std::ranges::find(prop.variations, id, &PropVariationInfo::id);
-    return found == prop.variations.end() ? nullptr : &*found;
-}
-
-}  // namespace
-
 const TaskPropInfo* TaskPropInfoDatabase::Find(std::string_view taskId) const {
     auto found = std::ranges::find(tasks, taskId, &TaskPropInfo::taskId);
     return found == tasks.end() ? nullptr : &*found;
@@ -55,7 +46,7 @@ StoryProps::Light StoryProps::LightAfter(const ITaskInfo& last, const StorylineP
 }
 
 const PropVariationInfo* StoryProps::Shown(const PropInfo& prop) const {
-    return FindVariation(prop, props.GetPropSkin(prop.id));
+    return prop.GetVariation(props.GetPropSkin(prop.id));
 }
 
 bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& database) {
@@ -67,9 +58,9 @@ bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& datab
             if (!change.themeToUnlock.empty() && one.theme == change.themeToUnlock)
                 props.UnlockVariation(prop->id, one.id);
 
-        auto* target = !change.wasChoice             ? FindVariation(*prop, change.variation)
+        auto* target = !change.wasChoice             ? prop->GetVariation(change.variation)
                        : change.sourcePropID.empty() ? prop->GetFirstPickableVariation(change.themeToUnlock)
-                                                     : FindVariation(*prop, props.GetPropSkin(change.sourcePropID));
+                                                     : prop->GetVariation(props.GetPropSkin(change.sourcePropID));
         auto* shown = Shown(*prop);
         const bool isHisChoice = target && target->isPickable && shown && shown->isPickable;
         if (target && !isHisChoice) isChanged |= props.SetPropSkinNoSave(prop->id, target->id);
@@ -140,7 +131,7 @@ void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylinePr
         auto* prop = database->GetProp(id);
         if (!prop) continue;
         auto* shown = Shown(*prop);
-        auto* due = change->wasChoice ? prop->GetFirstPickableVariation() : FindVariation(*prop, change->variation);
+        auto* due = change->wasChoice ? prop->GetFirstPickableVariation() : prop->GetVariation(change->variation);
         // What he has chosen stays, unless the story has broken it since.
         const bool mayStay = shown && shown->isPickable && (change->wasChoice || !due || due->isPickable);
         if (due && !mayStay) isChanged |= props.SetPropSkinNoSave(id, due->id);

@@ -7,8 +7,10 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
 #include "game/map/Map.h"
+#include "game/story/DayContent.h"
 #include "game/ui/Label.h"
 #include "game/video/Video.h"
+#include "game/views/Fading.h"
 
 namespace story {
 
@@ -55,7 +57,7 @@ StoryScreens::StoryScreens(const Services& services)
     });
     logics.Add<MapActionHideImageReveal>([this](auto& action) { return Uncover(action.doFade); });
 
-    logics.Add<MapActionSplit>([this](auto& action) { return Split(&action); });
+    logics.Add<MapActionSplit>([this](auto& action, auto& run) { return Split(&action, &run); });
     logics.Add<MapActionCloseSplit>([this](auto&) {
         auto* view = on.screen.FindView<SplitView>();
         return view ? view->Slide(false) : Routine<>();
@@ -117,22 +119,29 @@ void StoryScreens::RefreshBars() {
 
 // ---- In place of the map ----
 
-void StoryPicture::Show(const content::StreamingAsset& picture) {
+template <class T> Handle<T> StoryScreens::Find(const content::StreamingAsset& shown, const TaskRunContext& run) const {
+    return on.days.Load<T>({run.Info.StorylineId, run.Info.Chapter}, shown.source.guid);
+}
+
+void StoryPicture::SetPicture(Handle<engine::Texture> picture) {
+    color = picture ? Color(1, 1, 1, 1) : Color(0, 0, 0, 1);
+    SetTexture(picture);
+}
+
+void StoryPicture::Show(const content::StreamingAsset& picture, Handle<engine::Texture> found) {
     asset = picture;
-    asset.AssetChanged = [this] {
-        auto arrived = asset.GetAsset<engine::Texture>();
-        color = arrived ? Color(1, 1, 1, 1) : Color(0, 0, 0, 1);
-        SetTexture(arrived);
-    };
+    if (found) return SetPicture(found);
+    asset.AssetChanged = [this] { SetPicture(asset.GetAsset<engine::Texture>()); };
     asset.Load();
 }
 
 // The next one comes over the one before.
-Routine<> StoryScreens::Cover(Handle<UIView> view, map::IMapController* map, bool fades) {
+Routine<> StoryScreens::Cover(Handle<UIView> view, map::IMapController* map, bool fades, bool keepsBars) {
     if (!cover && fades) on.screen.SetFrontFill(1);
     covered = map;
     map->GetMap().SetVisible(false);
     on.screen.ShowViewInstance(*view);
+    if (keepsBars) RefreshBars();
     Close(std::exchange(cover, view));
     if (!fades || on.screen.FrontFill() == 0) co_return;
     OnExit clear{[this] { on.screen.SetFrontFill(0); }};
@@ -167,23 +176,22 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
     }
     co_await on.dialogs.CloseDialog();
     auto& view = Create<StoryImageView>("Story/StoryImageView");
-    view.image->Show(action->image);
-    Fiber shown(Cover(&view, &run->Map, action->doInitialFade), FiberBucket::Manual);
-    if (action->preserveBlackBars) RefreshBars();
-    while (shown.Step()) co_await Frame{};
+    view.image->Show(action->image, Find<engine::Texture>(action->image, *run));
+    co_await Cover(&view, &run->Map, action->doInitialFade, action->preserveBlackBars);
 }
 
 Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run) {
     co_await on.dialogs.CloseDialog();
     co_await Wait{action->delay};
+    auto made = Find<engine::Template>(action->shown, *run);
     shownTemplate = action->shown;
-    shownTemplate.Load();
-    for (float waited = 0; waited < patience && !shownTemplate.GetAsset(); co_await Frame{})
+    if (!made) shownTemplate.Load();
+    for (float waited = 0; waited < patience && !made; co_await Frame{}) {
         waited += engine::Clock::FrameTime();
-    auto made = shownTemplate.GetAsset<engine::Template>();
+        made = shownTemplate.GetAsset<engine::Template>();
+    }
     if (!made) co_return;
-    co_await Cover(&made->Create<UIView>(), &run->Map, true);
-    if (action->preserveBlackBars) RefreshBars();
+    co_await Cover(&made->Create<UIView>(), &run->Map, true, action->preserveBlackBars);
 }
 
 Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action) {
@@ -251,8 +259,8 @@ Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContex
     Handle<ImageRevealView> view = &Create<ImageRevealView>("Story/ImageRevealView");
     OnTerminate cut{[this] { Clear(); }};
     const bool waitsForTap = action->mode == MapActionImageReveal::ImageRevealMode::TapToReveal;
-    view->beforeQuad->Show(action->imageBefore);
-    view->afterQuad->Show(action->imageAfter);
+    view->beforeQuad->Show(action->imageBefore, Find<engine::Texture>(action->imageBefore, *run));
+    view->afterQuad->Show(action->imageAfter, Find<engine::Texture>(action->imageAfter, *run));
     view->edge->SetPlace(view->edge->Start());
     view->promptLabel->SetText(L::Get(action->prompt, run->Task.TextContext()));
     view->prompt->SetActive(waitsForTap);
@@ -275,15 +283,17 @@ Routine<> StoryScreens::AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedS
     while (!isTapped && view) co_await Frame{};
     if (!view) co_return;
     view->tapAnimationParent->SetActive(false);
-    view->prompt->SetActive(false);
-    co_await view->Wipe(1, DurationOf(speed) / 2);
+    const float seconds = DurationOf(speed) / 2;
+    Fiber words(views::Fade(view->prompt, 1, 0, seconds > 0 ? seconds : 0.5f));
+    co_await view->Wipe(1, seconds);
+    while (view && !words.IsTerminated()) co_await Frame{};
 }
 
 // ---- A picture beside the map ----
 
-void SplitView::Initialize(const MapActionSplit& action) {
+void SplitView::Initialize(const MapActionSplit& action, Handle<engine::Texture> picture) {
     imageQuad->MirrorX = action.flipImageHorizontally;
-    imageQuad->Show(action.image);
+    imageQuad->Show(action.image, picture);
     edge->keepsRight = action.imagePosition == MapActionSplit::SplitImagePosition::ImageOnTheRight;
     target = action.percentage / 100;
     duration = DurationOf(action.speedSetting);
@@ -309,10 +319,10 @@ Routine<> SplitView::Slide(bool opens) {
                                          [=, this](float part) { Place(from + (to - from) * part); });
 }
 
-Routine<> StoryScreens::Split(const MapActionSplit* action) {
+Routine<> StoryScreens::Split(const MapActionSplit* action, TaskRunContext* run) {
     auto* open = on.screen.FindView<SplitView>();
     auto& view = open ? *open : Create<SplitView>("Story/SplitView");
-    view.Initialize(*action);
+    view.Initialize(*action, Find<engine::Texture>(action->image, *run));
     if (!open) on.screen.ShowViewInstance(view);
     if (action->moveBlackBarsOnTop) RefreshBars();
     co_await view.Slide(true);

@@ -25,6 +25,8 @@ class VideoPlayer;
 
 namespace story {
 
+class DayContent;
+
 class MapActionOnce : public MapAction {  // done at its first step, also while skipping
 public:
     bool IsAllowedWhenSkipping() const override { return true; }
@@ -66,9 +68,10 @@ private:
 // A picture that may still have to be fetched: black until then.
 class COMPONENT() StoryPicture : public ui::UITextureQuad {
 public:
-    void Show(const content::StreamingAsset& picture);
+    void Show(const content::StreamingAsset& picture, Handle<engine::Texture> found);  // none: it has to be fetched
 
 private:
+    void SetPicture(Handle<engine::Texture> picture);
     content::StreamingAsset asset;
 };
 
@@ -182,7 +185,7 @@ public:
     FIELD() Handle<StoryPicture> imageQuad;
     FIELD() Handle<UISlantModifier> edge;
     FIELD() Handle<ui::UIElement> splittingQuad;  // lies along the line
-    void Initialize(const MapActionSplit& action);
+    void Initialize(const MapActionSplit& action, Handle<engine::Texture> picture);
     Routine<> Slide(bool opens);
 
 private:
@@ -202,6 +205,7 @@ public:
         SkipController& skipping;
         ILocalStorage& storage;
         video::VideoPlayer& videos;
+        DayContent& days;
     };
     explicit StoryScreens(const Services& services);
 
@@ -213,7 +217,7 @@ private:
     void OfferToSkip();
     void Clear();
     void RefreshBars();
-    Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades);
+    Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades, bool keepsBars = false);
     Routine<> Uncover(bool fades);
     void RemoveCover();
     Routine<> ShowImage(const MapActionShowImage* action, TaskRunContext* run);
@@ -222,7 +226,8 @@ private:
     Routine<> PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run);
     Routine<> Reveal(const MapActionImageReveal* action, TaskRunContext* run);
     Routine<> AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed);
-    Routine<> Split(const MapActionSplit* action);
+    Routine<> Split(const MapActionSplit* action, TaskRunContext* run);
+    template <class T> Handle<T> Find(const content::StreamingAsset& shown, const TaskRunContext& run) const;
 
     const Services on;
     Handle<SkipView> skip;

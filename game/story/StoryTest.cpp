@@ -344,6 +344,28 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
     });
 }
 
+TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {
+    Enter();
+    OpenDay(1);
+    const auto& tasks = main->AllTasks();
+    const auto cake = std::ranges::find_if(tasks, [](auto* one) { return one->TemplateFileName == "5-Cake"; });
+    Begin(Prepare(1, cake - tasks.begin()));
+    while (!game.View<StoryChoiceSelectionView>()) {
+        TapWhateverThereIs();
+        game.Frames(1);
+    }
+    game.View<StoryChoiceSelectionView>()->Close(0);
+    game.Seconds(2);
+    ASSERT_TRUE(isPlaying);
+    screen->MainScreenLost.Raise();
+    EXPECT_TRUE(
+        game.Get<StorylineProgressionCollection>().GetStorylineByIdentifier("Cake").IsTaskCompleted("Cake/1/Keep"));
+    game.Get<persistence::UserSettings>().SaveLocalSettings();
+    game.Frames(1);
+    Kill();
+    EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Cake"), 1) << "under glass";
+}
+
 // With the names that he has given, in the real fonts.
 TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
     constexpr float readable = 26;  // units; it shrinks until it fits

@@ -13,6 +13,11 @@ std::vector<std::string> StorylineDatabase::GetStorylineIds() const {
     return ids;
 }
 
+bool StorylineDatabase::HasStoryline(std::string_view id) const {
+    return id == Main ||
+           std::ranges::find(extraStorylineData, id, &StorylineData::storylineId) != extraStorylineData.end();
+}
+
 const StorylineData& StorylineDatabase::GetStoryline(std::string_view id) const {
     if (id == Main) return mainStorylineData;
     for (auto& extra : extraStorylineData)
@@ -75,7 +80,13 @@ StorylinePersistableState& StorylineProgression::State() const {
 }
 
 bool StorylineProgression::IsReleased(int chapter) const {
-    return chapter >= 1 && chapter <= services.chapters.GetMaxAvailableChapter(StorylineId);
+    return chapter >= 1 && chapter <= services.chapters.GetMaxAvailableChapter(StorylineId) &&
+           services.chapters.CanRead({StorylineId, chapter});
+}
+
+int StorylineProgression::ChapterCount() const {
+    const auto database = services.assets.LoadAsset<StorylineDatabase>();
+    return database && database->HasStoryline(StorylineId) ? database->GetStoryline(StorylineId).ChapterCount() : 0;
 }
 
 bool StorylineProgression::WaitsForNextDay(const ITaskInfo& task) const {
@@ -85,7 +96,7 @@ bool StorylineProgression::WaitsForNextDay(const ITaskInfo& task) const {
 void StorylineProgression::LoadTasks() {
     loadedChapter = CurrentChapter();
     tasks.clear();
-    if (loadedChapter > services.chapters.GetMaxAvailableChapter(StorylineId)) return;
+    if (!IsReleased(loadedChapter)) return;
     if (auto database = services.assets.LoadAsset<TaskInfoDatabase>()) tasks = database->GetTasksInChapter(Chapter());
 }
 

@@ -42,7 +42,8 @@ public:
     FIELD() std::vector<StorylineData> extraStorylineData;
     FIELD() std::vector<StorylinesInMap> storylinesInZones;
 
-    std::vector<std::string> GetStorylineIds() const;              // the main one first
+    std::vector<std::string> GetStorylineIds() const;  // the main one first
+    bool HasStoryline(std::string_view id) const;
     const StorylineData& GetStoryline(std::string_view id) const;  // throws if there is none
     std::vector<std::string> GetStorylinesInMap(std::string_view mapId) const;
     std::string GetMapForStoryline(std::string_view storylineId) const;  // "Main" if none is named
@@ -78,6 +79,7 @@ public:
     virtual ~IAvailableChapters() = default;
     Event<> OnAvailableChaptersUpdated;
     virtual int GetMaxAvailableChapter(const std::string& storylineId) = 0;
+    virtual bool CanRead(const StorylineChapter&) { return true; }  // else this game is too old for it
 };
 
 class StorylineProgression {
@@ -98,6 +100,8 @@ public:
     void Initialize();
 
     int CurrentChapter() const { return State().CurrentChapter; }
+    int ChapterCount() const;
+    bool IsReleased(int chapter) const;
     StorylineChapter Chapter() const { return {StorylineId, CurrentChapter()}; }
     float GetChapterProgressionNormalized() const { return Progress(0); }
     float GetPreviousChapterProgressionNormalized() const { return Progress(-1); }  // before the latest task
@@ -141,7 +145,6 @@ public:
 
 private:
     StorylinePersistableState& State() const;
-    bool IsReleased(int chapter) const;
     bool WaitsForNextDay(const ITaskInfo& task) const;
     void LoadTasks();
     void StartChapter(int chapter);

@@ -1,8 +1,9 @@
 #include "game/story/TaskPanel.h"
 
-#include "engine/assets/Resources.h"
+#include "engine/graphics/Graphics.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/story/DayContent.h"
 #include "game/story/FlyingStars.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -165,9 +166,10 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.8f);
 }
 
-Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) {
+Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) const {
     const std::string& name = task.TemplateFileName;  // such as 3a-Bench
-    return engine::Resources::Load<engine::Texture>("Story/Tasks/" + name.substr(name.find('-') + 1));
+    return needs.content.Load<engine::Texture>({task.StorylineId, task.Chapter},
+                                               "Story/Tasks/" + name.substr(name.find('-') + 1));
 }
 
 // ---- A visit ----

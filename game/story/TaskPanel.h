@@ -20,6 +20,8 @@
 
 namespace story {
 
+class DayContent;
+
 class COMPONENT() TaskRow : public engine::Component {
 public:
     FIELD() Handle<ui::UITextureQuad> picture;  // of what it is about
@@ -114,6 +116,7 @@ struct TaskPanel : composition::SystemComposer {
         liveops::ButtonAreaRegistration& buttons;
         StoryRewards& gifts;
         WholeDay& day;
+        DayContent& content;
     } needs;
     features::MapButton button{
         needs.buttons,
@@ -123,7 +126,7 @@ struct TaskPanel : composition::SystemComposer {
          .clicked = [this] { return Show(); },
          .badge = {.greenSign = [this] { return CanBuySomething() || HasGift(); }}}};
     Routine<> Show();
-    static Handle<engine::Texture> PictureOf(const ITaskInfo& task);  // Story/Tasks has one for each
+    Handle<engine::Texture> PictureOf(const ITaskInfo& task) const;  // "Story/Tasks/Bench" of its day, or of the game
 
     StorylineChapter seenChapter{};  // when the player was here last,
     float seenProgress = 0;          // and how far he was then

@@ -6,9 +6,12 @@
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/Skeleton.h"
-#include "game/foundation/Assets.h"
+#include "game/content/ContentManifest.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
+#include "game/story/Choices.h"
+#include "game/story/DayContent.h"
+#include "game/story/DayNeeds.h"
 #include "game/story/Dialogs.h"
 #include "game/story/Staging.h"
 #include "game/story/Storylines.h"
@@ -120,18 +123,62 @@ Json AsJson(const TaskPropChange& change) {
                         {"themeToUnlock", change.themeToUnlock}};
 }
 
+std::shared_ptr<Bundle> OpenPacked(const std::string& id) {
+    const std::string file = Bundle::Packaged(content::GetFilenameFriendlyName(id) + ".assetbundle");
+    return engine::Files::Exists(file) ? Bundle::Open(file) : nullptr;
+}
+
+// What all days are baked from, and into.
+struct Baker {
+    const map::BakedMaps& maps;
+    DialogCharacterDatabase& people;
+    std::map<std::string, Json> effects;                  // of each task
+    Json needs{Json::Array{}}, downloads{Json::Array{}};  // of each chapter; see DayNeeds.h and ChapterDownloads.h
+};
+
+// Of one chapter.
+struct Needs {
+    Bundle& bundle;
+    std::set<std::string> words, assets;
+};
+
 // Who speaks, and with which face.
-void CheckLines(const MapTask& task, const std::string& file) {
-    auto& people = SingletonAsset<DialogCharacterDatabase>::Instance();
-    for (auto* said : task.GetActionsOfType<MapActionDialog>()) {
-        auto* speaker = people.Find(said->speaker);
-        std::string mood = said->pose.empty() ? "Talk" : said->pose;
-        mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
-        if (!speaker)
-            Log::Error("Story", "{}:{}: nobody is called '{}'", file, said->line, said->speaker);
-        else if (speaker->skeleton && !speaker->skeleton->FindAnimation(mood))
-            Log::Error("Story", "{}:{}: {} has no mood '{}'", file, said->line, said->speaker, said->pose);
+void CheckSpeaker(const std::string& place, const std::string& name, std::string mood, Baker& baker, Needs& needs) {
+    auto* speaker = baker.people.Find(name);
+    if (!speaker) return Log::Error("Story", "{}: nobody is called '{}'", place, name);
+    needs.assets.insert(speaker->figure);
+    const auto found = FindContent(TypeOf<engine::SkeletonData>, speaker->figure, &needs.bundle, OpenPacked);
+    auto* figure = dynamic_cast<engine::SkeletonData*>(found.Get());
+    if (!figure) return Log::Error("Story", "{}: there is no figure '{}' for {}", place, speaker->figure, name);
+    if (mood.empty()) mood = "Talk";
+    mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
+    if (!figure->FindAnimation(mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
+}
+
+void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Needs& needs) {
+    for (auto* said : task.GetActionsOfType<MapActionDialog>())
+        CheckSpeaker(fmt::format("{}:{}", file, said->line), said->speaker, said->pose, baker, needs);
+    for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
+        for (auto& tap : search->taps)
+            if (!tap.text.empty())
+                CheckSpeaker(fmt::format("{}:{}", file, search->line), tap.speaker, tap.pose, baker, needs);
+}
+
+// What lies in the day's own bundle comes along, what has one of its own is fetched before, the rest is the game's.
+void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker) {
+    Json::Array own, fetched, words(needs.words.begin(), needs.words.end());
+    for (auto& asset : needs.assets) {
+        if (asset.empty() || needs.bundle.Contains(asset)) continue;
+        if (OpenPacked(asset))
+            fetched.push_back(Json::Object{{"assetName", asset}, {"assetGuid", asset}});
+        else
+            own.push_back(asset);
     }
+    baker.needs.Append(Json::Object{
+        {"storylineId", chapter.StorylineId}, {"chapter", chapter.Chapter}, {"words", words}, {"assets", own}});
+    if (!fetched.empty())
+        baker.downloads.Append(
+            Json::Object{{"storylineId", chapter.StorylineId}, {"chapter", chapter.Chapter}, {"assets", fetched}});
 }
 
 // What is named on the map.
@@ -147,7 +194,7 @@ void CheckNames(const MapTask& task, const std::string& file, const Json& props)
 }
 
 // What it leaves behind; see StoryProps.h.
-Json EffectsOf(const MapTask& task, const ITaskInfo& info, const map::BakedMaps& maps) {
+Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
     Json changes{Json::Array{}}, places{Json::Array{}};
     float darkness = -1;
     Json theme;
@@ -156,20 +203,22 @@ Json EffectsOf(const MapTask& task, const ITaskInfo& info, const map::BakedMaps&
         darkness = action->Darkness().value_or(darkness);
         if (auto its = action->Theme()) theme = *its;
     }
-    if (auto stage = maps.stages.find(info.MapId); stage != maps.stages.end())
-        for (auto& [line, at] : FindPlaces(task, stage->second, maps.files.at("PropsDatabase.json")))
+    if (auto stage = baker.maps.stages.find(info.MapId); stage != baker.maps.stages.end())
+        for (auto& [line, at] :
+             FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people))
             places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
     return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
                         {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme},
                         {"places", places}};
 }
 
-std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, const map::BakedMaps& maps,
-                               std::map<std::string, Json>& effects) {
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {
+    Needs needs{bundle};
     std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
     std::map<std::string, std::optional<bool>> requiresNextDay;
     for (auto& path : bundle.List()) {
-        if (!bundle.ReadFile(path, ".task")) continue;
+        const auto text = bundle.ReadFile(path, ".task");
+        if (!text) continue;
         auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
         if (!asset) continue;  // the log says why
         auto& task = *asset->Root().Get<MapTask>();
@@ -188,10 +237,12 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .MapId = task.mapID,
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
-        CheckLines(task, name + ".task");
-        CheckNames(task, name + ".task", maps.files.at("PropsDatabase.json"));
-        effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, maps);
+        AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
+        CheckLines(task, name + ".task", baker, needs);
+        CheckNames(task, name + ".task", baker.maps.files.at("PropsDatabase.json"));
+        baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
+    NoteNeeds(chapter, needs, baker);
     CalculateHierarchy(tasks);
     std::vector<ITaskInfo> sorted;
     for (auto& [box, task] : tasks) {
@@ -249,8 +300,11 @@ Json ReadTask(std::string_view text, const std::string& file) {
 }
 
 std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
+    const auto manifest = Bundle::Open(Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
+    const auto people = manifest ? manifest->Load<DialogCharacterDatabase>("DialogCharacterDatabase") : nullptr;
+    if (!people) return {};
+    Baker baker{maps, *people};
     Json tasks{Json::Array{}}, props{Json::Array{}};
-    std::map<std::string, Json> effects;
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
     for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
@@ -264,7 +318,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
         try {
             if (chapter.Chapter != static_cast<int>(bundles.size()))
                 throw std::invalid_argument("a chapter before this one is missing");
-            auto infos = TasksOf(*bundle, chapter, maps, effects);
+            auto infos = TasksOf(*bundle, chapter, baker);
             if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
             for (auto& task : infos) {
                 const bool isLast = &task == &infos.back();
@@ -274,7 +328,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
                                     "as wide as the chapter",
                                     task.TemplateFileName));
                 tasks.Append(AsJson(task));
-                props.Append(effects[task.ID]);
+                props.Append(baker.effects[task.ID]);
             }
         } catch (const std::invalid_argument& error) {
             Log::Error("Story", "{}: {}", name, error.what());
@@ -287,11 +341,15 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     Json extra{Json::Array{}};
     for (auto& [id, bundles] : chapters)
         if (id != StorylineDatabase::Main) extra.Append(data(id));
-    return {{"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
-            {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
-            {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
-                                                         {"mainStorylineData", data(StorylineDatabase::Main)},
-                                                         {"extraStorylineData", extra}})}};
+    return {
+        {"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
+        {"ChapterNeedsDatabase.json", Json(Json::Object{{"class", "ChapterNeedsDatabase"}, {"chapters", baker.needs}})},
+        {"RequiredDownloadsDatabase.json",
+         Json(Json::Object{{"class", "RequiredDownloadsDatabase"}, {"assetsRequiredByChapters", baker.downloads}})},
+        {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
+        {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
+                                                     {"mainStorylineData", data(StorylineDatabase::Main)},
+                                                     {"extraStorylineData", extra}})}};
 }
 
 }  // namespace story

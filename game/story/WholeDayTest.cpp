@@ -101,7 +101,7 @@ TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
                                               {NoStoryOrCustomization, 0, 80, 6},
                                               {CustomizationOnly, 1, 40, 1},
                                               {DialoguesOnly, 0, 110, 0},
-                                              {DialoguesOnly, 2, 20, 2}}) {
+                                              {DialoguesOnly, 2, 50, 2}}) {
         SCOPED_TRACE(fmt::format("{} after {} tasks and {} frames", static_cast<int>(shown), skips, frames));
         Enter();
         const auto tasks = IdsOf(Begin(shown));

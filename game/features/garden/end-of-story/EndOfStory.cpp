@@ -34,7 +34,9 @@ Routine<bool> EndOfStory::ShowIfDue() {
 
 Routine<> EndOfStory::Show() {
     const int day = NextDay();
-    if (!IsWritten(day) && needs.version.DoesVersionNeedUpdating()) co_return co_await needs.version.Offer(needs.views);
+    const bool isTooNew = !needs.chapters.CanRead({story::StorylineDatabase::Main, day});  // for this game
+    if (isTooNew || (!IsWritten(day) && needs.version.DoesVersionNeedUpdating()))
+        co_return co_await needs.version.Offer(needs.views);
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
     view.ShowNextDay(day, IsWritten(day), story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));

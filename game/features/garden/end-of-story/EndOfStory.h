@@ -11,6 +11,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/platform/Notifications.h"
+#include "game/story/Release.h"
 #include "game/story/TaskPanel.h"
 
 namespace features::end_of_story {
@@ -39,6 +40,7 @@ struct EndOfStory : composition::SystemComposer {
         ConfigurationService& configuration;
         story::StorylineProgressionCollection& storylines;
         story::StoryEvents& events;
+        story::AvailableChapters& chapters;
         home::MainMapStateFactory& maps;
         views::IViewPresentation& views;
         live_version::LiveVersion& version;

@@ -1,0 +1,158 @@
+// A seventh day, with somebody whom nobody knows yet, comes to a game that has six.
+
+#include "engine/assets/Resources.h"
+#include "engine/device/WebTrouble.h"
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/content/ListedBundlesTestTypes.h"
+#include "game/content/RequiredDownloads.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/features/garden/end-of-story/EndOfStory.h"
+#include "game/home/ContentUpdate.h"
+#include "game/home/HomeStory.h"
+#include "game/story/ChapterDownloads.h"
+#include "game/story/DayNeeds.h"
+#include "game/story/Dialogs.h"
+#include "game/story/TaskPanel.h"
+#include "game/story/TaskText.h"
+#include "game/ui/Label.h"
+
+using namespace home;
+using engine::Resources;
+
+namespace {
+
+class NewDayTest : public testing::Test {
+protected:
+    static constexpr auto castle = "task \"Build a castle\" stars=1\nAda happy: Here I am!\n";
+    using Files = std::vector<std::pair<std::string, std::string>>;
+
+    // As the build would pack it.
+    static std::string Day() {
+        return content::ListedSite::Pack(
+            {{"1-Castle.task", castle},
+             {"Skeletons/Ada.skeleton", Resources::ReadFile("Skeletons/Rosa", ".skeleton").value()},
+             {"Story/Tasks/Castle.texture", Resources::ReadFile("Story/Tasks/Bench", ".texture").value()}});
+    }
+    static std::string Manifest(std::set<std::string> words) {
+        Files files = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle))->ReadAll();
+        const auto change = [&](const std::string& name, auto edits) {
+            auto& text = std::ranges::find(files, name + ".json", &Files::value_type::first)->second;
+            Json json = Json::Parse(text);
+            edits(json);
+            text = json.Write();
+        };
+        std::set<std::string> assets;
+        story::AddNeeds(story::ReadTask(castle, "1-Castle.task"), words, assets);
+        change("TaskInfoDatabase", [](Json& json) {
+            json["tasks"].Append(Json::Object{{"ID", "Main/7/Castle"},
+                                              {"TemplateFileName", "1-Castle"},
+                                              {"Title", "Build a castle"},
+                                              {"StarsRequired", 1},
+                                              {"StorylineId", "Main"},
+                                              {"MapId", "Main"},
+                                              {"Chapter", 7}});
+        });
+        change("StorylineDatabase",
+               [](Json& json) { json["mainStorylineData"]["chapterAssetBundleIDs"].Append("Story_Main_07"); });
+        change("DialogCharacterDatabase", [](Json& json) {
+            json["characters"].Append(Json::Object{{"Name", "Ada"}, {"side", "Left"}, {"skeleton", "Skeletons/Ada"}});
+        });
+        change("ChapterNeedsDatabase", [&](Json& json) {
+            json["chapters"].Append(Json::Object{
+                {"storylineId", "Main"}, {"chapter", 7}, {"words", Json::Array(words.begin(), words.end())}});
+        });
+        const int id = content::AssetIdentifier{"Story_Main_07", {}}.GetHashCode();
+        files.emplace_back("AssetBundleUrlDatabase.json",
+                           fmt::format(R"({{"class": "AssetBundleUrlDatabase", "entries": [
+                               {{"AssetId": {}, "Filename": "Story_Main_07.assetbundle"}}]}})",
+                                       id));
+        return content::ListedSite::Pack(files);
+    }
+
+    NewDayTest() {
+        game.Get<ContentUpdate>();
+        game.Get<HomeStory>();
+        game.Get<story::TaskPanel>();
+        game.Get<story::ChapterDownloads>();
+        game.Get<features::end_of_story::EndOfStory>();
+        game.ShowMap();
+        game.Get<persistence::UserSettings>().GetSettings<story::ReleasedChaptersState>()->MaxReleasedChapters["Main"] =
+            7;
+        Main().JumpTo(7);
+        game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", 6);
+        Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+        while (!loading.IsTerminated()) game.Frames(1);
+    }
+    void Publish(std::set<std::string> words = {}) {
+        site.files["new"] = Manifest(std::move(words));
+        site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", "new"}});
+        game.Await<ContentManifestUpdateView>().Close();  // the story goes on
+        while (!game.Get<content::BundleLocator>().GetSource().IsDownloaded) game.Frames(1);
+        game.Seconds(3);
+    }
+    story::StorylineProgression& Main() {
+        return game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+    }
+
+    content::ListedSite site;
+    const std::shared_ptr<void> day = engine::WebRequest::Serve("https://content.garden/garden/Story_Main_07",
+                                                                [](auto&) { return engine::WebAnswer{.body = Day()}; });
+    features::TestGame game;
+};
+
+}  // namespace
+
+TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
+    EXPECT_TRUE(Main().IsOutOfContent()) << "there are six";
+    Publish();
+    ASSERT_EQ(Main().GetActiveTasks().size(), 1u);
+    auto& task = *Main().GetActiveTasks().front();
+    EXPECT_FALSE(game.Get<story::TaskPanel>().PictureOf(task)) << "it has not come yet";
+
+    engine::WebSlow(2, "*/Story_Main_07*");
+    game.Get<economy::InventoryService>().Set("star", 1, std::nullopt);
+    game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(task, story::TaskCost{"star", 1, "Test"});
+    game.Await<content::DownloadAreasView>();
+    auto& dialog = game.Await<story::DialogOverlayView>();
+    game.Seconds(1);
+    EXPECT_EQ(dialog.nameLabel->text, "Ada");
+    EXPECT_EQ(dialog.message->text, "Here I am!");
+    EXPECT_TRUE(dialog.left->data) << "she has a face";
+    EXPECT_TRUE(game.Get<story::TaskPanel>().PictureOf(task));
+    dialog.Dismissed.Raise();
+    game.Seconds(0.1f);
+    dialog.Dismissed.Raise();
+    game.Seconds(3);
+    EXPECT_TRUE(Main().IsTaskCompleted("Main/7/Castle") || Main().CurrentChapter() == 8);
+    engine::WebOk();
+}
+
+TEST_F(NewDayTest, WhoseGameIsTooOldForItIsInvitedToUpdate) {
+    Publish({"MapActionFade.to=FadeToRainbow"});
+    EXPECT_TRUE(Main().IsOutOfContent());
+    game.Play("tap TasksButton");
+    game.Await<features::live_version::LiveVersionUpdateView>().NotNow.Raise();
+    game.Seconds(1);
+}
+
+// What this build notes of its days, it knows itself.
+TEST(DayNeedsTest, AGameKnowsWhatItsOwnDaysNeed) {
+    const auto manifest = engine::Bundle::Open(engine::Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
+    const auto needs = manifest->Load<story::ChapterNeedsDatabase>("ChapterNeedsDatabase");
+    ASSERT_TRUE(needs);
+    EXPECT_GE(needs->chapters.size(), 8u);
+    for (auto& one : needs->chapters) {
+        EXPECT_FALSE(one.words.empty());
+        EXPECT_TRUE(needs->AreKnown({one.storylineId, one.chapter})) << one.storylineId << " " << one.chapter;
+    }
+    for (auto* unknown : {"MapActionTeleport", "MapActionFade.speed", "MapActionFade.to=FadeToRainbow",
+                          "MapActionMultiTap.taps.smell"}) {
+        story::ChapterNeedsDatabase other;
+        other.chapters = {{"Main", 7, {"MapActionFade.to=FadeToBlack", "MapActionMultiTap.taps.isCorrect", unknown}}};
+        EXPECT_FALSE(other.AreKnown({"Main", 7})) << unknown;
+    }
+    story::ChapterNeedsDatabase pictures;
+    pictures.chapters = {{"Main", 7, {}, {"Story/Telegram"}}, {"Main", 8, {}, {"Story/Moon"}}};
+    EXPECT_TRUE(pictures.AreKnown({"Main", 7}));
+    EXPECT_FALSE(pictures.AreKnown({"Main", 8}));
+}
