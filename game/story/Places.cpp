@@ -85,8 +85,12 @@ void AreaUnlockSystem::ClearForPets(engine::Object& area) const {
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
     const auto& main = needs.storylines.GetMainStorylineProgression();
     const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, present);
-    for (auto* blocker : area.FindAllBelow<map::MapPetAreaBlocker>(engine::Inactive::Include))
-        blocker->UpdateState(isLocked);
+    for (auto* blocker : area.FindAllBelow<map::MapPetAreaBlocker>(engine::Inactive::Include)) {
+        const auto* above = blocker->GetObject().Parent();
+        const auto* prop = above ? above->Get<map::MapProp>() : nullptr;
+        const auto* look = prop ? prop->CurrentVariation() : nullptr;
+        if (!look || look->Name() != "PetBlockerTempOn") blocker->UpdateState(isLocked);  // else the thing decides
+    }
 }
 
 Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
