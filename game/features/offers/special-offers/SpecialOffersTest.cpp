@@ -5,7 +5,9 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/offers/special-offers/Spare.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
@@ -124,6 +126,14 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_FALSE(view.buyNow->GetObject().IsActive());
     EXPECT_EQ(view.timeLeft->timeLeftLabel->color, engine::Color(1, 0, 0, 1));
     EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
+}
+
+TEST_F(SpecialOffersTest, ItsGoodsCanBeShownAlone) {
+    auto& view = SpecialOfferRewardView::Create("Autumn", game.Get<InventoryService>(),
+                                                {{"Coin", 500}, {"BoosterBomb", 2}, {"BoosterRocket", 1}});
+    const auto& layout = *view.GetObject().FindBelow<RewardLayout>();
+    EXPECT_EQ(layout.coins->text, "500");
+    EXPECT_EQ(layout.grid->GetSlotItems().size(), 2u);
 }
 
 // Whatever happens between the button and the goods: the offer may be over by then, too.
