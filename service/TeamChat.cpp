@@ -74,6 +74,7 @@ void Teams::AddChat() {
                 result.TierHelpRequests.push_back({plea.id, person(plea.profile), plea.amount, received,
                                                    TimeText(static_cast<double>(plea.time)), plea.items, plea.tiers});
         }
+        result.LevelHelpRequests = LevelHelpOf(team.id, asked.now);
         result.ClaimableGifts = GiftsFor(me, team.id, asked.now);
         for (auto& member : MembersOf(team.id)) {
             const auto other = OtherPlayer::OfProfile(member.profile);
@@ -120,11 +121,13 @@ std::vector<Plea> Teams::PleasOf(const std::string& team) const {
 
 // Helps count for a week.
 void Teams::ForgetOldPleas(const std::string& team, int64_t now) {
-    const int64_t old = now - 7 * oneDay - longestForBoosters;
+    const int64_t old = now - 7 * oneDay - longestForBoosters, oldGift = std::min(old, now - GiftsLast());
     file.Do("DELETE FROM help WHERE plea IN (SELECT id FROM plea WHERE team = ? AND time < ?)", team, old);
     file.Do("DELETE FROM plea WHERE team = ? AND time < ?", team, old);
-    file.Do("DELETE FROM taken WHERE gift IN (SELECT id FROM gift WHERE team = ? AND time < ?)", team, old);
-    file.Do("DELETE FROM gift WHERE team = ? AND time < ?", team, old);
+    file.Do("DELETE FROM attempt WHERE hardLevel IN (SELECT id FROM hardLevel WHERE team = ? AND time < ?)", team, old);
+    file.Do("DELETE FROM hardLevel WHERE team = ? AND time < ?", team, old);
+    file.Do("DELETE FROM taken WHERE gift IN (SELECT id FROM gift WHERE team = ? AND time < ?)", team, oldGift);
+    file.Do("DELETE FROM gift WHERE team = ? AND time < ?", team, oldGift);
 }
 
 std::string Teams::Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
@@ -158,11 +161,9 @@ int Teams::CountHelps(const std::string& plea) const {
 
 void Teams::AddHelp() {
     // Once in a while, as the game is configured; until then the one that was made stands.
-    auto mayAsk = [this, packaged = PackagedFiles("Configuration/configuration")["Teams"]](const std::string& me,
-                                                                                           bool forLives, int64_t now) {
-        const Json changed = service.records.Get<ChangedConfiguration>("").Modules["Teams"];
-        const Json& configured = changed.IsObject() ? changed : packaged;
-        const int64_t pause = configured["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
+    auto mayAsk = [this](const std::string& me, bool forLives, int64_t now) {
+        const int64_t pause =
+            Configured("Teams")["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
         if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", me, forLives,
                       now - pause))
             throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");

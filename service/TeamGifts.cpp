@@ -6,7 +6,10 @@ namespace service {
 using namespace backend;
 using engine::Row;
 
-constexpr int64_t longestGift = 72 * 3600;  // until it is gone, also for who has not had it
+int64_t Teams::GiftsLast() const {
+    const Json gifts = Configured("TeamGift");
+    return 3600 * (gifts.Has("ExpirationTimeInHours") ? gifts["ExpirationTimeInHours"].Int() : 72);
+}
 
 std::string Teams::GiveToAll(const std::string& team, const std::string& sender, const std::string& source,
                              int64_t now) {
@@ -21,7 +24,7 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
     const auto source = file.Find(
         "SELECT source FROM gift JOIN member ON member.team = gift.team WHERE gift.id = ? AND member.profile = ? AND "
         "gift.profile != member.profile AND gift.time > member.since AND gift.time > ?",
-        gift, profile, now - longestGift);
+        gift, profile, now - GiftsLast());
     if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
         return std::nullopt;
     service.records.NoteChange("Gift", profile);
@@ -42,7 +45,7 @@ std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::
                              .TriggerEventId = row.Text(2),
                              .CreatedAt = TimeText(row.Number(3))});
         },
-        team, profile, now - longestGift);
+        team, profile, now - GiftsLast());
     for (auto& gift : gifts)
         file.Each(
             "SELECT profile FROM taken WHERE gift = ?",
@@ -58,7 +61,7 @@ void Teams::AddGifts() {
         if (source.empty() || source.size() > longestSource)
             throw Refusal(ReturnCode::ValidationError, "What is this gift for?");
         if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time > ?", me, source,
-                      asked.now - longestGift))
+                      asked.now - GiftsLast()))
             throw Refusal(ReturnCode::NotAllowedOperation, "His last one is still there");
         const std::string id = GiveToAll(team.id, me, source, asked.now);
         life->Gave(team.id, id, asked.now);

@@ -132,10 +132,18 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     const bool isMember = his && his->id == id;
     if (!team) return;
     if (deed.what == "join") {
-        if (his || teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
+        if (his || teams.IsShutOut(deed.who, id, deed.time)) return;
+        if (teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
         teams.Enter(id, deed.who, deed.time);
         if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
         for (auto& plea : teams.PleasOf(id)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
+    } else if (deed.what == "consider") {
+        teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", id, deed.who);
+        const bool isFree = !his || (his->id != id && his->owner != deed.who);  // nobody leaves a team that he leads
+        if (!isFree || Draw(id + deed.who) % 3 == 0 || teams.CountMembers(id) >= backend::mostTeamMembers) return;
+        teams.Leave(deed.who, deed.time);
+        teams.Enter(id, deed.who, deed.time);
+        Plan(id, deed.time + 12, "say", deed.who, "Hello");
     } else if (deed.what == "knock") {
         if (!his)
             teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, '', ?)", teams.service.NewId(), id, deed.who, deed.time);
@@ -172,13 +180,16 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     }
 }
 
-// Nobody repeats what was said a while ago, as long as there is anything else to say.
+// Nobody repeats what was said a while ago, as long as there is anything else to say. Who has won all levels talks of the
+// garden.
 void TeamLife::Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
                      int64_t time) {
+    const int level = OtherPlayer::OfProfile(who)->Level(time);
+    if (topic == "Level" && level >= NumberOfLevels()) topic = "Garden";
     const std::string language = team.country == "DE" ? "DE" : team.country == "JP" ? "JA" : "EN";
     const auto& lines = talk[topic][language].Items();
     if (lines.empty()) return;
-    const std::string name = about.empty() ? std::to_string(OtherPlayer::OfProfile(who)->Level(time)) : about;
+    const std::string name = about.empty() ? std::to_string(level) : about;
     std::set<std::string> said;
     teams.file.Each(
         "SELECT text FROM message WHERE team = ? ORDER BY id DESC LIMIT 60",
@@ -244,6 +255,11 @@ void TeamLife::Helped(const Plea& plea, const std::string& who, int64_t now) {
         Plan(plea.team, now + 5 + Draw(plea.id) % 10, "say", plea.profile, "Thanks:" + NameOf(teams, who, now));
 }
 
+// Some come, later.
+void TeamLife::Invited(const std::string& team, const std::string& who, int64_t now) {
+    if (OtherPlayer::OfProfile(who)) Plan(team, now + 60 + Draw(who, now) % 1800, "consider", who, "");
+}
+
 // A new team is found by others one by one; where the owner lets people in, they ask him.
 void TeamLife::Founded(const std::string& id, int64_t now) {
     const auto team = teams.Find(id);
@@ -258,12 +274,13 @@ void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {
     if (teams.file.Find("SELECT id FROM knock WHERE profile = ? AND inviter != ''", profile.Id) ||
         teams.file.Find("SELECT time FROM entry WHERE profile = ? AND time > ?", profile.Id, now - pause))
         return;
-    const auto team =
-        teams.Find(teams.file
-                       .Find("SELECT id FROM team WHERE NOT isClosed AND level <= ? ORDER BY (number + ?) % 61 LIMIT 1",
-                             LevelOf(profile), now / pause)
-                       .value_or(""));
-    if (team && teams.CountMembers(team->id) < backend::mostTeamMembers)
+    // In the name of its owner: nobody else invites on behalf of who plays.
+    const auto team = teams.Find(teams.file
+                                     .Find("SELECT id FROM team WHERE NOT isClosed AND level <= ? AND owner LIKE "
+                                           "'other-%' ORDER BY (number + ?) % 61 LIMIT 1",
+                                           LevelOf(profile), now / pause)
+                                     .value_or(""));
+    if (team && !teams.IsShutOut(profile.Id, team->id, now) && teams.CountMembers(team->id) < backend::mostTeamMembers)
         teams.file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", teams.service.NewId(), team->id, profile.Id,
                       team->owner, now);
 }

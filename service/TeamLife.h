@@ -26,6 +26,7 @@ public:
     void Asked(const std::string& team, const std::string& plea, int64_t now, int pause = 1);  // longer than usual
     void Helped(const Plea& plea, const std::string& who, int64_t now);
     void Gave(const std::string& team, const std::string& gift, int64_t now);  // to all others
+    void Invited(const std::string& team, const std::string& who, int64_t now);
     void Founded(const std::string& team, int64_t now);
     void Invite(const backend::ProfileDTO& profile, int64_t now);  // whoever is in no team, now and then
 

@@ -22,6 +22,8 @@ static constexpr const char* tables[] = {
     "CREATE INDEX IF NOT EXISTS memberTeam ON member (team)",
     "CREATE TABLE IF NOT EXISTS entry (profile TEXT, time INTEGER)",  // into a team
     "CREATE INDEX IF NOT EXISTS entryProfile ON entry (profile, time)",
+    "CREATE TABLE IF NOT EXISTS removal (team TEXT, profile TEXT, time INTEGER, PRIMARY KEY (team, profile)) WITHOUT "
+    "ROWID",
     // Somebody asks to be let in, or is invited.
     "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
@@ -41,7 +43,13 @@ static constexpr const char* tables[] = {
     "CREATE TABLE IF NOT EXISTS gift (id TEXT PRIMARY KEY, team TEXT, profile TEXT, source TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS giftTeam ON gift (team, time)",
     "CREATE INDEX IF NOT EXISTS giftProfile ON gift (profile, time)",
-    "CREATE TABLE IF NOT EXISTS taken (gift TEXT, profile TEXT, PRIMARY KEY (gift, profile)) WITHOUT ROWID"};
+    "CREATE TABLE IF NOT EXISTS taken (gift TEXT, profile TEXT, PRIMARY KEY (gift, profile)) WITHOUT ROWID",
+    // Help with a level, and who has tried it.
+    "CREATE TABLE IF NOT EXISTS hardLevel (id TEXT PRIMARY KEY, team TEXT, profile TEXT, levels TEXT, level INTEGER, "
+    "attempts INTEGER, time INTEGER, isClaimed INTEGER)",
+    "CREATE INDEX IF NOT EXISTS hardLevelTeam ON hardLevel (team, isClaimed)",
+    "CREATE TABLE IF NOT EXISTS attempt (hardLevel TEXT, profile TEXT, hasPassed INTEGER, time INTEGER, PRIMARY KEY "
+    "(hardLevel, profile)) WITHOUT ROWID"};
 
 Teams::Teams(Service& service) : file(service.file), service(service) {
     for (auto* table : tables) file.Do(table);
@@ -53,6 +61,7 @@ Teams::Teams(Service& service) : file(service.file), service(service) {
     AddChat();
     AddHelp();
     AddGifts();
+    AddLevelHelp();
 }
 Teams::~Teams() = default;
 
@@ -103,6 +112,11 @@ int Teams::CountMembers(const std::string& team) const {
     return std::stoi(*file.Find("SELECT count(*) FROM member WHERE team = ?", team));
 }
 
+Json Teams::Configured(const std::string& module) const {
+    const Json changed = service.records.Get<ChangedConfiguration>("").Modules[module];
+    return changed.IsObject() ? changed : packaged[module];
+}
+
 // ---- Who may ----
 
 Team Teams::Own(const std::string& profile) const {
@@ -126,6 +140,7 @@ Team Teams::Wanted(const std::string& id) const {
 void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) const {
     constexpr int mostADay = 10;
     if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
+    if (IsShutOut(profile.Id, team.id, now)) throw Refusal(ReturnCode::NotAllowedOperation, removedBefore);
     if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
     if (LevelOf(profile) < team.requiredLevel) throw Refusal(ReturnCode::NotAllowedOperation, levelTooLow);
     const auto today = file.Find("SELECT count(*) FROM entry WHERE profile = ? AND time > ?", profile.Id, now - 86400);
@@ -160,10 +175,12 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     service.records.NoteChange("Member", profile);
     file.Do("DELETE FROM member WHERE profile = ?", profile);
     file.Do("UPDATE plea SET isOpen = 0 WHERE profile = ?", profile);
+    file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE profile = ?", profile);
+    file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
     const auto members = MembersOf(team->id);
     if (members.empty()) {
-        for (const char* table : {"message", "plea", "knock", "gift"})
+        for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel"})
             file.Do(fmt::format("DELETE FROM {} WHERE team = ?", table), team->id);
         file.Do("DELETE FROM team WHERE id = ?", team->id);
     } else if (team->owner == profile) {
@@ -172,13 +189,30 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     }
 }
 
+static constexpr int64_t shutOut = 7 * 86400;
+
+void Teams::Remove(const std::string& profile, int64_t now) {
+    const auto team = TeamOf(profile);
+    if (!team) return;
+    Leave(profile, now);
+    file.Do("DELETE FROM removal WHERE team = ? AND time <= ?", team->id, now - shutOut);
+    file.Do("INSERT OR REPLACE INTO removal VALUES (?, ?, ?)", team->id, profile, now);
+}
+
+bool Teams::IsShutOut(const std::string& profile, const std::string& team, int64_t now) const {
+    return file
+        .Find("SELECT time FROM removal WHERE team = ? AND profile = ? AND time > ?", team, profile, now - shutOut)
+        .has_value();
+}
+
 void Teams::Forget(const std::string& profile) {
     Leave(profile, static_cast<int64_t>(service.clock.Now()));
     file.Do("DELETE FROM message WHERE sender = ?", profile);
     file.Do("DELETE FROM plea WHERE profile = ?", profile);
     file.Do("DELETE FROM gift WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE profile = ? OR inviter = ?", profile, profile);
-    file.Do("DELETE FROM entry WHERE profile = ?", profile);
+    for (const char* table : {"entry", "removal"})
+        file.Do(fmt::format("DELETE FROM {} WHERE profile = ?", table), profile);
 }
 
 // ---- What others see ----
@@ -275,7 +309,7 @@ void Teams::AddEndpoints() {
     };
     service.On(RemoveTeamMember, [this, memberOf](Asked& asked, const RemoveTeamMemberParameters& wanted) {
         memberOf(Owned(OwnProfile(service, asked).Id), wanted.ProfileId);
-        Leave(wanted.ProfileId, asked.now);
+        Remove(wanted.ProfileId, asked.now);
         return NullResult();
     });
     service.On(ChangeTeamOwner, [this, memberOf](Asked& asked, const ChangeTeamOwnerParameters& wanted) {
@@ -372,11 +406,16 @@ void Teams::AddInvitations() {
         const Team team = Own(me);
         const auto friendly = FindProfile(service.records, wanted.InvitedProfileId, asked.now);
         if (!friendly) throw Refusal(ReturnCode::NotFound, "Nobody has this profile");
+        if (IsShutOut(friendly->Id, team.id, asked.now)) throw Refusal(ReturnCode::NotAllowedOperation, removedBefore);
+        if (LevelOf(*friendly) < team.requiredLevel) throw Refusal(ReturnCode::NotAllowedOperation, levelTooLow);
+        if (const auto his = TeamOf(friendly->Id); his && his->id == team.id)
+            throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
         if (file.Find("SELECT id FROM knock WHERE team = ? AND profile = ? AND inviter != ''", team.id, friendly->Id))
             return NullResult();
         const std::string id = service.NewId();
         service.records.NoteChange("Invitation", friendly->Id);
         file.Do("INSERT INTO knock VALUES (?, ?, ?, ?, ?)", id, team.id, friendly->Id, me, asked.now);
+        life->Invited(team.id, friendly->Id, asked.now);
         return NullResult();
     });
     service.On(GetInvitesToTeam, [this](Asked& asked, const NullParameters&) {

@@ -8,6 +8,7 @@
 //   Teams.cpp      founding and leading one, coming and going, rankings
 //   TeamChat.cpp   what is said and asked for
 //   TeamGifts.cpp  what one gives to all others
+//   TeamLevels.cpp  help with a level
 
 #include "game/backend/Teams.h"
 #include "service/Profiles.h"
@@ -56,6 +57,8 @@ public:
     void Enter(const std::string& team, const std::string& profile, int64_t now);  // refuses if it is full
     // An owner leaves his team to who has helped most; the last one leaves none behind.
     void Leave(const std::string& profile, int64_t now);
+    void Remove(const std::string& profile, int64_t now);  // he can't come back for a week
+    bool IsShutOut(const std::string& profile, const std::string& team, int64_t now) const;
     void Forget(const std::string& profile);  // and all that he has said
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
@@ -86,6 +89,7 @@ private:
     void AddChat();
     void AddHelp();
     void AddGifts();
+    void AddLevelHelp();
 
     Team Own(const std::string& profile) const;    // refuses who is in none
     Team Owned(const std::string& profile) const;  // refuses who does not lead it
@@ -93,10 +97,14 @@ private:
     void MayEnter(const backend::ProfileDTO& profile, const Team& team, int64_t now) const;
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
+    std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed
     std::vector<backend::TeamGiftDTO> GiftsFor(const std::string& profile, const std::string& team, int64_t now) const;
     const std::vector<Ranked>& Ranking(int64_t now);
+    Json Configured(const std::string& module) const;  // as the games have it now
+    int64_t GiftsLast() const;                         // until they are gone, also for who has not had them
 
-    std::vector<Ranked> ranking;  // the best first
+    const Json packaged = PackagedFiles("Configuration/configuration");  // what comes with the game
+    std::vector<Ranked> ranking;                                         // the best first
     int64_t rankedAt = 0;
     std::unique_ptr<TeamLife> life;
 };

@@ -129,6 +129,76 @@ TEST_F(TeamsTest, ATeamLetsInWhomItWants) {
     EXPECT_EQ(kim->Call(GetTeam).result.Team->Id, team);
 }
 
+TEST_F(TeamsTest, WhoeverIsRemovedStaysAwayForAWeek) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann);
+    ASSERT_TRUE(ben->Call(JoinTeam, {team}).WasSuccessful());
+    ASSERT_TRUE(kim->Call(JoinTeam, {team}).WasSuccessful());
+    const auto invitation = [&](TestPhone& phone) {
+        for (auto& invite : phone.Call(GetInvitesToTeam).result.Invites)
+            if (invite.Team->Id == team) return invite.Id;
+        return std::string();
+    };
+    EXPECT_TRUE(ben->Call(CreateInviteToTeam, {ids["Eve"]}).WasSuccessful());
+    ASSERT_FALSE(invitation(*eve).empty());
+    EXPECT_TRUE(ann->Call(RemoveTeamMember, {ids["Ben"]}).WasSuccessful());
+    EXPECT_TRUE(invitation(*eve).empty()) << "it was his";
+
+    EXPECT_EQ(ben->Call(JoinTeam, {team}).errorInfo, refusals::removedBefore);
+    EXPECT_EQ(ben->Call(AskToJoinTeam, {team}).errorInfo, refusals::removedBefore);
+    EXPECT_EQ(kim->Call(CreateInviteToTeam, {ids["Ben"]}).errorInfo, refusals::removedBefore);
+    service->Travel(7 * 86400 + 1);
+    EXPECT_TRUE(ben->Call(JoinTeam, {team}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, NobodyIsInvitedInTheNameOfWhoPlays) {
+    auto ann = Player("Ann");
+    Found(*ann);
+    int invited = 0;
+    for (int i = 0; i < 62; ++i) {  // once round all teams
+        service->Travel(2 * 86400);
+        const auto newcomer = Player(fmt::format("Newcomer {}", i), 100);
+        for (auto& invite : newcomer->Call(GetInvitesToTeam).result.Invites) {
+            ++invited;
+            EXPECT_NE(invite.Inviter->UserName, "Ann");
+        }
+    }
+    EXPECT_GT(invited, 50);
+}
+
+TEST_F(TeamsTest, SomeWhoAreInvitedComeLater) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann, "closed");
+    std::vector<std::string> invited;
+    for (auto& one : ann->Call(GetTeamUserLeaderboard).result.Profiles)
+        if (one.Team->Owner != one.Profile->Id && invited.size() < 12) invited.push_back(one.Profile->Id);
+    for (auto& id : invited) EXPECT_TRUE(ann->Call(CreateInviteToTeam, {id}).WasSuccessful());
+    const auto count = [&] {
+        size_t here = 0;
+        for (auto& member : ann->Call(GetTeam).result.Team->Members) here += std::ranges::count(invited, member.Id);
+        return here;
+    };
+    EXPECT_EQ(count(), 0u);
+    service->Travel(3600);
+    EXPECT_GT(count(), 2u);
+    EXPECT_LT(count(), invited.size());
+}
+
+TEST_F(TeamsTest, WhoeverHasWonAllLevelsTalksOfTheGarden) {
+    auto ann = Player("Ann");
+    const std::string team = OpenTeams(*ann)[0].Id;
+    ann->Call(JoinTeam, {team});
+    ann->Call(GetTeamChat);
+    service->Travel(1000 * 86400);  // by then many have
+    int said = 0;
+    for (auto& message : ann->Call(GetTeamChat).result.Messages) {
+        if (LevelOf(*message.Sender) < NumberOfLevels()) continue;
+        ++said;
+        EXPECT_FALSE(message.Text.contains(std::to_string(NumberOfLevels()))) << message.Text;
+    }
+    EXPECT_GT(said, 30);
+}
+
 TEST_F(TeamsTest, ATeamOutlivesItsOwnerButNotItsLastMember) {
     auto ann = Player("Ann"), ben = Player("Ben");
     const std::string team = Found(*ann);
@@ -248,7 +318,37 @@ TEST_F(TeamsTest, AGiftIsForAllWhoWereThereAndOnceForEach) {
     ASSERT_EQ(gifts.size(), 1u);
     EXPECT_EQ(std::ranges::count(gifts[0].AlreadyClaimedIds, ids["Ben"]), 1);
     service->Travel(72 * 3600);
+    EXPECT_TRUE(ann->Call(GetTeamChat).result.ClaimableGifts.empty());
+    service->Configure("TeamGift", Json::Object{{"ExpirationTimeInHours", 300}});
+    EXPECT_EQ(ann->Call(GetTeamChat).result.ClaimableGifts.size(), 1u) << "an operator lets them wait longer";
+    service->Configure("TeamGift", Json::Object{{"ExpirationTimeInHours", 72}});
     EXPECT_TRUE(ann->Call(TeamGiftShareRequest, {"SeasonPassBought"}).WasSuccessful());
+}
+
+TEST_F(TeamsTest, OthersTryALevelSoManyTimes) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
+    const std::string team = Found(*ann);
+    for (auto* other : {ben.get(), eve.get()}) ASSERT_TRUE(other->Call(JoinTeam, {team}).WasSuccessful());
+    const auto ask = [&](int attempts) {
+        const auto asked = ann->Call(CreateLevelHelpRequest, {"Main", 41, attempts}).result.LevelHelpRequest;
+        return asked ? asked->Id : "";
+    };
+    const auto claims = [&](const std::string& id) { return ann->Call(ClaimLevelHelpReward, {id}).WasSuccessful(); };
+    std::string id = ask(2);
+    ASSERT_FALSE(id.empty());
+    EXPECT_EQ(ask(3), "") << "one at a time";
+    EXPECT_EQ(ben->Call(GetTeamChat).result.LevelHelpRequests.at(0).LevelId, 41);
+    EXPECT_FALSE(kim->Call(UpdateLevelHelpRequestAttempt, {id, true}).WasSuccessful()) << "she is no member";
+    EXPECT_FALSE(ann->Call(UpdateLevelHelpRequestAttempt, {id, true}).WasSuccessful()) << "nobody helps himself";
+    EXPECT_TRUE(ben->Call(UpdateLevelHelpRequestAttempt, {id, false}).WasSuccessful());
+    EXPECT_FALSE(claims(id)) << "Eve may still pass it";
+    EXPECT_TRUE(eve->Call(UpdateLevelHelpRequestAttempt, {id, false}).WasSuccessful());
+    EXPECT_TRUE(claims(id)) << "all attempts are used up";
+    EXPECT_FALSE(ann->Call(GetLevelHelpRequestByProfile).result.LevelHelpRequest);
+
+    id = ask(5);
+    EXPECT_TRUE(eve->Call(UpdateLevelHelpRequestAttempt, {id, true}).WasSuccessful());
+    EXPECT_TRUE(claims(id)) << "somebody has passed it";
 }
 
 TEST_F(TeamsTest, AnOperatorChoosesHowOftenOneMayAsk) {

@@ -1,7 +1,7 @@
 #pragma once
 
-// What players can do with each other outside their teams, and help with a level: friends, parties, trades. No screen asks for
-// any of it yet, and the service has no answer.
+// What players can do with each other outside their teams: friends, parties, trades. No screen asks for any of it yet, and the
+// service has no answer.
 
 #include "game/backend/Endpoint.h"
 #include "game/backend/Teams.h"
@@ -247,55 +247,5 @@ inline constexpr Endpoint<SendItemTradeParameters, SendItemTradeResult> ItemTrad
 inline constexpr Endpoint<NullParameters, GetUnclaimedItemTradesResult> GetUnclaimedItemTrades{
     "/item-trades/v1/get-unclaimed"};
 inline constexpr Endpoint<ClaimItemTradesParameters, ClaimItemTradesResult> ClaimItemTrades{"/item-trades/v1/claim"};
-
-// ---- In a team: help with a level ----
-
-struct LevelHelpAttemptDTO {
-    KEY("profile") std::optional<ProfileDTO> Profile;
-    KEY("attemptedAt") std::string AttemptedAt;
-    KEY("passedLevel") bool PassedLevel = false;
-};
-struct LevelHelpRequestDTO {
-    KEY("_id") std::string Id;
-    KEY("attempts") int Attempts = 0;
-    KEY("levelDatabaseId") std::string LevelDatabaseId;
-    KEY("levelId") int LevelId = 0;
-    KEY("team") std::string Team;
-    KEY("claimed") bool Claimed = false;
-    KEY("profile") std::optional<ProfileDTO> Profile;
-    KEY("helpers") std::vector<LevelHelpAttemptDTO> Helpers;
-    KEY("createdAt") std::string CreatedAt;
-    KEY("updatedAt") std::string UpdatedAt;
-};
-struct CreateLevelHelpRequestParameters {
-    KEY("levelDatabaseId") std::string LevelDatabaseId;
-    KEY("levelId") int LevelId = 0;
-    KEY("attempts") int Attempts = 0;
-};
-struct CreateLevelHelpRequestResult {
-    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
-};
-struct UpdateLevelHelpRequestParameters {
-    KEY("levelHelpRequestId") std::string LevelHelpRequestId;
-    KEY("passedLevel") bool PassedLevel = false;
-};
-struct UpdateLevelHelpRequestResult {
-    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
-};
-struct ClaimLevelHelpParameters {
-    KEY("levelHelpRequestId") std::string LevelHelpRequestId;
-};
-struct ClaimLevelHelpResult {};
-struct GetLevelHelpRequestByProfileResult {
-    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
-};
-inline constexpr Endpoint<CreateLevelHelpRequestParameters, CreateLevelHelpRequestResult> CreateLevelHelpRequest{
-    "/team/v1/level-help/request"};
-inline constexpr Endpoint<UpdateLevelHelpRequestParameters, UpdateLevelHelpRequestResult> UpdateLevelHelpRequestAttempt{
-    "/team/v1/level-help/attempt-update"};
-inline constexpr Endpoint<ClaimLevelHelpParameters, ClaimLevelHelpResult> ClaimLevelHelpReward{
-    "/team/v1/level-help/claim"};
-inline constexpr Endpoint<NullParameters, GetLevelHelpRequestByProfileResult> GetLevelHelpRequestByProfile{
-    "/team/v1/level-help/get-by-profile"};
 
 }  // namespace backend

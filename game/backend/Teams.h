@@ -261,6 +261,56 @@ inline constexpr Endpoint<BoostersRequestParameters, RequestBoostersInTeamResult
 inline constexpr Endpoint<BoostersRequestParameters, ClaimTierBoostersInTeamResult> ClaimTierBoostersInTeam{
     "/team/v2/helps/claim"};
 
+// ---- Help with a level: others try it, so many times ----
+
+struct LevelHelpAttemptDTO {
+    KEY("profile") std::optional<ProfileDTO> Profile;
+    KEY("attemptedAt") std::string AttemptedAt;
+    KEY("passedLevel") bool PassedLevel = false;
+};
+struct LevelHelpRequestDTO {
+    KEY("_id") std::string Id;
+    KEY("attempts") int Attempts = 0;
+    KEY("levelDatabaseId") std::string LevelDatabaseId;
+    KEY("levelId") int LevelId = 0;
+    KEY("team") std::string Team;
+    KEY("claimed") bool Claimed = false;
+    KEY("profile") std::optional<ProfileDTO> Profile;
+    KEY("helpers") std::vector<LevelHelpAttemptDTO> Helpers;
+    KEY("createdAt") std::string CreatedAt;
+    KEY("updatedAt") std::string UpdatedAt;
+};
+struct CreateLevelHelpRequestParameters {
+    KEY("levelDatabaseId") std::string LevelDatabaseId;
+    KEY("levelId") int LevelId = 0;
+    KEY("attempts") int Attempts = 0;
+};
+struct CreateLevelHelpRequestResult {
+    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
+};
+struct UpdateLevelHelpRequestParameters {
+    KEY("levelHelpRequestId") std::string LevelHelpRequestId;
+    KEY("passedLevel") bool PassedLevel = false;
+};
+struct UpdateLevelHelpRequestResult {
+    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
+};
+struct ClaimLevelHelpParameters {
+    KEY("levelHelpRequestId") std::string LevelHelpRequestId;
+};
+struct ClaimLevelHelpResult {};
+struct GetLevelHelpRequestByProfileResult {
+    KEY("levelHelpRequest") std::optional<LevelHelpRequestDTO> LevelHelpRequest;
+};
+inline constexpr Endpoint<CreateLevelHelpRequestParameters, CreateLevelHelpRequestResult> CreateLevelHelpRequest{
+    "/team/v1/level-help/request"};
+inline constexpr Endpoint<UpdateLevelHelpRequestParameters, UpdateLevelHelpRequestResult> UpdateLevelHelpRequestAttempt{
+    "/team/v1/level-help/attempt-update"};
+inline constexpr Endpoint<ClaimLevelHelpParameters, ClaimLevelHelpResult> ClaimLevelHelpReward{
+    "/team/v1/level-help/claim"};
+inline constexpr Endpoint<NullParameters, GetLevelHelpRequestByProfileResult> GetLevelHelpRequestByProfile{
+    "/team/v1/level-help/get-by-profile"};
+
 // ---- Gifts: what one does brings all others something, once each ----
 
 struct TeamGiftDTO {
@@ -298,6 +348,7 @@ struct GetTeamChatResult {
     KEY("messages") std::vector<ChatMessageDTO> Messages;
     KEY("lifeRequests") std::vector<LivesRequestDTO> LifeRequests;
     KEY("tierHelpRequests") std::vector<TierBoostersRequestDTO> TierHelpRequests;
+    KEY("levelHelpRequests") std::vector<LevelHelpRequestDTO> LevelHelpRequests;
     KEY("claimableGifts") std::vector<TeamGiftDTO> ClaimableGifts;
     KEY("fullRefresh") bool FullRefresh = false;  // it replaces what the game has; else it follows
     KEY("onlineMembersCount") int OnlineMembersCount = 0;
@@ -313,6 +364,7 @@ inline constexpr const char* full = "Team is full";
 inline constexpr const char* levelTooLow = "Team level requirement not met";
 inline constexpr const char* askedBefore = "A request to join this team was already made";
 inline constexpr const char* tooManyTeams = "Profile joined too many teams";
+inline constexpr const char* removedBefore = "Profile was removed from this team";
 inline constexpr const char* noLifeRequest = "Invalid lifeRequestId";
 inline constexpr const char* lifeSentBefore = "Life already send to this request";
 inline constexpr const char* noBoosterRequest = "Invalid inventoryItemRequestId";
