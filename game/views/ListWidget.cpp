@@ -1,6 +1,7 @@
 #include "game/views/ListWidget.h"
 
 #include "engine/base/Text.h"
+#include "engine/input/Input.h"
 #include "game/ui/Label.h"
 #include "game/ui/Text.h"
 
@@ -8,7 +9,9 @@ namespace views {
 
 void ListWidget::Refresh(std::vector<ListRow> rows) {
     auto& panel = Panel();
-    const auto isListed = [&](const Entry& entry) { return std::ranges::count(rows, entry.id, &ListRow::Id) > 0; };
+    std::set<std::string_view> listed;
+    for (auto& row : rows) listed.insert(row.Id);
+    const auto isListed = [&](const Entry& entry) { return listed.contains(entry.id); };
     const auto reads = std::ranges::find_if(entries, [&](auto& entry) {
         return isListed(entry) && entry.row && panel.ElementIsVisible(*ui::GetElement(*entry.row));
     });
@@ -16,13 +19,15 @@ void ListWidget::Refresh(std::vector<ListRow> rows) {
     const float before = read.empty() ? 0 : HeightInSight(*reads->row);
 
     auto old = std::exchange(entries, {});
+    std::map<std::string, Entry*, std::less<>> known;
+    for (auto& entry : old) known[entry.id] = &entry;
     for (auto& entry : old)
         if (entry.row && isListed(entry))
             entry.row->SetParent(nullptr, engine::Keep::Local);  // the panel destroys the rest
     panel.BeginAdding();
     for (auto& row : rows) {
-        const auto known = std::ranges::find(old, row.Id, &Entry::id);
-        entries.push_back(known != old.end() && known->row ? std::move(*known) : Create(row));
+        const auto kept = known.find(row.Id);
+        entries.push_back(kept != known.end() && kept->second->row ? std::move(*kept->second) : Create(row));
         Object& object = *entries.back().row;
         row.Fill(object, static_cast<int>(entries.size()) - 1);
         panel.AddToContent(*ui::GetElement(object));
@@ -56,6 +61,10 @@ bool ListWidget::IsAtBottom() const {
     return Panel().ActualScrollOffset().y >= -Panel().Size().y / 2 - nearly;
 }
 
+bool ListWidget::IsAtTop() const {
+    return !entries.empty() && Panel().ElementIsVisible(*ui::GetElement(*entries.front().row));
+}
+
 void ListWidget::JumpToBottom() { Panel().SetScroll({0, 0}); }
 
 void ListWidget::JumpTo(const std::string& id) {
@@ -79,7 +88,13 @@ void PopupWidget::Toggle(ListWidget& list, Object& row) {
     if (GetObject().IsActive()) return Hide();
     GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100));
     GetObject().SetActive(true);
+    isNew = true;
     moved = On(list.StartedMoving, [this] { Hide(); });
+}
+
+// Rows are told of a press before this; so what they say to it stands.
+void PopupWidget::Update() {
+    if (!std::exchange(isNew, false) && engine::Input::MouseWentUp()) Hide();
 }
 
 }  // namespace views

@@ -40,6 +40,7 @@ public:
 
     bool IsMoving() const { return isMoving; }
     bool IsAtBottom() const;  // or nearly
+    bool IsAtTop() const;     // its first row is in sight
     void JumpToBottom();
     void JumpTo(const std::string& id);  // into the middle
 
@@ -66,14 +67,18 @@ private:
 // Makes a row as high as the words on it, which have changed. `plainHeight` is its height with one line.
 void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight);
 
-// Says more about a row. It goes with the next press, and as soon as the list moves.
+// Says more about a row. It goes with the next press, whatever is pressed, and as soon as the list moves.
 class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
 public:
     void Toggle(ListWidget& list, Object& row);
     void Hide() { GetObject().SetActive(false); }
     HANDLER void HidePopup(UIEvent) { Hide(); }
 
+protected:
+    void Update() override;
+
 private:
+    bool isNew = false;  // the press that opened it is still there
     On moved;
 };
 

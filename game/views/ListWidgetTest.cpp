@@ -122,6 +122,6 @@ TEST_F(ListWidgetTest, ATabIsMadeOnceAndStaysAsItWasLeft) {
     EXPECT_EQ(log, "OVERVIEW shown OVERVIEW hidden CHAT shown CHAT hidden OVERVIEW shown ");
     log.clear();
     object.DestroyNow();
-    EXPECT_EQ(log, "OVERVIEW gone CHAT gone ");
+    EXPECT_EQ(log, "OVERVIEW hidden OVERVIEW gone CHAT gone ");
     EXPECT_FALSE(system.tabs.Find("INBOX"));
 }

@@ -55,6 +55,12 @@ void TabSetWidget::SwitchTab(const std::string& identifier) {
     registry->TabContentShown.Raise(identifier);
 }
 
+void TabSetWidget::Leave() {
+    for (auto& one : opened)
+        if (one.tab->Identifier == current && one.content) one.content->Hidden();
+    current.clear();
+}
+
 void TabSetWidget::Fit(Object& content) const {
     content.SetParent(&contentParent->GetObject(), engine::Keep::Local);
     content.transform.SetLocalPosition({0, 0, 0});

@@ -26,7 +26,7 @@ public:
         if (object) object->Destroy();
     }
     virtual void Shown() {}   // each time that it is opened, also the first
-    virtual void Hidden() {}  // and when another one is
+    virtual void Hidden() {}  // and when another one is, or the tabs go
 
     const Handle<Object> object;
 };
@@ -58,10 +58,14 @@ public:
     void Initialize(TabFactoryRegistry& registry);
     void SwitchTab(const std::string& identifier);
     const std::string& OpenTab() const { return current; }
+    void Leave();  // the open tab is told that it is hidden; before others take the place of these tabs
     AnimatedButton* Button(const std::string& identifier) const;  // to give it a title or a badge
 
 protected:
-    void Destroyed() override { opened.clear(); }
+    void Destroyed() override {
+        Leave();
+        opened.clear();
+    }
 
 private:
     struct Shown {
