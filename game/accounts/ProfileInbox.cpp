@@ -64,6 +64,12 @@ void ProfileInbox::ConsumeItem(const std::string& itemId) {
     FiberCtrl::Pool.Run(TellOfUse(itemId), false);
 }
 
+int ProfileInbox::CountTaken(const std::string& itemType) const {
+    return static_cast<int>(std::ranges::count_if(state.InboxItemDatas, [&](auto& item) {
+        return item.IsConsumedLocally && item.ItemType == itemType && IsHis(item);
+    }));
+}
+
 // Until the service has heard it, the item stays here with its mark.
 Routine<> ProfileInbox::TellOfUse(std::string itemId) {
     const auto reply = co_await backend.Call(backend::UseProfileInboxItem, {.InboxItemId = itemId});

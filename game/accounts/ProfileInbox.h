@@ -26,6 +26,7 @@ public:
     Event<const InboxItemData&> Used;
 
     void ConsumeItem(const std::string& itemId);
+    int CountTaken(const std::string& itemType) const;  // that the service has not confirmed yet: they are on their way
     Routine<> SynchronizeAndApply();
 
 private:

@@ -16,13 +16,16 @@ static std::string WordsOf(const Letter& letter) {
         others);
 }
 
-void LetterEntry::Show(const Letter& letter, bool hasRoom) const {
+void LetterEntry::Show(const TeamAssets& assets, const Letter& letter, bool hasRoom) const {
     if (face) face->Show(letter.From.Avatar);
-    if (emblem) ShowEmblem(*emblem, letter.Team.Banner);
+    if (emblem) ShowEmblem(assets, *emblem, letter.Team.Banner);
     accounts::ShowName(*nameLabel, emblem ? letter.Team.Name : letter.From.Name);
     wordsLabel->SetText(WordsOf(letter));
     if (lives) lives->SetText(std::to_string(letter.Lives));
-    if (claim) claim->SetDisabled(!hasRoom);
+    if (claim) {
+        claim->SetDisabled(!hasRoom);
+        claim->SetTitle(L::Get(hasRoom ? "Take" : "Full"));
+    }
     if (answers) answers->SetActive(true);
 }
 
@@ -52,6 +55,30 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail)
     Refresh();
 }
 
+void InboxTab::Shown() {
+    mail.isRead = true;
+    fetching.Start(Fetch());
+}
+
+Routine<> InboxTab::Fetch() {
+    isAsking = true;
+    Refresh();
+    co_await mail.Fetch();
+    isAsking = false;
+    Refresh();
+}
+
+static std::string InfoFor(const MyTeam& mine) {
+    if (!mine.IsOwner())
+        return L::Get(
+            "Here you will be able to see and claim extra Lives shared by your Family members. Invitations to join "
+            "teams will also show up here.");
+    return fmt::format(fmt::runtime(L::Get("Here you will be able to see and claim extra Lives shared by your Family "
+                                           "members. Other players' request to join {0} and invitations to join teams "
+                                           "will also show up here.")),
+                       accounts::NameToShow(mine.Get().Name));
+}
+
 void InboxTab::Refresh() {
     std::vector<views::ListRow> rows;
     for (auto& letter : mail.Letters()) {
@@ -60,7 +87,7 @@ void InboxTab::Refresh() {
                                                                    : "TeamInboxAssets/JoinRequestInboxEntry";
         rows.push_back({letter.Id, window.needs.assets.GetTemplate(look), [this, letter](Object& row, int) {
                             auto& entry = *row.Get<LetterEntry>();
-                            entry.Show(letter, mail.RoomForLives() > 0);
+                            entry.Show(this->window.needs.assets, letter, mail.RoomForLives() > 0);
                             entry.presses.clear();
                             for (const bool accepts : {true, false})
                                 entry.presses.emplace_back(
@@ -68,7 +95,12 @@ void InboxTab::Refresh() {
                                     [this, letter, accepts, shown = Handle(entry)] { Press(letter, accepts, shown); });
                         }});
     }
-    content.empty->SetActive(rows.empty());
+    content.info->SetText(InfoFor(mail.needs.mine));
+    content.empty->SetActive(rows.empty() && !isAsking);
+    if (rows.empty() && isAsking)
+        content.list->ShowLoadingGraphics();
+    else
+        content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
 }
 
@@ -104,7 +136,7 @@ void InboxSystem::ShowNews() {
 Routine<> InboxSystem::Poll() {
     constexpr float whileOpen = 60, whileClosed = 300;
     while (true) {
-        co_await needs.mail.AskForNews();
+        co_await (needs.mail.isRead ? needs.mail.Fetch() : needs.mail.AskForNews());
         co_await Wait{needs.window.IsOpen() ? whileOpen : whileClosed};
     }
 }

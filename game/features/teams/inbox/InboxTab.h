@@ -18,7 +18,7 @@ public:
     BUTTON(Accept) Event<> AcceptPressed;
     BUTTON(Reject) Event<> RejectPressed;
     FIELD(0) Handle<engine::Object> answers;  // the buttons
-    void Show(const Letter& letter, bool hasRoom) const;
+    void Show(const TeamAssets& assets, const Letter& letter, bool hasRoom) const;
     void ShowAnswered(bool accepts) const;
     std::vector<On> presses;
 };
@@ -32,19 +32,23 @@ class COMPONENT() InboxTabContent : public Component {
 public:
     FIELD() Handle<views::ListWidget> list;
     FIELD() Handle<engine::Object> empty;
+    FIELD() Handle<UILabel> info;  // what comes here, while nothing is there
 };
 
 class InboxTab final : public views::TabContent {
 public:
     InboxTab(TeamWindow& window, Mail& mail);
-    void Shown() override { fetching.Start(mail.Fetch()); }
+    void Shown() override;
+    void Hidden() override { mail.isRead = false; }
 
 private:
+    Routine<> Fetch();
     void Refresh();
     void Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry);
     TeamWindow& window;
     Mail& mail;
     InboxTabContent& content;
+    bool isAsking = false;  // he has opened it, and there is no answer yet
     Fiber fetching;
     Vec3 taken{};  // where he has last taken lives
     On changed, pressed, arrived;

@@ -18,7 +18,8 @@ static std::vector<std::shared_ptr<accounts::IInboxItem>> LivesIn(const accounts
 int Mail::CountLives() const { return static_cast<int>(LivesIn(needs.inbox).size()); }
 
 int Mail::RoomForLives() const {
-    return std::max(needs.lives.LifeRegenerationMaxCount() - needs.lives.GetLivesCount(), 0);
+    const int lives = needs.lives.GetLivesCount() + needs.received.CountTaken("life");
+    return std::max(needs.lives.LifeRegenerationMaxCount() - lives, 0);
 }
 
 void Mail::TakeLives() {
@@ -47,12 +48,14 @@ Routine<> Mail::Fetch() {
     co_await needs.received.SynchronizeAndApply();
     std::vector<Letter> fetched;
     auto invitations = co_await needs.backend.Call(backend::GetInvitesToTeam);
+    if (!invitations.WasSuccessful()) co_return;
     for (auto& invite : invitations.result.Invites)
         if (invite.Team && invite.Inviter)
             fetched.push_back({LetterKind::Invitation, invite.Id, invite.CreatedAt, ProfileData::From(*invite.Inviter),
                                *invite.Team});
     if (needs.mine.IsOwner()) {
         auto requests = co_await needs.backend.Call(backend::GetJoinTeamRequests);
+        if (!requests.WasSuccessful()) co_return;
         for (auto& request : requests.result.JoinRequests)
             if (request.Profile)
                 fetched.push_back(
@@ -89,6 +92,7 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
     }
     needs.analytics.LogEvent(
         TeamJoinedEvent{{.TeamId = letter.Team.Id}, "INVITE", letter.Team.MembersCount + 1, needs.mine.ProfileId()});
+    needs.mine.Set(letter.Team);
     co_await needs.mine.Synchronize();
     co_return true;
 }

@@ -45,9 +45,9 @@ struct Mail : composition::SystemComposer {
     std::vector<Letter> Letters() const;
     bool HasNews() const { return news > 0 || CountLives() > 0; }
     int CountLives() const;
-    int RoomForLives() const;
+    int RoomForLives() const;  // also for those that he has taken, and that have not arrived
 
-    Routine<> Fetch();       // everything anew
+    Routine<> Fetch();       // everything anew; without an answer all stays as it was
     Routine<> AskForNews();  // only whether there is any
     void TakeLives();
     Routine<bool> Answer(Letter letter, bool accepts);
@@ -56,6 +56,7 @@ struct Mail : composition::SystemComposer {
         KEY("time") std::string Time;  // of the newest letter that he has seen
     };
     const persistence::DeviceRecord<Latest> latest{needs.storage, "Team", "LastReceivedInboxItemTimestamp"};
+    bool isRead = false;          // it is on screen
     std::vector<Letter> letters;  // but for lives
     int news = 0;
     On used{needs.received.Used, [this](const accounts::InboxItemData& item) {

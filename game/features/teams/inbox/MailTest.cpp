@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/inbox/InboxTab.h"
@@ -60,6 +61,19 @@ TEST_F(MailTest, ALifeIsTakenOnce) {
     EXPECT_EQ(Lives(), 1);
     Finish(mail->Fetch());
     EXPECT_EQ(Lives(), 1);
+}
+
+TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    Finish(mail->Fetch());
+    const size_t letters = mail->Letters().size();
+    ASSERT_GT(letters, 0u);
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    Finish(mail->Fetch());
+    game.backend.otherwise = answers;
+    EXPECT_EQ(mail->Letters().size(), letters);
+    Finish(mail->AskForNews());
+    EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
 }
 
 TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
