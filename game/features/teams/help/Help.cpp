@@ -112,9 +112,10 @@ void Help::Tell(const std::string& plea, HelpKind kind, const char* what) const 
 Routine<bool> Help::Ask(HelpKind kind) {
     std::string id;
     if (kind == HelpKind::Lives) {
-        const auto reply =
-            co_await needs.calls.Ask(backend::RequestLivesInTeam, {.Amount = needs.lives.LifeRegenerationMaxCount()},
-                                     {"Failed to send request for life. Please try again later."});
+        const auto reply = co_await needs.calls.Ask(
+            backend::RequestLivesInTeam,
+            {.Amount = needs.lives.LifeRegenerationMaxCount(), .KeepInventoryItemRequests = true},
+            {"Failed to send request for life. Please try again later."});
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.LivesRequest) id = reply.result.LivesRequest->Id;
     } else {
@@ -122,10 +123,11 @@ Routine<bool> Help::Ask(HelpKind kind) {
         for (auto& tier : needs.access.config->BoosterTiers) tiers.push_back({tier.Helps, tier.UnlimitedDuration});
         std::vector<std::string> items;
         for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
-        const auto reply =
-            co_await needs.calls.Ask(backend::RequestTierBoostersInTeam,
-                                     {.Tiers = std::move(tiers), .Type = fmt::format("{}", fmt::join(items, ","))},
-                                     {"Failed to send request for boosters. Please try again later."});
+        const auto reply = co_await needs.calls.Ask(backend::RequestTierBoostersInTeam,
+                                                    {.Tiers = std::move(tiers),
+                                                     .Type = fmt::format("{}", fmt::join(items, ",")),
+                                                     .KeepProfileLivesRequests = true},
+                                                    {"Failed to send request for boosters. Please try again later."});
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.InventoryItemRequest) id = reply.result.InventoryItemRequest->Id;
     }
@@ -163,7 +165,10 @@ Routine<RewardGiver::Granted> Help::Give(Plea plea) {
     if (!isGiven) co_return nullptr;
     given.insert(plea.Id);
     Tell(plea.Id, plea.Kind, "ACCEPT");
-    co_return needs.rewards.Grant({{economy::InventoryItem::Coin, needs.access.config->HelpReward}}, "TeamSendItem");
+    std::vector<ItemAmount> thanks;  // also without any he has helped
+    if (const int coins = needs.access.config->HelpReward; coins > 0)
+        thanks.push_back({economy::InventoryItem::Coin, coins});
+    co_return needs.rewards.Grant(thanks, "TeamSendItem");
 }
 
 // ---- Boosters that others have given ----

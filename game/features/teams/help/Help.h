@@ -52,6 +52,7 @@ public:
         TeamCalls& calls;
         accounts::Inbox& inbox;
         economy::LivesManager& lives;
+        economy::InventoryService& inventory;
         RewardGiver& rewards;
         analytics::IAnalytics& analytics;
         persistence::UserSettings& settings;
@@ -60,7 +61,7 @@ public:
 
     int64_t SecondsLeft(HelpKind kind) const;  // until he may ask again
     void LimitPauses();                        // to what is configured now
-    bool IsInboxFull() const;
+    bool IsInboxFull() const;                  // of lives: he takes those first
 
     Routine<bool> Ask(HelpKind kind);
     Routine<RewardGiver::Granted> Give(Plea plea);   // what he gets for it; none if it failed

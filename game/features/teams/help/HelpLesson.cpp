@@ -25,8 +25,9 @@ Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
     needs.rows.IsHeld = true;
     OnExit release{[this] { needs.rows.IsHeld = false; }};
     co_await Frame{};  // the list has its place then
-    if (!list || !list->GetObject().IsActiveInHierarchy() || !list->Find(request)) co_return;
-    list->JumpTo(request);
+    if (!list || !list->GetObject().IsActiveInHierarchy()) co_return;
+    needs.rows.Wanted.Raise(request);
+    if (!list->Find(request)) co_return;
     const Handle entry(list->Find(request)->Get<PleaEntry>());
     auto& view = needs.assets.Create<BoosterHelpTutorialView>("TeamBoosterRequestsAssets/BoosterHelpTutorialView");
     view.PointAt(*entry->help);

@@ -1,12 +1,40 @@
 #include "game/features/teams/help/HelpSystem.h"
 
+#include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::teams {
 
 // ---- A request in the chat ----
+
+// What this build doesn't know is left out.
+static void ShowItems(const std::vector<Handle<UISprite>>& places, std::vector<std::string> items,
+                      const economy::InventoryService& inventory) {
+    std::erase_if(items, [&](auto& item) { return !inventory.DoesItemExist(item); });
+    for (size_t i = 0; i < places.size(); ++i) {
+        places[i]->GetObject().SetActive(i < items.size());
+        if (i < items.size()) economy::SetSpriteForItem(inventory, *places[i], items[i]);
+    }
+}
+
+static std::string InfoOf(const Plea& plea, bool isOwn, int reward) {
+    const bool isForLives = plea.Kind == HelpKind::Lives;
+    std::string info =
+        L::Get(isForLives ? "Each friend can send one life." : "The more friends help, the longer the boosters last.");
+    if (isOwn && isForLives) info += "\n" + L::Get("They arrive in the inbox.");
+    if (!isOwn && reward > 0)
+        info += "\n" + fmt::format(fmt::runtime(L::Get("You get {0} coins for helping.")), reward);
+    return info;
+}
+
+void PleaEntry::ToggleInfo(ui::UIEvent) {
+    engine::Object& box = *info->GetObject().Parent();
+    box.SetActive(!box.IsActive());
+}
 
 void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template& tierLook) {
     const MyTeam& mine = rules.needs.mine;
@@ -16,17 +44,19 @@ void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template
     if (dateLabel) dateLabel->SetText(AgeText(mine.SecondsSince(plea.CreatedAt)));
     const int helpers = static_cast<int>(plea.Helpers.size());
     bar->SetValue(static_cast<float>(helpers), plea.Amount);
-    if (helped) helped->SetText(std::to_string(helpers));
+    if (helped) helped->SetText(fmt::format("{}/{}", helpers, plea.Amount));
     bar->progressLabel->GetObject().SetActive(!helped);  // its tiers say it
     if (gift) gift->SetText(std::to_string(rules.needs.access.config->HelpReward));
-    if (help) ShowGiven(rules.HasGiven(plea));
+    if (help) ShowGiven(rules.HasGiven(plea), rules);
     if (claim) claim->SetGrayed(!plea.CanBeClaimed());
+    ShowItems(items, plea.Items, rules.needs.inventory);
+    info->SetText(InfoOf(plea, isOwn, rules.needs.access.config->HelpReward));
     ShowTiers(plea, isOwn, tierLook);
 }
 
-void PleaEntry::ShowGiven(bool isGiven) const {
+void PleaEntry::ShowGiven(bool isGiven, const Help& rules) const {
     help->SetGrayed(isGiven);
-    gift->GetObject().Parent()->SetActive(!isGiven);
+    gift->GetObject().Parent()->SetActive(!isGiven && rules.needs.access.config->HelpReward > 0);
 }
 
 void PleaEntry::ShowTiers(const Plea& plea, bool isOwn, const engine::Template& look) {
@@ -71,6 +101,15 @@ void HelpSystem::AddPleas(std::vector<ChatRow>& rows) {
         for (auto& request : needs.chat.BoosterRequests()) Add(rows, Plea::From(request));
 }
 
+// The tier that it reaches is marked as soon as the bar is there.
+Routine<> HelpSystem::ShowHelp(Handle<PleaEntry> entry, Plea plea) {
+    const int helpers = static_cast<int>(plea.Helpers.size());
+    entry->ShowGiven(true, help);
+    co_await entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f);
+    plea.Helpers.push_back(needs.mine.ProfileId());
+    if (entry) entry->Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));
+}
+
 // With the last help a request goes: its row stays until that has been seen.
 Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
     const auto thanks = co_await help.Give(plea);
@@ -83,14 +122,11 @@ Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
     economy::QuickRewardData coins;
     std::vector<Routine<>> both;
     if (entry) {
-        entry->ShowGiven(true);
-        const int helpers = static_cast<int>(plea.Helpers.size());
-        if (entry->helped) entry->helped->SetText(std::to_string(helpers + 1));
-        both.push_back(entry->bar->Animate(helpers, helpers + 1, plea.Amount, 0.4f));
+        both.push_back(ShowHelp(entry, plea));
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
-    both.push_back(needs.rewards.Show(thanks, std::move(coins)));
+    if (needs.access.config->HelpReward > 0) both.push_back(needs.rewards.Show(thanks, std::move(coins)));
     co_await FiberHelper::RunParallel(std::move(both));
 }
 
@@ -114,29 +150,49 @@ Routine<> HelpSystem::Claim(std::string plea, Help::Claims when) {
 Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind kind) {
     while (button) {
         const int64_t left = help.SecondsLeft(kind);
-        button->SetGrayed(left > 0);
+        button->SetGrayed(left > 0 || (kind == HelpKind::Lives && help.IsInboxFull()));
         button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", 0) : L::Get("Ask"));
         if (left == 0) co_return;
         co_await Wait{0.5f};
     }
 }
 
-Routine<> HelpSystem::Choose() {
+Routine<> HelpSystem::SayInboxFull() {
+    co_await needs.calls.Tell(L::Get("Inbox full"),
+                              L::Get("You need to claim lives from your inbox before making a new request."));
+}
+
+// A press on what can't be asked for now leaves the choice open.
+Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
     view.amount->SetText(std::to_string(needs.lives.LifeRegenerationMaxCount()));
     view.lives->SetActive(!IsHidden(HelpKind::Lives));
     view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests && !IsHidden(HelpKind::Boosters));
+    std::vector<std::string> items;
+    for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
+    ShowItems(view.items, std::move(items), needs.inventory);
     const Fiber lives(ShowPause(view.askForLives, HelpKind::Lives)),
         boosters(ShowPause(view.askForBoosters, HelpKind::Boosters));
-    const auto kind = co_await views::Ask<std::optional<HelpKind>>(
+    Fiber saying;
+    Event<> asksForLives, asksForBoosters;
+    const On livesPressed{view.LivesPressed, [&] {
+                              if (help.SecondsLeft(HelpKind::Lives) > 0) return;
+                              if (help.IsInboxFull())
+                                  saying.Start(SayInboxFull());
+                              else
+                                  asksForLives.Raise();
+                          }};
+    const On boostersPressed{view.BoostersPressed, [&] {
+                                 if (help.SecondsLeft(HelpKind::Boosters) == 0) asksForBoosters.Raise();
+                             }};
+    co_return co_await views::Ask<std::optional<HelpKind>>(
         needs.views, view,
-        {{view.LivesPressed, HelpKind::Lives}, {view.BoostersPressed, HelpKind::Boosters}, {view.ClosePressed, {}}});
-    if (!kind || help.SecondsLeft(*kind) > 0) co_return;
-    if (*kind == HelpKind::Lives && help.IsInboxFull()) {
-        co_await needs.calls.Tell(L::Get("Inbox full"),
-                                  L::Get("You need to claim lives from your inbox before making a new request."));
-        co_return;
-    }
+        {{asksForLives, HelpKind::Lives}, {asksForBoosters, HelpKind::Boosters}, {view.ClosePressed, {}}});
+}
+
+Routine<> HelpSystem::Choose() {
+    const auto kind = co_await ChooseKind();
+    if (!kind) co_return;
     for (auto& request : needs.chat.BoosterRequests()) {
         const Plea plea = Plea::From(request);
         if (*kind != HelpKind::Boosters || plea.By.Id != needs.mine.ProfileId() || !plea.CanBeClaimed()) continue;

@@ -22,11 +22,14 @@ public:
     FIELD() Handle<views::AnimatedProgressBar> bar;
     FIELD(0) Handle<UILabel> helped, gift;  // how many have, and what it brings
     FIELD(0) Handle<views::AnimatedButton> help, claim;
+    FIELD(0) std::vector<Handle<UISprite>> items;  // places for the boosters that it is about
+    FIELD() Handle<UILabel> info;                  // says what it is good for; a press on the row shows and hides it
+    HANDLER void ToggleInfo(ui::UIEvent);
     BUTTON(GiveHelp) Event<> HelpPressed;
     BUTTON(Claim) Event<> ClaimPressed;
 
     void Show(const Plea& plea, const Help& rules, const engine::Template& tierLook);
-    void ShowGiven(bool isGiven) const;  // by the player
+    void ShowGiven(bool isGiven, const Help& rules) const;  // by the player
     std::vector<On> presses;
 
 private:
@@ -38,6 +41,7 @@ class COMPONENT() RequestSelectorView : public views::UIView {
 public:
     FIELD() Handle<UILabel> amount;  // of lives
     FIELD() Handle<engine::Object> lives, boosters;
+    FIELD() std::vector<Handle<UISprite>> items;  // places for the boosters that one gets
     FIELD() Handle<views::AnimatedButton> askForLives, askForBoosters;
     BUTTON(AskForLives) Event<> LivesPressed;
     BUTTON(AskForBoosters) Event<> BoostersPressed;
@@ -55,14 +59,15 @@ struct HelpSystem : composition::SystemComposer {
         ChatRows& rows;
         accounts::Inbox& inbox;
         economy::LivesManager& lives;
+        economy::InventoryService& inventory;
         RewardGiver& rewards;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
         persistence::UserSettings& settings;
         ILocalStorage& storage;
     } needs;
-    PROVIDES Help help{{needs.access, needs.mine, needs.calls, needs.inbox, needs.lives, needs.rewards, needs.analytics,
-                        needs.settings, needs.storage}};
+    PROVIDES Help help{{needs.access, needs.mine, needs.calls, needs.inbox, needs.lives, needs.inventory, needs.rewards,
+                        needs.analytics, needs.settings, needs.storage}};
     Fiber action;
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); }); }};
@@ -83,8 +88,11 @@ private:
     void AddPleas(std::vector<ChatRow>& rows);
     void Add(std::vector<ChatRow>& rows, Plea plea);
     Routine<> Choose();
+    Routine<std::optional<HelpKind>> ChooseKind();
     Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
+    Routine<> SayInboxFull();
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
+    Routine<> ShowHelp(Handle<PleaEntry> entry, Plea plea);
     Routine<> SayWhyNot();  // he can't claim
     Routine<> Claim(std::string plea, Help::Claims when = Help::Claims::NowPressed);
 };

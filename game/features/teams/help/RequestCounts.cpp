@@ -1,0 +1,50 @@
+#include "game/features/teams/help/RequestCounts.h"
+
+#include "game/features/teams/help/Help.h"
+#include "game/features/teams/help/LevelHelp.h"
+
+namespace features::teams {
+
+// Those who have helped are named in different ways.
+static bool HasHelped(const std::string& me, const std::vector<backend::ReceivedItemsDTO>& helpers) {
+    return std::ranges::count(helpers, me, &backend::ReceivedItemsDTO::Sender) > 0;
+}
+template <class T> static int Count(const std::vector<T>& requests, const std::string& me, bool own, auto fits) {
+    return static_cast<int>(std::ranges::count_if(requests, [&](const T& request) {
+        return (request.Profile && request.Profile->Id == me) == own && fits(request);
+    }));
+}
+
+bool RequestCounts::IsBoostersRequestComplete() const {
+    for (auto& request : chat.BoosterRequests())
+        if (request.Profile && request.Profile->Id == mine.ProfileId())
+            return Plea::From(request).Amount == static_cast<int>(request.ReceivedItems.size());
+    return false;
+}
+
+int RequestCounts::BoostersToClaim() const {
+    return Count(chat.BoosterRequests(), mine.ProfileId(), true,
+                 [](auto& request) { return Plea::From(request).CanBeClaimed(); });
+}
+int RequestCounts::LivesToClaim() const {
+    return Count(chat.LifeRequests(), mine.ProfileId(), true,
+                 [](auto& request) { return !request.ReceivedLives.empty(); });
+}
+int RequestCounts::LivesToGive() const {
+    const std::string& me = mine.ProfileId();
+    return Count(chat.LifeRequests(), me, false, [&](auto& request) { return !HasHelped(me, request.ReceivedLives); });
+}
+int RequestCounts::BoostersToGive() const {
+    const std::string& me = mine.ProfileId();
+    return Count(chat.BoosterRequests(), me, false,
+                 [&](auto& request) { return !HasHelped(me, request.ReceivedItems); });
+}
+int RequestCounts::LevelsToTry() const {
+    const std::string& me = mine.ProfileId();
+    return Count(chat.LevelRequests(), me, false, [&](auto& request) {
+        return !IsPassed(request) &&
+               std::ranges::none_of(request.Helpers, [&](auto& one) { return one.Profile && one.Profile->Id == me; });
+    });
+}
+
+}  // namespace features::teams
