@@ -16,6 +16,7 @@ public:
     std::map<std::string, std::function<Json(const Json& parameters)>> answers;          // by endpoint
     std::function<Json(const std::string& endpoint, const Json& parameters)> otherwise;  // answers all else
     std::vector<CloudRequest> asked;
+    float secondsToAnswer = 0;  // the service acts at once, and the game hears of it so much later
 
     template <class Parameters, class Result>
     void Answer(Endpoint<Parameters, Result> endpoint, std::type_identity_t<Result> result) {
@@ -31,6 +32,7 @@ protected:
             co_return ReplyStatus{ReturnCode::ClientConnectionError, "No network"};
         const Json result = answer == answers.end() ? otherwise(request.endpoint, request.parameters)
                                                     : answer->second(request.parameters);
+        if (secondsToAnswer > 0) co_await Wait{secondsToAnswer};
         const ReplyStatus status = ReadStatus(result);
         request.read(result);
         OnHeadersReceived.Raise(status, request.endpoint);

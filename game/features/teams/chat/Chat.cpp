@@ -18,8 +18,8 @@ static DateTime TimeOf(const ChatMessageDTO& message) {
     return DateTime::ParseAny(message.CreatedAt).value_or(DateTime());
 }
 
-Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage,
-           ConfigurationService& configuration, analytics::IAnalytics& analytics)
+Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::ProfileAccess& profiles,
+           ILocalStorage& storage, ConfigurationService& configuration, analytics::IAnalytics& analytics)
     : backend(backend),
       mine(mine),
       calls(calls),
@@ -28,12 +28,25 @@ Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStor
       reported(reportedIds.Load()),
       filter(configuration.GetConfiguration<TeamChatFilterConfig>()),
       analytics(analytics),
-      moved(mine.Moved, [this] {
-          messages.clear();
-          latest = {};
-          fetching.Terminate();
-          Updated.Raise();
-      }) {}
+      moved(mine.Moved,
+            [this] {
+                messages.clear();
+                latest = {};
+                unsaid.clear();
+                fetching.Terminate();
+                Updated.Raise();
+            }),
+      renamed(profiles.ProfileUpdated,
+              [this, &profiles] {
+                  const accounts::Profile& me = profiles.GetLocalProfile();
+                  const backend::ProfileDTO now{
+                      .Id = me.Id,
+                      .UserName = me.Name,
+                      .Avatar = backend::AvatarDTO{me.Avatar.Type, me.Avatar.Id, me.Avatar.Features}};
+                  Rename({{me.Id, &now}});
+                  Updated.Raise();
+              }),
+      configured(configuration.ConfigurationUpdated, [this] { Updated.Raise(); }) {}
 
 void Chat::SetOpen(bool open) {
     isOpen = open;
@@ -49,48 +62,78 @@ void Chat::SetRead(bool now) {
 }
 
 void Chat::NoteRead() {
-    if (isRead && HasNews()) read.Save({messages.back().Id});
+    if (!isRead || !HasNews()) return;
+    read.Save({messages.back().Id});
+    WasRead.Raise();
 }
-bool Chat::HasNews() const { return !messages.empty() && messages.back().Id != read.Load().Id; }
 
+bool Chat::HasNews() const {
+    const std::string last = read.Load().Id;
+    for (auto& message : messages | std::views::reverse) {
+        if (message.Id == last) return false;
+        if (!IsHidden(message)) return true;
+    }
+    return false;
+}
+
+// An answer may take longer than the pause between two questions.
 Routine<> Chat::Poll() {
     constexpr double whileRead = 5, whileOpen = 60;
     while (true) {
-        if (Clock::RealTime() > asked + (isRead ? whileRead : whileOpen)) Ask();
+        if (fetching.IsTerminated() && Clock::RealTime() > asked + (isRead ? whileRead : whileOpen)) Ask();
         co_await Frame{};
     }
 }
 
 void Chat::Ask() {
-    asked = Clock::RealTime();
-    if (mine.IsMember()) fetching.Start(Fetch());
+    isDue = true;
+    if (mine.IsMember() && fetching.IsTerminated()) fetching.Start(Fetch());
 }
 
 Routine<> Chat::Fetch() {
-    backend::GetTeamChatParameters since;
-    if (!messages.empty()) {
-        since.LastReceivedMessageId = messages.back().Id;
-        since.LastReceivedMessageTimestamp = messages.back().CreatedAt;
+    while (std::exchange(isDue, false)) {
+        backend::GetTeamChatParameters since;
+        if (!messages.empty()) {
+            since.LastReceivedMessageId = messages.back().Id;
+            since.LastReceivedMessageTimestamp = messages.back().CreatedAt;
+        }
+        auto reply = co_await backend.Call(backend::GetTeamChat, since);
+        asked = Clock::RealTime();
+        if (reply.WasSuccessful())
+            Take(std::move(reply.result));
+        else if (reply.code == ReturnCode::NotAllowedOperation)  // he was removed
+            co_await mine.Synchronize();
     }
-    auto reply = co_await backend.Call(backend::GetTeamChat, since);
-    if (reply.WasSuccessful())
-        Take(std::move(reply.result));
-    else if (reply.code == ReturnCode::NotAllowedOperation)  // he was removed
-        co_await mine.Synchronize();
+}
+
+// Who has a new name or face has it in all that he has said.
+void Chat::Rename(const std::map<std::string, const backend::ProfileDTO*>& people) {
+    for (auto& message : messages)
+        if (const auto now = message.Sender ? people.find(message.Sender->Id) : people.end(); now != people.end())
+            message.Sender = *now->second;
 }
 
 void Chat::Take(backend::GetTeamChatResult answer) {
     constexpr size_t most = 1000;
     const bool isFull = answer.FullRefresh;
     auto words = std::exchange(answer.Messages, {});
-    const bool hasNews = isFull || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
+    const bool isUnsaid = !unsaid.empty() && saying.IsTerminated();
+    const bool hasNews =
+        isFull || isUnsaid || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
     const bool hasMoved = !isFull && std::ranges::count(words, "system", &ChatMessageDTO::Type) > 0;
     latest = std::move(answer);
     if (!hasNews) return;
     if (isFull) messages.clear();
+    std::map<std::string, const backend::ProfileDTO*> people;
     for (auto& message : words)
-        if (std::ranges::find(messages, message.Id, &ChatMessageDTO::Id) == messages.end())
+        if (message.Sender) people[message.Sender->Id] = &*message.Sender;
+    Rename(people);
+    for (auto& message : words) {
+        // It was heard, and only the answer got lost.
+        if (isUnsaid && message.Sender && message.Sender->Id == mine.ProfileId()) std::erase(unsaid, message.Text);
+        if (isFull || std::ranges::find(messages, message.Id, &ChatMessageDTO::Id) == messages.end())
             messages.push_back(std::move(message));
+    }
     std::ranges::stable_sort(messages, {}, TimeOf);
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     NoteRead();
@@ -98,14 +141,35 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     if (hasMoved) members.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(mine));
 }
 
-Routine<bool> Chat::Say(std::string text) {
+void Chat::Say(std::string text) {
+    unsaid.push_back(std::move(text));
+    if (saying.IsTerminated()) saying.Start(SayAll());
+}
+
+// One after the other. Whoever has left the window isn't asked whether to try again: his words wait for him.
+Routine<> Chat::SayAll() {
     const Failure failure{
         "Failed to send chat message. Please try again later.",
         {{ReturnCode::NotAllowedOperation, "Failed to send chat message. You're no longer part of this team."}}};
-    const auto reply =
-        co_await calls.Ask(backend::SendTeamChatMessage, {std::move(text)}, failure, TeamCalls::Wait::Silently);
+    while (!unsaid.empty()) {
+        const auto reply =
+            co_await backend.Call(backend::SendTeamChatMessage, {unsaid.front()}, backend::Priority::Interactive);
+        if (!reply.WasSuccessful()) {
+            if (isOpen && co_await calls.TryAgain(reply, failure)) continue;
+            break;
+        }
+        if (!unsaid.empty()) unsaid.pop_front();  // else he is in another team by now
+        Said.Raise();
+        Ask();
+    }
     Ask();
-    co_return reply.WasSuccessful();
+}
+
+std::string Chat::TakeUnsaid() {
+    if (!saying.IsTerminated()) return "";
+    const std::string words = fmt::format("{}", fmt::join(unsaid, " "));
+    unsaid.clear();
+    return words;
 }
 
 void Chat::Report(const ChatMessageDTO& message) {

@@ -5,6 +5,7 @@
 //
 //     On news{chat.Updated, [this] { Refresh(chat.Messages()); }};
 //     chat.Ask();                                                                        // now, and nobody waits for it
+//     chat.Say("Good morning!");                                          // goes out by and by, also without the window
 
 #include "game/features/teams/team/TeamSystem.h"
 
@@ -35,20 +36,24 @@ struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
 
 class Chat {
 public:
-    Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, ILocalStorage& storage,
-         ConfigurationService& configuration, analytics::IAnalytics& analytics);
+    Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::ProfileAccess& profiles,
+         ILocalStorage& storage, ConfigurationService& configuration, analytics::IAnalytics& analytics);
 
     Event<> Updated;  // something is new
+    Event<> WasRead;  // all of it
 
     const std::vector<ChatMessageDTO>& Messages() const { return messages; }  // the oldest first
     const std::vector<backend::LivesRequestDTO>& LifeRequests() const { return latest.LifeRequests; }
     const std::vector<backend::TierBoostersRequestDTO>& BoosterRequests() const { return latest.TierHelpRequests; }
+    const std::vector<backend::LevelHelpRequestDTO>& LevelRequests() const { return latest.LevelHelpRequests; }
     const std::vector<backend::TeamGiftDTO>& Gifts() const { return latest.ClaimableGifts; }
     int OnlineMembers() const { return latest.OnlineMembersCount; }
-    bool HasNews() const;  // since the chat was read last
+    bool HasNews() const;  // that the player may see, since the chat was read last
 
     void Ask();
-    Routine<bool> Say(std::string text);
+    void Say(std::string text);
+    Event<> Said;                                // the service has heard him
+    std::string TakeUnsaid();                    // what could not be sent: it goes back to where he wrote it
     void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }
@@ -60,7 +65,9 @@ public:
 private:
     Routine<> Fetch();
     Routine<> Poll();
+    Routine<> SayAll();
     void Take(backend::GetTeamChatResult answer);
+    void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
     void NoteRead();
 
     backend::Backend& backend;
@@ -81,8 +88,10 @@ private:
     backend::GetTeamChatResult latest;  // but for the messages
     double asked = 0;
     bool isOpen = false, isRead = false;
-    Fiber fetching, polling, members;
-    On moved;
+    bool isDue = false;  // to ask again, once the answer is there
+    std::deque<std::string> unsaid;
+    Fiber fetching, polling, members, saying;
+    On moved, renamed, configured;
 };
 
 // What is said in the team's own name: "Ann joined the team."

@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -33,10 +34,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
       calls(calls),
       content(*object->Get<ChatTabContent>()),
       popup(assets.Create<ReportChatMessagePopup>("TeamChatAssets/ReportChatMessagePopup")),
-      news(chat.Updated,
-           [this] {
-               if (!content.list->IsMoving() && !popup.GetObject().IsActive() && !this->others.IsHeld) Refresh();
-           }),
+      news(chat.Updated, [this] { following.Start(Follow()); }),
       write(content.WritePressed, [this] { BeginWriting(); }),
       written(content.form->Submit, [this](const std::string&) { Send(); }),
       cancelled(content.form->GetObject().Get<ui::KeyboardHandler>()->Cancelled,
@@ -44,9 +42,11 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
                     if (text.empty()) EndWriting();  // else it stays there, to be sent or gone on with
                 }),
       sent(content.SendPressed, [this] { Send(); }),
+      said(chat.Said, [this] { hasSpoken = true; }),
       asked(content.AskPressed, [this] { this->others.HelpWanted.Raise(); }),
-      wanted(others.Wanted, [this](const std::string& row) { content.list->JumpTo(row); }),
+      wanted(others.Wanted, [this](const std::string& row) { JumpTo(row); }),
       spoke(others.Spoke, [this] { hasSpoken = true; }),
+      older(content.list->StoppedMoving, [this] { ShowOlder(); }),
       pressed(content.list->EntryPressed, [this](const std::string& message, Object& row) { Press(message, row); }),
       reported(popup.ReportPressed, [this] { reporting.Start(Report()); }) {
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
@@ -62,15 +62,38 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
 }
 
 void ChatTab::Hidden() {
+    popup.Hide();
     EndWriting();
     chat.SetRead(false);
 }
 
-void ChatTab::Refresh() {
-    const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
+Routine<> ChatTab::Follow() {
+    while (content.list->IsMoving() || popup.GetObject().IsActive() || others.IsHeld) co_await Frame{};
+    if (content.list->IsAtBottom()) mostRows = rowsAtOnce;
+    Refresh();
+}
+
+void ChatTab::ShowOlder() {
+    if (!hasOlder || !content.list->IsAtTop()) return;
+    mostRows += rowsAtOnce;
+    Refresh();
+}
+
+void ChatTab::JumpTo(const std::string& row) {
+    if (!content.list->Find(row) && hasOlder) {
+        mostRows = chat.Messages().size() + rowsAtOnce;  // all
+        Refresh();
+    }
+    content.list->JumpTo(row);
+}
+
+// As many as may be shown, the oldest first.
+std::vector<ChatRow> ChatTab::NewestRows() {
     std::vector<ChatRow> all;
-    for (auto& message : chat.Messages()) {
+    hasOlder = false;
+    for (auto& message : chat.Messages() | std::views::reverse) {
         if (chat.IsHidden(message)) continue;
+        if ((hasOlder = all.size() == mostRows)) break;
         const bool isOwn = message.Sender && message.Sender->Id == mine.ProfileId();
         const char* look = message.Type == "system" ? "TeamChatAssets/ListEntries/SystemChatMessage"
                            : isOwn                  ? "TeamChatAssets/ListEntries/MyPlainChatMessage"
@@ -79,18 +102,30 @@ void ChatTab::Refresh() {
                        {message.Id, assets.GetTemplate(look),
                         [message, &mine = mine](Object& row, int) { row.Get<ChatEntry>()->Show(message, mine); }}});
     }
+    std::ranges::reverse(all);
     for (auto& add : others.Sources) add(all);
     std::ranges::stable_sort(all, {}, &ChatRow::CreatedAt);
+    hasOlder |= all.size() > mostRows;
+    if (all.size() > mostRows) all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(mostRows));
+    return all;
+}
+
+void ChatTab::Refresh() {
+    const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
     std::vector<views::ListRow> rows;
-    std::vector<std::string> ids;
-    for (auto& row : all) {
-        ids.push_back(row.Row.Id);
+    std::vector<std::string> fresh;  // since the last time
+    const std::string before = newest;
+    for (auto& row : NewestRows()) {
+        if (!before.empty() && row.CreatedAt > before) fresh.push_back(row.Row.Id);
+        newest = std::max(newest, row.CreatedAt);
         rows.push_back(std::move(row.Row));
     }
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
     if (seesNewest) content.list->JumpToBottom();
-    Greet(ids, seesNewest);
+    if (seesNewest && object->IsActive()) Greet(fresh);
+    if (!content.writing->IsActive() && Field().Typed().empty())
+        if (const std::string unsaid = chat.TakeUnsaid(); !unsaid.empty()) Field().SetText(unsaid);
     others.Shown.Raise(*content.list);
 }
 
@@ -102,15 +137,9 @@ static Routine<> PopUp(Handle<Object> row) {
 }
 
 // What comes in while he reads pops up, and is heard. All that was there when he came stays still.
-void ChatTab::Greet(const std::vector<std::string>& rows, bool areInSight) {
-    const bool hasJustCome = known.empty();
-    bool isHeard = false;
-    for (auto& id : rows) {
-        if (!known.insert(id).second || hasJustCome || !areInSight || !object->IsActive()) continue;
-        FiberCtrl::Pool.Run(PopUp(content.list->Find(id)), false);
-        isHeard = true;
-    }
-    if (isHeard) audio::Sounds::Play("Message");
+void ChatTab::Greet(const std::vector<std::string>& rows) {
+    for (auto& id : rows) FiberCtrl::Pool.Run(PopUp(content.list->Find(id)), false);
+    if (!rows.empty()) audio::Sounds::Play("Message");
 }
 
 // Only what others write has a button.
@@ -143,14 +172,10 @@ void ChatTab::EndWriting() {
 }
 
 void ChatTab::Send() {
-    std::string words = Field().Typed();
+    const std::string words = Field().Typed();
+    Field().SetText("");
     EndWriting();
-    if (words.empty() || !speaking.IsTerminated()) return;
-    speaking.Start([](this auto, ChatTab& tab, std::string words) -> Routine<> {
-        if (!co_await tab.chat.Say(std::move(words))) co_return;  // what he wrote stays in the field
-        tab.Field().SetText("");
-        tab.hasSpoken = true;
-    }(*this, std::move(words)));
+    if (const auto said = foundation::Trim(words); !said.empty()) chat.Say(std::string(said));
 }
 
 // ---- What it is part of ----

@@ -1,7 +1,7 @@
 #pragma once
 
-// The chat on screen. Its list is refreshed while the newest words are in sight, or when the player has said something
-// himself: nothing moves under his eyes.
+// The chat on screen. Nothing moves under the player's eyes: what comes in while he points at a row, or moves the list, is
+// shown once he is done. The list begins with the newest rows, and goes on with older ones when he has come to its top.
 
 #include "game/features/teams/chat/Chat.h"
 #include "game/features/teams/window/TeamWindow.h"
@@ -66,8 +66,13 @@ public:
     void Hidden() override;
 
 private:
+    static constexpr size_t rowsAtOnce = 150;
+    Routine<> Follow();  // as soon as nothing holds the list
     void Refresh();
-    void Greet(const std::vector<std::string>& rows, bool areInSight);
+    void ShowOlder();
+    void JumpTo(const std::string& row);
+    std::vector<ChatRow> NewestRows();
+    void Greet(const std::vector<std::string>& rows);
     void BeginWriting();
     void EndWriting();
     void Send();
@@ -84,9 +89,11 @@ private:
     ReportChatMessagePopup& popup;  // beside a message that was pressed
     std::string picked;
     bool hasSpoken = false;
-    std::set<std::string> known;  // rows that have been there before
-    Fiber speaking, reporting;
-    On news, write, written, cancelled, sent, asked, wanted, spoke, pressed, reported;
+    size_t mostRows = rowsAtOnce;
+    bool hasOlder = false;  // than those that are shown
+    std::string newest;     // time of the last row that was shown
+    Fiber following, reporting;
+    On news, write, written, cancelled, sent, said, asked, wanted, spoke, older, pressed, reported;
 };
 
 struct ChatSystem : composition::SystemComposer {
@@ -100,14 +107,16 @@ struct ChatSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         TeamWindow& window;
         views::TabFactoryRegistry& tabs;
+        accounts::ProfileAccess& profiles;
     } needs;
-    PROVIDES Chat chat{needs.backend, needs.mine, needs.calls, needs.storage, needs.configuration, needs.analytics};
+    PROVIDES Chat chat{needs.backend, needs.mine,          needs.calls,    needs.profiles,
+                       needs.storage, needs.configuration, needs.analytics};
     PROVIDES ChatRows rows;
     Handle<ChatTabButton> button;
     composition::Step registration{[this] { AddTab(); }};
     On opened{needs.window.Opened, [this] { chat.SetOpen(true); }};
     On closed{needs.window.Closed, [this] { chat.SetOpen(false); }};
-    On heard{chat.Updated, [this] { ShowNews(); }};
+    On heard{chat.Updated, [this] { ShowNews(); }}, read{chat.WasRead, [this] { ShowNews(); }};
 
 private:
     void AddTab();

@@ -1,6 +1,8 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
+#include "game/features/teams/rankings/Rankings.h"
+#include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/views/Backdrop.h"
 #include "service/Teams.h"
@@ -15,6 +17,7 @@ protected:
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
         chat = &game.Get<ChatSystem>().chat;
         mine = &game.Get<MyTeam>();
+        game.Get<RankingSystem>();
         game.Seconds(1);
         game.ShowMap();
     }
@@ -26,6 +29,10 @@ protected:
         Open();
         game.Play("tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent\nwait 1");
     }
+    void Say(const std::string& text, const std::string& who = "other-31") {
+        game.world->teams->Say(mine->Get().Id, who, "text", text, game.world->Now());
+    }
+    template <class T> T& Part() { return *game.View<TeamView>()->GetObject().FindBelow<T>(); }
     std::string Last() const { return chat->Messages().empty() ? "" : TextOf(chat->Messages().back()); }
 
     WorldGame game;
@@ -121,6 +128,118 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
 }
 
+TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
+    Join();
+    Say("Look at this!");
+    game.Seconds(6);
+    auto& list = *Part<ChatTabContent>().list;
+    const std::string read = chat->Messages().back().Id;
+    list.EntryPressed.Raise(read, *list.Find(read));
+    const auto& popup = Part<ReportChatMessagePopup>().GetObject();
+    ASSERT_TRUE(popup.IsActive());
+    Say("And at this!");
+    game.Seconds(6);
+    ASSERT_NE(chat->Messages().back().Id, read);
+    EXPECT_FALSE(list.Find(chat->Messages().back().Id));
+    game.Play("tap message\nwait 0.5");
+    EXPECT_FALSE(popup.IsActive()) << "it goes with any press";
+    EXPECT_TRUE(list.Find(chat->Messages().back().Id));
+
+    list.EntryPressed.Raise(read, *list.Find(read));
+    const auto& news = *game.Get<ChatSystem>().button->news;
+    game.Play("tap RankingTabButton(Clone)\nwait 1");
+    Say("Where are you?");
+    game.Seconds(62);
+    EXPECT_TRUE(news.IsActive());
+    game.Play("tap ChatTabButton(Clone)\nwait 1");
+    EXPECT_FALSE(news.IsActive()) << "he reads it";
+    EXPECT_FALSE(popup.IsActive());
+}
+
+TEST_F(TeamsTest, WhoeverHasANewNameHasItInAllThatHeSaid) {
+    Join();
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    ann.Ask(backend::JoinTeam, {mine->Get().Id});
+    ann.Ask(backend::SendTeamChatMessage, {"I am Ann"});
+    game.own.Ask(backend::SendTeamChatMessage, {"I am me"});
+    game.Seconds(6);
+    ann.Ask(backend::UpdateProfile, {.UserName = "Anna"});
+    ann.Ask(backend::SendTeamChatMessage, {"I am Anna"});
+    game.Seconds(6);
+    auto& profiles = game.Get<accounts::Account>().Profiles();
+    game.Wait(profiles.SetProfileInformation("Rose", profiles.GetLocalProfile().Avatar));
+    std::map<std::string, std::string> names;
+    for (auto& message : chat->Messages()) names[message.Text] = message.Sender->UserName;
+    EXPECT_EQ(names["I am Ann"], "Anna");
+    EXPECT_EQ(names["I am me"], "Rose");
+}
+
+TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
+    Join();
+    const auto teams = game.own.Ask(backend::GetTeamLeaderboard).Teams;
+    const auto other = std::ranges::find_if(teams, [&](auto& team) {
+        return team.Id != mine->Get().Id && team.Type == backend::TeamType::open && team.RequiredLevel == 0 &&
+               team.MembersCount < backend::mostTeamMembers;
+    });
+    ASSERT_NE(other, teams.end());
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.ShowTeam(other->Id));
+    game.Play("tap AboutOtherTeamView(Clone)/panel/info/join\ntap SwitchTeamView(Clone)/dialog/stay\nwait 1");
+    EXPECT_TRUE(game.View<AboutOtherTeamView>());
+    game.Play("tap AboutOtherTeamView(Clone)/panel/info/join\ntap SwitchTeamView(Clone)/dialog/switch\nwait 2");
+    EXPECT_FALSE(game.View<AboutOtherTeamView>());
+    EXPECT_EQ(mine->Get().Id, other->Id);
+}
+
+TEST_F(TeamsTest, WithoutALineNothingOfTheTeamStaysOverTheMap) {
+    WorldGame::Phone ann(game, "ann");
+    Open();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});
+    game.Wait(mine->Synchronize());
+    game.Play(R"(tap TeamView(Clone)/safe/head
+        tap AboutMyTeamView(Clone)/panel/info/owner/edit
+        tap EditView(Clone)/dialog/type/left
+        wait 1)");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    game.Play("tap EditView(Clone)/dialog/save\ntap BasicDialogView(Clone)/panel/second\nwait 2");
+    EXPECT_FALSE(game.View<EditView>());
+    EXPECT_FALSE(game.View<AboutMyTeamView>());
+    EXPECT_FALSE(game.View<TeamView>());
+    game.backend.otherwise = answers;
+}
+
+TEST_F(TeamsTest, WhoeverLogsInAgainIsStillInHisTeam) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    auto& account = game.Get<accounts::Account>();
+    account.Profiles().ClearCache();
+    account.LoggedOut.Raise();
+    EXPECT_FALSE(mine->IsMember());
+    account.LoggedIn.Raise();
+    game.Seconds(2);
+    EXPECT_TRUE(mine->IsMember());
+}
+
+TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(12);
+    game.Play(R"(tap TeamMapButton
+        until TeamView
+        tap RankingTabButton(Clone)
+        until LeaderboardTeamEntry
+        tap search
+        tap SearchView(Clone)/dialog/form/words
+        type Turtle
+        key return
+        until SearchTeamEntry
+        wait 1)");
+    EXPECT_TRUE(game.View<SearchView>()->GetObject().FindBelow<TeamEntry>()->join->IsButtonDisabled());
+    const auto team = game.own.Ask(backend::GetTeamLeaderboard).Teams.front();
+    game.Get<TeamWindow>().Do(game.Get<TeamWindow>().Join(team));
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_FALSE(mine->IsMember());
+}
+
 TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     Join();
     game.Seconds(20);
@@ -130,6 +249,10 @@ TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     EXPECT_FALSE(list.Find(last.Id));
     game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1]}})");
     for (auto& message : chat->Messages()) EXPECT_EQ(chat->IsHidden(message), message.Type != "system");
+    game.Play("tap RankingTabButton(Clone)\nwait 1");
+    Say("Nobody shall see this");
+    game.Seconds(62);
+    EXPECT_FALSE(chat->HasNews());
 }
 
 // Of this thread alone: others may have the machine meanwhile.
@@ -149,6 +272,24 @@ TEST_F(TeamsTest, ALongChatOpensAtOnce) {
     game.Play("tap TeamMapButton\nuntil ChatTabContent\nuntil OtherPlainChatMessage");
     EXPECT_EQ(chat->Messages().size(), 1000u);
     EXPECT_LT(BusyTime() - start, __has_feature(address_sanitizer) ? 3 : 0.3);
+    game.Seconds(1);
+
+    // It begins with the newest, and goes on with older ones at its top.
+    auto& list = *Part<ChatTabContent>().list;
+    const auto id = [&](size_t fromEnd) { return chat->Messages()[chat->Messages().size() - fromEnd].Id; };
+    ASSERT_TRUE(list.Find(id(100)));
+    EXPECT_FALSE(list.Find(id(200)));
+    std::string first = id(1);
+    for (size_t i = 1; i < 200 && list.Find(id(i)); ++i) first = id(i);
+    list.JumpTo(first);
+    game.Frames(2);
+    const float height = list.Find(first)->transform.Position().y;
+    list.StoppedMoving.Raise();
+    game.Frames(2);
+    EXPECT_TRUE(list.Find(id(200)));
+    EXPECT_NEAR(list.Find(first)->transform.Position().y, height, 0.01f);
+    game.Get<ChatRows>().Wanted.Raise(id(900));
+    EXPECT_TRUE(list.Find(id(900)));
 }
 
 TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {
