@@ -15,12 +15,24 @@ RankingTab::RankingTab(TeamWindow& window, Of what)
       window(window),
       what(what),
       content(*object->Get<RankingList>()),
+      popup(window.needs.assets.Create<InvitePlayerPopup>("TeamRankingsAssets/InvitePlayerPopup")),
       world(content.WorldPressed, [this] { Choose(true); }),
       home(content.HomePressed, [this] { Choose(false); }),
-      searched(content.SearchPressed, [this] { this->window.Do(SearchTeams(this->window)); }),
-      pressed(content.list->EntryPressed,
-              [this](const std::string& row, Object&) { this->window.Do(this->window.ShowTeam(teamOf[row])); }) {
+      searched(content.SearchPressed, [this] { this->window.Search(); }),
+      pressed(content.list->EntryPressed, [this](const std::string& row, Object& entry) { Press(row, entry); }),
+      invited(popup.InvitePressed, [this] { this->window.Do(this->window.joining.Invite(players[picked])); }),
+      team(popup.TeamPressed, [this] { ShowTeamOf(picked); }) {
+    popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
+    popup.GetObject().SetLayerBelow(object->layer);
+    popup.Hide();
     Choose(true);
+}
+
+void RankingTab::Press(const std::string& row, Object& pressed) {
+    const MyTeam& mine = window.needs.mine;
+    if (!mine.IsMember() || !players.contains(row) || teamOf[row] == mine.Get().Id) return ShowTeamOf(row);
+    picked = row;
+    popup.Toggle(*content.list, pressed);
 }
 
 void RankingTab::Choose(bool now) {
@@ -50,8 +62,8 @@ void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
     std::vector<views::ListRow> rows;
     const auto add = [&](const TeamDTO& team, bool isRanked) {
         teamOf[team.Id] = team.Id;
-        rows.push_back({team.Id, look, [team, isRanked, &mine](Object& row, int place) {
-                            row.Get<TeamEntry>()->Show(team, isRanked ? place + 1 : 0);
+        rows.push_back({team.Id, look, [team, isRanked, &mine, &assets = window.needs.assets](Object& row, int place) {
+                            row.Get<TeamEntry>()->Show(assets, team, isRanked ? place + 1 : 0);
                             row.Get<UISprite>()->SetSprite(team.Id == mine.Get().Id ? "ListRowActive" : "ListRow");
                         }});
     };
@@ -60,18 +72,19 @@ void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
     content.list->Refresh(std::move(rows));
 }
 
-void RankingTab::ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& players) {
+void RankingTab::ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& ranked) {
     const auto look = window.needs.assets.GetTemplate("TeamRankingsAssets/ListEntries/LeaderboardPlayerEntry");
     std::vector<views::ListRow> rows;
-    for (auto& player : players) {
+    for (auto& player : ranked) {
         if (!player.Profile || !player.Team) continue;
         teamOf[player.Profile->Id] = player.Team->Id;
+        players[player.Profile->Id] = *player.Profile;
         rows.push_back(
-            {player.Profile->Id, look,
-             [member = *player.Profile, team = player.Team->Name, &mine = window.needs.mine](Object& row, int place) {
+            {player.Profile->Id, look, [this, member = *player.Profile, team = *player.Team](Object& row, int place) {
                  auto& entry = *row.Get<MemberEntry>();
-                 entry.Show(member, "", place + 1, mine);
-                 accounts::ShowName(*entry.teamLabel, team);
+                 entry.Show(member, "", place + 1, window.needs.mine);
+                 ShowEmblem(window.needs.assets, *entry.emblem, team.Banner);
+                 accounts::ShowName(*entry.teamLabel, team.Name);
              }});
     }
     content.list->Refresh(std::move(rows));

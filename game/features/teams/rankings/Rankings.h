@@ -16,24 +16,37 @@ public:
     BUTTON(Search) Event<> SearchPressed;
 };
 
+// Beside a player of another team, for who is in one himself.
+class COMPONENT() InvitePlayerPopup : public views::PopupWidget {
+public:
+    BUTTON(InvitePlayer) Event<> InvitePressed;
+    BUTTON(ShowTeam) Event<> TeamPressed;
+};
+
 class RankingTab final : public views::TabContent {
 public:
     enum class Of { Teams, Players };
     RankingTab(TeamWindow& window, Of what);
+    void Hidden() override { popup.Hide(); }
 
 private:
     void Choose(bool isWorld);
     Routine<> Fetch();
     void ShowTeams(const std::vector<TeamDTO>& teams);
     void ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& players);
+    void Press(const std::string& row, Object& pressed);
+    void ShowTeamOf(const std::string& row) { window.Do(window.ShowTeam(teamOf[row])); }
 
     TeamWindow& window;
     const Of what;
     RankingList& content;
+    InvitePlayerPopup& popup;
     bool isWorld = true;
-    std::map<std::string, std::string> teamOf;  // by the row's id
+    std::map<std::string, std::string> teamOf;            // by the row's id
+    std::map<std::string, backend::TeamUserDTO> players;  // the same
+    std::string picked;
     Fiber fetching;
-    On world, home, searched, pressed;
+    On world, home, searched, pressed, invited, team;
 };
 
 struct RankingSystem : composition::SystemComposer {

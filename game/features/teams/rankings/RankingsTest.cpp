@@ -1,6 +1,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 
 #include "game/feature/testing/WorldGame.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 
@@ -18,12 +19,36 @@ TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
         until LeaderboardPlayerEntry
         wait 1
         tap LeaderboardPlayerEntry(Clone)
-        until AboutOtherTeamView)");
+        until AboutOtherTeamView
+        wait 1)");
     const auto teams = game.own.Ask(backend::GetTeamLeaderboard).Teams;
     ASSERT_GT(teams.size(), 20u);
     EXPECT_TRUE(std::ranges::is_sorted(teams, std::greater(), &TeamDTO::Score));
     for (auto& player : game.own.Ask(backend::GetTeamUserLeaderboard, {.Country = "DE"}).Profiles)
         EXPECT_EQ(player.Profile->Country, "DE");
+
+    // Whoever is in a team may invite those of others.
+    game.Play("tap AboutOtherTeamView(Clone)/panel/close\ngone AboutOtherTeamView");
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "[Coin] Ann"});
+    ann.Ask(backend::UpdateProfile,
+            {.PublicData = Json::Object{{"userProgression", Json::Object{{"progress", 9000}}}}});
+    ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.world->Travel(100);
+    game.Wait(game.Get<MyTeam>().Synchronize());
+    game.Play(R"(tap RankingTabButton(Clone)
+        tap TopPlayersTabButton(Clone)
+        until LeaderboardPlayerEntry
+        wait 1
+        tap LeaderboardPlayerEntry(Clone)
+        tap InvitePlayerPopup(Clone)/invite
+        wait 1)");
+    ASSERT_TRUE(game.View<views::BasicDialogView>());
+    EXPECT_FALSE(game.View<views::BasicDialogView>()->description->supportEncoding) << "names are names";
+    int invitations = 0;
+    for (auto& invite : ann.Ask(backend::GetInvitesToTeam).Invites) invitations += invite.Team->Name == "Busy Bees";
+    EXPECT_EQ(invitations, 1);
 }
 
 }  // namespace features::teams
