@@ -121,6 +121,7 @@ void AllowTutorials(bool allowed) {
     else
         askedBefore = allowed;
 }
+bool AreTutorialsAllowed() { return current ? current->AreAllowed() : askedBefore.value_or(true); }
 
 Tutorials::Tutorials(UIViewManager& views, persistence::UserSettings& settings, ILocalStorage& storage,
                      ConfigurationService& configuration, analytics::IAnalytics& analytics)

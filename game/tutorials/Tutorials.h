@@ -155,6 +155,7 @@ struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent 
 
 COMMAND("tutorials", "Lets tutorials over screens start, or no more: tutorials false") void AllowTutorials(
     bool allowed);
+bool AreTutorialsAllowed();  // also for lessons that a feature gives by itself
 
 // The way into the game: play, buy the first task with the star, play on. Pop-ups wait while a tutorial is on screen, and
 // then leave the player alone.

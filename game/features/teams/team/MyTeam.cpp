@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Levels.h"
 
 namespace features::teams {
 
@@ -15,7 +16,7 @@ MyTeam::MyTeam(backend::Backend& backend, accounts::Account& account, persistenc
       features(features),
       record(settings),
       stored(storage, "Team", "MyTeam"),
-      loggedOut(account.LoggedOut, [this] { Set({}); }) {
+      loggedOut(account.LoggedOut, [this] { Show({}); }) {  // his progress still knows it
     if (TeamDTO kept = stored.Load(); kept.Id == record->Id) team = std::move(kept);
 }
 
@@ -48,10 +49,14 @@ void MyTeam::TellStatus() const {
 }
 
 void MyTeam::Set(TeamDTO now) {
+    record->Id = now.Id;
+    record.Save();
+    Show(std::move(now));
+}
+
+void MyTeam::Show(TeamDTO now) {
     const bool isOther = team.Id != now.Id;
     team = std::move(now);
-    record->Id = team.Id;
-    record.Save();
     stored.Save(team);
     Changed.Raise();
     if (isOther) Moved.Raise();
@@ -59,6 +64,12 @@ void MyTeam::Set(TeamDTO now) {
 
 int LevelsWonBy(const backend::ProfileDTO& profile) {
     return static_cast<int>(profile.PublicData["userProgression"]["progress"].Int());
+}
+
+int LevelOf(const backend::ProfileDTO& profile) {
+    const auto levels = levelplay::LevelDatabaseCollection::GetLevelDatabase("Main");
+    const int next = LevelsWonBy(profile) + 1;
+    return levels ? std::clamp(next, 1, std::max(levels->NumberOfAvailableLevels(), 1)) : next;
 }
 
 accounts::Avatar AvatarOf(const backend::ProfileDTO& profile) { return accounts::ProfileData::From(profile).Avatar; }

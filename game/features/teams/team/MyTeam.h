@@ -74,6 +74,7 @@ public:
     void Set(TeamDTO now);
 
 private:
+    void Show(TeamDTO now);
     void TellStatus() const;
     backend::Backend& backend;
     accounts::Account& account;
@@ -94,6 +95,7 @@ struct TeamsAccess {
 };
 
 int LevelsWonBy(const backend::ProfileDTO& profile);
+int LevelOf(const backend::ProfileDTO& profile);  // as players count; who has won all is at the last one
 accounts::Avatar AvatarOf(const backend::ProfileDTO& profile);
 std::string MembersText(int count);        // 24/30
 std::string SeenText(int64_t secondsAgo);  // Today, This week …

@@ -48,6 +48,7 @@ public:
             if (reply.WasSuccessful() || !co_await TryAgain(reply, failure)) co_return reply;
         }
     }
+    Routine<bool> TryAgain(backend::ReplyStatus status, Failure failure);  // for who calls by himself; he is told why
     Routine<> Tell(std::string header, std::string message);
     Routine<bool> Confirm(std::string header, std::string message, std::string yes, std::string no);
 
@@ -62,7 +63,6 @@ private:
         co_return co_await backend.Call(endpoint, std::move(parameters), backend::Priority::Interactive);
     }
     void Begin();
-    Routine<bool> TryAgain(backend::ReplyStatus status, Failure failure);
 
     backend::Backend& backend;
     views::IViewPresentation& views;

@@ -43,6 +43,12 @@ struct TeamSystem : composition::SystemComposer {
     PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
     Fiber lookUp;
     On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp()); }};
+    On loggedIn{needs.account.LoggedIn, [this] {
+                    lookUp.Start([](this auto, TeamSystem& self) -> Routine<> {
+                        co_await self.needs.account.Profiles().Synchronize();  // who he is
+                        co_await self.myTeam.LookUp();
+                    }(*this));
+                }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(

@@ -63,7 +63,7 @@ void TeamEditor::SetLevel(int level) {
 }
 
 void TeamEditor::Show() {
-    ShowEmblem(*form.emblem, settings.Banner);
+    ShowEmblem(founding.needs.assets, *form.emblem, settings.Banner);
     form.typeLabel->SetText(L::Get(settings.Type == closedType ? "Closed" : "Open"));
     form.levelLabel->SetText(std::to_string(settings.RequiredLevel + 1));
     Changed.Raise();
@@ -81,7 +81,8 @@ TeamSettingsDTO TeamEditor::Settings() const {
 Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string current) {
     auto& view = needs.assets.Create<BannerSelectView>("TeamBannerAssets/BannerSelectView");
     const auto look = needs.assets.GetTemplate("TeamBannerAssets/BannerSelectorWidget");
-    const auto all = AllBanners();
+    std::vector<std::string> all;
+    for (auto& banner : BannersOf(needs.assets).banners) all.push_back(banner.id);
     if (chosen.empty()) chosen = all.front();
     std::vector<On> presses;
     std::vector<BannerCell*> cells;
@@ -92,7 +93,7 @@ Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string curr
     view.grid->BeginAdding();
     for (auto& banner : all) {
         auto& cell = look->Create<BannerCell>();
-        ShowEmblem(*cell.emblem, banner);
+        ShowEmblem(needs.assets, *cell.emblem, banner);
         cell.current->SetActive(banner == current);
         cells.push_back(&cell);
         presses.emplace_back(cell.GetObject().Get<ui::UIButton>()->Clicked, [&, banner](auto&) { select(banner); });
@@ -120,6 +121,13 @@ std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
     return "";
 }
 
+void Founding::Pay() {
+    const Order paid = order.Load();
+    order.Delete();
+    needs.inventory.Consume(economy::InventoryItem::Coin, std::min(paid.Price, needs.inventory.Coins()), "Team");
+    needs.analytics.LogEvent(TeamCreatedEvent(needs.mine.Get().Id, paid.Team));
+}
+
 Routine<> Founding::Found(TeamSettingsDTO team) {
     if (const std::string why = WhyNot(team); !why.empty()) {
         co_await needs.calls.Tell(L::Get("Error"), why);
@@ -132,10 +140,19 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
                           {{ReturnCode::InvalidOrMissingDataInBody, badName},
                            {ReturnCode::NotAllowedOperation, "You're already part of a team."},
                            {ReturnCode::ValidationError, "Team name is forbidden. Please try another name."}}};
+    team.Name = foundation::Trim(team.Name);
+    if (!order.Keep({team, needs.access.config->CostToCreate})) co_return;
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
+    if (reply.WasAnswered() && !reply.WasSuccessful()) order.Delete();
     if (!reply.WasSuccessful()) co_return;
-    needs.inventory.Consume(economy::InventoryItem::Coin, needs.access.config->CostToCreate, "Team");
-    needs.analytics.LogEvent(TeamCreatedEvent(reply.result.Team ? reply.result.Team->Id : "", team));
+    needs.mine.Set({.Type = team.Type == closedType ? backend::TeamType::closed : backend::TeamType::open,
+                    .Id = reply.result.Team.value_or(backend::CreatedDTO()).Id,
+                    .Name = team.Name,
+                    .Description = team.Description,
+                    .Banner = team.Banner,
+                    .RequiredLevel = team.RequiredLevel,
+                    .Owner = needs.mine.ProfileId(),
+                    .MembersCount = 1});
     co_await needs.mine.Synchronize();
 }
 
@@ -150,7 +167,7 @@ Routine<bool> Founding::Change(TeamSettingsDTO team) {
     co_return true;
 }
 
-Routine<> Founding::Edit() {
+Routine<bool> Founding::Edit() {
     const TeamDTO& team = needs.mine.Get();
     const TeamSettingsDTO before{.Name = team.Name,
                                  .Description = team.Description,
@@ -163,7 +180,10 @@ Routine<> Founding::Edit() {
         view.form->GetObject().Get<ui::InputFieldsForm>()->SetFieldValues({{"Words", team.Description}});
     TeamEditor editor(*view.form, before, *this);
     Fiber saving;
-    On close{view.ClosePressed, [&] { view.Close(); }};
+    const auto leave = [shown = Handle(view)] {
+        if (shown && !shown->IsClosing()) shown->Close();
+    };
+    const On close{view.ClosePressed, leave}, lost{needs.calls.ConnectionLost, leave}, moved{needs.mine.Moved, leave};
     On done{
         view.form->DonePressed, [&] {
             TeamSettingsDTO now = editor.Settings();
@@ -175,6 +195,7 @@ Routine<> Founding::Edit() {
             }(*this, std::move(now), view));
         }};
     co_await needs.views.ShowViewAndWait(view);
+    co_return !needs.mine.IsMember();
 }
 
 }  // namespace features::teams

@@ -8,6 +8,7 @@
 
 #include "game/features/teams/team/TeamSystem.h"
 #include "game/features/teams/window/TeamViews.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/ListPanels.h"
 
@@ -87,15 +88,29 @@ public:
         economy::InventoryService& inventory;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
     } needs;
 
     Routine<> Found(TeamSettingsDTO team);
-    Routine<> Edit();                                                            // the player's own
+    Routine<bool> Edit();                                                        // the player's own; true if it is gone
     Routine<std::string> ChooseBanner(std::string chosen, std::string current);  // empty: none
     LevelSteps Levels() const;
     std::string WhyNot(const TeamSettingsDTO& team) const;  // empty: it can be founded
 
+    // What he is about to pay for. The service may have founded it though he never heard of it; then he pays once the game
+    // has learned that it is his.
+    struct Order {
+        KEY("team") TeamSettingsDTO Team;
+        KEY("price") int Price = 0;
+    };
+    const persistence::PlayersRecord<Order> order{needs.settings, needs.storage, "Team", "Founding"};
+    On learned{needs.mine.Changed, [this] {
+                   if (needs.mine.IsOwner() && order.Load().Team.Name == needs.mine.Get().Name) Pay();
+               }};
+
 private:
+    void Pay();
     Routine<bool> Change(TeamSettingsDTO team);
 };
 

@@ -64,7 +64,7 @@ TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
     EXPECT_EQ(inventory.Coins(), 200);
     EXPECT_TRUE(mine.IsOwner());
     EXPECT_EQ(mine.Get().Name, "Busy Bees!");
-    EXPECT_EQ(mine.Get().Banner, AllBanners().front());
+    EXPECT_EQ(mine.Get().Banner, BannersOf(game.Get<TeamAssets>()).banners.front().id);
     const auto told = *game.Get<analytics::Analytics>().Last("teamCreated");
     EXPECT_EQ(told["TeamName"].Text(), "Busy Bees!");
     EXPECT_EQ(told["LevelRequirement"].Int(), 20) << "as the player counts";

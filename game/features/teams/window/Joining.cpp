@@ -21,6 +21,7 @@ static Failure JoinFailure() {
              {levelTooLow, tooLow},
              {askedBefore,
               "You already tried to join this team. Please wait for the owner of the team to respond to your request."},
+             {removedBefore, "The owner has removed you from this team. You can come back after a week."},
              {tooManyTeams,
               "You've joined too many teams during the past 24 hours. Please wait a bit before trying to join another "
               "team."}}};
@@ -29,14 +30,20 @@ static Failure JoinFailure() {
 Routine<bool> Joining::AskToSwitch(TeamDTO team) {
     if (!mine.IsMember()) co_return true;
     auto& view = assets.Create<SwitchTeamView>("TeamMainAssets/Views/SwitchTeamView");
-    ShowEmblem(*view.from, mine.Get().Banner);
-    ShowEmblem(*view.to, team.Banner);
+    ShowEmblem(assets, *view.from, mine.Get().Banner);
+    ShowEmblem(assets, *view.to, team.Banner);
     accounts::ShowName(*view.fromName, mine.Get().Name);
     accounts::ShowName(*view.toName, team.Name);
     co_return co_await views::Ask<bool>(views, view, {{view.YesPressed, true}, {view.NoPressed, false}});
 }
 
 Routine<bool> Joining::Join(TeamDTO team) {
+    if (!access.IsUnlocked()) {
+        co_await calls.Tell(L::Get("Too low level"),
+                            fmt::format(fmt::runtime(L::Get("Reach level {0} to become part of a team!")),
+                                        access.config->UnlockedLevel + 1));
+        co_return false;
+    }
     const bool isClosed = team.Type == backend::TeamType::closed;
     const Json progress = account.Profiles().CreatePublicData();  // of now: the profile may be older
     if (progress["userProgression"]["progress"].Int() < team.RequiredLevel) {
@@ -52,28 +59,44 @@ Routine<bool> Joining::Join(TeamDTO team) {
     }
     if (!co_await AskToSwitch(team)) co_return false;
     if (mine.IsMember() && !co_await Leave()) co_return false;
-    if (isClosed) {
-        co_await AskToBeLetIn(std::move(team));
+    if (isClosed) co_return co_await AskToBeLetIn(std::move(team));
+    const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
+    if (!reply.WasSuccessful()) {
+        if (reply.WasAnswered()) co_await mine.Synchronize();  // he may be in a team without having heard of it
         co_return false;
     }
-    const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
-    if (!reply.WasSuccessful()) co_return false;
     analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount + 1, mine.ProfileId()});
+    mine.Set(team);  // also if the line breaks now
     co_await mine.Synchronize();
     co_return true;
 }
 
-Routine<> Joining::AskToBeLetIn(TeamDTO team) {
+Routine<bool> Joining::AskToBeLetIn(TeamDTO team) {
     if (!co_await calls.Confirm(L::Get("Closed team"),
                                 Fill("{0} is a closed team. Do you want to request to join?", team.Name), L::Get("Yes"),
                                 L::Get("No")))
-        co_return;
+        co_return false;
     const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, JoinFailure());
-    if (!reply.WasSuccessful()) co_return;
+    if (!reply.WasSuccessful()) co_return false;
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(
         L::Get("Request sent"),
         Fill("Your request to join {0} was sent. You need to wait for the owner to accept you.", team.Name));
+    co_return true;
+}
+
+Routine<> Joining::Invite(backend::ProfileDTO somebody) {
+    const TeamDTO team = mine.Get();
+    if (LevelsWonBy(somebody) < team.RequiredLevel) {
+        co_await calls.Tell(L::Get("Error"), L::Get("Your friend is not at a high enough level to join your team."));
+        co_return;
+    }
+    const Failure failure{"Failed to invite friend. Please try again later.",
+                          {{levelTooLow, "Your friend is not at a high enough level to join your team."},
+                           {removedBefore, "This player was removed from your team, and can come back after a week."}}};
+    if (!(co_await calls.Ask(backend::CreateInviteToTeam, {somebody.Id}, failure)).WasSuccessful()) co_return;
+    analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "INVITE", somebody.Id});
+    co_await calls.Tell(L::Get("Invitation sent"), Fill("{0} finds it in the inbox.", somebody.UserName));
 }
 
 Routine<bool> Joining::Leave() {

@@ -26,18 +26,26 @@ struct EVENT("teamLeft", "Teams") TeamLeftEvent : TeamEventBase {
 
 class Joining {
 public:
-    Joining(MyTeam& mine, TeamCalls& calls, TeamAssets& assets, accounts::Account& account,
+    Joining(MyTeam& mine, TeamsAccess& access, TeamCalls& calls, TeamAssets& assets, accounts::Account& account,
             views::IViewPresentation& views, analytics::IAnalytics& analytics)
-        : mine(mine), calls(calls), assets(assets), account(account), views(views), analytics(analytics) {}
+        : mine(mine),
+          access(access),
+          calls(calls),
+          assets(assets),
+          account(account),
+          views(views),
+          analytics(analytics) {}
 
-    Routine<bool> Join(TeamDTO team);         // true if he is in it now; a closed one he can only ask
-    Routine<bool> Leave();                    // nothing is asked before
-    Routine<bool> AskToSwitch(TeamDTO team);  // true if he is in none
+    Routine<bool> Join(TeamDTO team);                // true if he is in it now, or has asked a closed one
+    Routine<> Invite(backend::ProfileDTO somebody);  // into the player's team
+    Routine<bool> Leave();                           // nothing is asked before
+    Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
 
 private:
-    Routine<> AskToBeLetIn(TeamDTO team);
+    Routine<bool> AskToBeLetIn(TeamDTO team);
 
     MyTeam& mine;
+    TeamsAccess& access;
     TeamCalls& calls;
     TeamAssets& assets;
     accounts::Account& account;

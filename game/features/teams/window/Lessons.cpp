@@ -1,6 +1,33 @@
 #include "game/features/teams/window/Lessons.h"
 
+#include "engine/base/Clock.h"
+#include "game/ui/Sprite.h"
+
 namespace features::teams {
+
+Routine<> TutorialView::AnimateIn() {
+    const Handle box = messageBox;
+    box->SetActive(false);
+    co_await UIView::AnimateIn();
+    if (box) box->SetActive(true);
+}
+
+Routine<> TutorialView::AnimateOut() {
+    messageBox->SetActive(false);
+    co_await UIView::AnimateOut();
+}
+
+Routine<> SpriteColorViewAnimator::Fade(engine::Color from, engine::Color to) {
+    const Handle<UISprite> sprite = GetObject().Get<UISprite>();
+    const engine::Curve curve = animationCurve;
+    const float duration = curve.Length();
+    for (float elapsed = 0; sprite; elapsed += engine::Clock::FrameTime()) {
+        const float part = elapsed < duration ? std::clamp(curve.Evaluate(elapsed), 0.0f, 1.0f) : 1;
+        sprite->SetColor(engine::Mix(from, to, part));
+        if (elapsed >= duration) co_return;
+        co_await Frame{};
+    }
+}
 
 Routine<> TeamLessons::Teach(std::string tab) {
     static const std::map<std::string, std::string> looks{

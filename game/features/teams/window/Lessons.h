@@ -3,12 +3,28 @@
 // Says what a tab is good for, when the player sees it first.
 
 #include "game/features/teams/window/TeamWindow.h"
+#include "game/tutorials/Tutorials.h"
 
 namespace features::teams {
 
 class COMPONENT() TutorialView : public views::UIView {
 public:
+    FIELD() Handle<engine::Object> messageBox;  // comes once the rest is there, and goes first
     BUTTON(ContinueButtonPressed) Event<> ContinuePressed;
+    Routine<> AnimateIn() override;
+    Routine<> AnimateOut() override;
+};
+
+// Fades the sprite beside it while the view comes, and back while it goes.
+class COMPONENT() REQUIRES(ui::UISprite) SpriteColorViewAnimator : public views::UIViewAnimator {
+public:
+    FIELD() engine::Color startColor, endColor;
+    FIELD() engine::Curve animationCurve;  // over seconds, until its last key
+    Routine<> AnimateIn() override { return Fade(startColor, endColor); }
+    Routine<> AnimateOut() override { return Fade(endColor, startColor); }
+
+private:
+    Routine<> Fade(engine::Color from, engine::Color to);
 };
 
 struct TeamLessons : composition::SystemComposer {
@@ -25,7 +41,8 @@ struct TeamLessons : composition::SystemComposer {
     const persistence::DeviceRecord<Completed> completed{needs.storage, "Team", "CompletedTutorials"};
     Fiber lesson;
     On shown{needs.tabs.TabContentShown, [this](const std::string& tab) {
-                 if (lesson.IsTerminated() && needs.access.IsUnlocked()) lesson.Start(Teach(tab));
+                 if (lesson.IsTerminated() && needs.access.IsUnlocked() && tutorials::AreTutorialsAllowed())
+                     lesson.Start(Teach(tab));
              }};
 
 private:

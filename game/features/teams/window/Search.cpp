@@ -8,7 +8,7 @@ namespace features::teams {
 
 static constexpr size_t fewestLetters = 3;
 
-static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::string words, Fiber& about) {
+static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::string words) {
     constexpr int most = 100;
     view->info->SetText("");
     view->list->ShowLoadingGraphics();
@@ -20,19 +20,18 @@ static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::stri
     view->list->HideLoadingGraphics();
     if (reply.result.Teams.empty()) view->info->SetText(L::Get("There is no such team."));
     window.ShowTeams(*view->list, reply.result.Teams, "TeamMainAssets/ListEntries/SearchTeamEntry",
-                     [&window, &about](const TeamDTO& team) {
-                         if (about.IsTerminated()) about.Start(window.Join(team));
-                     });
+                     [&window](const TeamDTO& team) { window.Do(window.Join(team)); });
 }
 
+// What is pressed here runs in the window: joining another team closes this view half-way.
 Routine<> SearchTeams(TeamWindow& window) {
     auto& view = window.needs.assets.Create<SearchView>("TeamMainAssets/Views/SearchView");
-    Fiber searching, about;
+    Fiber searching;
     auto words = [&] { return view.form->fields.at(0)->Typed(); };
     auto check = [&] { view.search->SetDisabled(engine::ToUtf16(words()).size() < fewestLetters); };
     auto search = [&] {
         if (engine::ToUtf16(words()).size() >= fewestLetters && searching.IsTerminated())
-            searching.Start(FillList(window, view, words(), about));
+            searching.Start(FillList(window, view, words()));
     };
     auto close = [&] {
         if (!view.IsClosing()) view.Close();
@@ -41,9 +40,8 @@ Routine<> SearchTeams(TeamWindow& window) {
     const On typed{view.form->InputChanged, [&](const std::string&) { check(); }};
     const On submitted{view.form->Submit, [&](const std::string&) { search(); }};
     const On searched{view.SearchPressed, search};
-    const On pressed{view.list->EntryPressed, [&](const std::string& team, Object&) {
-                         if (about.IsTerminated()) about.Start(window.ShowTeam(team));
-                     }};
+    const On pressed{view.list->EntryPressed,
+                     [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};
     const On closed{view.ClosePressed, close}, moved{window.needs.mine.Moved, close},
         lost{window.needs.calls.ConnectionLost, close};
     co_await window.needs.views.ShowViewAndWait(view);

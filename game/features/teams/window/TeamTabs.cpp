@@ -12,7 +12,7 @@ JoinTab::JoinTab(TeamWindow& window)
       window(window),
       content(*object->Get<JoinTabContent>()),
       refreshed(content.RefreshPressed, [this] { refreshing.Start(Refresh()); }),
-      searched(content.SearchPressed, [this] { this->window.Do(SearchTeams(this->window)); }),
+      searched(content.SearchPressed, [this] { this->window.Search(); }),
       pressed(content.list->EntryPressed,
               [this](const std::string& team, Object&) { this->window.Do(this->window.ShowTeam(team)); }) {
     refreshing.Start(Refresh());

@@ -53,6 +53,7 @@ class OverviewTab final : public views::TabContent {
 public:
     explicit OverviewTab(TeamWindow& window);
     void Shown() override;
+    void Hidden() override { popup.Hide(); }
 
 private:
     void Refresh();

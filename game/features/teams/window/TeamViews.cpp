@@ -7,16 +7,6 @@
 
 namespace features::teams {
 
-static constexpr std::array banners{"Rose",  "Sunflower", "Bee",    "Ladybird", "Butterfly", "Mushroom",
-                                    "Tulip", "Snail",     "Carrot", "Moon",     "Can",       "Tools"};
-
-std::vector<std::string> AllBanners() { return {banners.begin(), banners.end()}; }
-
-void ShowEmblem(UISprite& sprite, const std::string& banner) {
-    const bool isKnown = std::ranges::count(banners, banner) > 0;
-    sprite.SetSprite("Emblem" + (isKnown ? banner : "None"));
-}
-
 static void ShowRank(const Handle<UILabel>& label, const Handle<UISprite>& medal, int rank) {
     constexpr int medals = 3;
     if (label) label->SetText(rank > 0 ? std::to_string(rank) : "--");
@@ -29,9 +19,9 @@ static void Set(const Handle<UILabel>& label, const std::string& text) {
     if (label) label->SetText(text);
 }
 
-void TeamEntry::Show(const TeamDTO& team, int rank) {
+void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
     constexpr int mostCharacters = 120;
-    if (emblem) ShowEmblem(*emblem, team.Banner);
+    if (emblem) ShowEmblem(assets, *emblem, team.Banner);
     if (nameLabel) accounts::ShowName(*nameLabel, team.Name);
     Set(wordsLabel, accounts::LineToShow(team.Description, mostCharacters));
     Set(membersLabel, MembersText(team.MembersCount));
@@ -45,7 +35,7 @@ void TeamEntry::Show(const TeamDTO& team, int rank) {
 void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine) {
     if (face) face->Show(AvatarOf(member));
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
-    const std::string level = fmt::format(fmt::runtime(L::Get("Level {0}")), LevelsWonBy(member) + 1);
+    const std::string level = fmt::format(fmt::runtime(L::Get("Level {0}")), LevelOf(member));
     Set(seenLabel, fmt::format("{} · {}", level, SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(helpsLabel, L::FormatNumber(member.Helps));
     Set(scoreLabel, L::FormatNumber(member.Score));

@@ -4,7 +4,7 @@
 // TeamAssets. Names and words come from other players, so they are shown as text and nothing else.
 
 #include "game/accounts/Portraits.h"
-#include "game/features/teams/team/MyTeam.h"
+#include "game/features/teams/window/Banners.h"
 #include "game/views/Buttons.h"
 #include "game/views/ListWidget.h"
 
@@ -13,10 +13,6 @@ namespace features::teams {
 using engine::Component;
 using ui::UILabel;
 using ui::UISprite;
-
-// The picture by which a team is known; one that is not there is an empty shield.
-void ShowEmblem(UISprite& sprite, const std::string& banner);
-std::vector<std::string> AllBanners();
 
 // A row of a list, and the team's own card. What a template lacks is left out.
 class COMPONENT() REQUIRES(ui::UIElement) TeamEntry : public Component {
@@ -28,7 +24,7 @@ public:
     FIELD(0) Handle<views::AnimatedButton> join;
     std::function<void()> joins;
 
-    void Show(const TeamDTO& team, int rank = 0);  // 0: none
+    void Show(const TeamAssets& assets, const TeamDTO& team, int rank = 0);  // 0: none
     HANDLER void JoinTeam(ui::UIEvent) {
         if (joins) joins();
     }
@@ -38,15 +34,15 @@ class COMPONENT() REQUIRES(ui::UIElement) MemberEntry : public Component {
 public:
     FIELD(0) Handle<accounts::UserImageWidget> face;
     FIELD(0) Handle<UILabel> nameLabel, seenLabel, helpsLabel, scoreLabel, rankLabel, teamLabel;
-    FIELD(0) Handle<UISprite> medal;
-    FIELD(0) Handle<engine::Object> crown;  // of the owner
+    FIELD(0) Handle<UISprite> medal, emblem;  // of his team
+    FIELD(0) Handle<engine::Object> crown;    // of the owner
     void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);
 };
 
 class COMPONENT() TeamView : public views::UIView {
 public:
-    FIELD() Handle<TeamEntry> head;
-    FIELD() Handle<engine::Object> ownTeam, anyTeam;  // what is above the tabs: his team, or none yet
+    FIELD() Handle<TeamEntry> head;         // above the tabs: his team,
+    FIELD() Handle<engine::Object> titles;  // or what the open tab is about, each named after one
     FIELD() Handle<engine::Object> tabs;
     BUTTON(Dismiss) Event<> ClosePressed;
     BUTTON(ShowTeam) Event<> AboutPressed;

@@ -1,6 +1,7 @@
 #include "game/features/teams/window/TeamWindow.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -32,7 +33,7 @@ void TeamWindow::AddTabs() {
     needs.tabs.Register({.Identifier = "OVERVIEW",
                          .Button = [this]() -> Object& {
                              ownTab = needs.assets.Create<TeamEntry>("TeamMainAssets/TabButtons/OverviewTabButton");
-                             ownTab->Show(needs.mine.Get());
+                             ownTab->Show(needs.assets, needs.mine.Get());
                              return ownTab->GetObject();
                          },
                          .Content = [this] { return std::make_unique<OverviewTab>(*this); }});
@@ -64,11 +65,15 @@ void TeamWindow::ShowMapEmblem() {
     }
     mapEmblem->GetObject().SetActive(needs.mine.IsMember());
     shown.FindChild("sign")->SetActive(!needs.mine.IsMember());
-    ShowEmblem(*mapEmblem, needs.mine.Get().Banner);
+    ShowEmblem(needs.assets, *mapEmblem, needs.mine.Get().Banner);
 }
 
 void TeamWindow::Do(Routine<> next) {
     if (action.IsTerminated()) action.Start(std::move(next));
+}
+
+void TeamWindow::Search() {
+    if (action.IsTerminated() && searching.IsTerminated()) searching.Start(SearchTeams(*this));
 }
 
 // ---- Opening ----
@@ -97,8 +102,8 @@ Routine<bool> TeamWindow::OpenOnce() {
         co_await needs.calls.Tell(L::Get("Lost connection"), L::Get("Something went wrong! Please try again later."));
         co_return false;
     }
-    co_await needs.profile.EnsureChosen();  // whoever meets others has a name
-    if (!needs.account.Profiles().HasValidLocalProfile()) {
+    if (needs.access.IsUnlocked()) co_await needs.profile.EnsureChosen();  // whoever meets others has a name
+    if (needs.access.IsUnlocked() && !needs.account.Profiles().HasValidLocalProfile()) {
         co_await needs.calls.Tell(L::Get("Profile needed"),
                                   L::Get("You can't access teams without creating a profile."));
         co_return false;
@@ -127,18 +132,23 @@ Routine<bool> TeamWindow::OpenOnce() {
 
 void TeamWindow::ShowHead() {
     if (!IsOpen()) return;
-    const bool isMember = needs.mine.IsMember();
-    view->ownTeam->SetActive(isMember);
-    view->anyTeam->SetActive(!isMember);
-    if (!isMember) return;
-    view->head->Show(needs.mine.Get());
-    if (ownTab) ownTab->Show(needs.mine.Get());
+    const auto& titles = view->titles->Children();
+    const bool isOfTeam = openTab == "CHAT" || openTab == "OVERVIEW";
+    if (isOfTeam || view->titles->FindChild(openTab)) {  // else it is a choice within a tab
+        for (auto& title : titles) title->SetActive(title->name == openTab);
+        view->head->GetObject().SetActive(isOfTeam);
+    }
+    if (!needs.mine.IsMember()) return;
+    view->head->Show(needs.assets, needs.mine.Get());
+    if (ownTab) ownTab->Show(needs.assets, needs.mine.Get());
 }
 
 void TeamWindow::ShowTabs() {
     if (!IsOpen()) return;
-    ShowHead();
-    if (tabSet) tabSet->Destroy();
+    if (tabSet) {
+        tabSet->Get<views::TabSetWidget>()->Leave();
+        tabSet->Destroy();
+    }
     const std::string set = !needs.access.IsUnlocked() ? "TeamsNotUnlockedTabSet"
                             : needs.mine.IsMember()    ? "PlayerPartOfTeamTabSet"
                                                        : "PlayerNotPartOfTeamTabSet";
@@ -152,35 +162,44 @@ void TeamWindow::ShowTabs() {
 // ---- About a team ----
 
 Routine<> TeamWindow::ShowTeam(std::string id) {
-    if (id != needs.mine.Get().Id) {
-        co_await ShowOtherTeam(std::move(id));
-        co_return;
-    }
-    Choice choice = co_await ShowOwnTeam();
-    while (choice == Choice::Edit) {
-        co_await founding.Edit();
-        if (!needs.mine.IsMember()) co_return;
-        choice = co_await ShowOwnTeam();  // what has become of it
-    }
-    if (choice == Choice::Leave) co_await AskToLeave();
+    return id == needs.mine.Get().Id ? ShowOwnTeam() : ShowOtherTeam(std::move(id));
 }
 
-Routine<TeamWindow::Choice> TeamWindow::ShowOwnTeam() {
+// A card stays open while what it offers comes to nothing.
+Routine<> TeamWindow::ShowCard(views::UIView& card, Event<>& closed, std::vector<Offer> offers) {
+    const views::ScopedView shown(&card);
+    const auto close = [card = Handle(card)] {
+        if (card && !card->IsClosing()) card->Close();
+    };
+    const On dismissed{closed, close}, lost{needs.calls.ConnectionLost, close};
+    const Offer* chosen = nullptr;
+    std::vector<On> presses;
+    for (auto& offer : offers) presses.emplace_back(offer.pressed, [&chosen, &offer] { chosen = &offer; });
+    const auto state = needs.views.ShowView(card);
+    while (!state->ClosingResult.has_value()) {
+        const Offer* wanted = std::exchange(chosen, nullptr);
+        if (!wanted)
+            co_await Frame{};
+        else if (co_await wanted->accept())
+            co_return;
+    }
+}
+
+Routine<> TeamWindow::ShowOwnTeam() {
     auto& about = needs.assets.Create<AboutMyTeamView>("TeamMainAssets/Views/AboutMyTeamView");
-    const auto show = [this, view = Handle(about)] {
+    const auto show = [this, &about, view = Handle(about)] {
         if (!view) return;
-        view->card->Show(needs.mine.Get());
+        if (!needs.mine.IsMember()) return about.ClosePressed.Raise();
+        view->card->Show(needs.assets, needs.mine.Get());
         view->ownerButtons->SetActive(needs.mine.IsOwner());
         view->memberButtons->SetActive(!needs.mine.IsOwner());
     };
     show();
     const On changed{needs.mine.Changed, show};
     const Fiber refreshing([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(needs.mine));
-    co_return co_await views::Ask<Choice>(needs.views, about,
-                                          {{about.EditPressed, Choice::Edit},
-                                           {about.LeavePressed, Choice::Leave},
-                                           {about.ClosePressed, Choice::None},
-                                           {needs.mine.Moved, Choice::None}});
+    co_await ShowCard(about, about.ClosePressed,
+                      {{about.LeavePressed, [this] { return AskToLeave(); }},
+                       {about.EditPressed, [this] { return founding.Edit(); }}});
 }
 
 Routine<> TeamWindow::ShowOtherTeam(std::string id) {
@@ -188,23 +207,27 @@ Routine<> TeamWindow::ShowOtherTeam(std::string id) {
     if (!reply.WasSuccessful() || !reply.result.Team) co_return;
     const TeamDTO team = *reply.result.Team;
     auto& about = needs.assets.Create<AboutOtherTeamView>("TeamMainAssets/Views/AboutOtherTeamView");
-    about.card->Show(team);
+    about.card->Show(needs.assets, team);
     ShowMembers(*about.members, team, "TeamMainAssets/ListEntries/OtherMemberEntry");
     about.join->SetDisabled(!needs.access.IsUnlocked());
-    const bool joins =
-        co_await views::Ask<bool>(needs.views, about, {{about.JoinPressed, true}, {about.ClosePressed, false}});
-    if (joins) co_await joining.Join(team);
+    co_await ShowCard(about, about.ClosePressed, {{about.JoinPressed, [&] { return joining.Join(team); }}});
 }
 
-Routine<> TeamWindow::AskToLeave() {
+Routine<bool> TeamWindow::AskToLeave() {
     auto& leave = needs.assets.Create<LeaveView>("TeamMainAssets/Views/LeaveView");
-    ShowEmblem(*leave.emblem, needs.mine.Get().Banner);
+    ShowEmblem(needs.assets, *leave.emblem, needs.mine.Get().Banner);
     accounts::ShowName(*leave.team, needs.mine.Get().Name);
-    leave.words->SetText(L::Get(needs.mine.IsOwner()
-                                    ? "Are you sure you want to leave your team? You will lose your owner rights."
-                                    : "Are you sure you want to leave your team?"));
-    if (co_await views::Ask<bool>(needs.views, leave, {{leave.YesPressed, true}, {leave.NoPressed, false}}))
-        co_await joining.Leave();
+    std::string question;
+    for (auto& ask : leaveQuestions)
+        if (question.empty()) question = ask();
+    if (question.empty())
+        question =
+            L::Get(needs.mine.IsOwner() ? "Are you sure you want to leave your team? You will lose your owner rights."
+                                        : "Are you sure you want to leave your team?");
+    leave.words->SetText(question);
+    const bool isSure =
+        co_await views::Ask<bool>(needs.views, leave, {{leave.YesPressed, true}, {leave.NoPressed, false}});
+    co_return isSure&& co_await joining.Leave();
 }
 
 Routine<> TeamWindow::RemoveMember(std::string profile) {
@@ -228,7 +251,8 @@ void TeamWindow::ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& 
     for (auto& team : teams)
         rows.push_back({team.Id, needs.assets.GetTemplate(look), [team, joins, this](Object& row, int) {
                             auto& entry = *row.Get<TeamEntry>();
-                            entry.Show(team);
+                            entry.Show(needs.assets, team);
+                            entry.join->SetDisabled(!needs.access.IsUnlocked());
                             entry.joins = [team, joins] { joins(team); };
                             row.Get<UISprite>()->SetSprite(team.Id == needs.mine.Get().Id ? "ListRowActive"
                                                                                           : "ListRow");

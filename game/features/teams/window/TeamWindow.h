@@ -29,19 +29,25 @@ struct TeamWindow : composition::SystemComposer {
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
         economy::InventoryService& inventory;
+        persistence::UserSettings& settings;
+        ILocalStorage& storage;
     } needs;
-    PROVIDES Joining joining{needs.mine, needs.calls, needs.assets, needs.account, needs.views, needs.analytics};
+    PROVIDES Joining joining{needs.mine,    needs.access, needs.calls,    needs.assets,
+                             needs.account, needs.views,  needs.analytics};
 
-    Founding founding{
-        {needs.assets, needs.access, needs.mine, needs.calls, needs.inventory, needs.views, needs.analytics}};
+    Founding founding{{needs.assets, needs.access, needs.mine, needs.calls, needs.inventory, needs.views,
+                       needs.analytics, needs.settings, needs.storage}};
 
     std::vector<std::function<bool()>>
         news;  // whether there are any, from whoever has a tab; the button on the map tells it
+    // In place of the question whether he wants to leave his team: of the first who has one, others give an empty text.
+    std::vector<std::function<std::string()>> leaveQuestions;
     bool IsOpen() const { return view && !view->IsClosing(); }
     Event<> Opened, Closed;
 
     Routine<> Open();           // as the button on the map does
     void Do(Routine<> action);  // one at a time; a press meanwhile does nothing
+    void Search();              // for other teams, in a view above
     Routine<> ShowTeam(std::string id);
     Routine<> Join(TeamDTO team) { co_await joining.Join(std::move(team)); }
     Routine<> RemoveMember(std::string profile);
@@ -62,8 +68,13 @@ struct TeamWindow : composition::SystemComposer {
     Handle<TeamEntry> ownTab;  // on its button
     Handle<engine::Object> tabSet;
     Handle<UISprite> mapEmblem;
-    Fiber action, waiting;
+    std::string openTab;
+    Fiber action, searching, waiting;
     On changed{needs.mine.Changed, [this] { ShowMapEmblem(); }};
+    On tabShown{needs.tabs.TabContentShown, [this](const std::string& tab) {
+                    openTab = tab;
+                    ShowHead();
+                }};
 
 private:
     void AddTabs();
@@ -73,10 +84,14 @@ private:
     Routine<bool> OpenOnce();  // true: somebody else plays now, and it opens anew for him
     void ShowHead();
     void ShowTabs();
-    enum class Choice { None, Edit, Leave };
-    Routine<Choice> ShowOwnTeam();
+    struct Offer {
+        Event<>& pressed;
+        std::function<Routine<bool>()> accept;  // true: it is done, and the card goes
+    };
+    Routine<> ShowCard(views::UIView& card, Event<>& closed, std::vector<Offer> offers);
+    Routine<> ShowOwnTeam();
     Routine<> ShowOtherTeam(std::string id);
-    Routine<> AskToLeave();
+    Routine<bool> AskToLeave();
 };
 
 }  // namespace features::teams
