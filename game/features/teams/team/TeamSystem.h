@@ -8,16 +8,11 @@
 
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
-#include "game/feature/FeatureBundle.h"
 #include "game/features/teams/team/MyTeam.h"
+#include "game/features/teams/team/TeamAssets.h"
 #include "game/features/teams/team/TeamCalls.h"
 
 namespace features::teams {
-
-// The look of all their screens.
-struct TeamAssets : FeatureBundle {
-    using FeatureBundle::FeatureBundle;
-};
 
 struct TeamSystem : composition::SystemComposer {
     struct Needs {

@@ -6,7 +6,7 @@
 //     ShowEmblem(assets, *sprite, team.Banner);
 
 #include "engine/base/Asset.h"
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/TeamAssets.h"
 #include "game/ui/Names.h"
 
 namespace features::teams {

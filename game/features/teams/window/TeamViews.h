@@ -4,6 +4,7 @@
 // TeamAssets. Names and words come from other players, so they are shown as text and nothing else.
 
 #include "game/accounts/Portraits.h"
+#include "game/features/teams/team/MyTeam.h"
 #include "game/features/teams/window/Banners.h"
 #include "game/views/Buttons.h"
 #include "game/views/ListWidget.h"
