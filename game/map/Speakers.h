@@ -43,8 +43,10 @@ class COMPONENT() ORDER(0, engine::Late::Followers) MapSpeaker : public MapCompo
 public:
     FIELD() Vec3 speechBubbleLocation{0, 110, 0};  // on whoever has no head
 
-    Event<bool> OnSpeakChange;
+    Event<bool> OnSpeakChange, OnListenChange;
     bool IsSpeaking() const { return isSpeaking; }
+    bool IsListening() const { return isListening; }  // to somebody else, until a choice of the story ends that
+    void SetIsListening(bool listens) { OnListenChange.Raise(isListening = listens); }
     SpeechBubble* Bubble() const { return speechBubble.Get(); }  // none before his first line
 
     Routine<> Speak(std::string text, Handle<engine::Camera> camera);
@@ -61,7 +63,7 @@ private:
     Vec3 Mouth() const;
     Handle<SpeechBubble> speechBubble;
     Handle<engine::Camera> camera;
-    bool isSpeaking = false;
+    bool isSpeaking = false, isListening = false;
 };
 
 }  // namespace map

@@ -20,7 +20,7 @@ int StoryReports::AvailableDays() const {
 void StoryReports::Started(const story::ITaskInfo& task) {
     TaskStartedEvent event;
     Fill(event, task);
-    needs.analytics.LogEvent(event);
+    if (context.CanLogEvents(task)) needs.analytics.LogEvent(event);
     begun = engine::DateTime::UtcNow();
 }
 
@@ -28,7 +28,7 @@ void StoryReports::Skipped(const story::ITaskInfo& task, std::string to) const {
     TaskSkippedEvent event;
     Fill(event, task);
     event.SkipTo = std::move(to);
-    needs.analytics.LogEvent(event);
+    if (context.CanLogEvents(task)) needs.analytics.LogEvent(event);
 }
 
 void StoryReports::Ended(const story::ITaskInfo& task, bool wasSkipped, int seconds) const {
@@ -36,7 +36,7 @@ void StoryReports::Ended(const story::ITaskInfo& task, bool wasSkipped, int seco
     Fill(event, task);
     event.Skipped = wasSkipped;
     event.TaskSecondsPlayed = seconds;
-    needs.analytics.LogEvent(event);
+    if (context.CanLogEvents(task)) needs.analytics.LogEvent(event);
 }
 
 void StoryReports::Said(const story::ITaskInfo& task, const std::string& text,

@@ -46,6 +46,19 @@ struct EVENT("completeWholeChapterEndedEvent") CompleteWholeChapterEndedEvent : 
     int ChapterSecondsPlayed = 0;
 };
 
+// A feature may keep the reports of certain tasks back.
+class StoryAnalyticsContext {
+public:
+    using Provider = std::function<bool(const story::ITaskInfo& task)>;
+    void AddToRegistry(Provider provider) { providers.push_back(std::move(provider)); }
+    bool CanLogEvents(const story::ITaskInfo& task) const {
+        return std::ranges::all_of(providers, [&](auto& allows) { return allows(task); });
+    }
+
+private:
+    std::vector<Provider> providers;
+};
+
 struct StoryReports : composition::SystemComposer {
     struct Needs {
         analytics::IAnalytics& analytics;
@@ -57,6 +70,7 @@ struct StoryReports : composition::SystemComposer {
         story::WholeDay& day;
         story::DialogPlayer& dialogs;
     } needs;
+    PROVIDES StoryAnalyticsContext context{};
     engine::DateTime begun{}, dayBegun{};
 
     void Fill(BasicTaskEvent& event, const story::ITaskInfo& task) const;

@@ -47,6 +47,15 @@ TEST_F(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
 }
 
+TEST_F(StoryReportsTest, AFeatureMayKeepATaskBack) {
+    main.JumpTo(1);
+    game.Get<StoryAnalyticsContext>().AddToRegistry([&](auto& task) { return task.ID != main.AllTasks()[1]->ID; });
+    Fiber run(game.Get<story::TaskRunner>().RunTask(main.AllTasks()[1], map));
+    EXPECT_FALSE(analytics.Last("taskStartedEvent"));
+    run.Start(game.Get<story::TaskRunner>().RunTask(main.AllTasks()[2], map));
+    EXPECT_TRUE(analytics.Last("taskStartedEvent"));
+}
+
 TEST_F(StoryReportsTest, EachLineIsToldWithTheTimeThatItWasRead) {
     main.JumpTo(1);
     Fiber run(game.Get<story::TaskRunner>().RunTask(main.AllTasks().at(1), map));

@@ -9,6 +9,7 @@
 #include "game/map/MapCamera.h"
 #include "game/map/MapController.h"
 #include "game/map/Pictures.h"
+#include "game/map/Speakers.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryScreens.h"
 #include "game/story/Storylines.h"
@@ -170,6 +171,7 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     co_await on.screens.HideBars();
     co_await on.dialogs.CloseDialog();
 
+    for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) one->SetIsListening(false);
     std::vector<std::string> titles;
     for (auto* task : choices) titles.push_back(task->GetLocalizedTitle());
     Handle<StoryChoiceSelectionView> view = &Create<StoryChoiceSelectionView>("Views/StoryChoiceSelectionView");

@@ -83,7 +83,7 @@ std::string DialogOverlayView::PoseOfListener(const Actor& actor, const std::str
     return actor.character->skeleton && actor.character->skeleton->FindAnimation("Listen") ? "Listen" : "Idle";
 }
 
-Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text,
+Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
                                       DialogOverlayResult* result) {
     bool isDismissed = false;  // before the end: then all of it is there at once
     On tapped{Dismissed, [&] { isDismissed = true; }};
@@ -99,7 +99,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
         turns.push_back(Turn(!side, other, PoseOfListener(actors[!side], pose), false));
     const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
     if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
-    namePlate->SetActive(speaker != nullptr);
+    namePlate->SetActive(speaker && isNamed);
     if (speaker) {
         nameLabel->SetText(speaker->LocalizedName());
         auto& plate = namePlate->transform;
@@ -126,7 +126,8 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
 
 // ---- The player ----
 
-Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text) {
+Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
+                            bool isNamed) {
     while (isRunning) co_await Frame{};
     isRunning = true;
     isCut = false;
@@ -145,7 +146,7 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
     }
     if (text.empty()) co_return;
     co_await view->PlayLine(FindSpeaker(speaker, run->Info), std::move(pose), L::Get(text, run->Task.TextContext()),
-                            &result);
+                            isNamed, &result);
 }
 
 const DialogCharacter* DialogPlayer::FindSpeaker(const std::string& name, const ITaskInfo& task) const {

@@ -24,9 +24,10 @@ class DayContent;
 
 class COMPONENT() MapActionDialog : public MapAction {
 public:
-    FIELD() std::string speaker;  // one of DialogCharacterDatabase
-    FIELD() std::string pose;     // the mood of the face, such as happy; empty: he just talks
-    FIELD() std::string text;     // in English
+    FIELD() std::string speaker;          // one of DialogCharacterDatabase
+    FIELD() std::string pose;             // the mood of the face, such as happy; empty: he just talks
+    FIELD() std::string text;             // in English
+    FIELD() bool noSpeakerArrow = false;  // nobody is named: a voice from behind a door
     std::vector<std::string> Texts() const override { return {text}; }
 };
 class COMPONENT() MapActionCloseDialog : public MapAction {};
@@ -67,7 +68,8 @@ public:
     FIELD() Handle<Object> more;     // all has been said: a tap goes on
     BUTTON(Dismiss) Event<> Dismissed;
 
-    Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, DialogOverlayResult* result);
+    Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
+                       DialogOverlayResult* result);
     Routine<> Leave();
 
 private:
@@ -94,7 +96,8 @@ public:
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
-    Routine<> Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text);
+    Routine<> Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
+                  bool isNamed = true);
     Routine<> CloseDialog();
     void Destroy();  // at once
 

@@ -39,8 +39,9 @@ StoryActions::StoryActions(const Services& services) : on(services) {
     logics.Add<MapActionFade>([this](auto& action) { return Fade(&action); });
     logics.Add<MapActionMessage>([this](auto& action, auto& run) { return Message(&action, &run); });
     logics.Add<MapActionCloseDialog>([this](auto&) { return on.dialogs.CloseDialog(); });
-    logics.Add<MapActionDialog>(
-        [this](auto& action, auto& run) { return on.dialogs.Say(&run, action.speaker, action.pose, action.text); });
+    logics.Add<MapActionDialog>([this](auto& action, auto& run) {
+        return on.dialogs.Say(&run, action.speaker, action.pose, action.text, !action.noSpeakerArrow);
+    });
 }
 
 Routine<> StoryActions::Fade(const MapActionFade* action) const {

@@ -19,8 +19,10 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
     if (!loaded.task) co_return;
     co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
 
+    Present = task;
     events.TaskStarted.Raise(*task);
     OnExit ended{[&] {
+        Present = nullptr;
         if (preEnded) preEnded();
         TaskWillEnd.Raise(*task);
         events.TaskEnded.Raise(*task);

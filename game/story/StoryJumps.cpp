@@ -1,6 +1,8 @@
 #include "game/story/StoryJumps.h"
 
+#include "game/content/ContentManifest.h"
 #include "game/persistence/UserSettings.h"
+#include "game/platform/SystemInfo.h"
 
 namespace story {
 
@@ -44,6 +46,15 @@ std::string GoToStory(StoryProgressCheater& story, int day, const std::string& t
 }
 std::string PlayTask(StoryProgressCheater& story, int day, const std::string& task, int line) {
     return story.GoTo(day, task, true, line);
+}
+
+std::string DescribeStory(const TaskRunner& runner, const StorylineProgressionCollection& stories,
+                          const content::ContentRevision& content) {
+    const auto& main = stories.GetMainStorylineProgression();
+    const auto* task = runner.Present ? runner.Present : main.GetLastCompletedTask();
+    return fmt::format("day {}, {} '{}' ({}), version {}, content {}", task ? task->Chapter : main.CurrentChapter(),
+                       runner.Present ? "plays" : "last", task ? task->Title : "", task ? task->TemplateFileName : "",
+                       platform::SystemInfo::GetVersionCode(), content.Describe());
 }
 
 }  // namespace story

@@ -5,6 +5,10 @@
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
 
+namespace content {
+class ContentRevision;
+}
+
 namespace story {
 
 class StoryProgressCheater {
@@ -26,5 +30,9 @@ COMMAND("story", "Goes to a day of the story, or to one of its tasks: story DAY 
     StoryProgressCheater& story, int day, const std::string& task = {});
 COMMAND("play", "Goes to a task and plays it, from a line of its file on: play DAY TASK [LINE]") std::string PlayTask(
     StoryProgressCheater& story, int day, const std::string& task, int line = 0);
+
+COMMAND("story.details", "Says what plays now, and from which content: for who tells of a fault") std::string
+DescribeStory(const TaskRunner& runner, const StorylineProgressionCollection& stories,
+              const content::ContentRevision& content);
 
 }  // namespace story

@@ -135,6 +135,15 @@ void StoryPicture::Show(const content::StreamingAsset& picture, Handle<engine::T
     asset.Load();
 }
 
+StoryPicture& StoryImageView::Select(const std::string& shaderName) {
+    const auto found =
+        std::ranges::find_if(shadedMeshes, [&](auto& one) { return one->GetObject().name == shaderName; });
+    auto& chosen = found == shadedMeshes.end() ? *image : **found;
+    for (auto& one : shadedMeshes) one->GetObject().SetActive(&*one == &chosen);
+    image->GetObject().SetActive(&*image == &chosen);
+    return chosen;
+}
+
 // The next one comes over the one before.
 Routine<> StoryScreens::Cover(Handle<UIView> view, map::IMapController* map, bool fades, bool keepsBars) {
     if (!cover && fades) on.screen.SetFrontFill(1);
@@ -176,7 +185,8 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
     }
     co_await on.dialogs.CloseDialog();
     auto& view = Create<StoryImageView>("Story/StoryImageView");
-    view.image->Show(action->image, Find<engine::Texture>(action->image, *run));
+    auto& surface = view.Select(action->useShadedMesh ? action->shaderName : "");
+    surface.Show(action->image, Find<engine::Texture>(action->image, *run));
     co_await Cover(&view, &run->Map, action->doInitialFade, action->preserveBlackBars);
 }
 

@@ -80,6 +80,8 @@ public:
     FIELD() content::StreamingAsset image;
     FIELD() bool preserveBlackBars = false;
     FIELD() bool doInitialFade = true;
+    FIELD() bool useShadedMesh = false;  // on another surface than the flat one:
+    FIELD() std::string shaderName;      // the one of this name
 };
 class COMPONENT() MapActionHideImage : public MapActionOnce {
 public:
@@ -89,6 +91,8 @@ class COMPONENT() MapActionHideImageWithoutFading : public MapActionOnce {};
 class COMPONENT() StoryImageView : public views::UIView {
 public:
     FIELD() Handle<StoryPicture> image;
+    FIELD() std::vector<Handle<StoryPicture>> shadedMeshes;  // further surfaces, by their objects' names
+    StoryPicture& Select(const std::string& shaderName);     // it alone is shown; none of that name: the flat one
 };
 
 class COMPONENT() MapActionShowTemplate : public MapAction {

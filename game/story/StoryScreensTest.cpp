@@ -86,3 +86,13 @@ TEST_F(StoryScreensTest, AFilmThatIsCutOffLeavesTheMap) {
         EXPECT_EQ(Black(), 0);
     }
 }
+
+TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {
+    auto& view = Create<StoryImageView>("Story/StoryImageView");
+    auto& water = engine::Object::Create("Water", &view.GetObject()).Add<StoryPicture>();
+    view.shadedMeshes = {&water};
+    EXPECT_EQ(&view.Select("Water"), &water);
+    EXPECT_FALSE(view.image->GetObject().IsActive());
+    EXPECT_EQ(&view.Select("Fire"), view.image.Get()) << "there is none of that name";
+    EXPECT_FALSE(water.GetObject().IsActive());
+}
