@@ -69,6 +69,7 @@ Routine<> BootPresentationFlow::AwaitStart() {
 
 Routine<> BootPresentationFlow::ShowIntro() {
     intro = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
+    intro->keepsSkipButton = true;
     on.views.ShowView(*intro);
     On skipped{intro->SkipClicked,
                [this] { on.analytics.LogEvent(IntroSkippedEvent{.SecondsWatched = on.videos.Time()}); }};

@@ -18,6 +18,8 @@ TEST(BootPresentationTest, AnIntroFilmTakesThePlaceOfTheStartScreen) {
     EXPECT_FALSE(game.View<BootPresentationView>());
     film.ScreenClicked.Raise();
     const double tapped = seconds("introTapped");
+    film.ScreenClicked.Raise();
+    EXPECT_TRUE(film.skipButton->IsActive()) << "who taps twice can skip it too";
     EXPECT_GT(tapped, 1);
     game.Seconds(2);
     film.SkipClicked.Raise();

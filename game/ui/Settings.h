@@ -26,7 +26,7 @@ public:
     FIELD() Handle<UIAtlas> defaultAtlas;
     FIELD() Handle<UIFont> defaultFont;
     FIELD() Handle<UIFont> secondaryFont;
-    FIELD() Handle<engine::Template> defaultLayerAnimation;
+    FIELD() Handle<engine::DataAsset> defaultLayerAnimation;  // how views come and go; none: they grow a little
     FIELD() std::map<std::string, ViewInfo> ViewInfoByName;
 
     const ViewInfo* FindInfoWithType(std::string_view fullTypeName) const;

@@ -48,7 +48,8 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
     view->skipButton->SetActive(false);
     bool isSkipped = false;
     On skip{view->SkipClicked, [&] { isSkipped = true; }};
-    On tap{view->ScreenClicked, [&] { view->skipButton->SetActive(!view->skipButton->IsActive()); }};
+    On tap{view->ScreenClicked,
+           [&] { view->skipButton->SetActive(view->keepsSkipButton || !view->skipButton->IsActive()); }};
 
     Reel reel;
     Fiber fetching(Fetch(&reel, name), FiberBucket::Manual);

@@ -37,6 +37,7 @@ public:
     FIELD() Handle<Object> spinner;
     FIELD() Handle<Object> skipButton;
     FIELD() Handle<ui::UILabel> subtitlesLabel;
+    FIELD() bool keepsSkipButton = false;  // once it is there; else a second tap hides it
     BUTTON(SkipButtonClicked) Event<> SkipClicked;
     BUTTON(ScreenButtonClicked) Event<> ScreenClicked;
 };

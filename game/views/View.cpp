@@ -58,6 +58,9 @@ void UIView::CloseImmediately() {
 
 Handle<UIViewLayerAnimation> UIView::GetViewLayerAnimation() const {
     if (!UseDefaultViewAnimator) return OverrideLayerAnimation;
+    const auto settings = UIProjectSettings::Get();
+    if (auto* chosen = settings ? dynamic_cast<UIViewLayerAnimation*>(settings->defaultLayerAnimation.Get()) : nullptr)
+        return chosen;
     static ViewLayerScaleAnimation* standard = new ViewLayerScaleAnimation();
     return static_cast<UIViewLayerAnimation*>(standard);
 }
