@@ -26,7 +26,7 @@ using economy::BoosterMetaData, economy::UnlimitedBoosterMetaData;
 
 struct CONFIG("BoosterConfig") BoosterConfig {
     struct UnlockAmount {
-        KEY("BoosterId") std::string BoosterId;
+        KEY("BoosterId") SCHEMAENUM("InventoryItems") std::string BoosterId;
         KEY("Amount") int Amount = 0;
     };
     KEY("ShowBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously") bool

@@ -11,7 +11,7 @@ namespace levelplay {
 
 struct CONFIG("FTUE") FirstSessionConfig {
     struct Item {
-        KEY("id") std::string Id;
+        KEY("id") SCHEMAENUM("InventoryItems") std::string Id;
         KEY("amount") int Amount = 0;
     };
     KEY("firstSessionItemsEnabled") bool FirstSessionItemsEnabled = false;
