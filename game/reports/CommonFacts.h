@@ -47,6 +47,12 @@ struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
                      "main"};
         });
     }};
+    // Else an operator would never learn that his change has no effect: the game's own settings hold.
+    On conflict{needs.configuration.ConfigurationConflict, [this](const ConfigurationConflicts& conflicts) {
+                    for (auto& one : conflicts)
+                        needs.analytics.LogEvent(analytics::ClientErrorEvent{
+                            .errorName = "ConfigurationModuleRefused", .exception = one.problem, .data0 = one.module});
+                }};
 };
 
 }  // namespace reports
