@@ -111,6 +111,25 @@ TEST_P(BadLineTest, Writing) {
     EXPECT_EQ(game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->form->fields[0]->Typed(), "");
 }
 
+TEST_P(BadLineTest, LeavingWhoStays) {
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.Wait(mine.Synchronize());
+    const std::string team = mine.Get().Id;
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    ann.Ask(backend::JoinTeam, {team});
+    Worsen();
+    ann.Ask(backend::SendTeamChatMessage, {"Here I am!"});
+    EXPECT_TRUE(Until(
+        [&] { return std::ranges::count(game.Get<Chat>().Messages(), "Here I am!", &ChatMessageDTO::Text) == 1; }));
+    game.Play(R"(tap TeamView(Clone)/safe/head
+        tap AboutMyTeamView(Clone)/panel/info/owner/leave
+        tap LeaveView(Clone)/dialog/leave)");
+    EXPECT_TRUE(Until([&] { return !mine.IsMember(); }));
+    EXPECT_EQ(TeamAtService(), "");
+    EXPECT_EQ(ann.Ask(backend::GetTeam).Team->Id, team);
+}
+
 TEST_P(BadLineTest, TakingLives) {
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
     game.Wait(mine.Synchronize());
