@@ -70,6 +70,30 @@ TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
     EXPECT_EQ(told["LevelRequirement"].Int(), 20) << "as the player counts";
 }
 
+// The service has founded it, and he gives up before he hears of that.
+TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
+    game.Play(R"(tap form/name
+        type Busy Bees!
+        key return
+        tap form/change
+        tap BannerSelectView(Clone)/dialog/choose
+        wait 1)");
+    game.own.losesAnswers = true;
+    game.Play(R"(tap form/create
+        tap BasicDialogView(Clone)/panel/first
+        wait 1
+        tap BasicDialogView(Clone)/panel/second
+        gone TeamView)");
+    game.own.losesAnswers = false;
+    EXPECT_EQ(inventory.Coins(), 700);
+    EXPECT_FALSE(mine.IsMember());
+    game.Play("tap TeamMapButton\nuntil TeamView\nwait 1");
+    EXPECT_TRUE(mine.IsOwner());
+    EXPECT_EQ(inventory.Coins(), 200);
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil TeamView\nwait 1");
+    EXPECT_EQ(inventory.Coins(), 200) << "once";
+}
+
 TEST_F(FoundingTest, ItSaysWhyNot) {
     EXPECT_EQ(founding->WhyNot({.Name = "  "}), "You need to choose a name for your team.");
     EXPECT_EQ(founding->WhyNot({.Name = " ab "}), "Your team's name needs to be at least 3 characters long.");
