@@ -24,7 +24,15 @@ build() {
     exec {lock}>"build/$preset.lock"
     flock "$lock"
     [ -f "build/$preset/build.ninja" ] || cmake --fresh --preset "$preset" >"$log" 2>&1 || { cat "$log"; return 1; }
-    cmake --build "build/$preset" ${JOBS:+-j "$JOBS"} ${@:+--target "$@"} >"$log" 2>&1 || {
+    local failed=0 shown=
+    if [ -t 1 ]; then  # the last line, again and again
+        (while sleep 0.3; do printf '\r%.*s\e[K' "$(($(tput cols) - 1))" "$(tail -n 1 "$log")"; done) & shown=$!
+    else
+        echo "Building; build/$preset.log grows."
+    fi
+    cmake --build "build/$preset" ${JOBS:+-j "$JOBS"} ${@:+--target "$@"} >"$log" 2>&1 || failed=$?
+    [ -z "$shown" ] || { kill "$shown"; wait "$shown" 2>/dev/null || true; printf '\r\e[K'; }
+    [ "$failed" = 0 ] || {
         # What failed programs have said, without their command lines; and each error once, however many sources have met it.
         awk '/^FAILED: / { print $1, $2; getline; on = 1; next }
              /^(\[[0-9]+\/|ninja: build stopped)/ { on = 0 }

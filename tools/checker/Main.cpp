@@ -13,7 +13,10 @@
 #include "engine/scene/Template.h"
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
+#include "game/match3/LockAndKey.h"
+#include "game/match3/Pieces.h"
 #include "game/story/TaskText.h"
+#include "game/ui/Sprite.h"
 #include "tools/checker/Data.h"
 
 using namespace engine;
@@ -71,11 +74,27 @@ void Check(std::string_view path, const std::optional<std::string>& text,
     }
 }
 
+// A piece without a picture would be an empty cell to the player. Those with a template of their own are checked as that.
+void CheckPictures(const match3::EntityTemplateDatabase& pieces) {
+    const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
+    if (!atlas) return;
+    for (auto& [id, piece] : pieces.Templates()) {
+        const bool isSeen =
+            piece.HasComponent<match3::CellElement>() && !piece.HasComponent<match3::ReplacementPiece>();
+        if (!isSeen || atlas->GetSprite(id) || Resources::Load<Template>("Board/Pieces/" + id)) continue;
+        const auto* health = piece.GetLogicComponent<match3::Health>();
+        for (int left = health ? health->Hitpoints() : 1; left > 0; --left)
+            if (!atlas->GetSprite(id + std::to_string(left)))
+                LogError("Pieces/{0}.json:1: there is no picture '{0}{1}' in Atlases/Pieces.atlas", id, left);
+    }
+}
+
 // Levels name pieces, and pieces name others.
 void CheckLevels() {
     try {
         const auto pieces = match3::EntityTemplateDatabase::FromResources();
         for (auto& fault : pieces.Check()) LogError("{}", fault);
+        CheckPictures(pieces);
         for (auto& path : Resources::List("Levels")) {
             auto level = Resources::Load<match3::Level>(path);
             if (!level) continue;

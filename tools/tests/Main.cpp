@@ -1,6 +1,7 @@
 // Runs the tests of a program, those of one folder with --folder=game/home. A crash tells in which test it was, and where.
 
 #include <execinfo.h>
+#include <fnmatch.h>
 #include <gmock/gmock.h>
 #include <signal.h>
 #include <sys/wait.h>
@@ -34,19 +35,40 @@ static void TellCrash(int signal) {
     raise(signal);
 }
 
+// Those that a filter given from outside leaves, such as GTEST_FILTER='HoneyTest.*'.
 static std::string TestsOf(const std::string& folder) {
+    const std::string given = testing::GTEST_FLAG(filter);
+    const auto isWanted = [&](const std::string& name) {
+        const auto isAmong = [&](std::string_view patterns) {
+            for (size_t from = 0; from <= patterns.size();) {
+                const size_t end = std::min(patterns.find(':', from), patterns.size());
+                const std::string pattern(patterns.substr(from, end - from));
+                if (!pattern.empty() && fnmatch(pattern.c_str(), name.c_str(), 0) == 0) return true;
+                from = end + 1;
+            }
+            return false;
+        };
+        const size_t minus = given.find('-');
+        const std::string_view wanted = std::string_view(given).substr(0, minus);
+        return (wanted.empty() || isAmong(wanted)) && !(minus != given.npos && isAmong(given.substr(minus + 1)));
+    };
+
     std::string names;
+    bool isThere = false;
     auto& all = *testing::UnitTest::GetInstance();
     for (int i = 0; i < all.total_test_suite_count(); ++i) {
         auto& suite = *all.GetTestSuite(i);
         for (int j = 0; j < suite.total_test_count(); ++j) {
             auto& test = *suite.GetTestInfo(j);
             const std::string file = test.file();
-            if (file.substr(0, file.rfind('/')) == folder) names += fmt::format("{}.{}:", suite.name(), test.name());
+            if (file.substr(0, file.rfind('/')) != folder) continue;
+            isThere = true;
+            const std::string name = fmt::format("{}.{}", suite.name(), test.name());
+            if (isWanted(name)) names += name + ":";
         }
     }
-    if (names.empty()) throw std::runtime_error("No test lies in " + folder);
-    return names;
+    if (!isThere) throw std::runtime_error("No test lies in " + folder);
+    return names.empty() ? "-*" : names;  // an empty one would mean all
 }
 
 int main(int count, char** words) {
