@@ -1,5 +1,6 @@
 #include "service/calendar/Calendar.h"
 
+#include "engine/base/Files.h"
 #include "service/Service.h"
 
 namespace service {
@@ -26,6 +27,13 @@ TEST(CalendarTest, NoDayBringsTwoNewThings) {
         if (!thing.IsQuiet && !thing.ByDate)
             EXPECT_TRUE(days.insert(thing.Day).second)
                 << thing.Feature << " is the second new thing on day " << thing.Day;
+}
+
+TEST(CalendarTest, ThePageIsUpToDate) {
+    const auto days =
+        LiveThrough(Schedule(PackagedFiles("Schedule/schedule")), PackagedTable(), engine::DateTime(2026, 12, 20), 60);
+    EXPECT_TRUE(engine::Files::Read("docs/calendar.md").value_or("").contains(CalendarPage(days)))
+        << "What is on has changed: build/dev/calendar >docs/calendar.md";
 }
 
 }  // namespace service

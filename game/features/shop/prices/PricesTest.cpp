@@ -1,5 +1,7 @@
 #include "game/features/shop/prices/Prices.h"
 
+#include "engine/base/Files.h"
+
 namespace features::prices {
 
 TEST(PricesTest, EachOfferIsWorthMoreThanCoinsForTheSameMoneyAndNoLabelPromisesTooMuch) {
@@ -10,6 +12,11 @@ TEST(PricesTest, EachOfferIsWorthMoreThanCoinsForTheSameMoneyAndNoLabelPromisesT
         EXPECT_GE(one.CoinsForOne(), usual) << one.where << " " << one.what << " is worth less than a pack of coins";
         EXPECT_GE(100 - 100 * usual / one.CoinsForOne(), one.discount) << one.where << " " << one.what;
     }
+}
+
+TEST(PricesTest, ThePageIsUpToDate) {
+    EXPECT_TRUE(engine::Files::Read("docs/prices.md").value_or("").contains(PricePage(AllThatIsSold())))
+        << "Prices have changed: build/dev/prices >docs/prices.md";
 }
 
 }  // namespace features::prices
