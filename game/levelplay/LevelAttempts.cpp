@@ -16,22 +16,6 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
     }
 }
 
-LevelAttempts::LevelAttempts(PlayFlowEvents& playFlowEvents, LevelResults& results, persistence::UserSettings& settings,
-                             MainLevelsManager& levels)
-    : state(settings), levels(levels) {
-    flowCreated = On(playFlowEvents.PlayFlowCreated, [this](CorePlayFlow& flow) {
-        levelEnded.End();
-        if (!dynamic_cast<MainLevelPlayFlowContext*>(flow.PlayFlowContext.get())) return;
-        levelEnded = flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
-            if (!attempt.Completed()) LevelEnded(false);  // also before the first move
-            co_return;
-        });
-    });
-    decided = On(results.LevelDecided, [this](const LevelResult& level) {
-        if (level.IsWon()) LevelEnded(true);
-    });
-}
-
 void LevelAttempts::LevelEnded(bool completed) {
     state->MainLevelProgression = levels.CurrentLevel();
     state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;

@@ -4,7 +4,6 @@
 // continue gives after so many of them.
 
 #include "game/foundation/Configuration.h"
-#include "game/levelplay/LevelResult.h"
 #include "game/persistence/Saved.h"
 
 namespace levelplay {
@@ -18,17 +17,16 @@ struct RECORD("la") LevelAttemptsPersistableState {
     void MergeFromOther(const LevelAttemptsPersistableState& newest, const LevelAttemptsPersistableState* last);
 };
 
+// On all phones of the player. Others ask LevelResults::CurrentAttempt().
 class LevelAttempts {
 public:
-    LevelAttempts(PlayFlowEvents& playFlowEvents, LevelResults& results, persistence::UserSettings& settings,
-                  MainLevelsManager& levels);
+    LevelAttempts(persistence::UserSettings& settings, MainLevelsManager& levels) : state(settings), levels(levels) {}
     int GetAttempts() const { return state->AttemptsForLastLevel; }
+    void LevelEnded(bool completed);
 
 private:
-    void LevelEnded(bool completed);
     const persistence::Saved<LevelAttemptsPersistableState> state;
     MainLevelsManager& levels;
-    On flowCreated, levelEnded, decided;
 };
 
 struct CONFIG("MovesFromFails") MovesFromFailsConfig {

@@ -42,8 +42,8 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                                           needs.configuration.GetConfiguration<LevelReleaseConfig>()};
     PROVIDES LevelFlows levelFlows{needs.flowStack};
     PROVIDES LevelSessionEvents levelSessionEvents{playFlowEvents};
-    PROVIDES LevelResults results{needs.storage, playFlowEvents, needs.life};
-    PROVIDES LevelAttempts levelAttempts{playFlowEvents, results, needs.settings, mainLevels};
+    PROVIDES LevelAttempts levelAttempts{needs.settings, mainLevels};
+    PROVIDES LevelResults results{needs.storage, playFlowEvents, needs.life, levelAttempts};
     PROVIDES MovesFromFails movesFromFails{needs.configuration.GetConfiguration<MovesFromFailsConfig>(), needs.settings,
                                            mainLevels, levelFlows};
 

@@ -3,13 +3,17 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/levelplay/PlayLevel.h"
 
 namespace levelplay {
 
-LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life)
-    : persisted(storage, "UncompletedLevelAttempts", "UncompletedLevelAttempt"), open(persisted.Load()) {
+LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life,
+                           LevelAttempts& attempts)
+    : attempts(attempts),
+      persisted(storage, "UncompletedLevelAttempts", "UncompletedLevelAttempt"),
+      open(persisted.Load()) {
     DidCrashInLastSession = [] {
         auto* telemetry = engine::Plugin::Find("CrashTelemetry");
         return telemetry && telemetry->Call<bool>("didLastRunCrash");
@@ -21,6 +25,8 @@ LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, compos
     created = On(flows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); });
     booted = On(life.BootCompleted, [this] { CheckLastRun(); });
 }
+
+int LevelResults::CurrentAttempt() const { return attempts.GetAttempts() + 1; }
 
 void LevelResults::Follow(CorePlayFlow& flow) {
     flowSubscriptions.clear();
@@ -66,7 +72,7 @@ void LevelResults::Open() {
     open.LevelDifficulty = ToString(level.Difficulty());
     open.PlayFlowContextIdentifier = context.Identifier();
     open.LevelAttemptTimeStamp = engine::DateTime::UtcNow();
-    ++open.LevelAttemptCount;
+    open.LevelAttemptCount = CurrentAttempt();
     Save();
 }
 
@@ -82,8 +88,8 @@ void LevelResults::Decide(LevelEndState end, int coins) {
     decided.Coins = coins;
     decided.WasClosed = !std::exchange(attempt, nullptr);
     open.LevelAttemptEnded = true;
-    if (decided.IsWon()) open.LevelAttemptCount = 0;
     Save();
+    attempts.LevelEnded(decided.IsWon());
     LevelDecided.Raise(decided);
     if (Settle) Settle(decided);
 }

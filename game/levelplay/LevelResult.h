@@ -41,6 +41,7 @@ namespace levelplay {
 
 class CorePlayFlow;
 class LevelAttempt;
+class LevelAttempts;
 class PlayFlowEvents;
 
 struct LevelResult {
@@ -76,11 +77,13 @@ struct UncompletedLevelAttemptData : LevelResult {
 
 class LevelResults {
 public:
-    LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life);
+    LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life,
+                 LevelAttempts& attempts);
 
     Event<const LevelResult&> LevelDecided;
-    // Of the level that is played, or comes next: 1 is the first.
-    int CurrentAttempt() const { return open.LevelAttemptCount + (open.LevelAttemptEnded ? 1 : 0); }
+    // Of the level that is played, or comes next: 1 is the first. An attempt begins with its first move, and those on the
+    // player's other phones count.
+    int CurrentAttempt() const;
 
     // On the board that is being played; forgotten with it.
     void Count(const std::string& what, int amount = 1);
@@ -98,6 +101,7 @@ private:
     void CheckLastRun();
     void Save() { persisted.Save(open); }
 
+    LevelAttempts& attempts;
     const persistence::DeviceRecord<UncompletedLevelAttemptData> persisted;
     UncompletedLevelAttemptData open;
     const LevelAttempt* attempt = nullptr;  // that is being played, and not decided yet
