@@ -48,9 +48,10 @@ std::vector<std::string> Words(std::string_view line) {
     return words;
 }
 
-// A class that no text can make.
+// What a line can't say.
 bool IsService(const Parameter& parameter) {
-    return parameter.form == Parameter::Form::Reference && !parameter.type->CanCreate();
+    return parameter.form == Parameter::Form::Reference &&
+           (parameter.type->GetKind() == Type::Kind::Class || !parameter.type->CanCreate());
 }
 
 void* ServiceFor(const Parameter& parameter) {

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Console.h"
 #include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
@@ -126,6 +127,22 @@ TEST_F(StartTest, StartsWhateverIsStored) {
     run();
     const std::string configuration = "ConfigurationPersistentConfiguration";
     EXPECT_EQ(storage.texts[configuration], sound.at(configuration)) << "a clock set back takes nothing away";
+}
+
+TEST_F(StartTest, EachCommandCanBeGiven) {
+    Begin();
+    ASSERT_TRUE(Await<BootPresentationView>());
+    std::set<std::string_view> names;
+    for (auto* command : Type::FunctionsMarked("Command")) {
+        const auto name = command->Find("Command")->Text(0);
+        EXPECT_TRUE(names.insert(name).second) << "There are two commands " << name;
+        for (auto& parameter : command->parameters)
+            if (parameter.type->GetKind() == Type::Kind::Class)
+                EXPECT_TRUE(engine::Console::FindService(*parameter.type))
+                    << name << " asks for a " << parameter.type->FullName() << ", which no line can say";
+    }
+    Scene::Clear();
+    Frames(2);
 }
 
 TEST_F(StartTest, WhoseProgressCantBeReadIsTold) {

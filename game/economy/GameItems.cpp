@@ -14,6 +14,12 @@ GameItemId GameItemId::Deserialize(const std::string& text) {
     return end == text.npos ? GameItemId{"", text} : GameItemId{text.substr(0, end), text.substr(end + 1)};
 }
 
+std::vector<std::string> GameItemIds() {
+    std::vector<std::string> ids = InventoryItemIds();
+    for (auto& id : ids) id = GameItemId{"Inventory", id}.ToString();
+    return ids;
+}
+
 std::string GameItemsPackage::NewId() { return engine::NewUuid(); }
 
 std::vector<ItemAmount> GameItemsPackage::ToItemAmount() const {

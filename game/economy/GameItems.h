@@ -24,10 +24,13 @@ struct GameItemId {
     friend bool operator==(const GameItemId&, const GameItemId&) = default;
 };
 
+// All that can be given, as settings write it: "Inventory|Coin".
+ENUMVALUES("GameItemId") std::vector<std::string> GameItemIds();
+
 struct GameItemAmount {
     GameItemId id;
     KEY("amount") int amount = 0;
-    KEY("id") std::string SerializedId() const { return id.Serialize(); }
+    KEY("id") SCHEMAENUM("GameItemId") std::string SerializedId() const { return id.Serialize(); }
     void SetSerializedId(const std::string& text) { id = GameItemId::Deserialize(text); }
 };
 
@@ -53,7 +56,7 @@ public:
 // The same entry as older configuration writes it.
 struct GameItem {
     KEY("itemType") std::string ItemType;
-    KEY("itemId") std::string ItemId;
+    KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("amount") int Amount = 0;
     bool operator==(const GameItem&) const = default;
 };

@@ -3,9 +3,9 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/features/ads/interstitials/Banners.h"
 #include "game/features/ads/interstitials/LostTime.h"
 #include "game/features/ads/interstitials/NoAdsOffer.h"
+#include "game/features/ads/interstitials/spare/Banners.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 

@@ -15,7 +15,7 @@
 namespace features::ads {
 
 struct AdRewardData {
-    KEY("ItemId") std::string ItemId;
+    KEY("ItemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("Amount") int Amount = 0;
     economy::ItemAmount AsItemAmount() const { return {ItemId, Amount}; }
 };

@@ -1,4 +1,4 @@
-#include "game/features/ads/interstitials/Banners.h"
+#include "game/features/ads/interstitials/spare/Banners.h"
 
 namespace features::ads {
 
