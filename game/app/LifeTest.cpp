@@ -253,6 +253,26 @@ TEST_F(LifeTest, TwoWindowsAtMostComeBeforePlay) {
     }
 }
 
+// The map can still be seen then, and its buttons too.
+TEST_F(LifeTest, WhoeverTapsAnythingJustAfterPlayPlays) {
+    std::string script =
+        "until BootPresentationView\ntutorials false\npopups none\nlevel 20\ntravel 3d\ntap Start\n"
+        "until MainMapButtonsView\ncalm\n";
+    const auto play = [&](const std::string& meanwhile) {
+        for (const int frames : {1, 4, 7, 10})  // of 30 in a second
+            script += fmt::format(
+                "tap MainMapButtonsView(Clone)/Play\nuntil LevelStartView\nwait 1\ntap "
+                "LevelStartView(Clone)/panel/play\n"
+                "step {}\n{}\nuntil GameView\nwait 1\nwin\nuntil LevelCompletedView\n"
+                "tap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\ncalm\n",
+                frames, meanwhile);
+    };
+    for (const char* place : {"0.108 0.862", "0.108 0.76", "0.892 0.862", "0.892 0.76", "0.1 0.07"})
+        play(fmt::format("tap {}", place));
+    play("SetLanguage DE\nwait 1\nSetLanguage EN");
+    EXPECT_EQ(Run(app::Script::Read(script), "phone"), "");
+}
+
 // As a child does. A level has to be left on purpose; from all else the back key leads home.
 TEST_F(LifeTest, WhoeverTapsAnywhereComesHome) {
     std::mt19937 random(11);

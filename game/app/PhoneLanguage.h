@@ -27,9 +27,13 @@ struct PhoneLanguageSystem : composition::SystemComposer {
     foundation::On frame{engine::Application::FrameBegan, [this] {
                              const auto now = needs.localization.CurrentLanguageCode();
                              if (std::exchange(shown, now) == now) return;
-                             if (std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top()))
-                                 change.Start(needs.screens.ChangeToSameScreen());
+                             change.Start(ShowMapAnew(needs.screens));
                          }};
+
+    static foundation::Routine<> ShowMapAnew(foundation::FullScreenManager& screens) {
+        co_await screens.WaitForChange();  // it may lead to a level
+        if (std::dynamic_pointer_cast<home::MainMapState>(screens.Top())) co_await screens.ChangeToSameScreen();
+    }
 };
 
 }  // namespace app

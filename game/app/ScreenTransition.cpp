@@ -1,5 +1,7 @@
 #include "game/app/ScreenTransition.h"
 
+#include "game/ui/UICamera.h"
+
 namespace app {
 
 Routine<> ClientFullScreenTransition::TransitionOut() {
@@ -9,6 +11,7 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
         co_await views.FadeCameraFrontFill(1);
         isBlack = true;
     } else {
+        ui::InputLock lock;  // what is tapped now would begin something on a screen that goes
         const auto screen = loadingScreen = std::make_shared<LoadingScreen>(Foregrounds);
         co_await screen->InitializeLoadingScreen();
     }

@@ -12,7 +12,15 @@ FullScreenManager::~FullScreenManager() {
 }
 
 void ChangeToSameScreen() {
-    if (current) current->commandedChange.Start(current->ChangeToSameScreen());
+    if (current)
+        current->commandedChange.Start([](this auto, FullScreenManager& screens) -> Routine<> {
+            co_await screens.WaitForChange();
+            co_await screens.ChangeToSameScreen();
+        }(*current));
+}
+
+Routine<> FullScreenManager::WaitForChange() const {
+    while (IsChanging()) co_await Frame{};
 }
 
 Routine<> FullScreenManager::Push(Owner owner) {

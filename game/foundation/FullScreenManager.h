@@ -50,7 +50,9 @@ public:
     const Owner& Top() const { return top; }
     bool IsChanging() const { return changes > 0; }
 
-    // With the transition. A caller waits for one change to end before it begins the next.
+    // With the transition. One change at a time, and none that waits for its turn: it would take the screen from whoever has
+    // just begun on it. Who may be called during a change waits for its end, and then looks who is on top.
+    Routine<> WaitForChange() const;
     Routine<> Push(Owner owner);
     Routine<> Pop();
     Routine<> ChangeToSameScreen();  // for those who wait for a return to the screen

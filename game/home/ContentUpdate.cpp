@@ -44,7 +44,8 @@ Routine<bool> ContentUpdate::TellIfNews() {
 Routine<> ContentUpdate::Tell() const {
     co_await needs.views.ShowViewAndWait(
         engine::Create<ContentManifestUpdateView>("ContentManifestUpdate/ContentManifestUpdateView"));
-    co_await needs.screens.ChangeToSameScreen();
+    co_await needs.screens.WaitForChange();
+    if (std::dynamic_pointer_cast<MainMapState>(needs.screens.Top())) co_await needs.screens.ChangeToSameScreen();
 }
 
 Routine<> ContentUpdate::CheckForDownloads(ChangeInfo change) {

@@ -30,7 +30,7 @@ public:
     std::string GetNextLevelFlowType() const;  // empty: there is nothing to play
     bool StartNextLevelFlow();
     void StartLevelFlow(std::shared_ptr<ILevelFlow> flow);
-    bool IsPlaying() const { return dynamic_cast<ILevelFlow*>(flowStack.Top()) != nullptr; }
+    bool IsPlaying() const { return flowStack.IsFlowInStack<ILevelFlow>(); }  // also beneath the league, say
 
 private:
     ILevelFlowProvider* Next() const;

@@ -87,6 +87,9 @@ void MergeBoardEvent::ShowEnergy() {
 Routine<> MergeBoardEvent::Clicked() { return fair.SecondsLeft() > 0 ? Visit() : End(needs.views); }
 
 Routine<> MergeBoardEvent::Visit() {
+    const auto here = needs.screens.Top();
+    co_await needs.screens.WaitForChange();
+    if (needs.screens.Top() != here) co_return;  // he has begun a level meanwhile
     SetWaitsForGreeting(false);
     auto visit = std::make_shared<MergeVisit>(*this);
     open.visit = visit;
