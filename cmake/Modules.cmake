@@ -4,6 +4,8 @@
 #   TEST_USES names further folders for its tests. Headers named *TestTypes.h hold records that exist for a test.
 #   TEST_PROCESSES 4   its tests take long, and run in so many processes side by side.
 # add_feature()   the same for a folder in game/features, which may use all that lies below.
+# add_spare()   the same for a folder spare/ in a module: parts of it that work, and that nothing uses yet. It may use what the
+#   module above uses, whose tests also try it. No module includes it; the game links it, since templates name its classes.
 # add_program(name USES …)   the folder's sources become a program that links those modules; in a folder that is a
 #   module too, its Main.cpp alone.
 
@@ -165,6 +167,9 @@ function(add_module)
     add_type_tables(${module} ${folder} ${module} "${headers}" "${M_USES}")
     compile_alone(${module} ${folder} "${headers}")
 
+    if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/spare/CMakeLists.txt)
+        list(APPEND M_TEST_USES ${folder}/spare)
+    endif()
     if("game/feature/testing" IN_LIST M_TEST_USES)
         set(plays_whole_game ON)
     endif()
@@ -205,6 +210,15 @@ function(add_module)
     set_property(GLOBAL APPEND PROPERTY MODULES "${folder}:${uses}")
 endfunction()
 
+function(add_spare)
+    file(RELATIVE_PATH above ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR}/..)
+    get_property(modules GLOBAL PROPERTY MODULES)
+    list(FILTER modules INCLUDE REGEX "^${above}:")
+    string(REGEX REPLACE "^[^:]*:" "" uses "${modules}")
+    string(REPLACE "," ";" uses "${uses}")
+    add_module(USES ${above} ${uses})
+endfunction()
+
 # A feature of the game, a folder in game/features. It may use all that lies below the features, and its tests have the
 # whole game (game/feature/testing/TestGame.h). Another feature that it needs is named: add_feature(USES game/features/shop/screen).
 function(add_feature)
@@ -212,7 +226,7 @@ function(add_feature)
     file(GLOB_RECURSE lists CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/engine/*/CMakeLists.txt
          ${CMAKE_SOURCE_DIR}/game/*/CMakeLists.txt)
     list(TRANSFORM lists REPLACE "/CMakeLists.txt$" "")
-    list(FILTER lists EXCLUDE REGEX "^game/(app|devtools|features/.*|feature/testing)$")
+    list(FILTER lists EXCLUDE REGEX "^game/(app|devtools|features/.*|feature/testing)$|/spare$")
     add_module(USES ${lists} ${F_USES} LIBRARIES ${F_LIBRARIES} TEST_USES game/feature/testing)
 endfunction()
 

@@ -1,7 +1,7 @@
 #include "engine/base/Threads.h"
 
 #include "engine/base/Clock.h"
-#include "engine/base/Repeating.h"
+#include "engine/base/spare/Repeating.h"
 
 using namespace engine;
 

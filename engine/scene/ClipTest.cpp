@@ -6,7 +6,7 @@
 #include "engine/scene/Fields.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/SceneTestTypes.h"
-#include "engine/scene/StateAnimator.h"
+#include "engine/scene/spare/StateAnimator.h"
 
 using namespace testtypes;
 

@@ -5,7 +5,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
-#include "engine/skeleton/UtilityBone.h"
+#include "engine/skeleton/spare/UtilityBone.h"
 
 namespace engine {
 namespace {

@@ -10,7 +10,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/AcornsTestTypes.h"
 #include "game/feature/SkinnedBundle.h"
-#include "game/feature/Spare.h"
+#include "game/feature/spare/CompositeFeatureBundle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"

@@ -3,7 +3,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/foundation/RightToLeft.h"
-#include "game/foundation/SpareCorvanePath.h"
+#include "game/foundation/spare/CorvanePath.h"
 
 using namespace foundation;
 

@@ -2,7 +2,7 @@
 #include "game/map/Lights.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Profiles.h"
-#include "game/map/Spare.h"
+#include "game/map/spare/DayNightToggle.h"
 
 using namespace map;
 using engine::RecordingDevice;

@@ -2,8 +2,13 @@
 
 #include "game/ui/Layouts.h"
 #include "game/ui/Modifiers.h"
-#include "game/ui/Spare.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/BendCentered.h"
+#include "game/ui/spare/ContentFitter.h"
+#include "game/ui/spare/Curve.h"
+#include "game/ui/spare/Gradient.h"
+#include "game/ui/spare/Shadow.h"
+#include "game/ui/spare/Taper.h"
 
 using namespace testtypes;
 

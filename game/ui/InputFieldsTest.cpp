@@ -1,8 +1,8 @@
 #include "game/ui/InputFields.h"
 
 #include "game/ui/Label.h"
-#include "game/ui/Spare.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/InputChecks.h"
 
 using namespace testtypes;
 

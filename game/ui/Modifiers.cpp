@@ -54,6 +54,18 @@ void UIFillModifier::Modify(MeshData& mesh) {
     }
 }
 
+void UIDissolveModifier::SetProgress(float value) {
+    progress = value;
+    MarkAsChanged();
+}
+
+void UIDissolveModifier::Modify(MeshData& mesh) {
+    const UIBounds bounds = BoundsOfMesh(mesh);
+    if (dissolveWidth == 0) return;
+    for (size_t i = 0; i < mesh.verts.size(); ++i)
+        mesh.colors[i].a *= Clamp01((mesh.verts[i].x - progress * bounds.Size().x) / dissolveWidth);
+}
+
 void UIBendModifier::Modify(MeshData& mesh) {
     const UIBounds bounds = BoundsOfMesh(mesh);
     if (bendAmount != 0)

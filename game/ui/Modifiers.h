@@ -33,6 +33,15 @@ public:
     void Modify(MeshData& mesh) override;
 };
 
+// Lets the widget fade away from the left, over a width, as far as progress has come.
+class COMPONENT() UIDissolveModifier : public UIWidgetModifier {
+public:
+    FIELD() float progress = 0;
+    FIELD() float dissolveWidth = 0.1f;
+    void SetProgress(float value);
+    void Modify(MeshData& mesh) override;
+};
+
 // Bends the widget around a circle of this radius.
 class COMPONENT() UIBendModifier : public UIWidgetModifier {
 public:

@@ -11,9 +11,9 @@
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
-#include "game/ui/Spare.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
+#include "game/ui/spare/RoundedRect.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "game/ui/Spare.h"
-#include "game/ui/SpareVirtualList.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/PickerPanel.h"
+#include "game/ui/spare/VirtualList.h"
 
 using namespace testtypes;
 

@@ -1,6 +1,6 @@
-#include "game/ui/Spare.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/TiledSprite.h"
 
 namespace ui {
 namespace {

@@ -1,9 +1,9 @@
 #include "engine/graphics/Font.h"
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
-#include "game/ui/SpareTextAnimations.h"
-#include "game/ui/SpareTextEncoding.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/TextAnimations.h"
+#include "game/ui/spare/TextEncoding.h"
 
 namespace ui {
 namespace {

@@ -1,10 +1,10 @@
-#include "game/views/SpareStrands.h"
+#include "game/views/spare/SplineMesh.h"
+#include "game/views/spare/SpringRope.h"
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/views/SkeletalRoutines.h"
-#include "game/views/SpareSkeletalParts.h"
 
 namespace views {
 namespace {

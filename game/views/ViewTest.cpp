@@ -6,10 +6,11 @@
 #include "game/ui/Button.h"
 #include "game/ui/Element.h"
 #include "game/ui/UICamera.h"
-#include "game/views/Spare.h"
 #include "game/views/StackAnimation.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewTestTypes.h"
+#include "game/views/spare/CameraShaker.h"
+#include "game/views/spare/DipToBlack.h"
 
 using namespace testtypes;
 using engine::Application;

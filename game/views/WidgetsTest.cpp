@@ -17,15 +17,16 @@
 #include "game/views/Overlays.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
-#include "game/views/SpareFollowers.h"
-#include "game/views/SpareSkeletalParts.h"
-#include "game/views/SpareTaggedText.h"
 #include "game/views/Splines.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewAnimators.h"
 #include "game/views/ViewTestTypes.h"
+#include "game/views/spare/CameraShaker.h"
+#include "game/views/spare/DizzyStars.h"
+#include "game/views/spare/SkeletalAnimator.h"
+#include "game/views/spare/TaggedText.h"
 
 using namespace testtypes;
 using engine::Application;

@@ -1,0 +1,27 @@
+#include "game/tutorials/spare/Scroller.h"
+
+#include "game/foundation/Logging.h"
+
+namespace tutorials {
+
+namespace {
+Routine<> ScrollThrough(Handle<ui::UIListPanelBase> list, std::vector<TutorialScrollData> moves, float delay) {
+    co_await Wait{delay};
+    for (auto& move : moves) {
+        if (!list) co_return;
+        co_await list->AnimateScrollToItem(move.indexToScroll, move.scrollDuration, move.animationCurve);
+        co_await Wait{move.delayAfterScroll};
+    }
+}
+}  // namespace
+
+void TutorialElementScroller::SetupElement(const Stage& stage) {
+    auto* target = FindInView(stage.view, scrollTutorialViewElementPath);
+    auto* list = target ? target->Get<ui::UIListPanelBase>() : nullptr;
+    if (!list) return Log::Error("Tutorials", "There is no list '{}' to scroll", scrollTutorialViewElementPath);
+    auto* extension = GetObject().Get<IExtension>();
+    FiberCtrl::Pool.Run(
+        ScrollThrough(list, extension ? extension->GetScrollDefinition() : scrollDefinitions, delayBeforeStart), true);
+}
+
+}  // namespace tutorials

@@ -1,0 +1,13 @@
+#include "game/ui/spare/InputChecks.h"
+
+#include "game/foundation/Texts.h"
+
+namespace ui {
+
+void InputEmojiSanitizer::Sanitize() { Field().SetText(StripEmojis(Input())); }
+
+bool InputDefaultOrEmptyValidator::IsValid() const { return !Input().empty() && Input() != Field().DefaultValue(); }
+
+bool InputEmailValidator::IsValid() const { return Input().contains('@') && Input().contains('.'); }
+
+}  // namespace ui

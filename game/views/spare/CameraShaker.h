@@ -1,0 +1,16 @@
+#pragma once
+
+// All screens tremble, and come to rest:
+//
+//     fiber.Start(CameraShaker::ShakeDecreasing(0.5f, 12, 60));
+
+#include "game/views/View.h"
+
+namespace views {
+
+struct CameraShaker {
+    // In whole pixels of the views. However it ends, every camera is back in its place.
+    static Routine<> ShakeDecreasing(float duration, float amount, float tremor, float phase = 0, bool reverse = false);
+};
+
+}  // namespace views

@@ -1,0 +1,16 @@
+#include "game/views/spare/ResourceInstantiator.h"
+
+#include "engine/assets/Resources.h"
+#include "engine/scene/Template.h"
+
+namespace views {
+
+void UIResourceInstantiator::CreateInstance() {
+    if (!Template || lastLoadedResourcePath != resourcePath) {
+        Template = engine::Resources::Load<engine::Template>(resourcePath);
+        lastLoadedResourcePath = resourcePath;
+    }
+    if (Template) UIInstantiator::CreateInstance();
+}
+
+}  // namespace views
