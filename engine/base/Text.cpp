@@ -55,6 +55,8 @@ bool BeginsCharacter(char unit) { return (unit & 0xC0) != 0x80; }
 }  // namespace
 
 std::string FirstCharacters(std::string_view text, int count) {
+    constexpr size_t mostBytes = 4;  // of one: what only goes on and never begins is rubbish
+    text = text.substr(0, mostBytes * static_cast<size_t>(std::max(count, 0)));
     size_t end = 0;
     for (; end < text.size(); ++end)
         if (BeginsCharacter(text[end]) && count-- <= 0) break;

@@ -15,6 +15,7 @@ TEST(TextTest, CutsKeepCharactersWhole) {
     EXPECT_EQ(FirstCharacters("aé😀b", 3), "aé😀");
     EXPECT_EQ(FirstCharacters("aé", 9), "aé");
     EXPECT_EQ(FirstCharacters("aé", 0), "");
+    EXPECT_LE(FirstCharacters("a" + std::string(4'000'000, '\x80'), 3).size(), 12u);
     std::string text = "aé😀";
     RemoveLastCharacter(text);
     EXPECT_EQ(text, "aé");
