@@ -262,9 +262,7 @@ static void Check(TeamSettingsDTO& wanted) {
     const auto letters = engine::ToUtf16(wanted.Name);
     if (letters.size() < 3 || letters.size() > longestName || !std::ranges::all_of(letters, IsNameLetter))
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This can't be a name");
-    for (const char* word : {"admin", "moderator", "support", "official"})  // nobody shall seem to be us
-        if (engine::ToLower(wanted.Name).contains(word))
-            throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
+    if (SeemsToBeTheTeam(wanted.Name)) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
     if (wanted.Banner.empty() || wanted.Banner.size() > longestBanner)
         throw Refusal(ReturnCode::ValidationError, "Which banner?");
     wanted.RequiredLevel = std::clamp(wanted.RequiredLevel, 0, NumberOfLevels());

@@ -95,6 +95,8 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
     std::string problem;
     if (NameToShow(name).empty()) {
         problem = "You need to choose a profile name.";
+    } else if (backend::SeemsToBeTheTeam(name)) {
+        problem = "This name is taken. Please choose another one.";
     } else if (avatar.Id.empty()) {
         problem = "You need to choose an avatar.";
     } else {
@@ -135,6 +137,7 @@ void Profile::UpdateFrame() {
 
 Routine<Handle<engine::Texture>> GooglePortraitsSystem::Get(std::string url) {
     constexpr int largestSide = 1024;
+    if (!backend::IsPictureOfGoogle(url)) co_return nullptr;
     if (!pictures.contains(url) && co_await cacher.Cache(url))
         pictures[url] = cacher.LoadTextureFromCache(url, largestSide);
     const auto found = pictures.find(url);

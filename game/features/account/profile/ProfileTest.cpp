@@ -92,13 +92,15 @@ TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
 // Its address comes from another player's profile.
 TEST_F(ProfileTest, APictureFromElsewhereShowsOnceItHasArrivedUnlessItIsTooLarge) {
     game.Get<GooglePortraitsSystem>();
-    const auto site = engine::WebRequest::Serve("https://faces.example", [](const engine::WebQuestion& question) {
-        return engine::WebAnswer{.body = engine::Texture(question.path == "/large" ? 1025 : 64, 2).EncodePng()};
-    });
+    const auto site =
+        engine::WebRequest::Serve("https://lh3.googleusercontent.com", [](const engine::WebQuestion& question) {
+            return engine::WebAnswer{.body = engine::Texture(question.path == "/large" ? 1025 : 64, 2).EncodePng()};
+        });
     auto& widget = Create<AvatarSelectorWidget>("ProfileViews/AvatarSelectorWidget");
-    for (auto [url, isShown] : {std::pair("https://faces.example/ann", true),
-                                {"https://faces.example/large", false},
-                                {"http://faces.example/ann", false}}) {
+    for (auto [url, isShown] : {std::pair("https://lh3.googleusercontent.com/ann", true),
+                                {"https://lh3.googleusercontent.com/large", false},
+                                {"http://lh3.googleusercontent.com/ann", false},
+                                {"https://elsewhere.example/ann", false}}) {
         widget.image->Show({.Id = url, .Type = "google", .Features = "rubbish"});
         game.Seconds(1);
         EXPECT_EQ(widget.image->texture->GetObject().IsActive(), isShown) << url;
