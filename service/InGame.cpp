@@ -7,7 +7,6 @@
 #include "game/backend/Signature.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
-#include "game/platform/SystemInfo.h"
 #include "service/Support.h"
 
 namespace service {
@@ -59,6 +58,7 @@ std::shared_ptr<void> GameServiceSystem::Serve(Service* service) {
     own = service;
     if (!service) return WebRequest::Serve(ownAddress, [](auto&) { return engine::WebAnswer{503, {}, ""}; });
     service->address = ownAddress;
+    service->letsTimePass = true;  // nobody else asks it
     // Both have travelled together, and the phone has forgotten it.
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + static_cast<int64_t>(service->clock.Travelled() * 1000));
     auto& reachability = engine::Phone::Get().reachability;
@@ -94,7 +94,9 @@ std::string Events(int count, const std::string& name) { return Own().DescribeEv
 std::string MissingEvents() { return Own().DescribeMissingEvents(); }
 
 void Configure(const std::string& module, const std::string& json) { Own().Configure(module, Json::Parse(json)); }
-void BuyOnTheWeb(const std::string& product) { Own().BuyOnTheWeb(platform::SystemInfo::GetDeviceId(), product); }
+void BuyOnTheWeb(backend::Backend& backend, const std::string& product) {
+    Own().BuyOnTheWeb(backend.deviceUid, product);
+}
 
 std::string Support(const std::string& player, const std::string& words, const std::string& gifts) {
     std::vector<std::string> all;
@@ -113,7 +115,8 @@ static Routine<> LetTimePass(double seconds) {
     request->Send();
     while (!request->IsDone()) co_await Frame{};
     if (!request->Error().empty()) {
-        Log::Error(category, "No time has passed: {}", request->Error());
+        Log::Error(category, "No time has passed: {}",
+                   request->Status() == 403 ? "the service must be started with GARDEN_TRAVEL=1" : request->Error());
         co_return;
     }
     engine::Application::SetHidden(true);  // a hidden game stands still, so this takes no frame

@@ -41,7 +41,7 @@ MissingEvents();
 COMMAND("service.configure", "Changes a module of the configuration for all games: service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT") void BuyOnTheWeb(
-    const std::string& product);
+    backend::Backend& backend, const std::string& product);
 COMMAND("support",
         "The team's desk: support lists who waits for an answer, support next \"Here it is!\" Coin=50 answers")
 std::string

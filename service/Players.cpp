@@ -1,6 +1,7 @@
 #include "service/Players.h"
 
 #include "engine/base/Digest.h"
+#include "engine/base/Text.h"
 #include "service/Backups.h"
 #include "service/Profiles.h"
 #include "service/Support.h"
@@ -10,6 +11,10 @@ namespace service {
 using namespace backend;
 
 const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
+
+std::string UserOn(const Records& records, const Device& device) {
+    return records.Get<User>(device.User).Round == device.Round ? device.User : "";
+}
 
 Device MeetDevice(Service& service, const Asked& asked) {
     if (auto known = service.records.Find<Device>(asked.device)) return *known;
@@ -77,7 +82,9 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
     Backups(service.file).Move(device, user);
 }
 
-static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, const UserInformationDTO& info) {
+static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
+                                      const CreateOrUpdateUserParameters& wanted) {
+    const UserInformationDTO& info = wanted.User;
     if (info.ExternalId.empty()) throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "Which account is this?");
     const std::string name = info.AccountType + "/" + info.ExternalId;
     Account account = service.records.Get<Account>(name);
@@ -93,7 +100,9 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, cons
 
     Device device = service.records.Get<Device>(asked.device);
     User user = service.records.Get<User>(account.User);
-    if (isMove) user.Record.AuthSecret.clear();  // his other devices hear of it
+    const bool leavesOthers = wanted.LogoutOtherDevices.value_or(false);
+    if (leavesOthers) ++user.Round;
+    if (isMove || leavesOthers) user.Record.AuthSecret.clear();  // his other devices hear of it
     if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
     if (user.FirstSeen == 0) user.FirstSeen = device.FirstSeen;
     user.Record.Id = account.User;
@@ -106,28 +115,36 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked, cons
     service.records.Save(name, account);
     TakeAlong(service, asked.device, account.User);
     device.User = device.LatestUser = account.User;
+    device.Round = user.Round;
     service.records.Save(asked.device, device);
     return {user.Record};
 }
 
-static void LogOut(Service& service, const std::string& uid) {
-    Device device = service.records.Get<Device>(uid);
+static void LogOut(Service& service, const Asked& asked) {
+    Device device = service.records.Get<Device>(asked.device);
     device.User.clear();
-    service.records.Save(uid, device);
+    device.LoggedOut = asked.now;
+    service.records.Save(asked.device, device);
+}
+
+// He logs out first, so that nothing of the deleted one comes back; it is still he who asks for some minutes.
+static bool MayDelete(const Service& service, const Asked& asked, const std::string& user) {
+    constexpr int64_t someMinutes = 600;
+    const Device device = service.records.Get<Device>(asked.device);
+    if (user.empty() || device.LatestUser != user || device.Round != service.records.Get<User>(user).Round)
+        return false;
+    return device.User == user || (device.User.empty() && asked.now <= device.LoggedOut + someMinutes);
 }
 
 static void AddUsers(Service& service) {
-    service.On(CreateOrUpdateUser, [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) {
-        return LogIn(service, asked, wanted.User);
-    });
+    service.On(CreateOrUpdateUser,
+               [&](Asked& asked, const CreateOrUpdateUserParameters& wanted) { return LogIn(service, asked, wanted); });
     service.On(LogoutFromDeviceUser, [&](Asked& asked, const NullParameters&) {
-        LogOut(service, asked.device);
+        LogOut(service, asked);
         return NullResult();
     });
     service.On(UserDelete, [&](Asked& asked, const UserDeleteParameters& wanted) {
-        // He has logged out before, so that nothing of the deleted one comes back.
-        const Device device = service.records.Get<Device>(asked.device);
-        if (wanted.UserId.empty() || wanted.UserId != device.LatestUser)
+        if (!MayDelete(service, asked, wanted.UserId))
             throw Refusal(ReturnCode::AuthenticatedDataNotAllowed, "A user can be deleted only where he has logged in");
         const User user = service.records.Get<User>(wanted.UserId);
         for (auto& account : user.Accounts) service.records.Delete<Account>(account);
@@ -137,7 +154,7 @@ static void AddUsers(Service& service) {
         DeleteProfile(service, wanted.UserId);
         DeleteProfile(service, asked.device);
         service.records.Delete<User>(wanted.UserId);
-        LogOut(service, asked.device);
+        LogOut(service, asked);
         return NullResult();
     });
 }
@@ -153,9 +170,19 @@ static void AddProfiles(Service& service) {
                [&](Asked& asked, const NullParameters&) { return ProfileResult{ProfileOf(service, asked).Record}; });
     // What a request leaves out stays as it is.
     auto change = [&](Asked& asked, const CreateOrUpdateProfileParameters& wanted, Profile profile) {
+        constexpr int longestName = 24;
+        constexpr size_t mostPublicData = 2000;  // it comes with each of his words to others
         ProfileDTO& record = profile.Record;
+        const bool mayBeCalledSo = wanted.UserName == record.UserName || !SeemsToBeTheTeam(wanted.UserName);
+        if (!mayBeCalledSo && !record.Id.empty()) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
+        if (wanted.Avatar && wanted.Avatar->Value.contains(':') && !IsPictureOfGoogle(wanted.Avatar->Value))
+            throw Refusal(ReturnCode::ValidationError, "Nobody would look at a picture from there");
+        if (wanted.PublicData.Write().size() > mostPublicData ||
+            (wanted.Avatar && JsonSerializer::ToJson(*wanted.Avatar).Write().size() > mostPublicData))
+            throw Refusal(ReturnCode::ValidationError, "This is more than others need to know of him");
         if (record.Id.empty()) record.Id = service.NewId();
-        if (!wanted.UserName.empty()) record.UserName = wanted.UserName;
+        if (!wanted.UserName.empty())
+            record.UserName = mayBeCalledSo ? engine::FirstCharacters(wanted.UserName, longestName) : "Player";
         if (wanted.Avatar) record.Avatar = wanted.Avatar;
         if (!wanted.PublicData.IsNull()) record.PublicData = wanted.PublicData;
         if (!asked.user.empty()) record.UserId = asked.user;

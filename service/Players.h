@@ -7,6 +7,7 @@
 
 namespace service {
 
+class Records;
 class Service;
 struct Asked;
 
@@ -14,6 +15,8 @@ struct Device {
     KEY("record") backend::CloudDeviceDTO Record;
     KEY("user") std::string User;              // who has logged in there
     KEY("latestUser") std::string LatestUser;  // also after he has logged out
+    KEY("loggedOut") int64_t LoggedOut = 0;    // when that was
+    KEY("round") int Round = 0;                // the user's when he logged in
     KEY("firstSeen") int64_t FirstSeen = 0;
     KEY("info") backend::LocalDeviceInfoDTO Info;
 };
@@ -27,7 +30,10 @@ struct User {
     KEY("record") backend::CloudUserDTO Record;
     KEY("firstSeen") int64_t FirstSeen = 0;  // of the first device
     KEY("accounts") std::vector<std::string> Accounts;
+    KEY("round") int Round = 0;  // the next one begins when he logs out all other devices
 };
+
+std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there
 
 // By the name that an account has elsewhere. Several may lead to one user.
 struct Account {
@@ -36,11 +42,13 @@ struct Account {
 };
 
 // A device's conversation with the service. Each answer brings the value with which the next question is signed; who has
-// not heard the last one gets a second value.
+// not heard the last one gets a second value. It is signed with the device's secret too, as soon as that knows one.
 struct Session {
     KEY("id") std::string Id;
     KEY("value") std::string Value;
     KEY("second") std::string SecondValue;
+    KEY("secret") std::string Secret;
+    KEY("knowsSecret") bool KnowsSecret = false;
 };
 
 // Of a user, or of a device where nobody has logged in.

@@ -10,6 +10,8 @@ namespace service {
 using backend::ProfileDTO;
 using backend::ReturnCode;
 
+static int64_t StatedLevel(const Json& publicData) { return publicData["userProgression"]["progress"].Int(); }
+
 ProfileDTO OwnProfile(Service& service, const Asked& asked) {
     const auto profile = service.records.Find<Profile>(OwnerOf(asked));
     if (!profile) throw Refusal(ReturnCode::ProfileMissing, "There is no profile yet");
@@ -24,6 +26,8 @@ std::optional<ProfileDTO> FindProfile(const Records& records, const std::string&
     if (!profile) return std::nullopt;
     profile->Record.UserId.reset();
     profile->Record.DeviceId.clear();
+    if (Json& data = profile->Record.PublicData; LevelOf(profile->Record) != StatedLevel(data))
+        data["userProgression"]["progress"] = LevelOf(profile->Record);
     return std::move(profile->Record);
 }
 
@@ -48,7 +52,7 @@ std::string OwnerOfProfile(const Records& records, const std::string& id) {
 }
 
 int LevelOf(const ProfileDTO& profile) {
-    return static_cast<int>(profile.PublicData["userProgression"]["progress"].Int());
+    return static_cast<int>(std::clamp<int64_t>(StatedLevel(profile.PublicData), 0, NumberOfLevels()));
 }
 
 std::string TimeText(double seconds) { return engine::DateTime::FromUnix(seconds).Format("yyyy-MM-ddTHH:mm:ssZ"); }

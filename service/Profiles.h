@@ -21,7 +21,7 @@ void SaveProfile(Records& records, const std::string& owner, const Profile& prof
 void DeleteProfile(Service& service, const std::string& owner);  // with all that others have of him
 std::string OwnerOfProfile(const Records& records, const std::string& id);
 
-int LevelOf(const backend::ProfileDTO& profile);  // how many he has won
+int LevelOf(const backend::ProfileDTO& profile);  // how many he has won; never more than there are
 
 std::string TimeText(double seconds);  // as all records have it: 2026-01-01T12:00:00Z
 

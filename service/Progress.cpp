@@ -1,4 +1,5 @@
 #include "game/foundation/JsonDifference.h"
+#include "service/Limits.h"
 #include "service/Players.h"
 #include "service/Service.h"
 
@@ -9,6 +10,8 @@ using namespace backend;
 // A player who has seen all has some 100 kB.
 static void Keep(Service& service, const std::string& user, const Progress& progress) {
     constexpr int64_t mostBytes = 4 << 20;
+    for (auto* part : {&progress.Record.PrivateSettings, &progress.Record.PublicSettings})
+        CheckSize(*part, MeasureOf(UserSettingsPatch.path));
     service.records.Save(user, progress);
     if (service.records.Bytes<Progress>(user) > mostBytes)
         throw Refusal(ReturnCode::ValidationError, "This is more than anybody can have reached");

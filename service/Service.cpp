@@ -7,9 +7,11 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/base/Text.h"
 #include "game/backend/Signature.h"
 #include "game/foundation/Logging.h"
 #include "service/Contests.h"
+#include "service/Limits.h"
 #include "service/Players.h"
 #include "service/Teams.h"
 
@@ -99,12 +101,13 @@ Service::Service(const std::string& path, std::string secret)
         gameSecret = *file.Find("SELECT value FROM fact WHERE name = 'secret'");
     }
     OnPath(travelPath, [this](const WebQuestion& question) -> WebAnswer {
+        if (!letsTimePass) return {403, {}, ""};
         const std::string signature = backend::Sign(travelPath, question.body, "", gameSecret, "");
         if (!engine::SameDigest(signature, question.Header(backend::signatureHeader))) return {403, {}, ""};
         const double seconds = std::strtod(question.body.c_str(), nullptr);
-        constexpr double tenYears = 10 * 365 * 86400.0;
-        if (!(seconds >= 0 && seconds <= tenYears)) return {400, {}, ""};
+        constexpr double aCentury = 100 * 365 * 86400.0;  // there is no way back, and dates have an end
         const auto lock = Lock();
+        if (!(seconds >= 0 && clock.Travelled() + seconds <= aCentury)) return {400, {}, ""};
         clock.Travel(seconds);
         return {};
     });
@@ -154,13 +157,21 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     const std::string_view path = std::string_view(question.path).substr(0, question.path.find('?'));
     for (auto& [place, answer] : paths)
         if (path.starts_with(place)) return answer(question);
-    const auto lock = Lock();
     const auto call = calls.find(path);
     if (call == calls.end()) return {404, {}, ""};
-    Database::Transaction whole(file);
-    Json told = AnswerCall(call->second, path, question);
-    clock.Keep();
-    whole.Commit();
+    Json body, told;
+    try {
+        body = ReadQuestion(path, question.body);  // while others are answered
+    } catch (const Refusal& refusal) {
+        told = Refused(refusal.code, refusal.what());
+    }
+    const auto lock = Lock();
+    if (body.IsObject()) {
+        Database::Transaction whole(file);
+        told = AnswerCall(call->second, path, question, body);
+        clock.Keep();
+        whole.Commit();
+    }
 
     WebAnswer answer{200, {{"Content-Type", "application/json"}}, ""};
     if (told["returnCode"].Int() < 0) LogRefusal(path, told);
@@ -171,45 +182,70 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     return answer;
 }
 
-// The same words once a minute: a phone that is refused asks again.
+// The same words once a minute: a phone that is refused asks again. They may be the phone's own.
 void Service::LogRefusal(std::string_view path, const Json& told) {
-    std::string words = fmt::format("{} is refused: {} {}", path, told["returnCode"].Int(), told["errorInfo"].Text());
+    constexpr int mostCharacters = 200;
+    std::string why = PlainText(engine::FirstCharacters(told["errorInfo"].Text(), mostCharacters));
+    std::ranges::replace(why, '\n', ' ');
+    std::string words = fmt::format("{} is refused: {} {}", path, told["returnCode"].Int(), why);
     if (words == lastRefusal && clock.Now() < refusedAt + 60) return;
     refusedAt = clock.Now();
     Log::Info(category, "{} {}", engine::DateTime::FromUnix(refusedAt).Format("yyyy-MM-dd HH:mm:ss"), words);
     lastRefusal = std::move(words);
 }
 
-// What the signer must know, and who he is. A phone may have logged out, or not have heard that it is logged in: then it
-// names nobody, and whoever plays there now is not the one who did.
-std::string Service::SecretOf(const Call& call, Asked& asked) const {
-    const std::string& named = asked.context["userId"].Text();
-    const auto user = records.Get<Device>(asked.device).User == named ? records.Find<User>(named) : std::nullopt;
-    if (user) asked.user = named;
-    if (call.auth != Auth::User) return asked.device;
-    if (!user) throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
-    return user->Record.AuthSecret;
+// Things of devices and users lie in one place, so no device is called like a user. Its id also comes to the desk.
+void Service::CheckDevice(const std::string& uid) const {
+    constexpr size_t longest = 100;
+    if (uid.empty()) throw Refusal(ReturnCode::MissingDeviceInContext, "Which device is this?");
+    const bool isPlain = std::ranges::all_of(uid, [](char c) { return c >= ' ' && c <= '~'; });
+    if (!isPlain || uid.size() > longest || records.Find<User>(uid))
+        throw Refusal(ReturnCode::InvalidDeviceInContext, "This is no device");
 }
 
-Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQuestion& question) {
-    const auto body = JsonSerializer::ParseText(question.body);
-    if (!body || !body->IsObject()) return Refused(ReturnCode::InvalidOrMissingDataInBody, "This is no JSON object");
-    Asked asked{.device = (*body)["context"]["deviceUid"].Text(), .now = static_cast<int64_t>(clock.Now())};
-    asked.context = (*body)["context"];
-    const std::string& nonce = (*body)["nonceValue"].Text();
+// A phone may have logged out, or not have heard that it is logged in: then it names nobody, and whoever plays there now is
+// not the one who did.
+void Service::FindUser(Asked& asked) const {
+    const std::string& named = asked.context["userId"].Text();
+    if (!named.empty() && UserOn(records, records.Get<Device>(asked.device)) == named) asked.user = named;
+}
+
+// At first a device signs with its uid. With each answer to that it is given a secret; once it has signed with one, nothing
+// else will do.
+void Service::CheckSigner(const Call& call, const Asked& asked, Session& session,
+                          const std::function<bool(std::string_view secret)>& hasSigned) const {
+    if (call.auth == Auth::User && asked.user.empty())
+        throw Refusal(ReturnCode::AuthenticationFailed, "This user has not logged in on this device");
+    if (call.auth != Auth::User && !session.Secret.empty() && hasSigned(session.Secret)) {
+        session.KnowsSecret = true;
+        return;
+    }
+    if (!hasSigned(call.auth == Auth::User ? records.Get<User>(asked.user).Record.AuthSecret : asked.device))
+        throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
+    if (call.auth != Auth::User && session.KnowsSecret)
+        throw Refusal(ReturnCode::InvalidDeviceInContext, "This device has a secret, and this was signed without it");
+}
+
+Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQuestion& question, const Json& body) {
+    Asked asked{.device = body["context"]["deviceUid"].Text(), .now = static_cast<int64_t>(clock.Now())};
+    asked.context = body["context"];
+    const std::string& nonce = body["nonceValue"].Text();
+    Session session;
     Json answer;
     try {
-        if (asked.device.empty()) throw Refusal(ReturnCode::MissingDeviceInContext, "Which device is this?");
-        const std::string signature = backend::Sign(endpoint, question.body, SecretOf(call, asked), gameSecret, nonce);
-        if (!engine::SameDigest(signature, question.Header(backend::signatureHeader)))
-            throw Refusal(ReturnCode::AuthenticationFailed, "The signature is wrong");
+        CheckDevice(asked.device);
+        FindUser(asked);
+        session = records.Get<Session>(asked.device);
+        CheckSigner(call, asked, session, [&](std::string_view secret) {
+            return engine::SameDigest(backend::Sign(endpoint, question.body, secret, gameSecret, nonce),
+                                      question.Header(backend::signatureHeader));
+        });
     } catch (const Refusal& refusal) {
         return Refused(refusal.code, refusal.what());
     }
     // The device knows this service from a world that is gone: it goes on in this one.
     if (call.auth == Auth::Device && !records.Find<Device>(asked.device)) MeetDevice(*this, asked);
 
-    Session session = records.Get<Session>(asked.device);
     if (session.Id.empty()) session.Id = NewId();
     if (nonce == session.Value || (!nonce.empty() && nonce == session.SecondValue)) {
         // Whoever knows the last answer's value has heard it. The second value is for those who have not.
@@ -217,9 +253,11 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
             file.Do("DELETE FROM told WHERE device = ? AND NOT isLost", asked.device);
         else
             file.Do("UPDATE told SET isLost = 1 WHERE device = ?", asked.device);
-        answer = AnswerOnce(call, asked, endpoint, *body);
+        answer = AnswerOnce(call, asked, endpoint, body);
         session.Value = NewId();
         session.SecondValue.clear();
+        if (call.auth != Auth::User && !session.KnowsSecret)
+            answer["deviceSecret"] = session.Secret = engine::NewUuid();  // whoever had the last one hasn't used it
     } else {
         answer = Refused(ReturnCode::AuthenticationFailedInvalidNonce, "This was signed for another moment");
         if (session.SecondValue.empty()) session.SecondValue = NewId();

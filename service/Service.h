@@ -20,6 +20,9 @@
 // An answer may get lost on its way. The game then asks again, and is answered what it was answered before: nothing is
 // given or taken twice, and no endpoint has to care. That holds for some minutes, unless the endpoint says otherwise, and
 // until the device has changed the same records by another question: then the same words are a new wish.
+//
+// Whoever asks may be anybody who has the game. Limits.h refuses what is too much; who asks is certain, since a device and a
+// user each have a secret that only they and the service know.
 
 #include "engine/database/Database.h"
 #include "engine/device/WebRequest.h"
@@ -109,6 +112,7 @@ private:
 class Contests;
 class ScheduleInForce;
 class Teams;
+struct Session;
 
 class Service {
 public:
@@ -121,6 +125,7 @@ public:
     engine::WebAnswer Answer(const engine::WebQuestion& question);
     const std::string& GameSecret() const { return gameSecret; }
     std::string address;              // by which games reach it; for what it tells them to fetch
+    bool letsTimePass = false;        // for who asks it to: by travelPath
     const std::string contentFolder;  // what was published for them; see Publish.h
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
@@ -164,8 +169,11 @@ private:
         std::function<Json(Asked&, const Json& body)> answer;
     };
     void LogRefusal(std::string_view path, const Json& told);
-    Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question);
-    std::string SecretOf(const Call& call, Asked& asked) const;
+    Json AnswerCall(const Call& call, std::string_view endpoint, const engine::WebQuestion& question, const Json& body);
+    void FindUser(Asked& asked) const;
+    void CheckDevice(const std::string& uid) const;
+    void CheckSigner(const Call& call, const Asked& asked, Session& session,
+                     const std::function<bool(std::string_view secret)>& hasSigned) const;
     Json AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body);
     void ForgetLostAnswers(const std::string& device);  // that are about what has just changed
 
@@ -180,10 +188,13 @@ private:
 // A folder of files that comes with the game, joined into one object; null if there is none, or it can't be read.
 Json PackagedFiles(const std::string& path);
 
-// The file whose name is the path's last part, from the first of these folders that has it.
+// The file whose name is the path's last part, from the first of these folders that has it. Whoever asks with `takesFiles`
+// gets its place, in a header of the answer, and reads it in pieces: "70 world/content/Pond.assetbundle" from byte 70 on.
+inline constexpr std::string_view takesFiles = "x-garden-takes-files", fileToSend = "x-garden-file";
 engine::WebAnswer HandOut(const engine::WebQuestion& question, const std::vector<std::string>& folders);
 
-// Lets time pass for all who play in this world: the body says how many seconds, signed with the game's secret alone.
+// Lets time pass for all who play in this world, if the service allows it: the body says how many seconds, signed with the
+// game's secret alone, which every copy of the game has.
 inline constexpr const char* travelPath = "/service/travel";
 
 // Who answers what.

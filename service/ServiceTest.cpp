@@ -321,6 +321,8 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_EQ(phone.Call(ConfigurationGetModified, {version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     service->Configure("LivesConfig", Json::Object{{"maxLives", 8}});
     EXPECT_TRUE(phone.Call(ConfigurationGetModified, {version}).result.Configuration.IsObject());
+    EXPECT_THROW(service->Configure("LifesConfig", Json::Object{{"maxLives", 7}}), std::invalid_argument);
+    EXPECT_THROW(service->Configure("LivesConfig", 7), std::invalid_argument);
 }
 
 TEST_F(ServiceTest, EachEventIsCountedOnce) {
@@ -429,6 +431,7 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
 
 TEST_F(ServiceTest, NobodySpoilsTheTimeOfAll) {
     const double before = service->Now();
+    service->letsTimePass = true;
     for (const char* seconds : {"nan", "inf", "1e18", "-5", ""}) {
         const WebQuestion travel{
             "POST",

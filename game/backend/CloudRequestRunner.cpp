@@ -1,8 +1,10 @@
 #include "game/backend/CloudRequestRunner.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 #include "engine/base/Random.h"
 #include "engine/base/Threads.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
 #include "game/backend/Signature.h"
 #include "game/foundation/Logging.h"
@@ -102,7 +104,10 @@ CloudRequestRunner::CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& st
     : setup(std::move(setup)),
       installId(installId),
       stored(storage, "CorvaneCloud", "PersistedStateKey"),
-      state(stored.Load()) {}
+      state(stored.Load()) {
+    if (!state.DeviceUid.empty()) deviceUid = state.DeviceUid;
+    deviceSecret = engine::Phone::Get().Unseal(state.SealedDeviceSecret).value_or("");
+}
 
 // ---- Turns ----
 
@@ -134,12 +139,36 @@ Routine<ReplyStatus> CloudRequestRunner::Execute(CloudRequest request) {
     while (running || waiting.front() != &turn) co_await Frame{};
     waiting.pop_front();
     running = &turn;
+    ReplyStatus status = co_await Ask(request);
+    // First without its secret, then as a new phone.
+    for (int tries = 0; tries < 2 && status.code == ReturnCode::InvalidDeviceInContext; ++tries) {
+        const bool isOther = BecomeKnownAnew();
+        if (isOther && request.auth == Auth::DeviceRegistration) break;  // this speaks of the former one
+        status = co_await Ask(request);
+    }
+    co_return status;
+}
+
+Routine<ReplyStatus> CloudRequestRunner::Ask(CloudRequest& request) {
     ReplyStatus status = co_await Attempt(request);
     if (status.code == ReturnCode::AuthenticationFailedInvalidNonce) {  // the answer has brought the right one
         Log::Info(category, "Retrying request {}", request.endpoint);
         status = co_await Attempt(request);
     }
     co_return status;
+}
+
+// ---- Who this phone is ----
+
+// A service that was set up anew has never heard of its secret: then the uid does, and brings the next one. If the service
+// has given another secret to this uid, nobody can say whose that is.
+bool CloudRequestRunner::BecomeKnownAnew() {
+    if (!std::exchange(deviceSecret, {}).empty()) return false;
+    Log::Warning(category, "The service knows this phone by a secret that it hasn't got: it becomes a new one");
+    deviceUid = state.DeviceUid = engine::NewUuid();
+    state.SealedDeviceSecret.clear();
+    stored.Save(state);
+    return true;
 }
 
 // ---- One attempt ----
@@ -177,7 +206,11 @@ Routine<ReplyStatus> CloudRequestRunner::Attempt(CloudRequest& request) {
     if (exchange->isSigned) exchange->signersSecret = authentications.at(request.auth)().value_or("");
 
     co_await Transfer(request.priority, exchange);
-    const ReplyStatus& status = exchange->status;
+    ReplyStatus& status = exchange->status;
+    const bool isByDevice = request.auth == Auth::Device || request.auth == Auth::DeviceRegistration;
+    // It is not the player who was refused.
+    if (status.code == ReturnCode::AuthenticationFailed && isByDevice && !deviceSecret.empty())
+        status.code = ReturnCode::InvalidDeviceInContext;
     if (!installId.IsSet()) {
         if (std::string id = exchange->web->Header(installIdHeader); !id.empty()) installId.Set(id);
     }
@@ -234,6 +267,10 @@ void CloudRequestRunner::TakeAnswer(const Json& answer, const std::string& endpo
     if (time) {
         state.ServerTime = time;
         state.ServerTimeReceived = static_cast<int>(Clock::UtcMilliseconds() / 1000);
+    }
+    if (const std::string& secret = answer["deviceSecret"].Text(); !secret.empty()) {
+        deviceSecret = secret;
+        state.SealedDeviceSecret = engine::Phone::Get().Seal(secret);
     }
     if (hasNonce || time) stored.Save(state);
     RaiseEvents(answer, endpoint);

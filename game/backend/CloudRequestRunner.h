@@ -3,7 +3,9 @@
 // How a call reaches the service: it waits for its turn, is signed, posted, and read on another thread. What every
 // answer brings is taken on the way: the nonce for the next signature, the service's time, the id of this installation.
 //
-// A call that goes out before this device is registered has the device registered first.
+// A call that goes out before this device is registered has the device registered first. The service gives each phone a
+// secret, with which it signs from then on. A phone that has lost it becomes a new one for the service, with all that it
+// holds itself.
 
 #include "game/backend/Backend.h"
 #include "game/persistence/Saved.h"
@@ -52,6 +54,8 @@ private:
         KEY("NonceValue") std::string NonceValue;
         KEY("ServerTime") int ServerTime = 0;  // the last that came, and when it came here
         KEY("ServerTimeReceived") int ServerTimeReceived = 0;
+        KEY("SealedDeviceSecret") std::string SealedDeviceSecret;
+        KEY("DeviceUid") std::string DeviceUid;  // in place of the phone's own, if that is no longer his
     };
     struct Turn {
         Priority priority;
@@ -61,7 +65,9 @@ private:
     bool MustRegisterFirst(std::string_view endpoint) const;
     void Enqueue(const Turn& turn);
     void Release(const Turn& turn);
+    Routine<ReplyStatus> Ask(CloudRequest& request);
     Routine<ReplyStatus> Attempt(CloudRequest& request);
+    bool BecomeKnownAnew();  // true if it is another phone from now on
     Json MakeBody(const CloudRequest& request) const;
     Routine<> Transfer(Priority priority, std::shared_ptr<Exchange> exchange);
     void TakeAnswer(const Json& answer, const std::string& endpoint);

@@ -20,9 +20,9 @@ DeviceRegistrator::DeviceRegistrator(Backend& backend, ILocalStorage& storage, p
       state(stored.Load()) {
     backend.AddAuthentication(Auth::Device, [this]() -> std::optional<std::string> {
         if (!HasValidDevice()) return std::nullopt;
-        return this->backend.deviceUid;
+        return this->backend.SignerOfDevice();
     });
-    backend.AddAuthentication(Auth::DeviceRegistration, [this] { return this->backend.deviceUid; });
+    backend.AddAuthentication(Auth::DeviceRegistration, [this] { return this->backend.SignerOfDevice(); });
 }
 
 LocalDeviceInfoDTO DeviceRegistrator::BuildDeviceInfo() const {
@@ -63,8 +63,12 @@ Routine<> DeviceRegistrator::CreateOrUpdateDevice() {
     if (!ShouldRegister()) co_return;
     isUnderWay = true;
     OnExit ended{[this] { isUnderWay = false; }};
-    const LocalDeviceInfoDTO info = BuildDeviceInfo();
-    const auto reply = co_await backend.Call(::backend::CreateOrUpdateDevice, {info});
+    LocalDeviceInfoDTO info = BuildDeviceInfo();
+    auto reply = co_await backend.Call(::backend::CreateOrUpdateDevice, {info});
+    if (backend.deviceUid != info.Uid) {  // the service has taken it for somebody else's, and it has become a new one
+        info = BuildDeviceInfo();
+        reply = co_await backend.Call(::backend::CreateOrUpdateDevice, {info});
+    }
     if (!reply.WasSuccessful()) co_return;
     const CloudDeviceDTO& device = reply.result.Device;
     state = {CloudDevice{device.Id, device.PlayerId, device.PushEnabled, device.CountryCode}, BuildHash(info),

@@ -4,6 +4,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Template.h"
+#include "game/backend/Backend.h"
 #include "game/foundation/Constants.h"
 #include "game/levelplay/Levels.h"
 #include "game/ui/Label.h"
@@ -51,7 +52,7 @@ SettingsViewData SettingsFlowFactory::Data() const {
     return {.VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
             .ConfigText = fmt::format("Config v{}", configuration.GetVersion()),
             .DatabaseText = fmt::format("LevelDatabase {}", levels),
-            .DeviceId = "Device ID " + phone.id,
+            .DeviceId = "Device ID " + backend.deviceUid,
             .ManifestText = ContentRevision ? "ContentManifest " + ContentRevision() : ""};
 }
 

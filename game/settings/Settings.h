@@ -20,6 +20,10 @@
 #include "game/views/Buttons.h"
 #include "game/views/Presentation.h"
 
+namespace backend {
+class Backend;
+}
+
 namespace settings {
 
 using namespace foundation;
@@ -76,8 +80,9 @@ private:
 
 class SettingsFlowFactory {
 public:
-    SettingsFlowFactory(views::IViewPresentation& views, const ConfigurationService& configuration)
-        : views(views), configuration(configuration) {}
+    SettingsFlowFactory(views::IViewPresentation& views, const ConfigurationService& configuration,
+                        const backend::Backend& backend)
+        : views(views), configuration(configuration), backend(backend) {}
 
     std::shared_ptr<IFlow> CreateFlow();  // until the screen is closed
     Event<> ForcedClose;                  // by whoever needs the place
@@ -88,6 +93,7 @@ public:
 private:
     views::IViewPresentation& views;
     const ConfigurationService& configuration;
+    const backend::Backend& backend;
 };
 
 // What waits behind the lines of the screen: the button that opens it shows how much.
@@ -116,12 +122,13 @@ struct SettingsSystem : composition::SystemComposer {
         audio::AudioToggle& audio;
         views::IViewPresentation& views;
         ConfigurationService& configuration;
+        backend::Backend& backend;
         FlowStack& flows;
         content::ContentRevision& content;
         liveops::NotificationBadges& badges;
     } needs;
     PROVIDES SettingsNews news;
-    PROVIDES SettingsFlowFactory settingsFlowFactory{needs.views, needs.configuration};
+    PROVIDES SettingsFlowFactory settingsFlowFactory{needs.views, needs.configuration, needs.backend};
     composition::Step content{
         [this] { settingsFlowFactory.ContentRevision = [this] { return needs.content.Describe(); }; }};
     SettingsButton button{needs.areas, needs.flows, settingsFlowFactory, needs.badges, news};

@@ -21,7 +21,7 @@ static constexpr const char* help =
     "garden-service --publish [FOLDER]    gives this build's content to games that were installed before\n"
     "garden-service support               what players have written to the team\n"
     "garden-service support PLAYER        the same, of one: his name, the beginning of his id, or \"next\"\n"
-    "garden-service support PLAYER TEXT [GIFT=AMOUNT …]    an answer\n"
+    "garden-service support PLAYER TEXT [GIFT=AMOUNT …]    an answer; not by his name, which anybody may give\n"
     "\n"
     "It writes a file by which games find it:  GARDEN_SETTINGS=FOLDER/game-settings ./play\n";
 
@@ -54,6 +54,7 @@ static void Serve(const std::string& folder, int port) {
     Occupy(folder);
     AllowManyConnections();
     const auto world = service::OpenWorld(folder);
+    if (const char* wish = getenv("GARDEN_TRAVEL")) world->letsTimePass = wish == std::string_view("1");
     service::HttpsServer server(*world, folder, port);
     const std::string settings = std::filesystem::absolute(folder) / "game-settings";
     engine::Files::Write(settings, server.GameSettings());

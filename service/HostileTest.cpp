@@ -1,0 +1,178 @@
+#include "game/backend/LiveContent.h"
+#include "game/backend/Signature.h"
+#include "game/backend/Support.h"
+#include "game/backend/Teams.h"
+#include "service/Contests.h"
+#include "service/Limits.h"
+#include "service/Players.h"
+#include "service/ServiceTestTypes.h"
+
+// What somebody can ask who has the game, and means harm.
+
+using namespace service;
+
+namespace {
+
+Json Deep(int depth) {
+    Json value = Json::Array{};
+    for (int i = 1; i < depth; ++i) value = Json::Array{std::move(value)};
+    return value;
+}
+
+Json Many(int count) {
+    Json::Object entries;
+    for (int i = 0; i < count; ++i) entries.emplace_back(std::to_string(i), 1);
+    return entries;
+}
+
+std::string Repeated(std::string_view text, int count) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += text;
+    return all;
+}
+
+class HostileTest : public ServiceTest {
+protected:
+    HostileTest() {
+        ann.LogIn("ann");
+        ann.Call(CreateProfile, {.UserName = "Ann"});
+        ann.Call(UserSettingsCreate, {{.PrivateSettings = Json::Object{{"coins", 777}}}});
+        ann.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "My secret", .SenderName = "Rosie"}});
+    }
+    Reply<Json> Ask(TestPhone& phone, const std::string& path, Json parameters, Auth auth = Auth::Device) {
+        std::optional<Reply<Json>> reply;
+        Fiber fiber(
+            [](this auto, Backend& backend, std::string path, Auth auth, Json parameters, auto& reply) -> Routine<> {
+                reply.emplace(co_await backend.Call<Json>(std::move(path), auth, std::move(parameters)));
+            }(phone.backend, path, auth, std::move(parameters), reply));
+        for (int i = 0; i < 100 && !reply; ++i) Application::Step(1);
+        return reply.value_or(Reply<Json>{});
+    }
+    bool HasAnnWhatIsHers() {
+        return ann.Call(GetProfile).result.Profile.value_or(ProfileDTO()).UserName == "Ann" &&
+               ann.Call(UserSupportConversationsGetAll).result.Messages.size() == 2 &&
+               ann.Call(UserSettingsGet)
+                       .result.UserSettings.value_or(UserSettingsDTO())
+                       .PrivateSettings["coins"]
+                       .Int() == 777;
+    }
+    TestPhone ann{*service, "ann's phone"};
+};
+
+}  // namespace
+
+TEST_F(HostileTest, WhatNoGameAsksIsRefused) {
+    TestPhone eve(*service, "eve's phone");
+    eve.LogIn("eve");
+    eve.Call(UserSettingsCreate);
+    eve.Call(CreateProfile, {.UserName = "Eve"});
+    ASSERT_TRUE(eve.Call(CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).WasSuccessful());
+
+    const auto in = [](const char* name, Json value) { return Json(Json::Object{{name, std::move(value)}}); };
+    const auto change = [&](Json set) { return Json(Json::Object{{"version", 1}, {"set", std::move(set)}}); };
+    const auto profile = [&](const char* name, Json value) {
+        return std::tuple(name, UpdateProfile.path, Auth::Device, in(name, std::move(value)));
+    };
+    Json::Array turns;
+    for (int i = 0; i < 400; ++i) turns.push_back(fmt::format("SeasonHarvest-{}", i));
+    for (auto& [what, path, auth, parameters] : {
+             std::tuple("a path without an end", UserSettingsPatch.path, Auth::User,
+                        change(in(("privateSettings" + Repeated(".a", 200'000)).c_str(), 1))),
+             {"many changes", UserSettingsPatch.path, Auth::User, change(Many(80'000))},
+             {"a deep progress", UserSettingsPatch.path, Auth::User, change(in("privateSettings.a", Deep(300)))},
+             {"deep settings", PatchTeamSettings.path, Auth::Device, in("set", in("a", Deep(498)))},
+             {"many settings", PatchTeamSettings.path, Auth::Device, in("set", Many(80'000))},
+             {"a long message", SendTeamChatMessage.path, Auth::Device, in("text", std::string(4 << 20, '\x80'))},
+             {"turns of events", FeaturesGet.path, Auth::Device, in("running", turns)},
+             {"a long kind", FeaturesGet.path, Auth::Device,
+              in("acceptedVersions", in(std::string(80'000, 'x').c_str(), 1))},
+             profile("publicData", Deep(497)),
+             profile("publicData", in("a", std::string(5000, 'x'))),
+             profile("userName", std::string(200'000, 'x')),
+             profile("userName", "Official Support"),
+             profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve.example/who-looks"}}),
+             profile("avatar",
+                     Json::Object{{"type", "google"}, {"value", "https://eve.example/.googleusercontent.com/"}}),
+             profile("avatar", Json::Object{{"type", "google"}, {"value", "https://eve@a.googleusercontent.com/a"}}),
+         }) {
+        EXPECT_EQ(Ask(eve, path, parameters, auth).code, ReturnCode::ValidationError) << what;
+        EXPECT_TRUE(ann.Call(GetProfile).WasSuccessful()) << "after " << what;
+    }
+    EXPECT_TRUE(eve.Call(UpdateProfile, {.UserName = std::string(200, 'x')}).WasSuccessful());
+    EXPECT_EQ(eve.Call(GetProfile).result.Profile->UserName.size(), 24u);
+    eve.Call(SendTeamChatMessage, {std::string(50'000, '\x80')});
+    for (auto& message : eve.Call(GetTeamChat).result.Messages) EXPECT_LE(message.Text.size(), 4u * 300);
+}
+
+TEST_F(HostileTest, ThePageOfTheServiceSaysHowMuchItTakes) {
+    const std::string page = *Files::Read("docs/service.md");
+    for (auto& [path, most] : Measures()) {
+        const std::string row = fmt::format("| {} | {} | {} | {} |\n", path.empty() ? "all else" : path, most.kilobytes,
+                                            most.depth, most.entries);
+        EXPECT_TRUE(page.contains(row)) << row;
+    }
+}
+
+// All that one can know of her: what her settings screen shows, her user's id, and an old phone of hers.
+TEST_F(HostileTest, WhoKnowsAnIdIsNobodyElse) {
+    TestPhone old(*service, "old phone");
+    old.LogIn("ann");
+    const std::string user = ann.user.Id;
+    old.Call(LogoutFromDeviceUser);
+    old.user = {};
+    service->Travel(3600);
+    EXPECT_EQ(old.Call(UserDelete, {user}).code, ReturnCode::AuthenticatedDataNotAllowed) << "it was hers an hour ago";
+    for (const std::string& id :
+         {std::string("ann's phone"), user, std::string("a\x1b]0;title\a"), std::string(9000, 'x')}) {
+        TestPhone eve(*service, id);
+        EXPECT_EQ(eve.Call(GetProfile).code, ReturnCode::ProfileMissing) << id;
+        EXPECT_NE(eve.backend.deviceUid, id);
+        eve.user.Id = user;
+        EXPECT_TRUE(eve.Call(UserSupportConversationsGetAll).result.Messages.empty()) << id;
+        eve.LogIn("eve");
+        EXPECT_EQ(eve.Call(UserDelete, {user}).code, ReturnCode::AuthenticatedDataNotAllowed) << id;
+    }
+    EXPECT_TRUE(HasAnnWhatIsHers());
+}
+
+// Somebody who knew the phone's id was quicker, or the phone has lost what it was given.
+TEST_F(HostileTest, NobodyIsLockedOut) {
+    TestPhone eve(*service, "new phone"), bob(*service, "new phone");
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(eve.Call(CreateProfile, {.UserName = "Eve"}).WasSuccessful());
+    EXPECT_TRUE(bob.Call(CreateProfile, {.UserName = "Bob"}).WasSuccessful());
+    EXPECT_NE(bob.backend.deviceUid, eve.backend.deviceUid);
+    TestPhone again(*service, bob.backend.deviceUid, bob.kept);
+    EXPECT_EQ(again.Call(GetProfile).result.Profile->UserName, "Bob") << "he stays the one that he has become";
+
+    // A copy of the world from a time before it knew him.
+    service->file.Do("DELETE FROM record WHERE type = 'Session'");
+    EXPECT_EQ(again.Call(GetProfile).result.Profile->UserName, "Bob");
+}
+
+TEST_F(HostileTest, ALostPhoneIsLoggedOutFromAnother) {
+    TestPhone found(*service, "lost phone"), next(*service, "next phone");
+    found.LogIn("ann");
+    const CreateOrUpdateUserParameters wanted{{.AccessToken = "his", .ExternalId = "ann", .AccountType = "google"},
+                                              true};
+    next.user = next.Call(CreateOrUpdateUser, wanted).result.User;
+    EXPECT_EQ(found.Call(UserSettingsGet).code, ReturnCode::AuthenticationFailed);
+    EXPECT_TRUE(found.Call(UserSupportConversationsGetAll).result.Messages.empty());
+    EXPECT_EQ(found.Call(UserDelete, {ann.user.Id}).code, ReturnCode::AuthenticatedDataNotAllowed);
+    EXPECT_EQ(next.Call(UserSettingsGet).result.UserSettings->PrivateSettings["coins"].Int(), 777);
+}
+
+TEST_F(HostileTest, PlayersNeitherMoveTheClockNorTheTerminal) {
+    const double before = service->Now();
+    const WebQuestion travel{"POST",
+                             travelPath,
+                             {{std::string(signatureHeader), Sign(travelPath, "86400", "", service->GameSecret(), "")}},
+                             "86400"};
+    EXPECT_EQ(service->Answer(travel).status, 403);
+    EXPECT_NEAR(service->Now(), before, 1);
+    service->letsTimePass = true;
+    for (int i = 0; i < 1000; ++i) service->Answer(travel);
+    EXPECT_TRUE(HasAnnWhatIsHers());
+    EXPECT_EQ(PlainText("a\x1b]0;b\a\xc2\x9b"
+                        "c\u202E\nd"),
+              "a ]0;b  c \nd");
+}

@@ -1,0 +1,63 @@
+#include "service/Limits.h"
+
+#include "engine/base/Text.h"
+#include "game/backend/Accounts.h"
+#include "game/backend/Support.h"
+#include "service/Service.h"
+
+namespace service {
+
+const std::map<std::string_view, Measure>& Measures() {
+    static const std::map<std::string_view, Measure> measures{
+        {"", {}},
+        {backend::UserSettingsCreate.path, {.kilobytes = 4096, .depth = 50, .entries = 5000}},
+        {backend::UserSettingsPatch.path, {.kilobytes = 4096, .depth = 50, .entries = 5000}},
+        {backend::SaveProgressCopy.path, {.kilobytes = 4096}},
+        {backend::UserSupportConversationsSubmit.path, {.kilobytes = 1024}},
+        {"/collect/", {.kilobytes = 256}},
+    };
+    return measures;
+}
+
+Measure MeasureOf(std::string_view path) {
+    const auto known = Measures().find(path);
+    return known == Measures().end() ? Measure() : known->second;
+}
+
+static void CheckDepth(const Json& value, const Measure& most, int depth) {
+    const auto& entries = value.Entries();
+    const auto& items = value.Items();
+    if (depth > most.depth || std::max(entries.size(), items.size()) > static_cast<size_t>(most.entries))
+        throw Refusal(ReturnCode::ValidationError, "This is more than a game asks");
+    for (auto& item : items) CheckDepth(item, most, depth + 1);
+    for (auto& [key, entry] : entries)
+        CheckDepth(entry, most, depth + 1 + static_cast<int>(std::ranges::count(key, '.')));
+}
+
+void CheckSize(const Json& value, const Measure& most) { CheckDepth(value, most, 0); }
+
+Json ReadQuestion(std::string_view path, const std::string& text) {
+    const Measure most = MeasureOf(path);
+    if (text.size() > static_cast<size_t>(most.kilobytes) << 10)
+        throw Refusal(ReturnCode::ValidationError, "This is longer than what a game asks");
+    auto question = JsonSerializer::ParseText(text);
+    if (!question || !question->IsObject())
+        throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This is no JSON object");
+    CheckSize(*question, most);
+    return std::move(*question);
+}
+
+std::string PlainText(std::string_view text) {
+    std::u16string plain = engine::ToUtf16(text);
+    std::ranges::replace_if(
+        plain,
+        [](char16_t c) {
+            const bool isControl = (c < ' ' && c != '\n') || (c >= 0x7F && c < 0xA0);
+            const bool turnsText = (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069);
+            return isControl || turnsText;
+        },
+        u' ');
+    return engine::ToUtf8(plain);
+}
+
+}  // namespace service

@@ -1,0 +1,29 @@
+#pragma once
+
+// What no honest game asks is refused before anybody looks at it. How much each endpoint may be told stands in one list, which
+// docs/service.md shows:
+//
+//     const Json question = ReadQuestion("/team/v1/create", text);          // or a Refusal
+//     CheckSize(progress, MeasureOf("/game/v2/user-settings/patch"));       // the same for what it has led to
+
+#include "engine/base/Json.h"
+
+namespace service {
+
+struct Measure {
+    int kilobytes = 64;
+    int depth = 20;     // of values in each other; a key such as "a.b.c" is three deep
+    int entries = 500;  // of one object or list
+    bool operator==(const Measure&) const = default;
+};
+// By the path of an endpoint; the empty one is for all that are not named.
+const std::map<std::string_view, Measure>& Measures();
+Measure MeasureOf(std::string_view path);
+
+void CheckSize(const engine::Json& value, const Measure& most);
+engine::Json ReadQuestion(std::string_view path, const std::string& text);
+
+// Others' words for a terminal, which obeys some characters, whoever has written them. Lines stay.
+std::string PlainText(std::string_view text);
+
+}  // namespace service
