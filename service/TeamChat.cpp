@@ -173,6 +173,18 @@ void Teams::AddHelp() {
             if (plea.id == id && plea.tiers.empty() == forLives && plea.profile != me) return plea;
         throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
     };
+    // Helping is rewarded. Whoever sends one phone after the other into his team has little of it.
+    auto checkNewcomers = [this](const std::string& me, const Plea& asks, int64_t now) {
+        static const std::string ofNewcomer =
+            "plea.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = plea.profile "
+            "AND member.team = plea.team AND since <= plea.time - 86400)";
+        if (file.Find("SELECT id FROM plea WHERE id = ? AND " + ofNewcomer, asks.id) &&
+            std::stoi(*file.Find("SELECT count(*) FROM help JOIN plea ON plea.id = help.plea WHERE sender = ? AND "
+                                 "help.time > ? AND " +
+                                     ofNewcomer,
+                                 me, now - oneDay)) >= mostOfNewcomers)
+            throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who have just come");
+    };
     service.On(RequestLivesInTeam, [this, mayAsk](Asked& asked, const RequestLivesInTeamParameters& wanted) {
         constexpr int most = 8;
         const std::string me = OwnProfile(service, asked).Id;
@@ -182,9 +194,10 @@ void Teams::AddHelp() {
         life->Asked(team.id, id, asked.now);
         return RequestLivesInTeamResult{CreatedDTO{id}};
     });
-    service.On(SendLifeInTeam, [this, openPlea](Asked& asked, const SendLifeInTeamParameters& wanted) {
+    service.On(SendLifeInTeam, [this, openPlea, checkNewcomers](Asked& asked, const SendLifeInTeamParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
         const Plea plea = openPlea(me, wanted.LifeRequestId, true);
+        checkNewcomers(me, plea, asked.now);
         Help(plea, me, asked.now);
         life->Helped(plea, me, asked.now);
         return NullResult();
@@ -206,13 +219,15 @@ void Teams::AddHelp() {
             life->Asked(team.id, id, asked.now);
             return RequestBoostersInTeamResult{CreatedDTO{id}};
         });
-    service.On(SendTierBoosterInTeam, [this, openPlea](Asked& asked, const BoostersRequestParameters& wanted) {
-        const std::string me = OwnProfile(service, asked).Id;
-        const Plea plea = openPlea(me, wanted.InventoryItemRequestId, false);
-        Help(plea, me, asked.now);
-        life->Helped(plea, me, asked.now);
-        return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
-    });
+    service.On(SendTierBoosterInTeam,
+               [this, openPlea, checkNewcomers](Asked& asked, const BoostersRequestParameters& wanted) {
+                   const std::string me = OwnProfile(service, asked).Id;
+                   const Plea plea = openPlea(me, wanted.InventoryItemRequestId, false);
+                   checkNewcomers(me, plea, asked.now);
+                   Help(plea, me, asked.now);
+                   life->Helped(plea, me, asked.now);
+                   return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
+               });
     // What he gets is worked out by the game from this answer, which is given again until he has heard it.
     service.On(
         ClaimTierBoostersInTeam, IfLost::UntilHeard, [this](Asked& asked, const BoostersRequestParameters& wanted) {

@@ -27,6 +27,16 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
         gift, profile, now - GiftsLast());
     if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
         return std::nullopt;
+    // Whoever sends one phone after the other into his team has little of it.
+    static const std::string ofNewcomer =
+        "gift.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = gift.profile AND "
+        "member.team = gift.team AND since <= gift.time - 86400)";
+    if (file.Find("SELECT id FROM gift WHERE id = ? AND " + ofNewcomer, gift) &&
+        std::stoi(*file.Find("SELECT count(*) FROM taken JOIN gift ON gift.id = taken.gift WHERE taken.profile = ? AND "
+                             "gift.time > ? AND " +
+                                 ofNewcomer,
+                             profile, now - 86400)) >= mostOfNewcomers)
+        return std::nullopt;
     service.records.NoteChange("Gift", profile);
     file.Do("INSERT INTO taken VALUES (?, ?)", gift, profile);
     return source;
@@ -63,6 +73,10 @@ void Teams::AddGifts() {
         if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time > ?", me, source,
                       asked.now - GiftsLast()))
             throw Refusal(ReturnCode::NotAllowedOperation, "His last one is still there");
+        constexpr int mostGifts = 5;  // of one member, all in each answer to all others
+        if (std::stoi(*file.Find("SELECT count(*) FROM gift WHERE profile = ? AND time > ?", me,
+                                 asked.now - 3 * 86400)) >= mostGifts)
+            throw Refusal(ReturnCode::NotAllowedOperation, "So many presents can't be true");
         const std::string id = GiveToAll(team.id, me, source, asked.now);
         life->Gave(team.id, id, asked.now);
         return ShareTeamGiftRequestResult{TeamGiftDTO{.Id = id}};

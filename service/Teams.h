@@ -76,6 +76,8 @@ public:
 
     engine::Database& file;
     Service& service;
+    // Of those who have been in a team for less than a day, a member takes so many presents a day, and helps so many.
+    static constexpr int mostOfNewcomers = 5;
 
 private:
     struct Ranked {

@@ -351,6 +351,29 @@ TEST_F(TeamsTest, OthersTryALevelSoManyTimes) {
     EXPECT_TRUE(claims(id)) << "somebody has passed it";
 }
 
+// Somebody sends one phone after the other into his team, to have rewards from them.
+TEST_F(TeamsTest, NewcomersAreWorthLittle) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann);
+    int presents = 0, helps = 0;
+    for (int i = 0; i < 12; ++i) {
+        auto phone = Player(fmt::format("Phone {}", i));
+        ASSERT_TRUE(phone->Call(JoinTeam, {team}).WasSuccessful());
+        service->Travel(1);
+        const auto gift = phone->Call(TeamGiftShareRequest, {"SeasonPassBought"}).result.Gift;
+        const auto plea = phone->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest;
+        ASSERT_TRUE(gift && plea);
+        presents += ann->Call(GiftClaimRequest, {gift->Id}).WasSuccessful();
+        helps += ann->Call(SendLifeInTeam, {plea->Id}).WasSuccessful();
+        phone->Call(LeaveTeam);
+    }
+    EXPECT_EQ(presents, 5);
+    EXPECT_EQ(helps, 5);
+    int given = 0;
+    for (int i = 0; i < 12; ++i) given += ann->Call(TeamGiftShareRequest, {fmt::format("x{}", i)}).WasSuccessful();
+    EXPECT_EQ(given, 5) << "all others would see nothing else";
+}
+
 TEST_F(TeamsTest, AnOperatorChoosesHowOftenOneMayAsk) {
     auto ann = Player("Ann");
     Found(*ann);
