@@ -8,6 +8,7 @@
 #include "engine/base/Files.h"
 #include "game/backend/SupportGifts.h"
 #include "service/Backups.h"
+#include "service/Limits.h"
 #include "service/Players.h"
 
 namespace service {
@@ -68,6 +69,12 @@ bool Letters::Add(const std::string& player, Letter letter, int64_t now, const s
     const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent;  // else who has asked still waits for one
     file.Do("INSERT INTO supportLetter (player, sender, gameId, text, meta) VALUES (?, ?, ?, ?, ?)", player,
             isAnswer ? letter.Message.Sender : "service", gameId, JsonSerializer::Encode(letter), letter.Meta.Write());
+    // What the game told of itself is long: of earlier letters it goes.
+    constexpr int kept = 5;
+    file.Do(
+        "UPDATE supportLetter SET meta = 'null' WHERE player = ?1 AND meta != 'null' AND id < (SELECT min(id) FROM "
+        "(SELECT id FROM supportLetter WHERE player = ?1 AND meta != 'null' ORDER BY id DESC LIMIT ?2))",
+        player, kept);
     return true;
 }
 
@@ -134,7 +141,15 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
             throw Refusal(ReturnCode::ValidationError, "This is no picture of his");
     Letters letters(service.file);
     const std::string& player = OwnerOf(asked);
-    const bool isFirst = letters.Of(player).empty();
+    constexpr int mostADay = 50;
+    const auto written = letters.Of(player);
+    const std::string yesterday = TimeText(asked.now - 86'400);
+    const auto isHisOfToday = [&](const Letter& one) {
+        return !one.Message.IsFromSupport() && one.Message.CreatedAt > yesterday;
+    };
+    if (std::ranges::count_if(written, isHisOfToday) >= mostADay)
+        throw Refusal(ReturnCode::ValidationError, "Nobody can read so many letters");
+    const bool isFirst = written.empty();
     Letter letter{.Message = {.Sender = Message::USER,
                               .SenderName = wanted.SenderName,
                               .SenderEmail = wanted.SenderEmail,
@@ -223,12 +238,6 @@ void AddSupport(Service& service) {
 
 namespace {
 
-// A terminal obeys some characters, whoever has written them.
-std::string Plain(std::string text) {
-    std::ranges::replace_if(text, [](unsigned char c) { return (c < ' ' && c != '\n') || c == 127; }, ' ');
-    return text;
-}
-
 class Desk {
 public:
     Desk(engine::Database& file, std::string folder, int64_t now)
@@ -238,34 +247,42 @@ public:
         std::string text;
         for (auto& [player, count, first] : letters.Waiting()) {
             const Message& message = first.Message;
-            const std::string line = Plain(message.Body.substr(0, message.Body.find('\n')));
-            text += fmt::format("{}  {}  {}{}\n", message.CreatedAt, player, line,
+            const std::string line = PlainText(message.Body.substr(0, message.Body.find('\n')));
+            text += fmt::format("{}  {}  {}{}\n", message.CreatedAt, PlainText(player), line,
                                 count > 1 ? fmt::format(" (and {} more)", count - 1) : "");
         }
         return text.empty() ? "Nobody waits for an answer." : text;
     }
 
-    std::string Find(const std::string& word) const {
+    // A name is what a writer says of himself, so it finds letters to read, and nobody to answer.
+    std::string Find(const std::string& word, bool answers) const {
         if (word == "next") {
             const auto waiting = letters.Waiting();
             if (waiting.empty()) throw std::runtime_error("Nobody waits for an answer");
             return waiting.front().Player;
         }
-        std::vector<std::string> found;
+        std::set<std::string> found, named;
         file.Each(
-            "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 OR "
-            "sender = 'user' AND json_extract(text, '$.message.senderName') = ?1 UNION "
+            "SELECT player FROM supportLetter WHERE substr(player, 1, length(?1)) = ?1 UNION "
             "SELECT player FROM backup WHERE substr(player, 1, length(?1)) = ?1",
-            [&](const engine::Row& row) { found.push_back(row.Text(0)); }, word);
+            [&](const engine::Row& row) { found.insert(row.Text(0)); }, word);
+        file.Each(
+            "SELECT DISTINCT player FROM supportLetter WHERE sender = 'user' AND "
+            "json_extract(text, '$.message.senderName') = ?",
+            [&](const engine::Row& row) { named.insert(row.Text(0)); }, word);
+        if (answers && found.empty() && !named.empty())
+            throw std::runtime_error(fmt::format("Anybody can call himself {}. Answer to his id: {}", word,
+                                                 PlainText(fmt::format("{}", fmt::join(named, ", ")))));
+        if (!answers) found.merge(named);
         if (found.empty()) throw std::runtime_error("No player has this name, or an id that begins so: " + word);
         if (found.size() > 1)
-            throw std::runtime_error(
-                fmt::format("More than one player is meant by {}: {}", word, fmt::join(found, ", ")));
-        return found.front();
+            throw std::runtime_error(fmt::format("More than one player is meant by {}: {}", word,
+                                                 PlainText(fmt::format("{}", fmt::join(found, ", ")))));
+        return *found.begin();
     }
 
     std::string Read(const std::string& player) const {
-        std::string text = player + "\n";
+        std::string text = PlainText(player) + "\n";
         for (auto& letter : letters.Of(player, true)) text += Describe(letter);
         const auto copies = backups.Of(player);
         if (!copies.empty()) text += "\nCopies of his progress:\n";
@@ -286,10 +303,10 @@ private:
         std::string text = fmt::format("\n{}  {}{}\n    {}\n", message.CreatedAt,
                                        message.IsFromSupport()      ? "the team"
                                        : message.SenderName.empty() ? "the player"
-                                                                    : Plain(message.SenderName),
-                                       letter.IsAutomatic ? ", by itself" : "", Plain(message.Body));
+                                                                    : PlainText(message.SenderName),
+                                       letter.IsAutomatic ? ", by itself" : "", PlainText(message.Body));
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
-            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, Plain(letter.Meta[fact].Text()));
+            if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, PlainText(letter.Meta[fact].Text()));
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
         for (auto& gift : message.Attachments)
             text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount,
@@ -352,7 +369,9 @@ private:
     static bool IsAnimalOrPiece(const std::string& name) {
         if (!std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; }))
             return false;
-        if (engine::Resources::ReadFile("InventoryItemsDefinition/" + name, ".json")) return true;
+        // By its name in the list: files are found whatever their case.
+        if (std::ranges::count(engine::Resources::List("InventoryItemsDefinition"), "InventoryItemsDefinition/" + name))
+            return true;
         const Json chains = PackagedFiles("MergeBoard/Pieces");
         for (auto& [id, chain] : chains.Entries())
             for (const char* part : {"chain", "others"})
@@ -404,7 +423,7 @@ std::string AtSupportDesk(engine::Database& file, const std::string& folderOfWor
                           const std::vector<std::string>& words) {
     Desk desk(file, folderOfWorld, now);
     if (words.empty()) return desk.Overview();
-    const std::string player = desk.Find(words[0]);
+    const std::string player = desk.Find(words[0], words.size() > 1);
     if (words.size() > 1) desk.Answer(player, words[1], {words.begin() + 2, words.end()});
     return desk.Read(player);
 }

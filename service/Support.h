@@ -4,7 +4,7 @@
 // or a game has that open:
 //
 //     garden-service support                                         who waits for an answer
-//     garden-service support Rosie                                   all that she and the team have written
+//     garden-service support Rosie                                   all that she and the team have written; an answer needs her id
 //     garden-service support 1f3c "Here is your boat!" Coin=50       an answer with a gift
 //     garden-service support 1f3c "Look!" boat.png https://…         with a picture, or with a link to a file
 //     garden-service support 1f3c "Here!" "translation=Hier!"        the same in his language

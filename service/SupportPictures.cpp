@@ -48,12 +48,17 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     const std::string& name = form["key"];
     if (!IsNameOfPicture(name) || !name.starts_with((*policy)["key"].Text() + "_")) return Refused("InvalidArgument");
     const std::string& picture = form["file"];
-    constexpr size_t most = 5 << 20, mostPictures = 50;
+    constexpr size_t most = 5 << 20, mostPictures = 50, mostADay = 20;
     if (!picture.starts_with("\x89PNG") || picture.size() > most) return Refused("EntityTooLarge");
     const std::string folder = FolderOfLetters(service.Folder());
-    if (!Files::Exists(folder + "/" + name) &&
-        Files::List(folder, (*policy)["key"].Text() + "_*").size() >= mostPictures)
-        return Refused("TooManyPictures");
+    if (!Files::Exists(folder + "/" + name)) {
+        const auto brought = Files::List(folder, (*policy)["key"].Text() + "_*");
+        const auto today = std::ranges::count_if(brought, [&, yesterday = std::time(nullptr) - 86'400](auto& one) {
+            return Files::WrittenAt(folder + "/" + one) > yesterday;
+        });
+        if (brought.size() >= mostPictures || today >= static_cast<ptrdiff_t>(mostADay))
+            return Refused("TooManyPictures");
+    }
     Files::Write(folder + "/" + name, picture);
     return {};
 }

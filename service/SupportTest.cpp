@@ -38,6 +38,7 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
     EXPECT_TRUE(waiting.contains("and 1 more"));
 
     EXPECT_TRUE(AtDesk({"Rosie"}).contains("ann-1, bob-1")) << "who sits there can choose";
+    EXPECT_TRUE(AtDesk({"Rosie", "Here is your boat!", "Coin=500"}).contains("Anybody can call himself Rosie"));
     AtDesk({"bob-1", "For the wait", "Coin=5", "silently"});
     EXPECT_EQ(AtDesk({}), waiting) << "nobody has read an answer";
 
@@ -52,6 +53,21 @@ TEST_F(SupportDeskTest, LettersGoAlongWithWhoLogsInAndAreAnsweredInTheirOrder) {
         << "the gift is hers";
 }
 
+TEST_F(SupportDeskTest, OneWriterLeavesRoomForOthers) {
+    TestPhone phone(*service, "one");
+    int taken = 0;
+    for (int i = 0; i < 60; ++i)
+        taken +=
+            phone
+                .Call(UserSupportConversationsSubmit,
+                      {{.Id = std::to_string(i), .Body = "Hello", .Meta = Json::Object{{"a", std::string(900, 'x')}}}})
+                .WasSuccessful();
+    EXPECT_EQ(taken, 50);
+    EXPECT_EQ(*service->file.Find("SELECT count(*) FROM supportLetter WHERE length(meta) > 900"), "5");
+    service->Travel(86'400);
+    EXPECT_TRUE(phone.Call(UserSupportConversationsSubmit, {{.Id = "next", .Body = "Hello"}}).WasSuccessful());
+}
+
 TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     TestPhone phone(*service, "one");
     phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Hello"}});
@@ -59,6 +75,7 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
                                 {"Coin=many", "is no amount"},
                                 {"season-pass=2", "1 to 1"},
                                 {"../Coin=1", "There is no gift"},
+                                {"coin=50", "There is no gift coin"},
                                 {"backup=2026-01-01", "There is no copy"},
                                 {"https://roses.example/run.sh", "is neither a picture"},
                                 {"/etc/nothing.png", "no file"}})
