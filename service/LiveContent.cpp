@@ -46,6 +46,9 @@ void AddLiveContent(Service& service) {
         return result;
     });
     service.On(FeaturesGet, [&](Asked& asked, const FeaturesGetParametersV2& wanted) {
+        constexpr size_t mostRunning = 100;  // each turn is told with all that belongs to it
+        if (wanted.Running.size() > mostRunning)
+            throw Refusal(ReturnCode::ValidationError, "Nobody takes part in so much at once");
         // A player's days count from his first one, on whichever phone that was.
         const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
                                                  : service.records.Get<User>(asked.user).FirstSeen;
@@ -57,6 +60,14 @@ void AddLiveContent(Service& service) {
 }
 
 void Service::Configure(const std::string& module, const Json& settings) {
+    const auto types = engine::Type::Marked("Config");
+    const auto type = std::ranges::find(types, module, [](auto* one) { return one->Find("Config")->Text(); });
+    static const Json packaged = PackagedFiles("Configuration/configuration");
+    if (type == types.end() && !packaged.Has(module))
+        throw std::invalid_argument(fmt::format("There is no module {}", module));
+    if (!settings.IsObject())
+        throw std::invalid_argument("The settings of a module are an object, such as {\"maxLives\": 7}");
+    if (type != types.end()) CheckNames(settings, **type, module);
     const auto lock = Lock();
     auto changed = records.Get<ChangedConfiguration>("");
     changed.Modules[module] = settings;

@@ -31,6 +31,26 @@ double ReadDuration(std::string_view text) {
     return seconds;
 }
 
+void CheckNames(const Json& written, const engine::Type& record, const std::string& where) {
+    std::vector<std::string_view> known;
+    for (auto* member : record.Members())
+        if (auto* key = member->Find("Key")) known.push_back(key->Text());
+    for (auto& [name, _] : written.Entries())
+        if (!std::ranges::count(known, name))
+            throw std::invalid_argument(
+                fmt::format("{}: there is no \"{}\", but {}", where, name, fmt::join(known, ", ")));
+}
+
+static void Check(const std::string& name, const Json& feature) {
+    CheckNames(feature, TypeOf<ScheduledFeature>, name);
+    const Json& contest = feature["contest"];
+    if (contest.IsNull()) return;
+    CheckNames(contest, TypeOf<ContestPace>, name);
+    for (const char* number : {"usualADay", "usualOfLevel", "mostOfLevel"})
+        if (contest[number].Int() <= 0)
+            throw std::invalid_argument(fmt::format("{}: a contest needs a number for \"{}\"", name, number));
+}
+
 // ---- Moments ----
 
 constexpr int64_t day = 86'400, week = 7 * day;
@@ -212,11 +232,14 @@ void ScheduleInForce::Read(const std::string& changes) {
         if (!changed.IsObject()) throw std::invalid_argument("the world's schedule is no object");
         Json files = packaged;
         for (auto& [name, feature] : changed.Entries()) {
+            if (feature.IsNull() && !files.Has(name))
+                throw std::invalid_argument(fmt::format("there is no {} that could be taken out", name));
             if (feature.IsNull())
                 files.Erase(name);
             else
                 files[name] = feature;
         }
+        for (auto& [name, feature] : files.Entries()) Check(name, feature);
         schedule = Schedule(files);
         records.Save("", LastGoodSchedule{files});
     } catch (const std::exception& error) {

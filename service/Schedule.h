@@ -22,6 +22,7 @@
 // Each turn is a feature of its own. Its id is the file's name and the turn, "Survey-0", "Survey-1" …, or the day on which
 // it begins, "Race-2027-02-12": so a file that has been in force keeps its name, and its "start" stays as it is.
 
+#include "engine/types/Type.h"
 #include "game/backend/LiveContent.h"
 
 namespace service {
@@ -31,6 +32,9 @@ class Service;
 
 // "2d", "90m", "1h 30m": seconds. Throws for anything else.
 double ReadDuration(std::string_view text);
+
+// Throws for a name that this record hasn't got, such as a misspelt one, which would be passed over.
+void CheckNames(const Json& written, const engine::Type& record, const std::string& where);
 
 // How many points are won in a contest: for the service alone, which makes rivals of it, and finds out who can't be true.
 struct ContestPace {
@@ -100,7 +104,8 @@ private:
 //     schedule.json    {"Race": {"type": "race", "start": "2027-02-12", …}, "Survey": null}
 //
 // adds a race, or changes the one that comes with the game, and takes the survey out. As long as something in it can't be
-// read, the last good schedule stays in force: for phones, a feature that is missing has been taken back.
+// read, or has a name that nobody knows, the last good schedule stays in force: for phones, a feature that is missing has been
+// taken back. The log says why.
 class ScheduleInForce {
 public:
     explicit ScheduleInForce(Service& service);

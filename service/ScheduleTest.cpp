@@ -112,7 +112,12 @@ TEST(ScheduleTest, AnUnreadableFileLeavesTheLastGoodScheduleInForce) {
         EXPECT_EQ(races(schedule), "");
         engine::Files::Write(file, R"({"Race": {"type": "race", "end": "1d"}, "Survey": null})");
         EXPECT_EQ(races(schedule), "Race-0 ");
-        for (const char* wrong : {"{\"Race\": {", R"({"Race": {"type": "race"}})", R"({"Race": 5})", "[]", ""}) {
+        for (const char* wrong : {"{\"Race\": {", R"({"Race": {"type": "race"}})", R"({"Race": 5})", "[]", "",
+                                  R"({"Surwey": null})", R"({"Race": {"type": "race", "ends": "1d", "end": "2d"}})",
+                                  R"({"Race": {"type": "race", "start": "2026-01-01", "end": "2027-01-01",
+                                      "contest": {"usualADay": 1, "usualOfLevel": 1, "mostOfLevle": 1}}})",
+                                  R"({"Race": {"type": "race", "start": "2026-01-01", "end": "2027-01-01",
+                                      "contest": {"usualADay": 1, "usualOfLevel": 1}}})"}) {
             engine::Files::Write(file, wrong);
             EXPECT_EQ(races(schedule), "Race-0 ") << wrong;
         }

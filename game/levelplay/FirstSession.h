@@ -40,7 +40,7 @@ struct FTUISystemComposer : composition::SystemComposer {
             if (!config.FirstSessionItemsEnabled || needs.levels.CurrentLevel() > 0 || state->FirstSessionItemsGranted)
                 return;
             for (auto& item : config.FirstSessionItems)
-                needs.inventory.Add(item.Id, item.Amount, "FTUE_FirstSessionItems");
+                if (item.Amount > 0) needs.inventory.Add(item.Id, item.Amount, "FTUE_FirstSessionItems");
             state->FirstSessionItemsGranted = true;
             state.Save();
         }};
