@@ -54,7 +54,7 @@ Contests::List Contests::Open(const std::string& feature, int tier, int64_t now)
         throw Refusal(ReturnCode::NotAllowedOperation, tournament_refusals::notRunning);
     if (const auto open = file.Find("SELECT number FROM contest WHERE feature = ? AND tier = ? AND opened > ? AND "
                                     "(SELECT count(*) FROM contestant WHERE list = number) < ? ORDER BY number DESC",
-                                    feature, tier, now - openFor, mostPlayers))
+                                    feature, tier, now - headStart - openFor, mostPlayers))
         return *FindList(std::stoll(*open));
     file.Do("INSERT INTO contest (feature, type, tier, starts, opened, ends, pace) VALUES (?, ?, ?, ?, ?, ?, ?)",
             feature, contest->type, tier, contest->starts, std::max(contest->starts, now - headStart), contest->ends,
@@ -124,14 +124,17 @@ Contests::Entry Contests::Wanted(const std::string& feature, const std::string& 
     throw Refusal(ReturnCode::InvalidOrMissingDataInBody, tournament_refusals::noEntry);
 }
 
-// The service sees points and not levels, but nobody wins one in less than half a minute.
+// The service sees points and not levels, but nobody wins one in less than half a minute, and nobody plays all day.
 void Contests::Submit(const std::string& feature, const Entry& entry, const Json& score, int64_t now) {
     constexpr int64_t shortestLevel = 30;
     const List list = *FindList(entry.list);
     if (IsOver(list, now)) throw Refusal(ReturnCode::NotAllowedOperation, tournament_refusals::hasEnded);
-    const int64_t points = score[tournamentPoints].Int();
-    if (points < 0 || points > list.pace.MostOfLevel * (1 + (now - list.starts) / shortestLevel))
-        throw Refusal(ReturnCode::ValidationError, "Nobody can have won so much yet");
+    constexpr int64_t mostTimesTheUsual = 20, day = 86'400;
+    const int64_t points = score[tournamentPoints].Int(), passed = now - list.starts;
+    const int64_t most = std::min(
+        list.pace.MostOfLevel * (1 + passed / shortestLevel),
+        std::max<int64_t>(list.pace.MostOfLevel, mostTimesTheUsual * list.pace.UsualADay) * (1 + passed / day));
+    if (points < 0 || points > most) throw Refusal(ReturnCode::ValidationError, "Nobody can have won so much yet");
     if (points > entry.points)
         file.Do("UPDATE contestant SET points = ?, changed = ? WHERE feature = ? AND profile = ?", points, now, feature,
                 entry.profile);

@@ -63,6 +63,16 @@ TEST_F(ContestsTest, WhoeverJoinsIsInAListOfFifty) {
     EXPECT_EQ(names.size(), 50u);
 }
 
+TEST_F(ContestsTest, ThoseWhoJoinAtTheSameTimeMeet) {
+    service->Travel(2 * day);
+    std::map<int64_t, int> lists;
+    for (int i = 0; i < 8; ++i) ++lists[Join(*Player(fmt::format("Player {}", i))).Entry->TournamentId];
+    EXPECT_EQ(lists.size(), 2u);
+    EXPECT_EQ(lists.begin()->second, 6);
+    service->Travel(7 * 3600);
+    EXPECT_EQ(lists.count(Join(*Player("Late")).Entry->TournamentId), 0u) << "the others have played for long";
+}
+
 TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {
     auto ann = Player("Ann");
     Join(*ann);
@@ -71,7 +81,7 @@ TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {
     EXPECT_EQ(Submit(*ann, 60), "") << "an answer was lost";
     EXPECT_EQ(Submit(*ann, 40), "") << "and one came late";
     EXPECT_EQ(Own(*ann), 60);
-    for (int impossible : {10'000'000, -1}) EXPECT_NE(Submit(*ann, impossible), "");
+    for (int impossible : {10'000'000, 3000, -1}) EXPECT_NE(Submit(*ann, impossible), "") << impossible;
     EXPECT_EQ(Own(*ann), 60);
     service->Travel(7 * day);
     EXPECT_EQ(Submit(*ann, 80), tournament_refusals::hasEnded);
