@@ -38,18 +38,25 @@ static AssetBundlesGetResult ListBundles(const Service& service, int64_t gameVer
     return list;
 }
 
-static WebAnswer HandOut(const std::string& file, const std::string& range) {
-    auto bytes = Files::Read(file);
-    if (!bytes) return {404, {}, ""};
-    size_t from = 0;
-    if (!range.starts_with("bytes=") || !range.ends_with('-')) return {200, {}, std::move(*bytes)};
-    const char* first = range.data() + 6;
-    if (std::from_chars(first, range.data() + range.size(), from).ec != std::errc())
-        return {200, {}, std::move(*bytes)};
-    if (from >= bytes->size()) return {416, {{"Content-Range", fmt::format("bytes */{}", bytes->size())}}, ""};
-    return {206,
-            {{"Content-Range", fmt::format("bytes {}-{}/{}", from, bytes->size() - 1, bytes->size())}},
-            bytes->substr(from)};
+// Where the rest begins that is asked for; none if it is all.
+static std::optional<int64_t> BeginOf(const std::string& range) {
+    int64_t from = 0;
+    if (!range.starts_with("bytes=") || !range.ends_with('-')) return std::nullopt;
+    const auto [end, problem] = std::from_chars(range.data() + 6, range.data() + range.size(), from);
+    return problem == std::errc() && from >= 0 ? std::optional(from) : std::nullopt;
+}
+
+static WebAnswer HandOut(const std::string& file, const WebQuestion& question) {
+    const auto begin = BeginOf(question.Header("Range"));
+    const int64_t from = begin.value_or(0), length = Files::Length(file);
+    if (begin && from >= length) return {416, {{"Content-Range", fmt::format("bytes */{}", length)}}, ""};
+    WebAnswer answer{begin ? 206 : 200, {}, ""};
+    if (begin) answer.headers.emplace_back("Content-Range", fmt::format("bytes {}-{}/{}", from, length - 1, length));
+    if (question.Header(takesFiles).empty())
+        answer.body = Files::Read(file).value_or("").substr(static_cast<size_t>(from));
+    else
+        answer.headers.emplace_back(fileToSend, fmt::format("{} {}", from, file));
+    return answer;
 }
 
 WebAnswer HandOut(const WebQuestion& question, const std::vector<std::string>& folders) {
@@ -59,8 +66,7 @@ WebAnswer HandOut(const WebQuestion& question, const std::vector<std::string>& f
     });
     if (name.empty() || !isPlain) return {404, {}, ""};
     for (const std::string& folder : folders)
-        if (const std::string file = folder + "/" + name; Files::Exists(file))
-            return HandOut(file, question.Header("Range"));
+        if (const std::string file = folder + "/" + name; Files::Exists(file)) return HandOut(file, question);
     return {404, {}, ""};
 }
 

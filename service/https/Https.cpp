@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "engine/base/Files.h"
 
@@ -125,9 +126,25 @@ private:
 engine::WebQuestion QuestionOf(const httplib::Request& request) {
     engine::WebQuestion question{.method = request.method, .path = request.target, .body = request.body};
     question.headers.assign(request.headers.begin(), request.headers.end());
+    question.headers.emplace_back(takesFiles, "1");
     for (auto& [name, part] : request.files)
         question.form.push_back({part.name, part.content, part.filename, part.content_type});
     return question;
+}
+
+// In pieces: who asks for many and reads none of them costs no memory.
+void SendFile(const std::string& place, httplib::Response& response) {
+    const size_t from = std::stoull(place), blank = place.find(' ');
+    auto file = std::make_shared<std::ifstream>(place.substr(blank + 1), std::ios::binary | std::ios::ate);
+    const size_t length = static_cast<size_t>(std::max<std::streamoff>(file->tellg(), 0));
+    if (from >= length) return;
+    response.set_content_provider(
+        length - from, "application/octet-stream", [file, from](size_t offset, size_t rest, httplib::DataSink& sink) {
+            std::array<char, 1 << 16> piece;
+            file->seekg(static_cast<std::streamoff>(from + offset));
+            file->read(piece.data(), static_cast<std::streamsize>(std::min(rest, piece.size())));
+            return file->gcount() > 0 && sink.write(piece.data(), static_cast<size_t>(file->gcount()));
+        });
 }
 
 }  // namespace
@@ -159,8 +176,9 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
     auto answer = [this](const httplib::Request& request, httplib::Response& response) {
         const engine::WebAnswer answer = this->service.Answer(QuestionOf(request));
         response.status = answer.status;
-        for (auto& [name, value] : answer.headers) response.set_header(name, value);
         response.body = answer.body;
+        for (auto& [name, value] : answer.headers)
+            name == fileToSend ? SendFile(value, response) : response.set_header(name, value);
         // The service gives the rest of a file by itself. The library would cut that once more, and a broken download never end.
         const_cast<httplib::Request&>(request).ranges.clear();
     };

@@ -51,6 +51,18 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         EXPECT_EQ(await(rest)->Error(), "");
         EXPECT_EQ(engine::Files::Read(folder + "/digits"), "0123456789") << "a download that broke goes on";
 
+        std::string petals;  // sent in several pieces
+        for (int i = 0; i < 50'000; ++i) petals += std::to_string(i);
+        engine::Files::Write(folder + "/petals", petals);
+        service.OnPath("/files/", [&](const engine::WebQuestion& question) { return HandOut(question, {folder}); });
+        for (const size_t begun : {size_t{0}, size_t{1000}, size_t{100'000}}) {
+            auto file = std::make_shared<WebRequest>(address + "/files/petals");
+            file->file = folder + "/fetched";
+            engine::Files::Write(file->file, petals.substr(0, begun));
+            EXPECT_EQ(await(file)->Error(), "");
+            EXPECT_TRUE(engine::Files::Read(folder + "/fetched") == petals) << begun;
+        }
+
         // Nobody can keep it from the others.
         EXPECT_THROW(HttpsServer(service, folder, server.Port()), std::runtime_error) << "one port, one service";
         std::vector<int> silent;
