@@ -12,8 +12,8 @@ namespace service {
 
 struct Measure {
     int kilobytes = 64;
-    int depth = 20;     // of values in each other; a key such as "a.b.c" is three deep
-    int entries = 500;  // of one object or list
+    int depth = 20;      // of values in each other; a key such as "a.b.c" is three deep
+    int entries = 1000;  // of one object or list
     bool operator==(const Measure&) const = default;
 };
 // By the path of an endpoint; the empty one is for all that are not named.

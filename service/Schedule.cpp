@@ -239,7 +239,12 @@ void ScheduleInForce::Read(const std::string& changes) {
             else
                 files[name] = feature;
         }
-        for (auto& [name, feature] : files.Entries()) Check(name, feature);
+        const std::set<std::string> known = Schedule(packaged).Types();
+        for (auto& [name, feature] : files.Entries()) {
+            Check(name, feature);
+            if (const std::string& type = feature["type"].Text(); !known.contains(type))
+                Log::Warning("Service", "{}: nothing that comes with the game has the type \"{}\"", name, type);
+        }
         schedule = Schedule(files);
         records.Save("", LastGoodSchedule{files});
     } catch (const std::exception& error) {

@@ -345,6 +345,26 @@ TEST_F(ServiceTest, EachEventIsCountedOnce) {
     EXPECT_EQ(service->DescribeEvents(1, "levelWon").substr(21, 8), "levelWon");
 }
 
+// What is forgotten is no longer missed.
+TEST_F(ServiceTest, EventsAreKeptForAMonth) {
+    const auto tell = [&](const char* path, const std::string& body) {
+        const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), body));
+        return service
+            ->Answer(
+                {"POST", path, {{"x-corvane-install-id", "i1"}, {"x-corvane-analytics-signature", signature}}, body})
+            .body;
+    };
+    const char* day =
+        R"({{"eventList":[{{"eventName":"quit","day":{0}}}],"eventCounts":[{{"eventName":"quit","eventCount":1,"day":{0}}}]}})";
+    for (int i = 0; i < 40; ++i, service->Travel(86'410))
+        for (const char* path : {"/collect/", "/count/"})
+            EXPECT_EQ(tell(path, fmt::format(fmt::runtime(day), i)), R"({"rc":0})");
+    const std::string kept = service->DescribeEvents(99, "");
+    EXPECT_EQ(std::ranges::count(kept, '\n'), 30);
+    EXPECT_FALSE(kept.contains("\"day\":9}"));
+    EXPECT_EQ(service->DescribeMissingEvents(), "");
+}
+
 // The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
 TEST_F(ServiceTest, NoKillLosesAnEventOrCountsItTwice) {
     site.reset();
