@@ -41,9 +41,11 @@ std::vector<match3::Entity*> FindPowerPieces(const match3::World& world) {
 
 }  // namespace
 
+constexpr int mostCoins = 100;  // each flies
+
 int CoinAftermathConfigSettings::GetCoinsForPowerPieceId(std::string_view id) const {
     auto* piece = Find(BoostersSettings, id);
-    return piece ? piece->CoinsValue : 0;
+    return piece ? std::clamp(piece->CoinsValue, 0, mostCoins) : 0;
 }
 
 // ---- The view ----
@@ -209,6 +211,7 @@ CoinAftermath::CoinAftermath(PlayLevelFactory& playLevels, LevelResults& results
 void CoinAftermath::Settle(PlayLevelImplementation& game) {
     const bool isHard = game.Level.Difficulty() >= match3::LevelDifficulty::Hard;
     settings = isHard ? config->HardLevelSettings : config->RegularLevelSettings;
+    settings.BaseCoinsAmount = std::clamp(settings.BaseCoinsAmount, 0, mostCoins);
     plan = MakePlan(*game.Board(), settings);
     coinsToReceive = settings.BaseCoinsAmount + plan.coins;
     Planned.Raise(plan);
