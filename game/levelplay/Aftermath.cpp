@@ -41,7 +41,7 @@ std::vector<match3::Entity*> FindPowerPieces(const match3::World& world) {
 
 }  // namespace
 
-constexpr int mostCoins = 100;  // each flies
+constexpr int mostCoins = 1000;  // each flies
 
 int CoinAftermathConfigSettings::GetCoinsForPowerPieceId(std::string_view id) const {
     auto* piece = Find(BoostersSettings, id);
