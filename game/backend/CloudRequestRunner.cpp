@@ -7,6 +7,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
 #include "game/backend/Signature.h"
+#include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
@@ -103,6 +104,7 @@ std::string ServiceAddress(PersistableCloudUrlCache& addresses, const std::strin
 CloudRequestRunner::CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& storage, platform::InstallId& installId)
     : setup(std::move(setup)),
       installId(installId),
+      storage(storage),
       stored(storage, "CorvaneCloud", "PersistedStateKey"),
       state(stored.Load()) {
     if (!state.DeviceUid.empty()) deviceUid = state.DeviceUid;
@@ -268,11 +270,10 @@ void CloudRequestRunner::TakeAnswer(const Json& answer, const std::string& endpo
         state.ServerTime = time;
         state.ServerTimeReceived = static_cast<int>(Clock::UtcMilliseconds() / 1000);
     }
-    if (const std::string& secret = answer["deviceSecret"].Text(); !secret.empty()) {
-        deviceSecret = secret;
-        state.SealedDeviceSecret = engine::Phone::Get().Seal(secret);
-    }
+    const std::string& secret = answer["deviceSecret"].Text();
+    if (!secret.empty()) state.SealedDeviceSecret = engine::Phone::Get().Seal(deviceSecret = secret);
     if (hasNonce || time) stored.Save(state);
+    if (!secret.empty()) storage.Flush();  // once it has signed with this, nothing else will do
     RaiseEvents(answer, endpoint);
 }
 

@@ -74,6 +74,7 @@ private:
 
     const GwsCoreSetupData setup;
     platform::InstallId& installId;
+    ILocalStorage& storage;
     persistence::DeviceRecord<PersistedState> stored;
     PersistedState state;
     std::deque<const Turn*> waiting;  // in the order in which they will run
