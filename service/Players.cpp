@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
+#include "game/backend/Appearance.h"
 #include "service/Backups.h"
 #include "service/Profiles.h"
 #include "service/Support.h"

@@ -3,6 +3,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
+#include "game/backend/Appearance.h"
 #include "game/foundation/Texts.h"
 #include "service/Others.h"
 #include "service/TeamLife.h"

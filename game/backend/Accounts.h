@@ -89,11 +89,6 @@ struct ProfileDTO {
     KEY("avatar") std::optional<AvatarDTO> Avatar;
     KEY("lastActiveAt") std::string LastActiveAt;
 };
-// Nobody calls himself, or his team, like those who run the game.
-bool SeemsToBeTheTeam(std::string_view name);
-// The only place from which the phones of others fetch his picture: he could name any, to see who looks at him.
-bool IsPictureOfGoogle(std::string_view url);
-
 struct CreateOrUpdateProfileParameters {
     KEY("userName") std::string UserName;
     KEY("avatar") std::optional<AvatarDTO> Avatar;

@@ -88,9 +88,6 @@ public:
     void SetDeviceRegistrator(std::function<Routine<>()> registrator) { registerDevice = std::move(registrator); }
 
     std::string deviceUid;  // this phone's; tests play several
-    // Signs what this phone asks, once the service has given it one. Until then its uid does, which others may know.
-    std::string deviceSecret;
-    const std::string& SignerOfDevice() const { return deviceSecret.empty() ? deviceUid : deviceSecret; }
 
 protected:
     Backend();

@@ -205,11 +205,12 @@ Routine<ReplyStatus> CloudRequestRunner::Attempt(CloudRequest& request) {
     exchange->nonce = state.NonceValue;
     exchange->gameSecret = setup.sharedGameSecret;
     exchange->isSigned = request.auth != Auth::None;
+    const bool isByDevice = request.auth == Auth::Device || request.auth == Auth::DeviceRegistration;
     if (exchange->isSigned) exchange->signersSecret = authentications.at(request.auth)().value_or("");
+    if (isByDevice && !deviceSecret.empty()) exchange->signersSecret = deviceSecret;
 
     co_await Transfer(request.priority, exchange);
     ReplyStatus& status = exchange->status;
-    const bool isByDevice = request.auth == Auth::Device || request.auth == Auth::DeviceRegistration;
     // It is not the player who was refused.
     if (status.code == ReturnCode::AuthenticationFailed && isByDevice && !deviceSecret.empty())
         status.code = ReturnCode::InvalidDeviceInContext;

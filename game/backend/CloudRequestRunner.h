@@ -77,6 +77,7 @@ private:
     ILocalStorage& storage;
     persistence::DeviceRecord<PersistedState> stored;
     PersistedState state;
+    std::string deviceSecret;         // signs for this phone; empty until the service has given one: then its uid does
     std::deque<const Turn*> waiting;  // in the order in which they will run
     const Turn* running = nullptr;
 };

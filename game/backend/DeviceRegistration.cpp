@@ -20,9 +20,9 @@ DeviceRegistrator::DeviceRegistrator(Backend& backend, ILocalStorage& storage, p
       state(stored.Load()) {
     backend.AddAuthentication(Auth::Device, [this]() -> std::optional<std::string> {
         if (!HasValidDevice()) return std::nullopt;
-        return this->backend.SignerOfDevice();
+        return this->backend.deviceUid;
     });
-    backend.AddAuthentication(Auth::DeviceRegistration, [this] { return this->backend.SignerOfDevice(); });
+    backend.AddAuthentication(Auth::DeviceRegistration, [this] { return this->backend.deviceUid; });
 }
 
 LocalDeviceInfoDTO DeviceRegistrator::BuildDeviceInfo() const {

@@ -1,6 +1,7 @@
 #include "game/features/account/profile/Profile.h"
 
 #include "engine/assets/Resources.h"
+#include "game/backend/Appearance.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/ui/Label.h"

@@ -1,4 +1,4 @@
-#include "game/backend/Accounts.h"
+#include "game/backend/Appearance.h"
 
 namespace backend {
 

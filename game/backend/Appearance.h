@@ -1,0 +1,14 @@
+#pragma once
+
+// What a player may show of himself to others. The game asks before it sends or fetches it, the service before it keeps it.
+
+#include "game/foundation/Names.h"
+
+namespace backend {
+
+// Nobody calls himself, or his team, like those who run the game.
+bool SeemsToBeTheTeam(std::string_view name);
+// The only place from which the phones of others fetch his picture: he could name any, to see who looks at him.
+bool IsPictureOfGoogle(std::string_view url);
+
+}  // namespace backend
