@@ -32,6 +32,16 @@ void HideableTooltip::Show() {
     if (fiber.IsTerminated() && ReadyToShow() && !tooltipOpen && tooltipPivot) fiber.Start(ShowTooltip());
 }
 
+void HideableTooltip::ShowForDuration(float seconds) {
+    if (fiber.IsTerminated() && ReadyToShow() && !tooltipOpen && tooltipPivot) fiber.Start(ShowAndHide(seconds));
+}
+
+Routine<> HideableTooltip::ShowAndHide(float seconds) {
+    co_await ShowTooltip();
+    co_await Wait{seconds};
+    co_await HideTooltip();
+}
+
 Routine<> HideableTooltip::ShowTooltip() {
     Place();
     Shown.Raise();

@@ -27,6 +27,7 @@ public:
     virtual bool ReadyToShow() const { return true; }
     bool IsOpen() const { return tooltipOpen; }
     void Show();
+    void ShowForDuration(float seconds);  // and it goes by itself
     void ShowInstantly();
     void HideInstantly();
     HANDLER void OnClicked(UIEvent) { Show(); }
@@ -38,6 +39,7 @@ protected:
 
 private:
     Routine<> ShowTooltip();
+    Routine<> ShowAndHide(float seconds);
     Routine<> HideTooltip();
     bool tooltipOpen = false;
     Fiber fiber;

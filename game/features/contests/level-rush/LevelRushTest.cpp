@@ -3,7 +3,10 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
+#include "game/features/contests/level-rush/spare/SituationViews.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/ui/Label.h"
+#include "game/views/Presentation.h"
 
 namespace features::level_rush {
 namespace {
@@ -120,6 +123,42 @@ TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     game.ShowMap();
     game.Play("until LevelRushEndedView\ntap ok\ngone LevelRushEndedView");
     EXPECT_FALSE(rush->event.Data());
+}
+
+// Each situation has its words, and a present gives what is in it once it is open.
+TEST_F(LevelRushTest, WindowsOfTheTowerTellWhereItStands) {
+    using Type = LevelRushStartView::Type;
+    engine::Object& object = engine::Object::Create("start");
+    object.Add<ui::UIElement>();
+    auto& start = object.Add<LevelRushStartView>();
+    const auto label = [&] { return &engine::Object::Create("label", &object).Add<ui::UILabel>(); };
+    start.description1Label = label();
+    start.description2Label = label();
+    start.buttonLabel = label();
+    start.expiredLabel = label();
+    start.textSetups = {{Type::Start, "A tower!", "Win levels", "Play"}, {Type::Expired, "Over", "", "Fine"}};
+    for (auto& [type, words, isExpired] : {std::tuple{Type::Start, "A tower!", false},
+                                           {Type::Reminder, "A tower!", false},  // has no words of its own
+                                           {Type::Expired, "Over", true}}) {
+        start.Initialize(type);
+        EXPECT_EQ(start.description1Label->text, words);
+        EXPECT_EQ(start.expiredLabel->GetObject().IsActive(), isExpired);
+    }
+
+    engine::Object& gift = engine::Object::Create("gift");
+    gift.Add<ui::UIElement>();
+    auto& reward = gift.Add<LevelRushRewardView>();
+    reward.present = engine::Template::At("CustomRewardFlows/Present").Create(&gift).FindBelow<views::ChestVisual>();
+    reward.Initialize({.LevelIndex = 3}, 2);
+    int given = 0;
+    On claimed{reward.ClaimClicked, [&] { ++given; }};
+    game.Get<views::IViewPresentation>().ShowView(reward);
+    game.Seconds(1);
+    reward.Claim();
+    game.Seconds(0.3f);
+    EXPECT_EQ(given, 0);
+    game.Seconds(2);
+    EXPECT_EQ(given, 1);
 }
 
 }  // namespace

@@ -1,0 +1,77 @@
+#include "game/views/Tooltips.h"
+
+#include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
+#include "game/views/spare/AlignedTooltip.h"
+
+namespace views {
+
+namespace {
+
+class TooltipsTest : public testing::Test {
+protected:
+    TooltipsTest() {
+        engine::Clock::MakeVirtual();
+        engine::Device::SetScreenSize({720, 1080});
+        engine::Device::SetCurrent(std::make_unique<engine::RecordingDevice>());
+    }
+    ~TooltipsTest() override {
+        engine::Scene::Clear();
+        engine::Device::SetCurrent(nullptr);
+    }
+    static void Frames(int count) {
+        for (int i = 0; i < count; ++i) engine::Application::Step(1 / 60.f);
+    }
+};
+
+}  // namespace
+
+// It keeps within the view, and its arrow points to what it explains all the same.
+TEST_F(TooltipsTest, ABubbleAtTheEdgePointsToWhatItExplains) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    auto& tooltip = Create<RewardTooltip>("Kinds/goodstip", &view.GetObject());
+    tooltip.Initialize({{"Coin", "5"}, {"Coin", "5"}});
+    const float width = tooltip.boxSprite->Size().x;
+    for (auto& [place, box] : {std::pair{0.f, 0.f}, {300.f, 312 - width / 2}, {-300.f, width / 2 - 312}}) {
+        tooltip.GetTransform().SetLocalPosition({place, 0, 0});
+        tooltip.ShowInstantly();
+        const auto inView = [&](const Object& part) {
+            return view.GetTransform().PointFromWorld(part.transform.Position()).x;
+        };
+        EXPECT_NEAR(inView(tooltip.boxSprite->GetObject()), box, 0.1f) << place;
+        EXPECT_NEAR(inView(*tooltip.boxSprite->GetObject().FindChild("arrow")), place, 0.1f);
+        tooltip.HideInstantly();
+    }
+}
+
+TEST_F(TooltipsTest, ABubbleStandsBesideWhatItExplainsAndGoesByItself) {
+    Object& object = Object::Create("bubble");
+    auto& tooltip = object.Add<AlignedTooltip>();
+    for (auto* part : {&tooltip.tooltipPivot, &tooltip.boxSpriteMultipleRewardsWithLabel, &tooltip.leftAlignmentPivot,
+                       &tooltip.centerAlignmentPivot, &tooltip.rightAlignmentPivot, &tooltip.bubbleParentToAlign})
+        *part = &Object::Create("part", &object);
+    tooltip.tooltipCurve = engine::Curve::Linear(0, 0, 1, 1);
+    tooltip.tooltipLabelWithMultipleRewards = &object.Add<UILabel>();
+    tooltip.leftAlignmentPivot->transform.SetLocalPosition({-40, 0, 0});
+    tooltip.rightAlignmentPivot->transform.SetLocalPosition({40, 0, 0});
+    for (auto& [alignment, place] :
+         {std::pair{TooltipAlignment::left, -40.f}, {TooltipAlignment::right, 40.f}, {TooltipAlignment::center, 0.f}}) {
+        tooltip.SetTooltipAlignment(alignment);
+        EXPECT_EQ(tooltip.bubbleParentToAlign->transform.LocalPosition().x, place);
+    }
+    tooltip.Initialize({}, "For you");
+    EXPECT_EQ(tooltip.tooltipLabelWithMultipleRewards->text, "For you");
+    EXPECT_TRUE(tooltip.boxSpriteMultipleRewardsWithLabel->IsActive());
+    tooltip.ShowForDuration(0.5f);
+    Frames(25);
+    EXPECT_TRUE(tooltip.IsOpen());
+    Frames(40);
+    EXPECT_FALSE(tooltip.IsOpen());
+}
+
+}  // namespace views
