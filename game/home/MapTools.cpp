@@ -1,7 +1,10 @@
 #include "game/home/MapTools.h"
 
+#include "engine/render/Renderer.h"
 #include "game/analytics/Analytics.h"
 #include "game/map/ChooseProp.h"
+#include "game/map/Definitions.h"
+#include "game/map/Pictures.h"
 
 namespace home {
 
@@ -35,6 +38,33 @@ std::string MapTools::DescribeAreas() const {
     return list + fmt::format("{} takes {:.0f} MB", shown->GetMap().CurrentMap, sum);
 }
 
+void MapTools::ShowAreas() {
+    if (!outlines.empty()) {
+        for (auto& one : std::exchange(outlines, {}))
+            if (one) one->Destroy();
+        return;
+    }
+    auto* database = shown ? shown->GetMap().AreaSceneController.Database() : nullptr;
+    if (!database) return;
+    static const Handle<engine::Material> white = new engine::Material();
+    for (auto& area : database->areaScenes) {
+        auto& object = engine::Object::Create("Bounds of " + area.areaName);
+        object.layer = map::Map::Layer;
+        const auto& view = map::ClientGameSetup::Get();
+        const Rect& at = area.seenAt;
+        object.transform.SetRotation(view.Rotation());
+        object.transform.SetPosition(view.OnGround({at.x, at.y}));
+        auto& frame = object.Add<engine::MeshRenderer>();
+        constexpr float line = 8;
+        for (const Rect& side : {Rect{0, 0, at.width, line}, Rect{0, at.height - line, at.width, line},
+                                 Rect{0, 0, line, at.height}, Rect{at.width - line, 0, line, at.height}})
+            frame.mesh.AddQuad(side, {0, 0, 1, 1}, engine::Pixel());
+        frame.material = white;
+        frame.sortingLayer = map::GetSortingLayer(map::MapZLayer::Overlay, false);
+        outlines.emplace_back(object);
+    }
+}
+
 std::string MapTools::ChooseProp(const std::string& propId) {
     auto* choosing = shown ? shown->GetChoosePropController() : nullptr;
     if (!choosing) return "The map is not on the screen";
@@ -56,6 +86,7 @@ std::string MapTools::ChooseProp(const std::string& propId) {
 }
 
 std::string ListAreas(const MapTools& tools) { return tools.DescribeAreas(); }
+void ShowAreas(MapTools& tools) { tools.ShowAreas(); }
 std::string ChooseProp(MapTools& tools, const std::string& prop) { return tools.ChooseProp(prop); }
 
 }  // namespace home

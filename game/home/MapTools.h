@@ -21,8 +21,10 @@ public:
 
     std::string DescribeAreas() const;  // those in memory
     std::string ChooseProp(const std::string& propId);
+    void ShowAreas();  // or no longer
 
 private:
+    std::vector<Handle<engine::Object>> outlines;
     map::IMapController* shown = nullptr;
     On memoryShort, created, failed;
 };
@@ -37,6 +39,8 @@ struct MapToolsSystem : composition::SystemComposer {
 };
 
 COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas(const MapTools& tools);
+COMMAND("areas.show", "Draws a frame round all that is seen of each place; once more takes them away") void ShowAreas(
+    MapTools& tools);
 COMMAND("choose", "Lets choose how a thing on the map looks: choose Fountain") std::string ChooseProp(
     MapTools& tools, const std::string& prop = {});
 

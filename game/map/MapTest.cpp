@@ -1,6 +1,7 @@
 #include "engine/base/DateTime.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/spare/Themes.h"
 
 using namespace map;
 
@@ -72,6 +73,17 @@ TEST(MapTest, APropShowsWhatThePlayerHasChosen) {
     world.props.SetPropSkin("Fountain", 77);  // of a version that is not here any more
     world.props.NotifyPropStateChanged();
     EXPECT_EQ(Shown(fountain), "Stone Base");
+}
+
+TEST(MapTest, LooksAreFoundByTheirThemes) {
+    TestMap world;
+    world.AddArea("Garden", garden);
+    const auto& fountain = world.Get<MapProp>("Fountain");
+    EXPECT_TRUE(ContainsAllThemes(fountain, {"", "Autumn"}));
+    EXPECT_FALSE(ContainsAllThemes(fountain, {"Autumn", "Winter"}));
+    EXPECT_EQ(GetFirstPropVariationMatchingTheme(fountain, "Autumn")->Name(), "Well");
+    EXPECT_TRUE(IsVariationPickable(fountain, 3) && !IsVariationPickable(fountain, 4));
+    EXPECT_EQ(GetNextVariationId(fountain), 5);
 }
 
 TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {

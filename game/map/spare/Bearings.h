@@ -1,0 +1,27 @@
+#pragma once
+
+// The eight directions of the compass as the map shows them, on its pictures: north is up, and the diagonals lie as flat as the
+// ground does. And ways that only follow them.
+//
+//     std::vector<Vec2> way = GetCardinalOnlyPath(bench, pond, 5);       // with one bend at most
+
+#include "engine/base/Math.h"
+#include "game/foundation/Names.h"
+
+namespace map {
+
+enum class CardinalDirection { N, NE, E, SE, S, SW, W, NW, NONE };
+
+float CalculateBearing(Vec2 way);  // degrees, clockwise from up; 0 for no way at all
+CardinalDirection GetNearestCardinalDirection(Vec2 way);
+CardinalDirection GetSecondNearestCardinalDirection(Vec2 way);
+Vec2 GetISODirection(CardinalDirection direction);  // of length 1
+bool IsDirectionCardinal(Vec2 way, float threshold);
+
+// It sets out in the nearest direction, or in the second nearest.
+std::vector<Vec2> GetCardinalOnlyPath(Vec2 start, Vec2 end, float threshold, bool useAlternate = false);
+
+bool DoSegmentsMeet(Vec2 from, Vec2 to, Vec2 otherFrom, Vec2 otherTo);                  // their ends count
+std::optional<Vec2> GetCrossing(Vec2 point, Vec2 way, Vec2 otherPoint, Vec2 otherWay);  // of two lines
+
+}  // namespace map

@@ -1,0 +1,21 @@
+#pragma once
+
+// A bar of another view that moves with one of the black bars of a film, such as words that stand on it.
+
+#include "game/story/StoryScreens.h"
+
+namespace story {
+
+class COMPONENT() REQUIRES(ui::UIElement) BlackBarSlave : public engine::Component {
+public:
+    FIELD() bool isTop = false;  // else it follows the lower one
+
+protected:
+    void Created() override { Follow(); }
+    void Update() override { Follow(); }
+
+private:
+    void Follow();
+};
+
+}  // namespace story
