@@ -7,7 +7,7 @@
 //     chat.Ask();                                                                        // now, and nobody waits for it
 //     chat.Say("Good morning!");                                          // goes out by and by, also without the window
 
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/Team.h"
 
 namespace features::teams {
 

@@ -1,4 +1,5 @@
 #include "game/backend/BackendTestTypes.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/rankings/Rankings.h"

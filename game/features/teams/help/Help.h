@@ -10,7 +10,7 @@
 #include "game/accounts/Inbox.h"
 #include "game/economy/Lives.h"
 #include "game/feature/RewardGiver.h"
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/Team.h"
 #include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {

@@ -1,5 +1,7 @@
 #include "game/features/teams/help/HelpLesson.h"
 
+#include "game/tutorials/Tutorials.h"
+
 namespace features::teams {
 
 void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const {
@@ -21,7 +23,7 @@ std::string HelpLesson::FindRequest() const {
 
 Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
     const std::string request = FindRequest();
-    if (request.empty()) co_return;
+    if (request.empty() || !tutorials::AreTutorialsAllowed()) co_return;
     needs.rows.IsHeld = true;
     OnExit release{[this] { needs.rows.IsHeld = false; }};
     co_await Frame{};  // the list has its place then

@@ -3,7 +3,6 @@
 // Points at the first request for boosters that the player sees: all is dark but its button.
 
 #include "game/features/teams/help/HelpSystem.h"
-#include "game/tutorials/Tutorials.h"
 #include "game/views/MaskOverlay.h"
 
 namespace features::teams {
@@ -35,8 +34,7 @@ struct HelpLesson : composition::SystemComposer {
     const persistence::DeviceRecord<Seen> seen{needs.storage, "TeamChat", "BoosterHelpTutorialTrigger"};
     Fiber lesson;
     On shown{needs.rows.Shown, [this](views::ListWidget& list) {
-                 if (lesson.IsTerminated() && !seen.Load().IsSeen && tutorials::AreTutorialsAllowed())
-                     lesson.Start(Teach(list));
+                 if (lesson.IsTerminated() && !seen.Load().IsSeen) lesson.Start(Teach(list));
              }};
 
 private:

@@ -1,12 +1,9 @@
 #include "game/features/teams/help/Help.h"
 
-#include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/help/HelpLesson.h"
-#include "game/features/teams/help/LevelHelp.h"
-#include "game/features/teams/help/RequestCounts.h"
 #include "game/levelplay/Boosters.h"
 
 namespace features::teams {
@@ -111,41 +108,6 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     game.Configure(R"({"Teams": {"Enabled": true, "Request Cooldown Duration": 600}})");
     help->LimitPauses();
     EXPECT_NEAR(static_cast<double>(help->SecondsLeft(HelpKind::Lives)), 600, 5) << "an operator has shortened it";
-}
-
-TEST_F(HelpTest, OthersHelpWithALevelAndTheCountsFollow) {
-    auto& levels = game.Get<LevelHelp>();
-    const RequestCounts counts{game.Get<Chat>(), game.Get<MyTeam>()};
-    WorldGame::Phone ann(game, "ann");
-    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
-    ann.Ask(backend::JoinTeam, {game.Get<MyTeam>().Get().Id});
-    const std::string own = game.Wait(levels.Ask(41, 1));
-    EXPECT_FALSE(game.Wait(levels.Claim(own))) << "Ann may still try it";
-    ann.Ask(backend::UpdateLevelHelpRequestAttempt, {own, false});
-    EXPECT_TRUE(HasAllFailed(game.Wait(levels.FindOwn()).value()));
-    EXPECT_TRUE(game.Wait(levels.Claim(own)));
-
-    const std::string hers = ann.Ask(backend::CreateLevelHelpRequest, {"Main", 7, 3}).LevelHelpRequest->Id;
-    game.Seconds(6);
-    EXPECT_EQ(counts.LevelsToTry(), 1);
-    EXPECT_TRUE(game.Wait(levels.Tell(hers, true)));
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("teamActivity"))["ActivityType"].Text(), "LEVEL_HELP_SUCCESS");
-    game.Seconds(6);
-    EXPECT_EQ(counts.LevelsToTry(), 0);
-
-    const int before = counts.LivesToGive();
-    const std::string plea = ann.Ask(backend::RequestLivesInTeam, {.Amount = 5}).LivesRequest->Id;
-    game.Seconds(6);
-    EXPECT_EQ(counts.LivesToGive(), before + 1);
-    game.own.Ask(backend::SendLifeInTeam, {plea});
-    game.own.Ask(backend::RequestTierBoostersInTeam, {.Tiers = {{1, 15}}, .Type = "BoosterRocket_Unlimited"});
-    game.Seconds(6);
-    EXPECT_EQ(counts.LivesToGive(), before);
-    EXPECT_EQ(counts.BoostersToClaim(), 0);
-    ann.Ask(backend::SendTierBoosterInTeam, {game.Get<Chat>().BoosterRequests().back().Id});
-    game.Seconds(6);
-    EXPECT_EQ(counts.BoostersToClaim(), 1);
-    EXPECT_TRUE(counts.IsBoostersRequestComplete());
 }
 
 // The answer gets lost, and the game is closed before it could ask again.

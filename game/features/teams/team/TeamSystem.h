@@ -1,16 +1,9 @@
 #pragma once
 
-// What all parts of the teams stand on. Read this first.
-//
-//   MyTeam.h      the team that the player is in
-//   TeamCalls.h   how the service is asked while he waits
-//   ../window     the button on the map, the window and its tabs; ../chat and others add tabs of their own
+// Makes what all parts of the teams stand on (Team.h), and looks up the player's team whenever another phone may have changed it.
 
 #include "game/composition/LifeCycle.h"
-#include "game/composition/SystemComposer.h"
-#include "game/features/teams/team/MyTeam.h"
-#include "game/features/teams/team/TeamAssets.h"
-#include "game/features/teams/team/TeamCalls.h"
+#include "game/features/teams/team/Team.h"
 
 namespace features::teams {
 

@@ -6,7 +6,7 @@
 //     TeamEditor editor(form, settings, founding);                    // follows what he presses
 //     co_await founding.Found(editor.Settings());
 
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/Team.h"
 #include "game/features/teams/window/TeamViews.h"
 #include "game/persistence/PlayersRecord.h"
 #include "game/ui/InputFields.h"

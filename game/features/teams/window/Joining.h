@@ -2,7 +2,7 @@
 
 // Coming into a team, and out of it: what is asked before, what is said after, and what is told.
 
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/Team.h"
 #include "game/features/teams/window/TeamViews.h"
 
 namespace features::teams {

@@ -3,7 +3,6 @@
 // Says what a tab is good for, when the player sees it first.
 
 #include "game/features/teams/window/TeamWindow.h"
-#include "game/tutorials/Tutorials.h"
 
 namespace features::teams {
 
@@ -41,8 +40,7 @@ struct TeamLessons : composition::SystemComposer {
     const persistence::DeviceRecord<Completed> completed{needs.storage, "Team", "CompletedTutorials"};
     Fiber lesson;
     On shown{needs.tabs.TabContentShown, [this](const std::string& tab) {
-                 if (lesson.IsTerminated() && needs.access.IsUnlocked() && tutorials::AreTutorialsAllowed())
-                     lesson.Start(Teach(tab));
+                 if (lesson.IsTerminated() && needs.access.IsUnlocked()) lesson.Start(Teach(tab));
              }};
 
 private:

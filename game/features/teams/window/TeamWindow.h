@@ -7,7 +7,7 @@
 
 #include "game/feature/MapButton.h"
 #include "game/features/account/profile/Profile.h"
-#include "game/features/teams/team/TeamSystem.h"
+#include "game/features/teams/team/Team.h"
 #include "game/features/teams/window/Founding.h"
 #include "game/features/teams/window/Joining.h"
 #include "game/views/InternetRequired.h"

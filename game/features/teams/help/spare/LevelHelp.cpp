@@ -1,4 +1,4 @@
-#include "game/features/teams/help/LevelHelp.h"
+#include "game/features/teams/help/spare/LevelHelp.h"
 
 #include "game/analytics/Analytics.h"
 

@@ -1,7 +1,7 @@
-#include "game/features/teams/help/RequestCounts.h"
+#include "game/features/teams/help/spare/RequestCounts.h"
 
 #include "game/features/teams/help/Help.h"
-#include "game/features/teams/help/LevelHelp.h"
+#include "game/features/teams/help/spare/LevelHelp.h"
 
 namespace features::teams {
 
