@@ -9,11 +9,15 @@ namespace features {
 // Without an answer of the service the phone's clock goes on alone, and that may be years ahead: a day that was seen stays.
 constexpr int64_t longestAlone = 7 * 86'400;
 
+DateTime Day::Utc() const {
+    const int64_t time = service->ServerTimestamp ? features.ServerTime() : engine::Clock::UtcMilliseconds() / 1000;
+    return DateTime::FromUnix(static_cast<double>(time));
+}
+
 DateTime Day::LocalTime() const {
     const int64_t told = service->ServerTimestamp;
-    const int64_t time =
-        told ? std::min(features.ServerTime(), told + longestAlone) : engine::Clock::UtcMilliseconds() / 1000;
-    return DateTime::FromUnix(static_cast<double>(time)).AddSeconds(engine::Clock::UtcOffsetSeconds());
+    const DateTime time = told ? std::min(Utc(), DateTime::FromUnix(static_cast<double>(told + longestAlone))) : Utc();
+    return time.AddSeconds(engine::Clock::UtcOffsetSeconds());
 }
 
 DateTime Day::Now() const {
@@ -26,6 +30,17 @@ DateTime Day::Now() const {
 }
 
 int Day::Today() const { return GetDayIDFromDate(Now()); }
+
+double Day::SecondsSince(DateTime utc, DateTime local) const {
+    const bool isOld = utc == DateTime() && local != DateTime();
+    return SecondsSince(isOld ? local.AddSeconds(-engine::Clock::UtcOffsetSeconds()) : utc);
+}
+
+double Day::SecondsSince(DateTime utc) const {
+    constexpr double correction = 60;  // by which the service may put the clock right meanwhile
+    const double passed = Utc() - utc;
+    return passed < -correction ? std::numeric_limits<double>::max() : std::max(passed, 0.0);
+}
 
 int Day::SecondsLeft() const { return static_cast<int>(std::ceil(DateTimeFromDayId(Today() + 1) - LocalTime())); }
 

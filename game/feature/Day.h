@@ -8,6 +8,11 @@
 //
 // A day begins at midnight where the phone is, by the service's clock, so that nobody gains by setting his own. Days never go
 // back: whoever flies west, or has a second phone there, lives through none of them twice.
+//
+// A pause between two things has nothing to do with days, and counts real seconds, wherever the phone is meanwhile:
+//
+//     state->LatestFilm = day.Utc();
+//     if (day.SecondsSince(state->LatestFilm) >= 1800) …
 
 #include "game/persistence/Saved.h"
 
@@ -34,6 +39,10 @@ public:
     int Today() const;        // days since 1 January 2014, as in game/foundation/Dates.h
     DateTime Now() const;     // the local time within today
     int SecondsLeft() const;  // at least 1
+
+    DateTime Utc() const;
+    double SecondsSince(DateTime utc) const;  // what lies ahead was written by a wrong clock, and counts as long ago
+    double SecondsSince(DateTime utc, DateTime local) const;  // older records have only the local time
 
 private:
     DateTime LocalTime() const;

@@ -44,6 +44,21 @@ TEST_F(DayTest, NeverComesTwice) {
     EXPECT_EQ(game.Get<Day>().Now(), DateTime(2026, 1, 1));
 }
 
+TEST_F(DayTest, PausesCountRealSecondsWhereverThePhoneIs) {
+    auto& day = game.Get<Day>();
+    const DateTime began = day.Utc(), here = day.Now();
+    for (const int hours : {-6, 0, 9}) {
+        engine::Clock::SetUtcOffsetSeconds(hours * 3600);
+        EXPECT_NEAR(day.SecondsSince(began), 0, 2);
+    }
+    engine::Clock::SetUtcOffsetSeconds(0);
+    game.Seconds(30);
+    EXPECT_NEAR(day.SecondsSince(began), 30, 2);
+    EXPECT_NEAR(day.SecondsSince({}, here), 30, 2) << "from an older record";
+    EXPECT_GT(day.SecondsSince({}, {}), 1e9) << "never";
+    EXPECT_GT(day.SecondsSince(began.AddSeconds(7200)), 1e9) << "the clock was wrong then";
+}
+
 TEST_F(DayTest, APhoneAheadOfTheServiceGainsAWeekAtMost) {
     game.Away(400 * day);
     EXPECT_EQ(Today(), 400) << "there is nothing better to go by";
