@@ -16,14 +16,17 @@ int WheelOfFortuneStepCost::GetAmount(std::string_view type) const {
 
 // ---- Two phones ----
 
-// A day counts as on the phone with more turns; the tower stands as on the later day.
+// A day counts as on the phone with more turns, and so does its tower: it is empty again once it was full.
 void WheelOfFortuneInstanceCustomData::MergeFromOther(const WheelOfFortuneInstanceCustomData& newest,
                                                       const WheelOfFortuneInstanceCustomData*) {
     const auto here = *this;
     const bool isSameDay = here.LastSpinTimeStamp.Date() == newest.LastSpinTimeStamp.Date();
     if (newest.LastSpinTimeStamp > here.LastSpinTimeStamp) *this = newest;
     if (isSameDay) {
-        Progress = std::max(here.Progress, newest.Progress);
+        const auto turns = [](auto& phone) { return phone.SpinsMade.empty() ? 0 : phone.SpinsMade.rbegin()->second; };
+        Progress = turns(here) == turns(newest)  ? std::max(here.Progress, newest.Progress)
+                   : turns(here) > turns(newest) ? here.Progress
+                                                 : newest.Progress;
         for (auto* phone : {&here, &newest})
             for (auto& [date, spins] : phone->SpinsMade) SpinsMade[date] = std::max(SpinsMade[date], spins);
     }
@@ -59,8 +62,9 @@ int Wheel::SecondsOfRest() const {
     auto* data = event.Data();
     if (!data || SpinsLeft() == 0) return day.SecondsLeft();
     if (!data->DidLastSpinTriggerProgressCooldown) return 0;
-    const double passed = day.Now() - data->LastSpinTimeStamp;
-    return std::max(0, static_cast<int>(std::ceil(Meta()->StepsConfig.CooldownAfterReset - passed)));
+    const int rest = Meta()->StepsConfig.CooldownAfterReset;
+    const double passed = day.SecondsSince(data->LastSpinUtc, data->LastSpinTimeStamp);
+    return passed < rest ? rest - static_cast<int>(passed) : 0;
 }
 
 WheelOfFortuneStepCost Wheel::Cost() const {
@@ -70,21 +74,23 @@ WheelOfFortuneStepCost Wheel::Cost() const {
     return isFree ? WheelOfFortuneStepCost{} : steps[static_cast<size_t>(Progress()) % steps.size()].Cost;
 }
 
-Spin Wheel::Turn() {
+int Wheel::Draw() const { return engine::GlobalRandom::Int(0, static_cast<int>(Meta()->Rewards.size())); }
+
+Spin Wheel::Turn(int prize) {
     const auto meta = Meta();
     auto* data = event.Data();
     if (!data || meta->Rewards.empty()) throw std::logic_error("There is no wheel to turn");
-    Spin spin{.prize = engine::GlobalRandom::Int(0, static_cast<int>(meta->Rewards.size())),
-              .progress = Progress() + 1};
-    spin.won = rewards.Grant(meta->Rewards[static_cast<size_t>(spin.prize)].Reward, "WheelOfFortune");
+    Spin spin{.prize = prize, .progress = Progress() + 1};
+    spin.won = rewards.Grant(meta->Rewards.at(static_cast<size_t>(prize)).Reward, "WheelOfFortune");
 
-    const bool isFull = spin.progress >= Steps();  // the service may have made it shorter
+    const bool isFull = Steps() > 0 && spin.progress >= Steps();  // the service may have made it shorter
     if (isFull) spin.chest = rewards.Grant(meta->GoalReward.Reward, "WheelOfFortuneGoal");
     if (Progress() == 0 && data->Progress > 0) ++data->Resets;
     data->Progress = isFull ? 0 : spin.progress;
     data->DidLastSpinTriggerProgressCooldown = isFull;
     data->SpinsMade = {{KeyOf(day.Now()), SpinsMadeToday() + 1}};
     data->LastSpinTimeStamp = day.Now();
+    data->LastSpinUtc = day.Utc();
     event.Save();
     return spin;
 }

@@ -4,7 +4,7 @@
 // chest; it is empty again each morning. This has the rules and no screen:
 //
 //     if (wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree()) {
-//         const Spin spin = wheel.Turn();                   // the prize is the player's from now on, and all is noted
+//         const Spin spin = wheel.Turn(wheel.Draw());       // the prize is the player's from now on, and all is noted
 //         co_await view->wheel->TurnTo(spin.prize);         // what follows is a show
 //
 // What the prizes are, and what a turn costs, stands in "meta" of the schedule. The day is that of game/feature/Day.h.
@@ -44,7 +44,8 @@ struct WheelOfFortuneStepsClientCustomSettings {
     KEY("cooldown") int AdsCooldown = 0;  // seconds between two turns for films
 };
 struct WheelOfFortuneStepsConfig {
-    KEY("steps") std::vector<WheelOfFortuneStep> Steps;  // of the tower, each with the price of the turn that fills it
+    KEY("steps") std::vector<WheelOfFortuneStep> Steps;  // of the tower, each with the price of the turn that fills it;
+                                                         // none: there is no tower, and turns are free
     KEY("firstSpinFree") bool FirstSpinFree = false;     // of the day
     KEY("dailySpins") int DailySpins = 0;
     KEY("cooldownAfterReset") int CooldownAfterReset = 0;  // seconds of rest after the chest
@@ -65,6 +66,7 @@ struct SCHEDULED("wheel-of-fortune") WheelOfFortuneMetadata : FeatureMetaData {
 struct WheelOfFortuneInstanceCustomData : FeatureInstanceCustomData {
     KEY("p") int Progress = 0;                       // steps of the tower, on the day of the last turn
     KEY("t") DateTime LastSpinTimeStamp;             // as Day tells the time
+    KEY("u") DateTime LastSpinUtc;                   // from which the wheel rests
     KEY("sm") std::map<std::string, int> SpinsMade;  // by day; only the latest is kept
     KEY("pc") bool DidLastSpinTriggerProgressCooldown = false;
     KEY("r") int Resets = 0;  // towers that were not full when a new day began
@@ -97,7 +99,8 @@ public:
     int SecondsOfRest() const;  // 0: the wheel can be turned
     WheelOfFortuneStepCost Cost() const;
 
-    Spin Turn();  // once it is paid for, in the same frame
+    int Draw() const;      // a prize, each as likely as the others
+    Spin Turn(int prize);  // once it is paid for, in the same frame
 
 private:
     int SpinsMadeToday() const;

@@ -1,19 +1,23 @@
 #include "game/features/games/wheel/WheelSystem.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Colliders.h"
 #include "game/analytics/Analytics.h"
 
 namespace features::wheel {
 
 constexpr auto place = "WheelOfFortune", filmCooldown = "WheelOfFortuneAdsCooldown";
+static const FilmOffer film{place, {{"Spin", 1}}};
 
-Routine<> WheelSystem::Intro(views::IViewPresentation& views) {
+// Only who can turn it now is invited.
+Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {
     auto* data = event.Data();
-    if (!data || data->HasShownIntroView || !assets.AreAssetsReady()) co_return;
+    if (!data || data->HasShownIntroView || !assets.AreAssetsReady() || wheel.SecondsOfRest() > 0) co_return;
     data->HasShownIntroView = true;
     event.Save();
     auto& view = assets.Create<WheelOfFortuneIntroView>("WheelOfFortuneIntroView");
-    if (co_await views::Ask<bool>(views, view, {{view.OnContinueButtonClicked, true}})) co_await Visit();
+    breakFlow = co_await views::Ask<bool>(views, view, {{view.OnContinueButtonClicked, true}});
+    if (breakFlow) co_await Visit();
 }
 
 // ---- A turn ----
@@ -24,34 +28,48 @@ std::optional<int> WheelSystem::SecondsToFilm() const {
     return rest ? rest->GetTimeLeftInSeconds() : 0;
 }
 
-Spin WheelSystem::Turn() {
-    const Spin spin = wheel.Turn();
+Spin WheelSystem::Turn(int prize) {
+    const Spin spin = wheel.Turn(prize);
     button.ShowTimeLeft();
     needs.analytics.LogEvent(WheelOfFortuneProgressedEvent{
         .FeatureInstanceId = event.Id(), .CurrentProgress = spin.progress, .ResetCount = event.Data()->Resets});
     return spin;
 }
 
+std::shared_ptr<Purchase> WheelSystem::PurchaseOf(int prize, int coins) const {
+    std::shared_ptr<Purchase> purchase = std::make_shared<FreePurchase>();
+    if (coins > 0) {
+        auto paid = std::make_shared<CoinPurchase>();
+        paid->CoinPrice = coins;
+        purchase = paid;
+    }
+    for (auto& item : wheel.Meta()->Rewards.at(static_cast<size_t>(prize)).Reward)
+        purchase->Rewards.push_back({WheelItems::type, item.ItemId, item.Amount});
+    purchase->isGivenByBuyer = purchase->Rewards.empty();
+    return purchase;
+}
+
 // What is won is his in the frame in which he has paid.
 Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     std::optional<Spin> spin;
+    const int prize = wheel.Draw();
     if (how == Wish::FilmSpin) {
-        co_await needs.films.Watch({place, {{"Spin", 1}}}, [&](auto&) {
+        co_await needs.films.Watch(film, [&](auto&) {
             needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
-            spin = Turn();
+            booked.Start(Book(PurchaseOf(prize, 0)));
+            spin = Turn(prize);
         });
         co_return spin;
     }
-    std::shared_ptr<Purchase> purchase = std::make_shared<FreePurchase>();
-    if (how == Wish::CoinsSpin) {
-        auto coins = std::make_shared<CoinPurchase>();
-        coins->CoinPrice = wheel.Cost().Coins();
-        purchase = coins;
-    }
-    purchase->isGivenByBuyer = true;
-    const char* tag = how == Wish::CoinsSpin ? "paidSpin|WheelOfFortune" : "freeSpin|WheelOfFortune";
-    if ((co_await needs.shop.Purchase(purchase, tag)).Success) spin = Turn();
+    const bool isPaid = how == Wish::CoinsSpin;
+    const char* tag = isPaid ? "paidSpin|WheelOfFortune" : "freeSpin|WheelOfFortune";
+    const auto purchase = PurchaseOf(prize, isPaid ? wheel.Cost().Coins() : 0);
+    if ((co_await needs.shop.Purchase(purchase, tag)).Success) spin = Turn(prize);
     co_return spin;
+}
+
+Routine<> WheelSystem::Book(std::shared_ptr<Purchase> turnForFilm) const {
+    co_await needs.shop.Purchase(std::move(turnForFilm), "adsSpin|WheelOfFortune");
 }
 
 Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
@@ -81,12 +99,21 @@ Routine<> WheelSystem::Visit() {
     auto shown = needs.views.ShowView(*view);
     views::ScopedView closes{view};
     view->Play(view->OpenCurtains());
+    std::optional<int> secondsToFilm;
+    bool isFilmOffered = false;
+    double nextLook = 0;  // at the films: the network is asked once a second
     while (view && !view->IsClosing() && wheel.IsOn()) {
-        view->Refresh(wheel, SecondsToFilm());
+        if (const double now = engine::Clock::RealTime(); now >= nextLook) {
+            secondsToFilm = SecondsToFilm();
+            nextLook = now + 1;
+        }
+        view->Refresh(wheel, secondsToFilm);
+        if (view->film->IsActive() && !std::exchange(isFilmOffered, true)) needs.films.Offered.Raise(film);
         co_await Frame{};
         if (!view) break;
         const Wish wish = std::exchange(view->wish, Wish::None);
         if (wish == Wish::Close) break;
+        if (wish != Wish::None) nextLook = 0;
         if (wish == Wish::Info) {
             co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("WheelOfFortuneInfoView"));
         } else if (wish != Wish::None && wheel.SecondsOfRest() == 0) {

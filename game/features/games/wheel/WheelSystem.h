@@ -21,6 +21,13 @@ struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgres
     int ResetCount = 0;
 };
 
+// What a turn brings is in its purchase, so that the shop can tell of it; the wheel has given it already.
+struct WheelItems final : economy::ISupportedGameItems {
+    static constexpr auto type = "WheelOfFortuneReward";
+    bool IsItemSupported(const GameItem& item) const override { return item.ItemType == type; }
+    void GiveItems(const std::vector<GameItem>&, const economy::PurchaseInfoDto&) override {}
+};
+
 struct WheelSystem : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
@@ -30,6 +37,7 @@ struct WheelSystem : composition::SystemComposer {
         RewardGiver& rewards;
         InventoryService& inventory;
         IShop& shop;
+        economy::GameItemsDistributor& items;
         Films& films;
         persistence::TimeTracker& timers;
         content::DownloadRequestFactory& bundles;
@@ -51,7 +59,8 @@ struct WheelSystem : composition::SystemComposer {
     Wheel wheel{event, needs.day, needs.rewards};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 
-    NoBreakPopUp intro{needs.placements, "WheelOfFortune", [this](auto& views) { return Intro(views); }};
+    CanBreakPopUp intro{needs.placements, "WheelOfFortune",
+                        [this](auto& views, bool& breakFlow) { return Intro(views, breakFlow); }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "WheelOfFortuneMapButton",
@@ -62,19 +71,24 @@ struct WheelSystem : composition::SystemComposer {
                       .timeUp = "Lucky Spin!",
                       .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; }}}};
 
+    WheelItems turns;
+    composition::Step sells{[this] { needs.items.RegisterSupportedGameItems(turns); }};
     composition::Step lesson{[this] {
         needs.tutorials.AddCondition("WheelOfFortune/FirstTimeEntry",
                                      [this] { return event.Data() && event.Data()->LastSpinTimeStamp == DateTime(); });
     }};
 
+    Fiber booked;
     Routine<> Visit();
 
 private:
     bool HasFreeSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree(); }
     std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
-    Routine<> Intro(views::IViewPresentation& views);
+    Routine<> Intro(views::IViewPresentation& views, bool& breakFlow);
+    std::shared_ptr<Purchase> PurchaseOf(int prize, int coins) const;
     Routine<std::optional<Spin>> Pay(Wish how);
-    Spin Turn();
+    Routine<> Book(std::shared_ptr<Purchase> turnForFilm) const;  // also in the shop's events
+    Spin Turn(int prize);
     Routine<> Show(Handle<WheelOfFortuneMainView> view, Spin spin);
 };
 

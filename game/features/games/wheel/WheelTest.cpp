@@ -1,10 +1,13 @@
+#include "engine/base/Clock.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Colliders.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 
 namespace features::wheel {
@@ -14,14 +17,15 @@ constexpr int day = 86'400;
 class WheelTest : public testing::Test {
 protected:
     WheelTest() { Begin(); }
-    void Begin() {
+    void Begin() { Begin(Json::Parse(meta)); }
+    void Begin(Json with, std::string id = "wheel") {
         game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3},
             "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true}]}}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);
         system = &game.Get<WheelSystem>();
         game.Frames(1);
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
-        game.Schedule({{.Id = "wheel", .Type = "wheel-of-fortune", .Meta = Json::Parse(meta), .MetaVersion = 3}});
+        game.Schedule({{.Id = std::move(id), .Type = "wheel-of-fortune", .Meta = std::move(with), .MetaVersion = 3}});
         system->event.EndOrBegin();
         game.Seconds(1);  // its pictures arrive
     }
@@ -30,7 +34,15 @@ protected:
         Begin();
     }
     const Wheel& Rules() { return system->wheel; }
-    Spin Turn() { return system->wheel.Turn(); }
+    Spin Turn() { return system->wheel.Turn(system->wheel.Draw()); }
+    // Another wheel than that of the schedule.
+    void Change(const char* part, const char* value) {
+        Json other = Json::Parse(meta);
+        (std::string_view(part) == "steps" ? other["stepsConfig"]["steps"] : other[part]) = Json::Parse(value);
+        system->event.End();
+        game.Away(day);
+        Begin(std::move(other), fmt::format("wheel-{}", game.Now()));
+    }
     int Has(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
     WheelOfFortuneMainView& Open() {
         visit.Start(system->Visit());
@@ -91,8 +103,48 @@ TEST_F(WheelTest, TheWheelStopsAtItsPrizeHoweverSlowThePhone) {
             game.frameTime = frameTime;
             view.Play(view.wheel->AnimateSpin(prize));
             while (view.IsPlaying()) game.Frames(1);
-            EXPECT_EQ(view.wheel->PrizeAtPointer(), prize) << frameTime;
+            EXPECT_EQ(view.wheel->SlotAtPointer(), prize) << frameTime;
         }
+}
+
+TEST_F(WheelTest, EachPrizeIsSeenWhereTheWheelStopsHoweverManyThereAre) {
+    for (const int count : {1, 3, 8, 11}) {
+        std::string prizes;
+        for (int i = 1; i <= count; ++i)
+            prizes += fmt::format(R"({}{{"reward": [{{"Type": "BoosterBomb", "Amount": {}}}], "isChest": {}}})",
+                                  i > 1 ? ", " : "", i, i == 3);
+        Change("rewards", ("[" + prizes + "]").c_str());
+        auto& wheel = *Open().wheel;
+        for (int prize = count - 1; prize >= 0; --prize) {
+            Fiber turning(wheel.AnimateSpin(prize));
+            while (!turning.IsTerminated()) game.Frames(1);
+            const auto& seen = *wheel.rewards[static_cast<size_t>(wheel.SlotAtPointer())];
+            EXPECT_EQ(seen.amount->GetObject().IsActive(), prize != 2) << count;
+            if (prize == 2)
+                EXPECT_EQ(seen.icon->SpriteName, "ChestGold");
+            else
+                EXPECT_EQ(seen.amount->text, fmt::format("x{}", prize + 1)) << count;
+        }
+        visit.Terminate();
+    }
+}
+
+TEST_F(WheelTest, ItsRestCountsRealSecondsAlsoOnAFlightWest) {
+    for (int i = 0; i < 3; ++i) Turn();
+    engine::Clock::SetUtcOffsetSeconds(-6 * 3600);
+    EXPECT_EQ(Rules().SecondsOfRest(), 600);
+    game.Seconds(60);
+    EXPECT_NEAR(Rules().SecondsOfRest(), 540, 1);
+    engine::Clock::SetUtcOffsetSeconds(0);
+    system->event.Data()->LastSpinUtc = {};  // as earlier versions have left it
+    EXPECT_NEAR(Rules().SecondsOfRest(), 540, 1);
+}
+
+TEST_F(WheelTest, WithoutATowerThereIsNoChest) {
+    Change("steps", "[]");
+    for (int i = 0; i < 3; ++i) EXPECT_FALSE(Turn().chest);
+    EXPECT_EQ(Has("BoosterMagic"), 0);
+    EXPECT_FALSE(Open().goalReward->GetObject().IsActiveInHierarchy());
 }
 
 TEST_F(WheelTest, WhoeverIsKilledInATurnHasPaidAndWonOnce) {
@@ -148,11 +200,45 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
 TEST_F(WheelTest, TwoPhonesShareADay) {
     Turn();
     auto there = *system->event.Data();
-    there.SpinsMade.begin()->second = 3;
-    there.Progress = 0;
+    there.SpinsMade.begin()->second = 2;
+    there.Progress = 2;
     system->event.Data()->MergeFromOther(there, nullptr);
-    EXPECT_EQ(Rules().SpinsLeft(), 1);
-    EXPECT_EQ(Rules().Progress(), 1);
+    EXPECT_EQ(Rules().SpinsLeft(), 2);
+    EXPECT_EQ(Rules().Progress(), 2);
+    EXPECT_TRUE(Turn().chest);
+    system->event.Data()->MergeFromOther(there, nullptr);
+    EXPECT_EQ(Rules().Progress(), 0) << "the other one did not know that the tower was full";
+    EXPECT_FALSE(Turn().chest);
+}
+
+TEST_F(WheelTest, TheShopTellsWhatEachTurnBringsHoweverItIsPaid) {
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 100, "test");
+    auto& view = Open();
+    const auto& analytics = game.Get<analytics::Analytics>();
+    int offered = 0;
+    On told{game.Get<Films>().Offered, [&](const FilmOffer& film) { offered += film.Place == "WheelOfFortune"; }};
+    for (auto [button, tag] : {std::pair("free", "freeSpin"), {"film", "adsSpin"}, {"coins", "paidSpin"}}) {
+        game.Seconds(2);
+        ASSERT_TRUE(view.controls->FindChild(button)->IsActive()) << button;
+        game.Play(
+            fmt::format("tap controls/{}\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 3", button));
+        ASSERT_TRUE(analytics.Last("shopPurchaseCompleted")) << button;
+        const Json& bought = *analytics.Last("shopPurchaseCompleted");
+        EXPECT_EQ(bought["Tag"].Text(), fmt::format("{}|WheelOfFortune", tag));
+        EXPECT_TRUE(bought["Reward"].Text().contains("BoosterBomb")) << bought["Reward"].Text();
+    }
+    EXPECT_EQ(Has("BoosterBomb"), 3);
+    EXPECT_EQ(offered, 1);
+}
+
+TEST_F(WheelTest, WhoHasUsedUpHisTurnsIsNotInvited) {
+    for (int i = 0; i < 4; ++i) Turn();
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
+    Away(day);
+    game.ShowMap();
+    game.Await<WheelOfFortuneIntroView>();
 }
 
 TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {

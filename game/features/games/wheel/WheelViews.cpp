@@ -5,6 +5,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/tutorials/Elements.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 
@@ -17,7 +18,11 @@ using audio::Sounds;
 void WheelOfFortuneVisualReward::Initialize(const InventoryService& inventory, const WheelOfFortuneReward& reward) {
     content = reward.IsChest ? TooltipItems(inventory, reward.Reward) : std::vector<views::RewardTooltip::Item>{};
     if (amount) amount->GetObject().SetActive(!reward.IsChest);
-    if (reward.IsChest || reward.Reward.empty()) return;  // a chest looks as its template does
+    if (reward.IsChest && chestAtlas) {
+        icon->SetAtlas(chestAtlas);
+        icon->SetSprite("ChestGold");
+    }
+    if (reward.IsChest || reward.Reward.empty()) return;
     const ItemAmount& item = reward.Reward.front();
     SetSpriteForItem(inventory, *icon, item.ItemId);
     if (item.ItemId == InventoryItem::Coin && item.Amount >= 50) icon->SetSprite("CoinPile");
@@ -41,13 +46,15 @@ Routine<> WheelOfFortuneVisualReward::Hop() {
 
 // ---- The wheel ----
 
-void WheelOfFortuneWheel::Initialize(const InventoryService& inventory,
-                                     const std::vector<WheelOfFortuneReward>& prizes) {
-    count = std::max(1, static_cast<int>(prizes.size()));
-    for (size_t i = 0; i < std::min(prizes.size(), rewards.size()); ++i) rewards[i]->Initialize(inventory, prizes[i]);
+void WheelOfFortuneWheel::Initialize(const InventoryService& from, std::vector<WheelOfFortuneReward> given) {
+    inventory = &from;
+    prizes = std::move(given);
+    for (size_t slot = 0; slot < rewards.size(); ++slot) Show(slot % prizes.size(), slot);
 }
 
-int WheelOfFortuneWheel::PrizeAtPointer() const { return static_cast<int>(std::lround(angle / Slice())) % count; }
+int WheelOfFortuneWheel::SlotAtPointer() const {
+    return static_cast<int>(std::lround(angle / Slice())) % static_cast<int>(rewards.size());
+}
 
 void WheelOfFortuneWheel::TurnTo(float degrees) {
     const auto spoke = [this](float at) { return std::floor(at / Slice() - 0.5f); };
@@ -72,16 +79,20 @@ Routine<> WheelOfFortuneWheel::Rock() {
 
 // It draws back a little, then turns until the prize lies at the pointer.
 Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
-    constexpr float drawBack = 12, takes = 0.12f;
-    const float start = std::fmod(angle, 360.f), end = static_cast<float>(prize) * Slice();
+    constexpr float drawBack = 12, takes = 0.12f, fast = 0.3f;
+    const size_t won = static_cast<size_t>(prize), slot = won % rewards.size();
+    const float start = std::fmod(angle, 360.f), end = static_cast<float>(slot) * Slice();
     const float way = end - start + 360 * static_cast<float>(minimumFullSpins + (end < start ? 1 : 0));
+    bool isHidden = prizes.size() > rewards.size();  // it may be
     co_await FiberAnimation::Animate(spinDuration, [&](float t) {
         const float back = std::min(t / takes, 1.f), on = std::max(0.f, (t - takes) / (1 - takes));
         const float eased = 1 - std::pow(1 - on, 3.f);
+        if (t > fast && std::exchange(isHidden, false)) Show(won, slot);
         TurnTo(start - drawBack * std::sin(back * std::numbers::pi_v<float> / 2) * (1 - eased) + way * eased);
     });
     TurnTo(end);
-    co_await rewards[static_cast<size_t>(prize) % rewards.size()]->Hop();
+    Sounds::Play("GoalDone");
+    co_await rewards[slot]->Hop();
 }
 
 // ---- The tower ----
@@ -91,7 +102,7 @@ void WheelOfFortuneGoalStand::Initialize(int totalSteps) {
     for (int step = 1; step <= totalSteps; ++step) {
         auto& label = labelTemplate->Create<ui::UILabel>(&steps->GetObject());
         label.GetObject().SetLayerBelow(GetObject().layer);
-        label.GetTransform().SetLocalPosition({0, (static_cast<float>(step) - 0.5f) * pitch - steps->Size().y / 2, -3});
+        label.GetTransform().SetLocalPosition({0, (static_cast<float>(step) - 0.5f) * pitch - steps->Size().y / 2, -2});
         label.SetText(std::to_string(step));
         labels.push_back(&label);
     }
@@ -122,6 +133,7 @@ void WheelOfFortuneMainView::Initialize(const InventoryService& inventory, const
     goalReward->Initialize(inventory, meta->GoalReward);
     goalStand->Initialize(rules.Steps());
     goalStand->Refresh(rules.Progress());
+    for (auto* part : {&goalStand->GetObject(), goalReward->GetObject().Parent()}) part->SetActive(rules.Steps() > 0);
 }
 
 // One of: a free turn; coins, and beside them a film, or the time until the next one; the time until the next turn.
@@ -146,10 +158,13 @@ void WheelOfFortuneMainView::Refresh(const Wheel& rules, std::optional<int> seco
 }
 
 Routine<> WheelOfFortuneMainView::OpenCurtains() {
+    constexpr float covered = 748;  // by both
     Sounds::Play("Curtain");
+    curtains->transform.SetLocalScale({std::max(1.f, GetObject().Get<ui::UIElement>()->Size().x / covered), 1, 1});
     curtains->SetActive(true);
     co_await Wait{0.95f};
     if (curtains) curtains->SetActive(false);
+    tutorials::TutorialViewReady::OnViewReady.Raise();
     co_await wheel->Rock();
 }
 

@@ -17,6 +17,7 @@ class COMPONENT() WheelOfFortuneVisualReward : public engine::Component {
 public:
     FIELD() Handle<ui::UISprite> icon;
     FIELD(0) Handle<ui::UILabel> amount;
+    FIELD(0) Handle<ui::UIAtlas> chestAtlas;        // has its picture as a chest; none: it looks as its template does
     FIELD(0) Handle<views::RewardTooltip> tooltip;  // one for all, upright wherever the wheel stands
     void Initialize(const InventoryService& inventory, const WheelOfFortuneReward& reward);
     Routine<> Hop();  // it was won
@@ -28,23 +29,26 @@ private:
 
 class COMPONENT() WheelOfFortuneWheel : public engine::Component {
 public:
-    FIELD() std::vector<Handle<WheelOfFortuneVisualReward>> rewards;  // from the top to the left
-    FIELD() Handle<Object> pointer;                                   // swings at each spoke
+    // From the top to the left. Fewer prizes fill them more than once; what has no slot takes one while the wheel turns.
+    FIELD() std::vector<Handle<WheelOfFortuneVisualReward>> rewards;
+    FIELD() Handle<Object> pointer;  // swings at each spoke
     FIELD() int minimumFullSpins = 4;
     FIELD() float spinDuration = 4.2f;
 
-    void Initialize(const InventoryService& inventory, const std::vector<WheelOfFortuneReward>& prizes);
+    void Initialize(const InventoryService& inventory, std::vector<WheelOfFortuneReward> prizes);
     Routine<> Rock();  // he may touch it
     Routine<> AnimateSpin(int prize);
-    int PrizeAtPointer() const;
+    int SlotAtPointer() const;
 
 protected:
     void Update() override;
 
 private:
     void TurnTo(float degrees);
-    float Slice() const { return 360.f / static_cast<float>(count); }
-    int count = 8;
+    float Slice() const { return 360.f / static_cast<float>(rewards.size()); }
+    void Show(size_t prize, size_t slot) const { rewards[slot]->Initialize(*inventory, prizes[prize]); }
+    const InventoryService* inventory = nullptr;
+    std::vector<WheelOfFortuneReward> prizes;
     float angle = 0;      // backwards, as it turns
     double kicked = -10;  // when the last spoke came by
 };
