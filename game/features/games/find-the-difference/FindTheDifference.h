@@ -11,6 +11,7 @@
 
 #include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features::find_the_difference {
@@ -19,21 +20,29 @@ using namespace economy;
 using namespace liveops;
 
 struct FindTheDifferencePuzzleData {
-    KEY("PuzzleID") std::string PuzzleID;  // a picture; empty: those of this week
-    KEY("TimeLimitSeconds") float TimeLimitSeconds = 0;
+    // Empty: a picture of this week.
+    KEY("PuzzleID") REQUIRED DESCRIPTION("Id of the asset to use") std::string PuzzleID;
+    KEY("TimeLimitSeconds") REQUIRED DESCRIPTION("Time limit to complete puzzle") float TimeLimitSeconds = 0;
 };
 struct SCHEDULED("find-the-difference") FindTheDifferenceMetaData : FeatureMetaData {
-    KEY("RequiredLevel") int RequiredLevel = 0;
-    KEY("Rewards") std::vector<ItemAmount> Rewards;
-    KEY("Puzzles") std::vector<FindTheDifferencePuzzleData> Puzzles;
+    KEY("RequiredLevel") REQUIRED DESCRIPTION("The level required to see this puzzle") int RequiredLevel = 0;
+    KEY("Rewards") REQUIRED DESCRIPTION("What rewards are given out for completing all Puzzles")
+        HEADERTEMPLATE("{{ self.Type }} x {{ self.Amount }}") std::vector<ItemAmount> Rewards;
+    KEY("Puzzles") REQUIRED DESCRIPTION("The Puzzle Sequence")
+        HEADERTEMPLATE("{{ self.PuzzleID }}") std::vector<FindTheDifferencePuzzleData> Puzzles;
 };
 struct CONFIG("FindTheDifferenceConfig") FindTheDifferenceConfig {
-    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("Enabled") REQUIRED DESCRIPTION("Kill switch") bool FeatureEnabled = false;
     KEY("Pictures") std::vector<std::string> Pictures;  // in the order in which the weeks show them
     // A game that needs no schedule, once for each player.
-    KEY("LevelRequiredLocal") int LevelRequiredLocal = 0;
-    KEY("MaxPlayTimeDuration") int MaxPlayTimeDurationLocal = 0;  // seconds; 0: there is none
-    KEY("LocalGameConfig") FindTheDifferenceMetaData LocalGameConfig;
+    KEY("LevelRequiredLocal") REQUIRED
+        DESCRIPTION("The unlocked human number level requirement to play FTD locally") int LevelRequiredLocal = 0;
+    // Seconds; 0: there is none.
+    KEY("MaxPlayTimeDuration") REQUIRED DESCRIPTION(
+        "Duration used in the context on local FTD ONLY. Duration for normal events are defined in the "
+        "scheduler.") int MaxPlayTimeDurationLocal = 0;
+    KEY("LocalGameConfig") REQUIRED DESCRIPTION("Config used for local instances")
+        FindTheDifferenceMetaData LocalGameConfig;
 };
 
 struct FindTheDifferenceInstanceCustomData : FeatureInstanceCustomData {

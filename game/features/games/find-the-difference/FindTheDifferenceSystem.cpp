@@ -39,20 +39,31 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
     if (!meta || meta->Puzzles.empty()) co_return;
     auto& start = assets.Create<FindTheDifferenceStartGameView>("Views/FindTheDifferenceStartGameView");
     start.rewards->Initialize(needs.inventory, meta->Rewards, true);
-    Fiber timer(views::ShowCountdown(
-        {.label = start.timerLabel,
-         .secondsLeft = [this] { return event.SecondsLeft(); },
-         .timeUp = L::Get("Ended"),
-         .format =
-             [](int seconds) { return L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting); }}));
+    start.description->SetText(
+        L::Format("Complete {0} Find the difference puzzles within the time limit to win!", std::ssize(meta->Puzzles)));
+    Fiber timer(CountDown(&start));
     bool plays = co_await views::Ask<bool>(views, start, {{start.StartGameClickedEvent, true}});
     while (plays && event.Data() && event.SecondsLeft() > 0) {
         const Result result = co_await Play();
         if (result == Result::Completed) co_await GivePrize();
         if (result != Result::Failed) co_return;
+        if (!event.IsOn()) co_return;
         auto& failed = assets.Create<FindTheDifferenceFailedGameView>("Views/FindTheDifferenceFailedGameView");
+        failed.rewards->Initialize(needs.inventory, meta->Rewards, true);
+        failed.description->SetText(L::Format("Oh no! You ran out of time!\nComplete all {0} puzzles to win a prize.",
+                                              std::ssize(meta->Puzzles)));
         plays = co_await views::Ask<bool>(needs.views, failed, {{failed.StartGameClickedEvent, true}});
     }
+}
+
+// With the event's time the view goes too.
+Routine<> FindTheDifferenceSystem::CountDown(Handle<FindTheDifferenceStartGameView> view) const {
+    co_await views::ShowCountdown(
+        {.label = view->timerLabel,
+         .secondsLeft = [this] { return event.SecondsLeft(); },
+         .timeUp = L::Get("Ended"),
+         .format = [](int seconds) { return L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting); }});
+    if (view && !view->IsClosing()) view->Close();
 }
 
 // His in the frame in which the event ends; so it comes once.

@@ -69,6 +69,7 @@ private:
     int ThisWeek() const { return static_cast<int>(needs.features.ServerTime() / (7 * 86'400)); }
     void BeginLocal();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> CountDown(Handle<FindTheDifferenceStartGameView> view) const;
     Routine<Result> Play();
     Routine<Result> Solve(Handle<FindTheDifferenceGameView> view, Puzzle puzzle, int number);
     bool Show(FindTheDifferenceGameView& view, const Puzzle& puzzle);

@@ -113,6 +113,17 @@ TEST_F(FindTheDifferenceTest, WhoIsTooLateMayTryAgainWithAllHisTime) {
     EXPECT_EQ(Coins(), 0);
 }
 
+TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
+    visit.Start(system->Start(game.Get<views::IViewPresentation>()));
+    game.Await<FindTheDifferenceStartGameView>();
+    game.Seconds(3);
+    EXPECT_TRUE(game.View<FindTheDifferenceStartGameView>());
+    system->event.End();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<FindTheDifferenceStartGameView>());
+    EXPECT_TRUE(visit.IsTerminated());
+}
+
 TEST_F(FindTheDifferenceTest, APictureIsJudgedAsItIsShown) {
     auto& view = Play();
     auto& puzzle = *view.SecondPuzzle;

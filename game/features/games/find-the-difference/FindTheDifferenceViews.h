@@ -75,7 +75,6 @@ public:
     FIELD() Handle<ui::UILabel> countdownText;
     FIELD() Handle<Object> clock;  // beats in the last seconds
     FIELD() Handle<ui::UILabel> levelProgressText;
-    FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<FindTheDifferencePuzzle> FirstPuzzle;
     FIELD() Handle<FindTheDifferencePuzzle> SecondPuzzle;
     FIELD() std::vector<Handle<ui::UISprite>> flowers;  // one blooms for each that was found
@@ -106,12 +105,15 @@ private:
 class COMPONENT() FindTheDifferenceStartGameView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> timerLabel;
+    FIELD() Handle<ui::UILabel> description;
     FIELD() Handle<RewardGrid> rewards;
     BUTTON(PlayClicked) Event<> StartGameClickedEvent;
 };
 
 class COMPONENT() FindTheDifferenceFailedGameView : public views::UIView {
 public:
+    FIELD() Handle<ui::UILabel> description;
+    FIELD() Handle<RewardGrid> rewards;
     BUTTON(RetryClicked) Event<> StartGameClickedEvent;
 };
 
