@@ -1,5 +1,6 @@
 #include "game/features/contact/external-survey/ExternalSurvey.h"
 
+#include "engine/base/Clock.h"
 #include "engine/device/Simulators.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
@@ -33,12 +34,17 @@ Routine<InvitationResult> ExternalSurvey::Invite(PlacementViewMediator& views) {
         No);
 }
 
-// Until the player is back from the browser.
+// Until the player is back from the browser. Where none comes up, nobody waits for it.
 Routine<> ExternalSurvey::Visit(std::string url) {
-    bool isBack = false;
-    On focus{engine::Application::FocusChanged, [&](bool hasFocus) { isBack = hasFocus; }};
+    constexpr double longestOpening = 10;  // seconds
+    bool isBack = false, hasLeft = false;
+    On focus{engine::Application::FocusChanged, [&](bool hasFocus) {
+                 isBack = hasFocus;
+                 hasLeft = true;
+             }};
     engine::OpenAddress(fmt::format("{}{}userID={}", url, url.contains('?') ? '&' : '?', needs.installId.Get()));
-    while (!isBack) co_await Frame{};
+    const double opened = engine::Clock::RealTime();
+    while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};
 }
 
 Routine<> ExternalSurvey::HandleSurveyEnded() {

@@ -6,15 +6,17 @@
 
 namespace features::survey {
 
-// Whoever is killed on the way is asked again; whoever has answered or declined is not.
+// Whoever is interrupted on the way is asked again; whoever has answered or declined is not.
 Routine<> SurveySystem::Run(PlacementViewMediator& views) {
     const auto meta = event.Meta();
     if (!event.IsOn() || !meta) co_return;
     const Survey survey = meta->SurveyData;
     const std::string id = event.Id();
     const auto run = std::make_shared<SurveyRun>(survey);
-    run->hasAccepted = co_await Introduce(views, survey.Name.Get(), survey.Introduction.Get());
-    if (run->hasAccepted) co_await ShowPages(run);
+    const auto answer = co_await Introduce(views, survey.Name.Get(), survey.Introduction.Get());
+    if (!answer) co_return;
+    run->hasAccepted = *answer;
+    if (run->hasAccepted && !co_await ShowPages(run)) co_return;
 
     needs.analytics.LogEvent(SurveyResultEvent{.SurveyId = id,
                                                .SurveyName = survey.Name.Original,
@@ -30,14 +32,15 @@ Routine<> SurveySystem::Run(PlacementViewMediator& views) {
     co_await needs.rewards.Show(thanks, std::move(gift));
 }
 
-Routine<bool> SurveySystem::Introduce(PlacementViewMediator& views, std::string title, std::string words) {
+Routine<std::optional<bool>> SurveySystem::Introduce(PlacementViewMediator& views, std::string title,
+                                                     std::string words) {
     auto& view = engine::Create<SurveyIntroductionView>("Surveys/SurveyIntroductionView");
     view.title->SetText(std::move(title));
     view.label->SetText(std::move(words));
-    co_return co_await views::Ask<bool>(views, view, {{view.OkClicked, true}});
+    co_return co_await views::Ask<std::optional<bool>>(views, view, {{view.OkClicked, true}, {view.NoClicked, false}});
 }
 
-Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
+Routine<bool> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
     using Step = SurveyPageView::Step;
     for (size_t index = 0; index < run->pages.size();) {
         auto& made = engine::Create<SurveyPageView>("Surveys/SurveyPageView");
@@ -47,16 +50,18 @@ Routine<> SurveySystem::ShowPages(std::shared_ptr<SurveyRun> run) {
         Step step = Step::None;
         while (step == Step::None) {
             co_await Frame{};
-            step = view && !view->IsClosing() ? std::exchange(view->step, Step::None) : Step::Close;
+            if (!view || view->IsClosing()) co_return false;
+            step = std::exchange(view->step, Step::None);
             if (step != Step::Info) continue;
             co_await needs.views.ShowViewAndWait(engine::Create<views::UIView>("Surveys/SurveyInfoView"));
             step = Step::None;
         }
         co_await shown->Close();
-        if (step == Step::Close) co_return;
+        if (step == Step::Close) co_return true;
         index += step == Step::Back ? -1 : 1;
     }
     run->isComplete = true;
+    co_return true;
 }
 
 }  // namespace features::survey

@@ -40,8 +40,9 @@ struct SurveySystem : composition::SystemComposer {
 
 private:
     Routine<> Run(PlacementViewMediator& views);
-    Routine<bool> Introduce(PlacementViewMediator& views, std::string title, std::string words);
-    Routine<> ShowPages(std::shared_ptr<SurveyRun> run);
+    // Both: none or false if the game has closed it.
+    Routine<std::optional<bool>> Introduce(PlacementViewMediator& views, std::string title, std::string words);
+    Routine<bool> ShowPages(std::shared_ptr<SurveyRun> run);
 };
 
 }  // namespace features::survey

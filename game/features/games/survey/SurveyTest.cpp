@@ -3,6 +3,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/survey/SurveySystem.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/ui/Label.h"
 
 namespace features::survey {
@@ -122,6 +123,12 @@ TEST_F(SurveyInTheGameTest, WhoeverIsInterruptedIsAskedAgain) {
     game.Play("tap ok\nwait 1\ntap Answer1\ntap next\nwait 1");
     Restart();
     game.Await<SurveyIntroductionView>();
+    for (const char* progress : {"wait 1", "tap ok\nwait 1\ntap Answer1\ntap next\nwait 1"}) {
+        game.Play(progress);
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(2);
+        game.Await<SurveyIntroductionView>();
+    }
     EXPECT_EQ(Coins(), 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 
 namespace features::survey {
@@ -12,6 +13,9 @@ constexpr float questionHeight = 88, answerHeight = 124, gap = 12;
 
 template <class T> T& Make(const std::string& type, const char* usual, ui::UIElement& parent, Vec2 middle, Vec2 size) {
     auto made = engine::Resources::Load<engine::Template>("Surveys/" + (type.empty() ? usual : type));
+    if (!made)
+        Log::Error("Surveys", "No {} widget type {} found", std::is_same_v<T, AnswerTickBox> ? "answer" : "question",
+                   type);
     if (!made) made = engine::Resources::Load<engine::Template>(std::string("Surveys/") + usual);
     auto& part = made->Create<T>(&parent.GetObject());
     part.GetObject().SetLayerBelow(parent.GetObject().layer);

@@ -18,6 +18,7 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> label;
     BUTTON(Ok) Event<> OkClicked;
+    BUTTON(No) Event<> NoClicked;
 };
 
 class COMPONENT() AnswerTickBox : public engine::Component {
