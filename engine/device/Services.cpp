@@ -194,6 +194,8 @@ void AddAdvertising() {
                   Json ad = about(a);
                   ad["revenue"] = fact(a.at(1), "price", 10) / 1000;
                   ad["network"] = "Garden Films";
+                  static int creatives = 0;
+                  ad["creative"] = fmt::format("film-{}", ++creatives);
                   ad["loadTime"] = delay * 1000;
                   if (!isFilled) ad["message"] = "No fill";
                   ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);

@@ -1,26 +1,16 @@
 #include "game/attribution/ExternalAnalytics.h"
 
-#include "engine/device/Plugin.h"
-
 namespace attribution {
-
-On ExternalAnalyticsSystem::OnAdvertisement(std::function<void(const Json&)> shown) {
-    engine::Plugin* ads = engine::Plugin::Find("AdMediation");
-    if (!ads) return {};
-    return On(ads->Told, [shown = std::move(shown)](const std::string& what, const Json& ad) {
-        if (what == "impression") shown(ad);
-    });
-}
 
 void ExternalAnalyticsSystem::TellAdvertisement(const Json& shown) const {
     outside.Track("ad_revenue", AdRevenueDTO{.AdPlatform = "AdMediation",
-                                             .Revenue = shown["revenue"].Number(),
-                                             .AdUnitId = shown["id"].Text(),
-                                             .AdUnitName = shown["id"].Text(),
-                                             .ImpressionId = shown["creative"].Text(),
-                                             .NetworkName = shown["network"].Text(),
-                                             .AdPlacementName = shown["space"].Text(),
-                                             .AdType = shown["format"].Text()});
+                                             .Revenue = shown["Revenue"].Number(),
+                                             .AdUnitId = shown["AdUnitId"].Text(),
+                                             .AdUnitName = shown["AdUnitId"].Text(),
+                                             .ImpressionId = shown["CreativeID"].Text(),
+                                             .NetworkName = shown["NetworkName"].Text(),
+                                             .AdPlacementName = shown["Placement"].Text(),
+                                             .AdType = shown["Format"].Text()});
 }
 
 void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const {
@@ -30,6 +20,7 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
     if (event.Name == "levelCompleted" && facts["LevelCollection"].Text() == "Main")
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
+    if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);
     if (event.Name == "unvalidatedTransaction") TellPurchase(facts);
 }
 

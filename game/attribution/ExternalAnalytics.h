@@ -73,9 +73,6 @@ struct ExternalAnalyticsSystem : composition::SystemComposer {
                    if (storyline == "Main") TellProgress("chapter", number, config->TrackedChapters);
                }};
 
-    On advertised = OnAdvertisement([this](const Json& shown) { TellAdvertisement(shown); });
-
-    static On OnAdvertisement(std::function<void(const Json&)> shown);
     void TellAdvertisement(const Json& shown) const;
     void PassOn(const analytics::LoggedEvent& event) const;
     void TellPurchase(const Json& transaction) const;

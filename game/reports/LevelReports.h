@@ -78,7 +78,8 @@ struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEn
 struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
     bool SoClose = false;  // nearly won
     int CoinBalance = 0;
-    std::string OutOfMovesType;  // how he paid for more, or "fail"
+    std::string OutOfMovesType;           // how he paid for more, or "fail"
+    bool RewardedVideoDisplayed = false;  // he might have had them for a film
 };
 
 // The power pieces that the player has made in a level, and put together.

@@ -10,7 +10,7 @@ namespace features::consent {
 static const Category category = "Ads Mediation";
 
 Routine<> PersonalizedAdsForm::AskIfDue() {
-    if (needs.platform.IsUserConsentRequired()) co_await ShowForm();
+    if (needs.platform.IsUserConsentRequired() && !needs.platform.HasUserConsentBefore()) co_await ShowForm();
 }
 
 Routine<> PersonalizedAdsForm::ChangeHisMind() {

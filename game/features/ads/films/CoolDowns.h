@@ -9,7 +9,8 @@
 namespace features::ads {
 
 struct RewardedVideoPersistedData {
-    KEY("lastPlayedDate") std::string LastPlayedDate;
+    KEY("lastPlayedDate") std::string LastPlayedDate;  // local: the day counts
+    KEY("lastPlayedUtc") DateTime LastPlayedUtc;       // and the pause
     KEY("totalPlayedToday") int TotalPlayedToday = 0;  // on that day
 };
 
@@ -19,16 +20,11 @@ public:
         : rules(rules), storage(storage), day(day) {}
 
     int SecondsLeft(const std::string& place) const;  // who has seen all of a day waits for the next one
-    int WatchedToday(const std::string& place) const { return Load(place).watchedToday; }
+    int WatchedToday(const std::string& place) const;
     void VideoWasCompleted(const std::string& place);
 
 private:
-    struct Latest {
-        std::optional<DateTime> at;
-        int watchedToday = 0;
-    };
     persistence::DeviceRecord<RewardedVideoPersistedData> RecordOf(const std::string& place) const;
-    Latest Load(const std::string& place) const;
 
     const AdConfigurationProvider& rules;
     ILocalStorage& storage;

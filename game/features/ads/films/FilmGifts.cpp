@@ -1,14 +1,17 @@
 #include "game/features/ads/films/FilmGifts.h"
 
 #include "game/features/ads/films/CoolDowns.h"
+#include "game/features/ads/films/RewardedVideos.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace features::ads {
 
-FilmGifts::FilmGifts(const Films& films, const AdConfigurationProvider& rules, const RewardedVideoCoolDowns& coolDowns,
-                     levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows)
+FilmGifts::FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
+                     const RewardedVideoCoolDowns& coolDowns, levelplay::LevelResults& results,
+                     levelplay::PlayFlowEvents& flows)
     : films(films), rules(rules), coolDowns(coolDowns), results(results) {
     created = On(flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
         begun = On(flow.LevelSessionStarted, [this](auto&) { offeredInAttempt.clear(); });
@@ -35,14 +38,37 @@ std::vector<WeightedAdRewardData> FilmGifts::Choices(const std::string& place, i
     return rewards ? rewards->Choices(film) : std::vector<WeightedAdRewardData>();
 }
 
-bool FilmGifts::MayOffer(const std::string& place) {
+std::string FilmGifts::WhyNot(const std::string& place, GiftBy by) const {
     const auto* config = ConfigOf(place);
-    if (!config || results.CurrentAttempt() < config->Attempts || Choices(place).empty() || !films.MayOffer(place) ||
-        !HappensToBeThere(place, config->AdPlacementProbability))
-        return false;
-    offeredInAttempt.insert(place);
-    return true;
+    if (!films.IsEnabled(place)) return films.WhyNot(place);
+    if (by == GiftBy::Configuration && Choices(place).empty()) return "no gift is configured";
+    if (config && results.CurrentAttempt() < config->Attempts)
+        return fmt::format("comes from attempt {} at a level on", config->Attempts);
+    return films.WhyNot(place);
 }
+
+bool FilmGifts::MayOffer(const std::string& place, GiftBy by) {
+    const auto* config = ConfigOf(place);
+    std::string why = WhyNot(place, by);
+    if (why.empty() && config && !HappensToBeThere(place, config->AdPlacementProbability)) why = "not by chance";
+    if (why.empty())
+        offeredInAttempt.insert(place);
+    else
+        Log::Debug("ClientAds", "No film at {}: {}", place, why);
+    return why.empty();
+}
+
+std::string FilmGifts::WhyNotAnywhere() const {
+    std::string lines;
+    for (auto& place : rules.Places()) {
+        const auto* config = ConfigOf(place);
+        const auto why = WhyNot(place, config && config->Rewards ? GiftBy::Configuration : GiftBy::Place);
+        lines += fmt::format("{}: {}\n", place, why.empty() ? "yes" : "no, " + why);
+    }
+    return lines;
+}
+
+std::string ListFilms(FilmGifts& gifts) { return gifts.WhyNotAnywhere(); }
 
 bool FilmGifts::HappensToBeThere(const std::string& place, const AdPlacementProbability& probability) {
     const int percent = probability.OverrideThisLevelAttempt && offeredInAttempt.contains(place)

@@ -20,14 +20,20 @@ using namespace economy;
 
 class AdConfigurationProvider;
 class RewardedVideoCoolDowns;
+class RewardedVideoPresenter;
+
+enum class GiftBy { Configuration, Place };  // who knows what a film gives
 
 class FilmGifts {
 public:
-    FilmGifts(const Films& films, const AdConfigurationProvider& rules, const RewardedVideoCoolDowns& coolDowns,
-              levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows);
+    FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
+              const RewardedVideoCoolDowns& coolDowns, levelplay::LevelResults& results,
+              levelplay::PlayFlowEvents& flows);
 
     // Chance decides each time anew: ask once, when the place appears.
-    bool MayOffer(const std::string& place);
+    bool MayOffer(const std::string& place, GiftBy by = GiftBy::Configuration);
+    std::string WhyNot(const std::string& place, GiftBy by) const;  // none is offered there now; empty: chance decides
+    std::string WhyNotAnywhere() const;                             // a line for each place
     const RewardedAdRewards* ConfigOf(const std::string& place) const;
     bool MayFollow(const std::string& place) const;  // another film, right after one
     // One of these comes of the film with this index in a row.
@@ -40,12 +46,15 @@ private:
     bool HappensToBeThere(const std::string& place, const AdPlacementProbability& probability);
     const PlacementTypeRewards* RewardsOf(const std::string& place) const;
 
-    const Films& films;
+    const RewardedVideoPresenter& films;
     const AdConfigurationProvider& rules;
     const RewardedVideoCoolDowns& coolDowns;
     const levelplay::LevelResults& results;
     std::set<std::string> offeredInAttempt;
     On created, begun;
 };
+
+COMMAND("films", "Says for each place whether a film may be offered there now, and if not, why.") std::string ListFilms(
+    FilmGifts& gifts);
 
 }  // namespace features::ads

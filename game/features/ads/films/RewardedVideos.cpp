@@ -5,9 +5,20 @@
 
 namespace features::ads {
 
-bool RewardedVideoPresenter::IsAllowed(const std::string& place) const {
+bool RewardedVideoPresenter::IsEnabled(const std::string& place) const {
     const auto* config = rules.GetRewardedVideoPlacementConfig(place);
-    return config && config->IsActive && !network.IsShowing() && coolDowns.SecondsLeft(place) == 0;
+    return config && config->IsActive;
+}
+
+bool RewardedVideoPresenter::IsAllowed(const std::string& place) const {
+    return IsEnabled(place) && !network.IsShowing() && coolDowns.SecondsLeft(place) == 0;
+}
+
+std::string RewardedVideoPresenter::WhyNot(const std::string& place) const {
+    if (!IsEnabled(place)) return "not enabled for this player";
+    if (network.IsShowing()) return "another one is on screen";
+    if (const int seconds = coolDowns.SecondsLeft(place)) return fmt::format("the next one comes in {} s", seconds);
+    return network.IsReady(AdFormat::RewardedVideo) ? "" : "the network has none now";
 }
 
 Routine<bool> RewardedVideoPresenter::Watch(FilmOffer offer, Earned earned) {

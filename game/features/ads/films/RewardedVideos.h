@@ -8,6 +8,7 @@
 #include "game/features/ads/films/CoolDowns.h"
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/features/ads/network/AdNetwork.h"
+#include "game/levelplay/PlayFlow.h"
 
 namespace features::ads {
 
@@ -22,6 +23,9 @@ public:
     }
     int WatchedToday(const std::string& place) const override { return coolDowns.WatchedToday(place); }
     Routine<bool> Watch(FilmOffer offer, Earned earned) override;
+
+    bool IsEnabled(const std::string& place) const;
+    std::string WhyNot(const std::string& place) const;  // none may be offered there now; empty: one may
 
 private:
     bool IsAllowed(const std::string& place) const;
@@ -68,6 +72,12 @@ struct AdsSystemComposer : composition::SystemComposer {
     PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules, coolDowns, needs.results, needs.flows};
     RewardedVideoPurchaseHandler purchases{rewardedVideoPresenter, needs.items};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<RewardedVideoPurchase>(purchases); }};
+    // Where there was none before, there may be one now.
+    On begun;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   begun =
+                       On(flow.LevelSessionStarted, [this](auto&) { needs.network.Request(AdFormat::RewardedVideo); });
+               }};
 };
 
 }  // namespace features::ads

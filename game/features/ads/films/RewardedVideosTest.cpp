@@ -2,12 +2,15 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
+#include "engine/scene/Application.h"
 #include "game/audio/AudioSettings.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/FilmButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/ads/network/FilmView.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/platform/Activity.h"
 #include "game/settings/Settings.h"
 
 namespace features::ads {
@@ -138,6 +141,63 @@ TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGa
     EXPECT_TRUE(mayOffer("Shop"));
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
     EXPECT_FALSE(mayOffer("Shop"));
+}
+
+TEST_F(RewardedVideosTest, APauseCountsRealSecondsAlsoOnAFlightWest) {
+    StartIn("en_US");
+    Allow(2, 600);
+    Watch("finished");
+    engine::Clock::SetUtcOffsetSeconds(-6 * 3600);
+    EXPECT_NEAR(game.Get<RewardedVideoCoolDowns>().SecondsLeft("Shop"), 600, 12);
+    game.Seconds(600);
+    EXPECT_TRUE(game.Get<Films>().MayOffer("Shop"));
+    engine::Clock::SetUtcOffsetSeconds(0);
+}
+
+TEST_F(RewardedVideosTest, WhoSeesItToItsEndHasEarnedItWhereverHeWasMeanwhile) {
+    StartIn("en_US");
+    game.Get<SimulatedFilms>();
+    bool isEarned = false;
+    Fiber watching([](this auto, Films& films, bool& earned) -> Routine<> {
+        co_await films.Watch({"OutOfLives", {}}, [&](auto&) { earned = true; });
+    }(game.Get<Films>(), isEarned));
+    for (int i = 0; i < 3; ++i) {
+        game.Seconds(1);
+        engine::Application::SetHidden(true);
+        engine::Clock::Advance(300);
+        engine::Application::SetHidden(false);
+    }
+    game.Seconds(2);
+    EXPECT_TRUE(engine::Audio::IsSilent()) << "the film is still on screen";
+    game.Seconds(12);
+    EXPECT_TRUE(isEarned);
+    game.Play("tap FilmView(Clone)/safe/close\nwait 1");
+    EXPECT_TRUE(watching.IsTerminated());
+}
+
+TEST_F(RewardedVideosTest, ALinkBringsThePlayerBackPastAFilm) {
+    StartIn("en_US");
+    game.Get<SimulatedFilms>();
+    std::optional<bool> wasWatched;
+    Fiber watching([](this auto, Films& films, std::optional<bool>& result) -> Routine<> {
+        result = co_await films.Watch({"OutOfLives", {}}, {});
+    }(game.Get<Films>(), wasWatched));
+    game.Seconds(2);
+    platform::ActivityManager::onNewIntentEvent.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(wasWatched, false);
+    EXPECT_FALSE(game.View<FilmView>());
+}
+
+TEST_F(RewardedVideosTest, WhereThereWasNoneBeforeTheNextLevelAsksAgain) {
+    engine::Plugin::Find("AdMediation")->Script("load", {.answer = "empty"});
+    StartIn("en_US");
+    EXPECT_FALSE(game.Get<Films>().MayOffer("OutOfLives"));
+    engine::Plugin::Find("AdMediation")->Script("load", {});
+    EXPECT_TRUE(ListFilms(game.Get<FilmGifts>()).contains("OutOfLives: no, the network has none now"));
+    game.ShowMap();
+    game.WinLevel();
+    EXPECT_TRUE(ListFilms(game.Get<FilmGifts>()).contains("OutOfLives: yes"));
 }
 
 TEST_F(RewardedVideosTest, AFilmWhoseEndIsNeverToldDoesNotHoldTheGame) {

@@ -4,6 +4,7 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/home/HomeScreen.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
 namespace features::ads {
@@ -30,7 +31,12 @@ void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
         needs.network.Request(AdFormat::Interstitial);
 }
 
-void InterstitialPresenter::RememberFilm() const { latestFilm.Save({needs.day.Now().Format(timeFormat), true}); }
+void InterstitialPresenter::Fetch() const {
+    if (InterstitialRequirementsAreMet() && config->Interstitial->IsForBoard())
+        needs.network.Request(AdFormat::Interstitial);
+}
+
+void InterstitialPresenter::RememberFilm() const { latestFilm.Save({needs.day.Utc().Format(timeFormat), true}); }
 
 int InterstitialPresenter::ShownToday() const {
     const auto shown = history.Load();
@@ -40,15 +46,17 @@ int InterstitialPresenter::ShownToday() const {
 bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
     const auto* active = needs.rules.GetActiveInterstitialConfig();
     const auto* when = config->Interstitial.get();
+    const auto shown = history.Load();
     return active && when && !needs.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
-           needs.day.Now() - history.Load().LastInterstitialShown >= active->MinimumSecondsBetweenInterstitials &&
+           needs.day.SecondsSince(shown.LastShownUtc, shown.LastInterstitialShown) >=
+               active->MinimumSecondsBetweenInterstitials &&
            !HasJustWatchedFilm();
 }
 
 bool InterstitialPresenter::HasJustWatchedFilm() const {
     const auto film = latestFilm.Load();
     const auto at = DateTime::Parse(film.Timestamp, timeFormat);
-    return film.IsActive && at && needs.day.Now() - *at < config->Interstitial->GracePeriod;
+    return film.IsActive && at && needs.day.SecondsSince(*at) < config->Interstitial->GracePeriod;
 }
 
 Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
@@ -71,7 +79,7 @@ Routine<> InterstitialPresenter::Show(const char* place) {
     needs.analytics.LogEvent(AdConditionsMetToDisplayEvent{.Location = place});
     const auto earned = [this] {
         const int total = history.Load().TotalInterstitialsShown;
-        history.Save({needs.day.Now(), total + 1, ShownToday() + 1});
+        history.Save({needs.day.Now(), needs.day.Utc(), total + 1, ShownToday() + 1});
         const auto* when = config->Interstitial.get();  // the service may have changed its mind meanwhile
         const auto reward = when ? when->RewardAfterCompleting : std::nullopt;
         if (reward && reward->Amount > 0 && needs.inventory.DoesItemExist(reward->ItemId))
@@ -86,7 +94,9 @@ Routine<> InterstitialPresenter::Thank() {
     if (!granted) co_return;
     const Handle<MessageBoxViewWithRewardItem> view =
         &Create<MessageBoxViewWithRewardItem>("Advertising/MessageBoxViewAds");
-    SetSpriteForItem(needs.inventory, *view->item, granted->GetItems().front().ItemId);
+    const ItemAmount item = granted->GetItems().front();
+    SetSpriteForItem(needs.inventory, *view->item, item.ItemId);
+    view->amount->SetText(GetFormattedQuantity(needs.inventory, item));
     views::ScopedView closed(&*view);
     needs.views.ShowView(*view);
     co_await Wait{0.5f};

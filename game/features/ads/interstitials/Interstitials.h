@@ -43,13 +43,14 @@ struct CONFIG("InterstitialConfig") InterstitialConfig {
 };
 
 struct InterstitialProviderManagerData {
-    KEY("LastInterstitialShown") DateTime LastInterstitialShown;
+    KEY("LastInterstitialShown") DateTime LastInterstitialShown;  // local
+    KEY("LastShownUtc") DateTime LastShownUtc;
     KEY("TotalInterstitialsShown") int TotalInterstitialsShown = 0;
     KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;  // on that day
 };
 
 struct InterstitialsCooldownData {
-    KEY("timestamp") std::string Timestamp;  // of the latest film that he chose to watch
+    KEY("timestamp") std::string Timestamp;  // UTC, of the latest film that he chose to watch
     KEY("isActive") bool IsActive = false;
 };
 
@@ -61,6 +62,7 @@ struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent : analyti
 class COMPONENT() MessageBoxViewWithRewardItem : public views::UIView {
 public:
     FIELD() Handle<ui::UISprite> item;
+    FIELD() Handle<ui::UILabel> amount;
 };
 
 struct InterstitialPresenter : composition::SystemComposer {
@@ -97,13 +99,15 @@ struct InterstitialPresenter : composition::SystemComposer {
     On watched{needs.films.Watched, [this](auto&) { RememberFilm(); }};
     On returns{needs.screens.PreChange.Register([this](ChangeInfo change) { return ReturnToMap(std::move(change)); })};
     On arrives{needs.screens.PostChange.Register([this](ChangeInfo) { return Thank(); })};
-    On givesUp;
+    On begins, givesUp;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   begins = On(flow.LevelSessionStarted, [this](auto&) { Fetch(); });
                    givesUp = flow.ContinueDismissedHook.Register([this](levelplay::LevelAttempt&) { return GiveUp(); });
                }};
 
 private:
     void Prepare(const levelplay::LevelResult& level);
+    void Fetch() const;  // for who may give up soon
     void RememberFilm() const;
     bool HasJustWatchedFilm() const;
     Routine<> ReturnToMap(ChangeInfo change);

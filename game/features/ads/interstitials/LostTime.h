@@ -20,7 +20,7 @@ struct LostTime : composition::SystemComposer {
 
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
                     if (event == AdEvent::Opened) Begin();
-                    if (event == AdEvent::Closed) End(ad.Format);
+                    if (event == AdEvent::Closed || event == AdEvent::GivenUp) End(ad.Format);
                 }};
 
 private:

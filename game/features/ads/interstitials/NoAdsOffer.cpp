@@ -12,7 +12,7 @@ bool NoAdsOffer::IsMeant(const std::string& analyticsId) const {
 
 bool NoAdsOffer::IsInCooldown() const {
     const auto shown = DateTime::Parse(shownAt->Load(), timeFormat);
-    return shown && needs.day.Now() - *shown < config->Interstitial->NoAdsSpecialOfferConfig.OfferCooldown;
+    return shown && needs.day.SecondsSince(*shown) < config->Interstitial->NoAdsSpecialOfferConfig.OfferCooldown;
 }
 
 Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
@@ -20,7 +20,7 @@ Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
     for (auto& id : needs.offers.Shown()) {
         if (!IsMeant(needs.offers.AnalyticsIdOf(id))) continue;
         if (IsInCooldown()) co_return;
-        shownAt->Save(needs.day.Now().Format(timeFormat));
+        shownAt->Save(needs.day.Utc().Format(timeFormat));
         co_return co_await needs.offers.Open(id, views, "Automatic");
     }
 }

@@ -20,7 +20,8 @@ struct NoAdsOffer : composition::SystemComposer {
         Day& day;
     } needs;
     const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
-    const std::shared_ptr<ILocalStorageString> shownAt = needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");
+    const std::shared_ptr<ILocalStorageString> shownAt =
+        needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");  // UTC
     bool hasJustSeenOne = false;
 
     composition::Step condition{[this] {

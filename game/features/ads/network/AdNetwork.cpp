@@ -4,12 +4,15 @@
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::ads {
 
 using platform::SystemInfo;
+
+static const Category category = "Ads Mediation";
 
 AdNetwork::AdNetwork(Services services)
     : services(services),
@@ -23,6 +26,9 @@ AdNetwork::AdNetwork(Services services)
     for (auto* event : {&services.life.BootCompleted, &services.life.ApplicationWillEnterForeground,
                         &services.rules.OnConfigurationChanged})
         subscriptions.push_back(On(*event, [this] { Refresh(); }));
+    subscriptions.push_back(On(services.timers.TimerExpired, [this](const persistence::Timer& timer) {
+        if (films && films->HasDelay(timer.GetIdentifier())) Request(AdFormat::RewardedVideo);
+    }));
 }
 
 // ---- Fetching ----
@@ -68,6 +74,7 @@ void AdNetwork::Build() {
     };
     films = make(AdFormat::RewardedVideo, units.RewardedVideoAdUnits);
     interstitials = make(AdFormat::Interstitial, units.InterstitialAdUnits);
+    if (unitsConfig->Enabled) Log::Debug(category, "Multiple ad units initialized.");
 }
 
 AdWaterfall* AdNetwork::Of(AdFormat format) const {
@@ -86,6 +93,7 @@ void AdNetwork::Request(AdFormat format) {
 void AdNetwork::Hear(const std::string& what, const Json& about) {
     if (what == "started") {
         isStarting = false;
+        Started.Raise(about.Bool());
         if (!about.Bool() || films) return;
         Build();
         return Request(AdFormat::RewardedVideo);
@@ -97,18 +105,24 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
         {"dismissed", AdEvent::Closed}, {"impression", AdEvent::ImpressionRevenue}};
     const auto event = events.find(what);
     if (event == events.end()) return;
-    const AdInfo ad{.Format = about["format"].Text() == "rewarded" ? AdFormat::RewardedVideo : AdFormat::Interstitial,
-                    .AdUnitIdentifier = about["id"].Text(),
-                    .Placement = about["space"].Text(),
-                    .NetworkName = about["network"].Text(),
-                    .CreativeId = about["creative"].Text(),
-                    .Revenue = about["revenue"].Number(),
-                    .LoadTimeMs = about["loadTime"].Number(),
-                    .ErrorCode = static_cast<int>(about["code"].Int()),
-                    .ErrorMessage = about["message"].Text()};
+    AdInfo ad{.Format = about["format"].Text() == "rewarded" ? AdFormat::RewardedVideo : AdFormat::Interstitial,
+              .AdUnitIdentifier = about["id"].Text(),
+              .Placement = about["space"].Text(),
+              .NetworkName = about["network"].Text(),
+              .CreativeId = about["creative"].Text(),
+              .Revenue = about["revenue"].Number(),
+              .LoadTimeMs = about["loadTime"].Number(),
+              .ErrorCode = static_cast<int>(about["code"].Int()),
+              .ErrorMessage = about["message"].Text(),
+              .NetworkErrorMessage = about["networkMessage"].Text()};
+    if (const Json& code = about["networkCode"]; !code.IsNull()) ad.NetworkErrorCode = static_cast<int>(code.Int());
     if (AdUnit* unit = Of(ad.Format) ? Of(ad.Format)->Find(ad.AdUnitIdentifier) : nullptr) {
-        if (event->second == AdEvent::Loaded) unit->NotifyLoadSucceeded(ad);
-        if (event->second == AdEvent::LoadError) unit->NotifyLoadFailed();
+        if (event->second == AdEvent::Loaded)
+            unit->NotifyLoadSucceeded(ad);
+        else if (event->second == AdEvent::LoadError)
+            unit->NotifyLoadFailed();
+        else
+            ad = unit->Complete(ad);
     }
     if (event->second == AdEvent::Closed) latest[static_cast<size_t>(ad.Format)] = ad;
     Happened.Raise(event->second, ad);
@@ -118,12 +132,23 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
 
 AdUnit* AdNetwork::Choose(AdFormat format) const {
     AdUnit* film = Best(format);
-    AdUnit* other = format == AdFormat::RewardedVideo ? Best(AdFormat::Interstitial) : nullptr;
-    return film && other && swapConfig->IsBetter(other->Revenue(), film->Revenue()) ? other : film;
+    if (!film || format != AdFormat::RewardedVideo || !swapConfig->SwapEnabled) return film;
+    AdUnit* other = Best(AdFormat::Interstitial);
+    if (!other) {
+        Log::Debug(category, "Interstitial Swap: No interstitial loaded to compare. Not swapping.");
+    } else if (swapConfig->IsBetter(other->Revenue(), film->Revenue())) {
+        Log::Debug(category, "Interstitial Swap: Replacing rewarded video with interstitial: {}", other->config.ID);
+        return other;
+    } else {
+        Log::Debug(category, "Interstitial Swap: Not replacing rewarded video.");
+    }
+    return film;
 }
 
+// If its end is never told, the game goes on all the same: after some minutes in which the player has seen the screen, or soon
+// after a link has brought him back past what was shown. Else he may leave as often and as long as he likes.
 Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<void()> earned) {
-    constexpr double longest = 180;  // seconds: if its end is never told, the game goes on all the same
+    constexpr double longest = 180, afterLink = 2;  // seconds
     AdUnit* unit = Choose(format);
     if (!unit || isShowing) co_return false;
     isShowing = true;
@@ -142,10 +167,12 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
                  if (isSeen && !std::exchange(isEarned, true) && earned) earned();
                  isOver |= event == AdEvent::Closed || event == AdEvent::OpenError;
              }};
-    On left{services.life.ApplicationWillEnterForeground, [&] { isOver = true; }};  // by a link, past what is shown
-    unit->Show(place);
-    const double start = engine::Clock::RealTime();
-    while (!isOver && engine::Clock::RealTime() < start + longest) co_await Frame{};
+    double left = longest;
+    On linked{platform::ActivityManager::onNewIntentEvent, [&] { left = std::min(left, afterLink); }};
+    const std::string& booked = startConfig->Interstitials.AdUnit;
+    unit->Show(format == AdFormat::Interstitial && !booked.empty() ? booked : place);
+    for (; !isOver && left > 0; left -= std::min(engine::Clock::UnscaledFrameTime(), 1.f)) co_await Frame{};
+    if (!isOver) Happened.Raise(AdEvent::GivenUp, unit->Complete({.Placement = place}));
     Request(format);
     if (asking.IsTerminated()) asking.Start(services.form.AskIfDue());
     co_return isEarned;

@@ -15,8 +15,13 @@
 
 namespace features::ads {
 
+struct InterstitialBooking {
+    KEY("adUnit") std::string AdUnit;
+};
 struct CONFIG("RavelleConfig") RavelleConfig {
     KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;  // also where he sees nothing of it yet
+    KEY("interstitialConfig") InterstitialBooking
+        Interstitials;  // under which name the network books them; none: the place
 };
 
 struct BlacklistedDeviceModels {
@@ -45,7 +50,18 @@ struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent : ana
     std::string AdType, GroupId;
 };
 
-enum class AdEvent { Requested, Loaded, LoadError, Opened, OpenError, Clicked, Rewarded, Closed, ImpressionRevenue };
+enum class AdEvent {
+    Requested,
+    Loaded,
+    LoadError,
+    Opened,
+    OpenError,
+    Clicked,
+    Rewarded,
+    Closed,
+    GivenUp,  // its end was never told, and the game has gone on
+    ImpressionRevenue
+};
 
 class AdNetwork {
 public:
@@ -62,6 +78,7 @@ public:
     explicit AdNetwork(Services services);
 
     Event<AdEvent, const AdInfo&> Happened;
+    Event<bool> Started;  // or could not
 
     void Request(AdFormat format);
     bool IsReady(AdFormat format) const { return Best(format) != nullptr; }

@@ -29,7 +29,7 @@ protected:
     static constexpr auto waterfall = R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {
         "rewardedVideoAdUnits": {"maxCachedAds": 1, "adUnits": [
             {"name": "Gold", "id": "gold", "timeout": 3, "failedToLoadDelays": [10, 60], "noFillCooldown": 600},
-            {"name": "None", "id": ""},
+            {"name": "None", "id": " "},
             {"name": "Silver", "id": "silver"}]}}})";
 };
 
@@ -40,11 +40,9 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
     EXPECT_EQ(Loads("silver"), 0) << "the first one has its time";
     game.Seconds(4);
     EXPECT_EQ(Loads("silver"), 1);
-    for (auto [seconds, loads] : {std::pair(1, 1), {5, 2}, {20, 2}, {40, 3}, {60, 3}, {600, 4}}) {
-        game.Seconds(static_cast<float>(seconds));
-        Network().Request(AdFormat::RewardedVideo);
-        game.Seconds(4);
-        EXPECT_EQ(Loads("gold"), loads) << seconds;
+    for (auto [seconds, loads] : {std::pair(1, 1), {5, 2}, {20, 2}, {40, 3}, {60, 3}, {524, 4}}) {
+        game.Seconds(static_cast<float>(seconds + 4));
+        EXPECT_EQ(Loads("gold"), loads) << "asked by itself when its delay is over: " << seconds;
     }
     EXPECT_FALSE(Network().IsReady(AdFormat::RewardedVideo));
 }
@@ -62,6 +60,24 @@ TEST_F(AdNetworkTest, OneThatCouldNotBeShownIsFetchedAnew) {
     game.Seconds(2);
     EXPECT_EQ(Loads("gold"), 2);
     EXPECT_TRUE(Network().IsReady(AdFormat::RewardedVideo));
+}
+
+TEST_F(AdNetworkTest, WhatIsToldOfAShowingNamesWhatWasFetched) {
+    Start(waterfall);
+    game.Seconds(6);
+    std::set<std::string> told;
+    On heard{Network().Happened, [&](AdEvent event, const AdInfo& ad) {
+                 if (event == AdEvent::Requested || event == AdEvent::Loaded) return;
+                 told.insert(fmt::format("{} {} {:.2f}", ad.NetworkName, ad.CreativeId.substr(0, 4), ad.Revenue));
+             }};
+    for (int film = 0; film < 2; ++film) {  // the first one may have been fetched by an earlier test
+        told.clear();
+        bool isEarned = false;
+        Fiber showing(Show(isEarned));
+        game.Seconds(7);
+        EXPECT_TRUE(isEarned);
+    }
+    EXPECT_EQ(told, (std::set<std::string>{"Garden Films film 0.01"}));
 }
 
 TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {

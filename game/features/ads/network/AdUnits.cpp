@@ -1,16 +1,20 @@
 #include "game/features/ads/network/AdUnits.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::ads {
+
+static const Category category = "Ads Mediation";
 
 // As the network's own calls name them.
 static const char* NameOf(AdFormat format) { return format == AdFormat::RewardedVideo ? "rewarded" : "interstitial"; }
 
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
-bool AdUnit::IsAllowedToRequest() const {
-    if (IsReady() || IsLoading() || timers.HasTimer(TimerName())) return false;
+bool AdUnit::IsInDelay() const {
+    if (const auto timer = timers.GetTimer(TimerName()); timer && !timer->HasExpired()) return true;
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return !isUsedUp || config.FailedToLoadDelays.empty() || countedOn != day.Today();
+    return isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == day.Today();
 }
 
 void AdUnit::Request() {
@@ -23,8 +27,17 @@ void AdUnit::Show(const std::string& place) { ads.Call("show", NameOf(format), c
 
 void AdUnit::NotifyLoadSucceeded(const AdInfo& ad) {
     loadingUntil = 0;
-    revenue = ad.Revenue;
+    loaded = ad;
     noFillCount = 0;
+}
+
+AdInfo AdUnit::Complete(AdInfo told) const {
+    told.Format = format;
+    told.AdUnitIdentifier = config.ID;
+    if (told.NetworkName.empty()) told.NetworkName = loaded.NetworkName;
+    if (told.CreativeId.empty()) told.CreativeId = loaded.CreativeId;
+    if (told.Revenue == 0) told.Revenue = loaded.Revenue;
+    return told;
 }
 
 void AdUnit::NotifyLoadFailed() {
@@ -46,10 +59,15 @@ void AdUnit::NotifyLoadFailed() {
 
 AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
                          const AdUnitsFormatConfigData& config)
-    : mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
-    for (auto& unit : config.AdUnits)
-        if (!unit.ID.empty()) units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
-    if (const auto& last = config.StandardAdUnit; !last.ID.empty())
+    : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
+    const auto isBlank = [](const std::string& id) { return id.find_first_not_of(" \t\r\n") == id.npos; };
+    const char* kind = format == AdFormat::RewardedVideo ? "Rewarded" : "Interstitial";
+    for (size_t i = 0; i < config.AdUnits.size(); ++i)
+        if (const auto& unit = config.AdUnits[i]; !isBlank(unit.ID))
+            units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
+        else
+            Log::Warning(category, "[Sequential {} #{}] skipped → empty or invalid ad unit ID", kind, i + 1);
+    if (const auto& last = config.StandardAdUnit; !isBlank(last.ID))
         standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
 }
 
@@ -70,7 +88,12 @@ AdUnit* AdWaterfall::Find(const std::string& id) const {
 }
 
 bool AdWaterfall::IsLoading() const {
-    return (standard && standard->IsLoading()) || std::ranges::any_of(units, &AdUnit::IsLoading);
+    return !asking.IsTerminated() || !askingStandard.IsTerminated() || (standard && standard->IsLoading()) ||
+           std::ranges::any_of(units, &AdUnit::IsLoading);
+}
+
+bool AdWaterfall::HasDelay(const std::string& timer) const {
+    return std::ranges::any_of(units, [&timer](auto& unit) { return unit->TimerName() == timer; });
 }
 
 bool AdWaterfall::IsFull() const { return std::ranges::count_if(units, &AdUnit::IsReady) >= mostAtOnce; }
@@ -80,22 +103,33 @@ void AdWaterfall::Request() {
     if (askingStandard.IsTerminated() && standard) askingStandard.Start(AskStandard());
 }
 
-void AdWaterfall::Ask(AdUnit& unit) {
+bool AdWaterfall::MayAsk(const AdUnit& unit) const {
+    const char* why = IsFull()           ? "cache full"
+                      : unit.IsReady()   ? "already loaded"
+                      : unit.IsLoading() ? "still loading"
+                      : unit.IsInDelay() ? "in delay or cooldown"
+                                         : nullptr;
+    if (why) Log::Debug(category, "[AdUnit:{}] skipped → {}", unit.config.Name, why);
+    return !why;
+}
+
+void AdWaterfall::Ask(AdUnit& unit, const char* how) {
     unit.Request();
     Requested.Raise(unit);
+    Log::Debug(category, "[AdUnit:{}] requested ({})", unit.config.Name, how);
 }
 
 Routine<> AdWaterfall::AskAll() {
     for (auto& unit : units) {
-        if (IsFull() || !unit->IsAllowedToRequest()) continue;
-        Ask(*unit);
-        if (unit->config.Timeout > 0) co_await Wait{static_cast<float>(unit->config.Timeout)};
+        if (!MayAsk(*unit)) continue;
+        Ask(*unit, NameOf(format));
+        if (unit->config.Timeout > 0 && unit != units.back()) co_await Wait{static_cast<float>(unit->config.Timeout)};
     }
 }
 
 Routine<> AdWaterfall::AskStandard() {
     if (standardDelay > 0) co_await Wait{static_cast<float>(standardDelay)};
-    if (!IsFull() && standard->IsAllowedToRequest()) Ask(*standard);
+    if (MayAsk(*standard)) Ask(*standard, "standard");
 }
 
 }  // namespace features::ads

@@ -50,6 +50,8 @@ struct AdInfo {
     double LoadTimeMs = 0;
     int ErrorCode = 0;
     std::string ErrorMessage;
+    std::optional<int> NetworkErrorCode;  // of the one that was asked
+    std::string NetworkErrorMessage;
 };
 
 class AdUnit {
@@ -59,23 +61,24 @@ public:
         : config(std::move(config)), ads(ads), timers(timers), day(day), format(format) {}
 
     const AdUnitConfigData config;
-    double Revenue() const { return revenue; }
+    double Revenue() const { return loaded.Revenue; }
+    // What is told of a showing says little: its network, creative and price are known since it was fetched.
+    AdInfo Complete(AdInfo told) const;
     bool IsLoading() const { return engine::Clock::RealTime() < loadingUntil; }
     bool IsReady() const;
-    bool IsAllowedToRequest() const;
+    bool IsInDelay() const;  // or cooldown
+    std::string TimerName() const { return "AdUnit." + config.Name; }
     void Request();
     void Show(const std::string& place);
     void NotifyLoadSucceeded(const AdInfo& ad);
     void NotifyLoadFailed();
 
 private:
-    std::string TimerName() const { return "AdUnit." + config.Name; }
-
     engine::Plugin& ads;
     persistence::TimeTracker& timers;
     const Day& day;
     const AdFormat format;
-    double revenue = 0;
+    AdInfo loaded;            // the latest
     double loadingUntil = 0;  // by the clock: an answer may never come
     int noFillCount = 0;      // in a row …
     int countedOn = 0;        // … on this day
@@ -91,14 +94,17 @@ public:
     void Request();        // does nothing while it is at it
     AdUnit* Best() const;  // that can be shown now; or none
     AdUnit* Find(const std::string& id) const;
-    bool IsLoading() const;
+    bool IsLoading() const;  // or will soon ask the next one
+    bool HasDelay(const std::string& timer) const;
 
 private:
     bool IsFull() const;
-    void Ask(AdUnit& unit);
+    bool MayAsk(const AdUnit& unit) const;
+    void Ask(AdUnit& unit, const char* how);
     Routine<> AskAll();
     Routine<> AskStandard();
 
+    const AdFormat format;
     const int mostAtOnce, standardDelay;
     std::vector<std::unique_ptr<AdUnit>> units;
     std::unique_ptr<AdUnit> standard;  // or none

@@ -1,6 +1,7 @@
 #include "game/features/ads/network/FilmView.h"
 
 #include "engine/scene/Template.h"
+#include "game/platform/Activity.h"
 #include "game/ui/Label.h"
 
 namespace features::ads {
@@ -11,7 +12,10 @@ Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {
     views::ScopedView closed(&view);
     OnExit end([tell] { tell("dismissed"); });
     On played{view.PlayClicked, [tell] { tell("clicked"); }};
-    const auto isOpen = [&state] { return !state->ClosingResult.has_value(); };
+    bool isOver = false;
+    On linked{platform::ActivityManager::onNewIntentEvent,
+              [&isOver] { isOver = true; }};  // brings the game to the front
+    const auto isOpen = [&] { return !isOver && !state->ClosingResult.has_value(); };
     for (int left = seconds; left > 0 && isOpen(); --left) {
         view.left->SetText(std::to_string(left));
         co_await Wait{1};
@@ -20,9 +24,8 @@ Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {
     tell("earnedReward");
     view.clock->SetActive(false);
     view.cross->SetActive(true);
-    bool isOver = false;
     On clicked{view.CloseClicked, [&isOver] { isOver = true; }};
-    while (!isOver && isOpen()) co_await Frame{};
+    while (isOpen()) co_await Frame{};
 }
 
 }  // namespace features::ads

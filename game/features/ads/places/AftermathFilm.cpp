@@ -47,6 +47,7 @@ void AdsRewardWidget::Update() {
 
 size_t AdsRewardWidget::Stop() {
     isRunning = false;
+    ShowChosen();
     return static_cast<size_t>(FieldAt(pointer->transform.LocalPosition().x).tier);
 }
 
@@ -55,7 +56,17 @@ Routine<> AdsRewardWidget::StopAt(int tier) {
     tier = std::min(tier, std::ranges::max(fields, {}, &Field::tier).tier);
     const float end = shownFor + 1;
     while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != tier)) co_await Frame{};
-    if (self) isRunning = false;
+    if (!self) co_return;
+    isRunning = false;
+    ShowChosen();
+}
+
+void AdsRewardWidget::ShowChosen() {
+    const Handle<Object> field = &FieldAt(pointer->transform.LocalPosition().x).area->GetObject();
+    audio::Sounds::Play("Clink");
+    hop.Start(FiberAnimation::Animate(0.4f, [field](float t) {
+        if (field) field->transform.SetLocalScale(1 + 0.35f * std::sin(t * std::numbers::pi_v<float>));
+    }));
 }
 
 Routine<> AdsRewardWidget::ShowWon(const std::string& multiplier) {
@@ -88,8 +99,9 @@ AftermathFilm::AftermathFilm(Services given)
 void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
     coins = level.Coins;
     multipliers.clear();
-    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
+    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place, GiftBy::Place)) return;
     multipliers = services.gifts.Choices(Place);
+    if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", 20}}};
     std::ranges::sort(multipliers, {}, &WeightedAdRewardData::Amount);
 }
 
@@ -97,6 +109,7 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
     std::vector<std::string> texts;
     for (auto& multiplier : multipliers) texts.push_back(TextOf(multiplier.Amount));
     widget.Initialize(texts);
+    offered = &widget;
     services.films.Offered.Raise({Place, {}});
     pressed = On(widget.Pressed, [this, shown = Handle(&widget)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));

@@ -39,6 +39,8 @@ protected:
 
 private:
     const Field& FieldAt(float x) const;
+    void ShowChosen();  // the field that it has stopped at
+    Fiber hop;
     float PointerAt(float time) const;
     float shownFor = 0;
     bool isRunning = false;
@@ -55,6 +57,7 @@ public:
     };
     explicit AftermathFilm(Services services);
     static constexpr auto Place = "Aftermath";
+    bool IsOffered() const { return offered && offered->button->IsActive(); }
 
 private:
     void Prepare(const levelplay::LevelResult& level);
@@ -65,6 +68,7 @@ private:
     const Services services;
     int coins = 0;                                  // of the level that was won
     std::vector<WeightedAdRewardData> multipliers;  // rising; none: no film is offered for it
+    Handle<AdsRewardWidget> offered;
     On decided, pressed;
     levelplay::AroundLevel around;
     Fiber claiming;

@@ -20,6 +20,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
         levelplay::PlayLevelFactory& playLevels;
         levelplay::PlayFlowEvents& flows;
         levelplay::BoosterRunner& boosters;
+        levelplay::BoosterModel& allBoosters;
         levelplay::LeaveLevelViews& leaveViews;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& around;
@@ -33,13 +34,18 @@ struct FilmPlacesSystem : composition::SystemComposer {
     NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
     OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, next, needs.leaveViews, needs.flows}};
     LevelStartFilm levelStart{{needs.films, needs.gifts, pending, next, needs.inventory, needs.flows}};
-    InLevelFilm inLevel{
-        {needs.films, needs.gifts, pending, needs.storage, needs.inventory, needs.boosters, needs.playLevels}};
+    InLevelFilm inLevel{{needs.films, needs.gifts, pending, needs.storage, needs.inventory, needs.boosters,
+                         needs.allBoosters, needs.playLevels}};
     AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
-    composition::Step lesson{
-        [this] { needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); }); }};
+    composition::Step lessons{[this] {
+        needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); });
+        needs.tutorials.AddCondition("Ads/LevelStartViewAdsWatched", [this] { return levelStart.HasWatchedInARow(); });
+        needs.tutorials.AddCondition("Ads/OutOfMovesWithAds", [this] { return outOfMoves.IsOffered(); });
+        needs.tutorials.AddCondition("Ads/OutOfLivesWithAds", [this] { return outOfLives.CouldBeShown(); });
+        needs.tutorials.AddCondition("Ads/AftermathResultViewWithAds", [this] { return aftermath.IsOffered(); });
+    }};
 };
 
 }  // namespace features::ads

@@ -2,6 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/GameBoard.h"
@@ -44,19 +45,21 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     co_await Wait{untilItComes};
     while (button && (!game.Board()->IsBoardInteractable() || game.Board()->MovesLeft() < 1)) co_await Frame{};
     if (!button || !services.gifts.MayOffer(Place)) co_return;
-    const bool isFree = !firstGift->Exists();
-    if (!isFree) services.films.Offered.Raise({Place, {}});
+    const auto gift = services.gifts.Draw(Place);
+    if (!gift) co_return;
+    const bool isFree = !firstGift->Exists(), isKnown = services.gifts.Choices(Place).size() == 1;
+    if (!isFree) services.films.Offered.Raise({Place, isKnown ? std::vector{*gift} : std::vector<ItemAmount>()});
+    if (!LiesOnBoard(gift->ItemId)) SetSpriteForItem(services.inventory, *button->box, gift->ItemId);
     bool isPressed = false;
     On pressed{button->Pressed, [&] { isPressed = true; }};
     co_await button->Show(isFree);
-    const auto gift = services.gifts.Draw(Place);
-    while (button && gift) {  // a press is heard only while the gift could still help
-        if (std::exchange(isPressed, false) && game.Board()->IsBoardInteractable() &&
+    while (button) {  // a press is heard only while the gift could still help
+        if (std::exchange(isPressed, false) && game.Board()->IsBoardInteractable() && !IsAiming() &&
             co_await Earn(*gift, isFree, game))
             break;
         co_await Frame{};
     }
-    if (!button || !gift) co_return;
+    if (!button) co_return;
     button->Hide();
     co_await Use(*gift, game);
 }
@@ -82,6 +85,12 @@ Routine<> InLevelFilm::Use(ItemAmount gift, PlayLevelImplementation& game) {
     }
     while (game.Board() && !game.PushLogic(services.pending.Place(game, levelplay::ExtraMovesSource::InGameAds)))
         co_await Frame{};
+}
+
+bool InLevelFilm::IsAiming() const {
+    return std::ranges::any_of(services.all.Boosters(), [this](auto& booster) {
+        return booster->Selected() && services.boosters.ButtonOf(booster->Id());
+    });
 }
 
 bool InLevelFilm::LiesOnBoard(const std::string& item) const {

@@ -12,6 +12,7 @@ namespace features::ads {
 class COMPONENT() InLevelFilmButton : public engine::Component {
 public:
     FIELD() Handle<Object> gift;
+    FIELD() Handle<ui::UISprite> box;
     FIELD() Handle<Object> sign;  // of a film
     FIELD() Handle<views::HideableTooltip> hint;
     FIELD() engine::Curve popCurve;
@@ -30,6 +31,7 @@ public:
         ILocalStorage& storage;
         InventoryService& inventory;
         levelplay::BoosterRunner& boosters;
+        const levelplay::BoosterModel& all;
         levelplay::PlayLevelFactory& playLevels;
     };
     explicit InLevelFilm(Services services);
@@ -40,6 +42,7 @@ private:
     Routine<bool> Earn(ItemAmount gift, bool isFree, levelplay::PlayLevelImplementation& game);
     Routine<> Use(ItemAmount gift, levelplay::PlayLevelImplementation& game);
     bool LiesOnBoard(const std::string& item) const;
+    bool IsAiming() const;  // a booster waits for a tap on the board
 
     const Services services;
     const std::shared_ptr<ILocalStorageString> firstGift;  // there once it was given

@@ -3,6 +3,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/ui/Sprite.h"
 #include "game/views/TimerLabel.h"
 
@@ -24,23 +25,45 @@ void LevelStartViewAdComponent::ShowChoices(const std::vector<std::string>& icon
     cycling.Start(AnimateItemSequence(std::move(cycle)));
 }
 
-void LevelStartViewAdComponent::ShowWon(const std::string& icon) {
+void LevelStartViewAdComponent::ShowWon(const std::vector<std::string>& icons) {
     filmGift->SetActive(true);
     adButton->SetActive(false);
     won->SetActive(true);
-    wonGift->SetSprite(icon);
+    const size_t count = std::min(icons.size(), wonGifts.size());
+    for (size_t i = 0; i < wonGifts.size(); ++i) {
+        Object& gift = wonGifts[i]->GetObject();
+        gift.SetActive(i < count);
+        if (i >= count) continue;
+        wonGifts[i]->SetSprite(icons[i]);
+        if (count == 1) continue;
+        constexpr float apart = 58, smaller = 0.66f;
+        const float x = (static_cast<float>(i) - static_cast<float>(count - 1) / 2) * apart;
+        gift.transform.SetLocalPosition({x, gift.transform.LocalPosition().y, gift.transform.LocalPosition().z});
+        gift.transform.SetLocalScale(smaller);
+    }
 }
 
 Routine<> LevelStartViewAdComponent::Present() {
-    const Handle<Object> gift = &wonGift->GetObject();
+    constexpr float apart = 230;
+    std::vector<Routine<>> flights;
+    const auto count = std::ranges::count_if(wonGifts, [](auto& gift) { return gift->GetObject().IsActive(); });
+    for (auto& gift : wonGifts)
+        if (gift->GetObject().IsActive())
+            flights.push_back(Present(
+                &gift->GetObject(), (static_cast<float>(flights.size()) - static_cast<float>(count - 1) / 2) * apart));
+    co_await FiberHelper::RunParallel(std::move(flights));
+}
+
+Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) const {
     const Vec3 home = gift->transform.LocalPosition();
+    const float small = gift->transform.LocalScale().x;
     OnExit there{[=] {
         if (!gift) return;
         gift->transform.SetLocalPosition(home);
-        gift->transform.SetLocalScale(1);
+        gift->transform.SetLocalScale(small);
     }};
     constexpr float large = 2.4f;
-    const Vec3 to = gift->transform.Position(), middle = GetTransform().Position() - Vec3(0, 0, 20);
+    const Vec3 to = gift->transform.Position(), middle = GetTransform().Position() + Vec3(aside, 0, -20);
     gift->transform.SetPosition(middle);
     audio::Sounds::Play("Present");
     co_await FiberAnimation::Animate(0.4f, [gift](float part) {
@@ -51,7 +74,7 @@ Routine<> LevelStartViewAdComponent::Present() {
         if (!gift) return;
         const Vec3 bend(0, 160 * std::sin(part * std::numbers::pi_v<float>), 0);
         gift->transform.SetPosition(middle + (to - middle) * part + bend);
-        gift->transform.SetLocalScale(large + (1 - large) * part);
+        gift->transform.SetLocalScale(large + (small - large) * part);
     });
     audio::Sounds::Play("Gathered");
 }
@@ -67,19 +90,25 @@ LevelStartFilm::LevelStartFilm(Services services)
     });
 }
 
-std::string LevelStartFilm::IconOf(const std::string& item) const {
-    const auto* known = services.inventory.GetItemMetaData(item);
-    return known ? known->IconSpriteName : "";
+std::vector<std::string> LevelStartFilm::IconsOf(const std::vector<ItemAmount>& items) const {
+    std::vector<std::string> icons;
+    for (auto& item : items) {
+        const auto* known = services.inventory.GetItemMetaData(item.ItemId);
+        icons.push_back(known ? known->IconSpriteName : "");
+    }
+    return icons;
 }
 
 void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
+    hasWatchedInARow = false;
     if (!flow) return component.Hide();
     const auto waiting = services.pending.For(*flow->PlayFlowContext);
-    if (!waiting.empty()) return component.ShowWon(IconOf(waiting.front().ItemId));
+    if (!waiting.empty()) return component.ShowWon(IconsOf(waiting));
     if (!services.gifts.MayOffer(Place)) return component.Hide();
-    std::vector<std::string> icons;
-    for (auto& choice : services.gifts.Choices(Place)) icons.push_back(IconOf(choice.ItemId));
-    component.ShowChoices(std::move(icons));
+    std::vector<ItemAmount> choices;
+    for (auto& choice : services.gifts.Choices(Place)) choices.push_back(choice.AsItemAmount());
+    const bool isSecret = services.gifts.ConfigOf(Place)->ShouldHideReward;
+    component.ShowChoices(isSecret ? std::vector<std::string>{"Gift"} : IconsOf(choices));
     offered = &component;
     services.films.Offered.Raise({Place, {}});  // what he gets is seen afterwards
     clicked = On(component.OnWatchAdButtonClicked, [this, shown = Handle(&component)] {
@@ -96,7 +125,8 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
                                                         [&](auto& earned) { services.pending.Add(earned, *play); });
     if (!component) co_return;
     if (won.empty()) co_return component->Hide();
-    component->ShowWon(IconOf(won.back().ItemId));
+    component->ShowWon(IconsOf(won));
+    hasWatchedInARow = won.size() > 1;
     co_await component->Present();
 }
 

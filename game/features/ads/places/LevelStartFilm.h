@@ -12,17 +12,18 @@ class COMPONENT() LevelStartViewAdComponent : public engine::Component {
 public:
     FIELD() Handle<Object> filmGift;
     FIELD() Handle<Object> adButton;
-    FIELD() Handle<ui::UISprite> possibleGift;  // one after the other
-    FIELD() Handle<Object> won;                 // in its place, once there is one
-    FIELD() Handle<ui::UISprite> wonGift;
+    FIELD() Handle<ui::UISprite> possibleGift;           // one after the other
+    FIELD() Handle<Object> won;                          // in its place, once there is something
+    FIELD() std::vector<Handle<ui::UISprite>> wonGifts;  // side by side
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
     void ShowChoices(const std::vector<std::string>& icons);
-    void ShowWon(const std::string& icon);
+    void ShowWon(const std::vector<std::string>& icons);
     Routine<> Present();  // what he has just won: it pops up in the middle, and flies there
     void Hide() const { filmGift->SetActive(false); }
 
 private:
+    Routine<> Present(Handle<Object> gift, float aside) const;
     Fiber cycling;
 };
 
@@ -39,10 +40,11 @@ public:
     explicit LevelStartFilm(Services services);
     static constexpr auto Place = "LevelStart";
     bool IsOffered() const { return offered && offered->adButton->IsActive(); }
+    bool HasWatchedInARow() const { return hasWatchedInARow; }  // before the level that he is about to play
 
 private:
     void Offer(LevelStartViewAdComponent& component);
-    std::string IconOf(const std::string& item) const;
+    std::vector<std::string> IconsOf(const std::vector<ItemAmount>& items) const;
     Routine<> Watch(Handle<LevelStartViewAdComponent> component);
 
     const Services services;
@@ -50,6 +52,7 @@ private:
     On created, ended, clicked;
     composition::OnComponent<LevelStartViewAdComponent> components;
     Handle<LevelStartViewAdComponent> offered;
+    bool hasWatchedInARow = false;
     Fiber claiming;
 };
 

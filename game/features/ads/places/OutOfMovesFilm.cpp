@@ -42,6 +42,7 @@ void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
         !services.gifts.MayOffer(Place))
         return handler.Hide();
     handler.Show(moves);
+    offered = &handler;
     services.films.Offered.Raise({Place, {{InventoryItem::ExtraMoves, moves}}});
     clicked = On(handler.OnWatchAdClicked, [this, shown = Handle(&handler)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));

@@ -38,6 +38,7 @@ public:
     };
     explicit OutOfMovesFilm(Services services);
     static constexpr auto Place = "OutOfMoves";
+    bool IsOffered() const { return offered && offered->watchAdButton->IsActive(); }
 
 private:
     void Offer(OutOfMovesRewardedAdHandler& handler);
@@ -50,6 +51,7 @@ private:
     int watched = 0;                          // since its last start
     On created, begun, ended, continued, clicked;
     composition::OnComponent<OutOfMovesRewardedAdHandler> handlers;
+    Handle<OutOfMovesRewardedAdHandler> offered;
     Fiber claiming;
 };
 

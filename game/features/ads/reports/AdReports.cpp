@@ -63,6 +63,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
         case AdEvent::Opened: {
             startedAt = engine::Clock::RealTime();
             isSeen = ad.Format == AdFormat::Interstitial;
+            if (isSeen) transactions.try_emplace(ad.Placement, engine::NewUuid());  // nobody has offered it
             auto event = About<AdImpressionStartedEvent>(ad);
             if (event.TransactionId) event.Rewards = transactions[ad.Placement].rewards;
             return analytics.LogEvent(event);
@@ -80,6 +81,9 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
                                                                .CreativeID = ad.CreativeId,
                                                                .Placement = ad.Placement,
                                                                .Format = NameOf(ad.Format)});
+        case AdEvent::GivenUp:
+            isSeen = false;
+            return TellEnd(ad);
         case AdEvent::Closed:
             return TellEnd(ad);
     }

@@ -79,7 +79,8 @@ struct AdReports : composition::SystemComposer {
     int filmsBeforeLevel = 0;     // since its start view came
     bool isOfferedMoves = false;  // for a film, when they last ran out
     struct Transaction {
-        std::string id, rewards;
+        std::string id;
+        std::optional<std::string> rewards;  // that were promised
     };
     std::map<std::string, Transaction> transactions;  // by place
     double startedAt = 0;
@@ -96,6 +97,7 @@ struct AdReports : composition::SystemComposer {
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    begins = flow.StartViewInitializedHook.Register([this](auto&&...) {
                        filmsBeforeLevel = 0;
+                       isOfferedMoves = false;
                        return Routine<>();
                    });
                }};
@@ -103,6 +105,8 @@ struct AdReports : composition::SystemComposer {
         needs.analytics.RegisterDecorator<reports::MissionEndEvent>(
             [this](auto& event) { event.PreLevelAdsWatched = filmsBeforeLevel; });
         needs.analytics.RegisterDecorator<reports::LevelContinuedEvent>(
+            [this](auto& event) { event.RewardedVideoDisplayed = isOfferedMoves; });
+        needs.analytics.RegisterDecorator<reports::LevelOutOfMovesEvent>(  // told last
             [this](auto& event) { event.RewardedVideoDisplayed = std::exchange(isOfferedMoves, false); });
     }};
     On changed{needs.rules.OnConfigurationChanged, [this] { TellRules(); }};

@@ -36,6 +36,16 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     watch("closed");
     EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), "") << "it was not offered anew";
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "ForceClose");
+    EXPECT_EQ(told("adImpressionCompleted", "NetworkName"), "Garden Films");
+
+    game.Get<AdNetwork>().Request(AdFormat::Interstitial);  // one that nobody offers
+    game.Seconds(2);
+    Fiber showing([](this auto, AdNetwork& network) -> Routine<> {
+        co_await network.Show(AdFormat::Interstitial, "MainMap");
+    }(game.Get<AdNetwork>()));
+    game.Seconds(8);
+    EXPECT_EQ(told("adImpressionStarted", "TransactionId").size(), 36);
+    EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), told("adImpressionStarted", "TransactionId"));
     engine::Plugin::ResetScripts();
 }
 
@@ -48,9 +58,12 @@ TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {
     films.Offered.Raise({"OutOfMoves", {}});
     for (bool isOffered : {true, false}) {
         analytics.LogEvent(reports::LevelContinuedEvent{});
-        const Json& told = *analytics.Last("levelContinued");
-        EXPECT_EQ(told["PreLevelAdsWatched"].Int(), 1);
-        EXPECT_EQ(told["RewardedVideoDisplayed"].Bool(), isOffered);
+        analytics.LogEvent(reports::LevelOutOfMovesEvent{});
+        for (const char* event : {"levelContinued", "levelOutOfMoves"}) {
+            const Json& told = *analytics.Last(event);
+            EXPECT_EQ(told["PreLevelAdsWatched"].Int(), 1) << event;
+            EXPECT_EQ(told["RewardedVideoDisplayed"].Bool(), isOffered) << event;
+        }
     }
 }
 

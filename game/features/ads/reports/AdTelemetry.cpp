@@ -3,12 +3,20 @@
 namespace features::ads {
 
 static void Report(const AdInfo& ad, const std::string& what, const char* kind) {
-    const Json about = Json::Object{{"message", ad.ErrorMessage},
-                                    {"errorCode", std::to_string(ad.ErrorCode)},
-                                    {"network", ad.NetworkName},
-                                    {"adUnit", ad.AdUnitIdentifier},
-                                    {"uniqueIdentifier", ad.CreativeId}};
+    const Json about =
+        Json::Object{{"message", ad.ErrorMessage},
+                     {"errorCode", std::to_string(ad.ErrorCode)},
+                     {"networkErrorCode", ad.NetworkErrorCode ? Json(std::to_string(*ad.NetworkErrorCode)) : Json()},
+                     {"networkMessage", ad.NetworkErrorMessage},
+                     {"network", ad.NetworkName},
+                     {"adUnit", ad.AdUnitIdentifier},
+                     {"uniqueIdentifier", ad.CreativeId}};
     engine::Plugin::Find("CrashTelemetry")->Call("message", what, kind, about);
+}
+
+void AdTelemetry::TellStart(bool hasStarted) {
+    engine::Plugin::Find("CrashTelemetry")
+        ->Call("breadcrumb", hasStarted ? "AdMediation SDK Initialized" : "AdMediation SDK failed to initialize");
 }
 
 void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
@@ -20,6 +28,13 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
     const auto trace = [&](const char* what) {
         telemetry.Call("breadcrumb", fmt::format("{} {} ({})", kind, what, ad.NetworkName));
     };
+    const auto leave = [&](bool hasFailed) {
+        if (hasFailed)
+            telemetry.Call("message", isFilm ? "Failed to show RewardedVideo" : "Failed to show Interstitial",
+                           "Warning", Json(Json::Object{{"providerName", "AdMediation"}, {"context", ad.Placement}}));
+        telemetry.Call("endView", view);
+        telemetry.Call("sessionProperty", "ActiveAd", "");
+    };
     switch (event) {
         case AdEvent::Loaded:
             return trace("loaded");
@@ -28,7 +43,8 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
         case AdEvent::LoadError:
             return Report(ad, kind + " load error", "Warning");
         case AdEvent::OpenError:
-            return Report(ad, kind + " failed to show", "Error");
+            Report(ad, kind + " failed to show", "Error");
+            return leave(true);
         case AdEvent::Opened:
             trace("opened");
             telemetry.Call("startView", view);
@@ -41,9 +57,9 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
             return;
         case AdEvent::Closed:
             trace("closed");
-            telemetry.Call("endView", view);
-            telemetry.Call("sessionProperty", "ActiveAd", "");
-            return;
+            return leave(false);
+        case AdEvent::GivenUp:
+            return leave(true);
         case AdEvent::Requested:
         case AdEvent::Rewarded:
         case AdEvent::ImpressionRevenue:

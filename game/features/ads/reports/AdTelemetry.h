@@ -11,8 +11,10 @@ struct AdTelemetry : composition::SystemComposer {
         AdNetwork& network;
     } needs;
     On happened{needs.network.Happened, [](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
+    On started{needs.network.Started, [](bool hasStarted) { TellStart(hasStarted); }};
 
     static void Tell(AdEvent event, const AdInfo& ad);
+    static void TellStart(bool hasStarted);
 };
 
 }  // namespace features::ads

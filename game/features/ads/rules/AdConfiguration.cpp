@@ -83,10 +83,16 @@ const RewardedVideoContextConfiguration* AdConfigurationProvider::GetRewardedVid
     return nullptr;
 }
 
+std::set<std::string> AdConfigurationProvider::Places() const {
+    std::set<std::string> places;
+    for (auto& known : config->RewardedVideoContextConfiguration) places.insert(known.RewardedVideoContext);
+    return places;
+}
+
 bool AdConfigurationProvider::HasAnyAdPlacementActive() const {
-    return std::ranges::any_of(config->RewardedVideoContextConfiguration, [this](auto& known) {
-        const auto* place = GetRewardedVideoPlacementConfig(known.RewardedVideoContext);
-        return place && place->IsActive && place->RewardedVideoContext != "Debug";
+    return std::ranges::any_of(Places(), [this](auto& known) {
+        const auto* place = GetRewardedVideoPlacementConfig(known);
+        return place && place->IsActive && known != "Debug";
     });
 }
 

@@ -81,6 +81,7 @@ public:
     const RewardedVideoContextConfiguration* GetRewardedVideoPlacementConfig(const std::string& place) const;
     const InterstitialConfiguration* GetActiveInterstitialConfig() const;
     const BannerConfiguration* GetBannerConfig() const;
+    std::set<std::string> Places() const;  // that the configuration knows for films, whatever the rules say
     bool HasAnyAdPlacementActive() const;  // for films
 
     struct ActiveConfigurationData {

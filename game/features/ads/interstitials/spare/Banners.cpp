@@ -5,7 +5,7 @@ namespace features::ads {
 bool BannerPresenter::CanShow() const {
     const auto* config = needs.rules.GetBannerConfig();
     return config && !needs.store.user->IsPayingUser && placementsShown > config->PlacementsToSkipBeforeFirstAd &&
-           needs.day.Now() - history.Load().LastBannerHidden >= config->CooldownInSeconds;
+           needs.day.SecondsSince(history.Load().LastBannerHidden) >= config->CooldownInSeconds;
 }
 
 void BannerPresenter::ShowBanner(const std::string& place) {
@@ -25,7 +25,7 @@ void BannerPresenter::HideBanner() {
 
 void BannerPresenter::Remember(DateTime BannerProviderData::* moment) const {
     auto data = history.Load();
-    data.*moment = needs.day.Now();
+    data.*moment = needs.day.Utc();
     data.PlacementsShownThisSession = placementsShown;
     history.Save(data);
 }
