@@ -46,6 +46,14 @@ constexpr Window windows[] = {
     {"season-pass", "SeasonPassMainView", "tap SeasonPassMapButton"},
     {"season-pass", "SeasonPassInfoView", "tap SeasonPassMapButton\ntap info"},
     {"season-pass", "SeasonPassBuyPassView", "tap SeasonPassMapButton\ntap ticket/buy"},
+    {"wheel-of-fortune", "WheelOfFortuneIntroView", "popups WheelOfFortune\nadvance 1"},
+    {"wheel-of-fortune", "WheelOfFortuneMainView", "tap WheelOfFortuneMapButton"},
+    {"wheel-of-fortune", "WheelOfFortuneInfoView", "tap WheelOfFortuneMapButton\ntap info"},
+    {"find-the-difference", "FindTheDifferenceStartGameView", "tap FindTheDifferenceMapButton"},
+    {"find-the-difference", "FindTheDifferenceGameView", "tap FindTheDifferenceMapButton\ntap event/play"},
+    {"survey", "SurveyIntroductionView", "popups SurveyPlacement\nadvance 1"},
+    {"survey", "SurveyPageView", "popups SurveyPlacement\nadvance 1\ntap ok"},
+    {"survey", "SurveyInfoView", "popups SurveyPlacement\nadvance 1\ntap ok\ntap info"},
 };
 void PrintTo(const Window& window, std::ostream* out) { *out << window.event << ", " << window.name; }
 
