@@ -156,6 +156,9 @@ void BasicRewardView::FindReceivers() {
         used.insert(receiver);
     }
     for (auto* receiver : all) receiver->GetObject().SetActive(used.contains(receiver));
+    for (auto& [item, receiver] : byItem)
+        if (auto* target = visualInventory->RewardAreaModel.GetTargetPosition(item); target && used.contains(receiver))
+            covered.emplace_back(receiver, target);
     itemContainers->GetObject().SetActive(false);
 }
 
@@ -260,6 +263,10 @@ Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float de
 Routine<> BasicRewardView::AnimateItemContainersIn() {
     Handle<Object> counters = &itemContainers->GetObject();
     counters->SetActive(true);
+    for (auto& [own, below] : covered)
+        if (own && below)
+            own->GetTransform().SetPosition(
+                Vec3(Vec2(below->GetTransform().Position()), own->GetTransform().Position().z));
     const Vec3 place = counters->transform.LocalPosition();
     co_await FiberAnimation::MoveLocalTransform(counters, place + Vec3(0, 150, 0), place, engine::Curve::EaseInOut(),
                                                 0.15f);

@@ -122,6 +122,8 @@ private:
     Steps steps;
     std::vector<Handle<IVisualGift>> visualGifts;
     std::map<std::string, Handle<RewardReceiverAnimator>> receivers;  // by item
+    // The screen's own counters, on which these lie.
+    std::vector<std::pair<Handle<RewardReceiverAnimator>, Handle<InventoryCollectTarget>>> covered;
     bool hasTapped = false;
     Fiber show, titleShow;
 };
