@@ -81,8 +81,6 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
             R"({{"InterstitialConfig": {{"interstitial": {{"_type_": "SimpleInterstitialConfig", "placement": {},
                 "rewardAfterCompleting": {{"Type": "Coin", "Amount": 10}}}}}}}})",
             placement));
-        game.Get<AdNetwork>().Request(AdFormat::Interstitial);
-        game.Seconds(2);
     };
     static constexpr auto lose =
         "lose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"

@@ -4,6 +4,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/StartView.h"
 
 namespace features::ads {
 namespace {
@@ -182,6 +183,42 @@ TEST_F(FilmPlacesTest, WhereThereAreSeveralInARowThePlayerMayGoOnOrStop) {
         "gone ConsecutiveAdView\nuntil ConsecutiveAdView\ntap exit\ngone OutOfMovesView\nwait 4");
     EXPECT_EQ(MovesLeft(), 5);
     EXPECT_EQ(Rockets(), before + 1);
+}
+
+TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
+    std::string config = everywhere;
+    const std::string one =
+        R"({"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}})";
+    config.replace(config.find(one), one.size(), R"({"_type_": "ConsecutivePlacementRewards", "RewardsPerAd": [
+        {"Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}}},
+        {"Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterBomb", "Amount": 1}}}]})");
+    game.Configure(config);
+    Play();
+    game.Play(
+        "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "tap LevelStartView(Clone)/below/film/button\nuntil ConsecutiveAdView\ntap watch\n"
+        "until LevelStartView(Clone)/below/film/won\nwait 2");
+    auto& start = *game.Await<levelplay::LevelStartView>().GetObject().Get<LevelStartViewAdComponent>();
+    std::vector<std::string> seen;
+    for (auto& gift : start.wonGifts)
+        if (gift->GetObject().IsActiveInHierarchy()) seen.push_back(gift->SpriteName);
+    EXPECT_EQ(seen, (std::vector<std::string>{"BoosterRocket", "BoosterBomb"}));
+}
+
+TEST_F(FilmPlacesTest, WithoutSettingsOfItsOwnAWinDoublesItsCoins) {
+    std::string config = everywhere;
+    const size_t begin = config.find(R"("customData")", config.find(R"("Aftermath")"));
+    config.erase(begin, config.find(R"({"Name": "lives")", begin) - begin);
+    config.insert(begin, R"("CoolDownInSeconds": 0}, )");
+    game.Configure(config);
+    int won = 0;
+    On decided{game.Get<levelplay::LevelResults>().LevelDecided, [&](auto& level) { won = level.Coins; }};
+    Play();
+    const int before = game.Get<InventoryService>().Coins();
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
+    game.Play("gone GameView\nwait 3");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), before + 2 * won);
 }
 
 TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {
