@@ -149,8 +149,9 @@ void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& c
     auto rank = [&](const std::shared_ptr<RegisteredButton>& button) -> size_t {
         if (button->category != category) return 0;
         auto* priority = button->source->Root().Get<ButtonAreaExternallyConfiguredPriority>();
-        if (entry == entries.end() || !priority || priority->id.empty()) return std::numeric_limits<size_t>::max();
-        const auto place = std::ranges::find(entry->Buttons, priority->id);
+        if (entry == entries.end()) return std::numeric_limits<size_t>::max();
+        const std::string& id = priority && !priority->id.empty() ? priority->id : button->source->Root().name;
+        const auto place = std::ranges::find(entry->Buttons, id);
         return place == entry->Buttons.end() ? std::numeric_limits<size_t>::max()
                                              : static_cast<size_t>(place - entry->Buttons.begin()) + 1;
     };

@@ -37,6 +37,8 @@ const FeatureData* Find(const std::vector<FeatureData>& list, const FeatureData&
     return found == list.end() ? nullptr : &*found;
 }
 
+template <class Record> std::string AsText(const Record& record) { return JsonSerializer::ToJson(record).Write(); }
+
 }  // namespace
 
 std::vector<FeatureData> ScheduledFeatures::All() const {
@@ -57,6 +59,8 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
       notifications(notifications),
       reports(std::make_unique<FeatureReports>(storage, analytics)),
       storedMetaData(storage, "FeatureManager", "FeatureMetaData"),
+      storedLeftBehind(storage, "FeatureManager", "FeaturesOfAccount"),
+      leftBehind(storedLeftBehind.Load()),
       metaData(storedMetaData.Load().FeaturesMetaData) {
     SyncStabilizedTime();
     analytics.RegisterState<FeatureFacts>([](FeatureFacts& facts) {
@@ -77,6 +81,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
     });
     merged = On(settings.SettingsMerged, [this] {
         hasMerged = true;
+        for (auto* handler : handlers) GiveLocalMetaData(GetFeatureTypeData(*handler), handler->facts.metaVersion);
         TellEnds();
     });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
@@ -125,14 +130,29 @@ FeatureTypeData& FeatureManager::GetFeatureTypeData(const Handler& handler) {
 
 // What an older version has stored. An instance whose metadata can't be lifted to the present layout is over.
 void FeatureManager::RepairState(Handler& handler) {
-    KeepOne(handler, State(), GetFeatureTypeData(handler));
-    std::vector<std::string> ids;
-    for (auto& one : GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas) {
-        if (one.Feature().IsLocal() && !GetMetaData(one.Id()))  // it has come from another device
-            SetMetaData(one.Id(), Json::Object{{"isLocal", true}}, handler.facts.metaVersion);
-        if (!UpgradeMetaData(handler, one.Id())) ids.push_back(one.Id());
+    auto& data = GetFeatureTypeData(handler);
+    if (const auto found = data.ActivatedFeatureInstanceDatas; !handler.facts.many && found.size() > 1) {
+        KeepOne(handler, State(), data);
+        reports->LogError("CleanedInvalidFeatureState", {handler.facts.type, AsText(found[0]), AsText(found[1]),
+                                                         AsText(data.ActivatedFeatureInstanceDatas.front())});
     }
-    for (auto& id : ids) End(handler, id, EndReason::Unreadable);
+    GiveLocalMetaData(data, handler.facts.metaVersion);
+    std::vector<FeatureData> unreadable;
+    for (auto& one : data.ActivatedFeatureInstanceDatas)
+        if (!UpgradeMetaData(handler, one.Id())) unreadable.push_back(one.Feature());
+    for (auto& feature : unreadable) {
+        End(handler, feature.Id, EndReason::Unreadable);
+        reports->Log<FeatureEndedEvent>(feature);
+    }
+}
+
+// What the game has begun by itself on another device is on no list of the service.
+void FeatureManager::GiveLocalMetaData(const FeatureTypeData& data, int version) {
+    for (auto& one : data.ActivatedFeatureInstanceDatas) {
+        if (!one.Feature().IsLocal() || GetMetaData(one.Id())) continue;
+        SetMetaData(one.Id(), Json::Object{{"isLocal", true}}, version);
+        storedMetaData.Save({metaData});
+    }
 }
 
 // ---- Metadata ----
@@ -154,6 +174,16 @@ bool FeatureManager::IsCompatible(const std::string& id, const Handler& handler)
 
 void FeatureManager::ReportUnreadable(const std::string& type, const std::string& id, const char* problem) {
     reports->LogError("GetFeatureInstanceMetaData Failed to deserialize feature data", {type, id, problem});
+}
+
+void FeatureManager::ReportReset(const Type& record, const char* problem) {
+    const std::string name(record.FullName());
+    reports->LogReset(name, problem);
+}
+
+void FeatureManager::ReportFailedMerge(const std::string& type, const FeatureTypeData& own,
+                                       const FeatureTypeData& cloud, const char* problem) {
+    reports->LogError("MergeMultipleFailed", {type, AsText(own), AsText(cloud), problem});
 }
 
 // False if it stays behind.
@@ -353,9 +383,52 @@ void FeatureManager::TellEnds() {
     if (std::exchange(hasMerged, false)) OnFeaturesMerged.Raise();
 }
 
-void FeatureManager::EndFeaturesOfAccount() {
-    for (auto* handler : handlers)
-        if (handler->facts.endsAtLogout && HasActiveFeature(*handler)) DeactivateFeature(*handler);
+// ---- The player's account ----
+
+// Who has only looked in, and has not taken over what was played here, leaves nothing behind.
+void FeatureManager::PlayerLeft(const std::string& userId) {
+    if (!settings.CloudCopy() || settings.CloudCopy()->UserId != userId) return;
+    leftBehind = {.UserId = userId};
+    for (auto* handler : handlers) {
+        if (!handler->facts.endsAtLogout) continue;
+        for (auto& one : std::exchange(GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas, {})) {
+            CancelNotifications(*handler, one.Id());
+            reports->Log<FeatureEndedEvent>(one.Feature());
+            auto* meta = GetMetaData(one.Id());
+            leftBehind.Features.push_back({.Instance = one, .MetaData = meta ? *meta : PersistedFeatureMetaData{}});
+        }
+    }
+    storedLeftBehind.Save(leftBehind);
+    Save();
+    OnFeaturesMerged.Raise();
+}
+
+void FeatureManager::PlayerCame(const std::string& userId) {
+    if (leftBehind.UserId != userId) return;
+    const auto known = std::exchange(leftBehind, {}).Features;
+    storedLeftBehind.Delete();
+    if (!settings.CloudCopy() || settings.CloudCopy()->UserId != userId) return;  // it comes with his progress
+    for (auto& one : known) {
+        auto* handler = FindHandler(one.Instance.Feature().Type);
+        if (!handler) continue;
+        if (!GetMetaData(one.Id())) SetMetaData(one.Id(), one.MetaData.MetaData, one.MetaData.MetaDataVersion);
+        auto& own = GetFeatureTypeData(*handler);
+        std::erase(State().DeactivatedFeatures, one.Id());  // it is over for who has played without him
+        std::erase_if(own.Ended, [&](auto& over) { return over.Id() == one.Id(); });
+        const FeatureTypeData before{.CustomData = own.CustomData};
+        FeatureTypeData his = before;
+        his.ActivatedFeatureInstanceDatas = {one.Instance};
+        Merge(*handler, State(), own, std::move(his), &before);
+    }
+    storedMetaData.Save({metaData});
+    Save();
+    hasMerged = true;
+    TellEnds();
+}
+
+bool FeatureManager::HasLeftBehind(const std::string& id) const {
+    return settings.CloudCopy() && settings.CloudCopy()->UserId == leftBehind.UserId &&
+           std::ranges::count(leftBehind.Features, id, &FeatureEnded::Id) > 0;
 }
 
 // ---- Time ----
@@ -586,6 +659,7 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
     merged.CustomData =
         handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData, last ? &last->CustomData : nullptr);
     for (auto& id : IdsOf({&own, &cloud})) {
+        if (HasLeftBehind(id)) continue;  // an answer that comes after his logout: neither over nor the next player's
         const Known here(&own, id), there(&cloud, id), before(last, id);
         Running one = here.Instance() ? *here.Instance() : *there.Instance();
         if (here.Instance() && there.Instance()) {
@@ -625,6 +699,7 @@ void FeatureManager::KeepOne(Handler& handler, FeatureManagerPersistableState& s
         const Running* kept = handler.PickInstance(running[0], running[1]);
         if (!kept) kept = &running[TimeLeft(running[0], ServerTime()) > TimeLeft(running[1], ServerTime()) ? 0 : 1];
         const auto dropped = running.begin() + (kept == &running[0] ? 1 : 0);
+        reports->Log<FeatureEndedFromMergeEvent>(dropped->Feature());
         PutAway(data, *dropped, EndReason::OtherDevice);
         state.MarkAsDeactivated(dropped->Id());
         running.erase(dropped);

@@ -48,6 +48,12 @@ struct ScheduledFeatures {
     std::vector<FeatureData> All() const;
 };
 
+// What a player has left behind with his account on this phone, and who it was.
+struct FeaturesOfAccount {
+    KEY("user") std::string UserId;
+    KEY("features") std::vector<FeatureEnded> Features;
+};
+
 struct PersistedFeaturesMetaData {
     KEY("featuresMetaData") std::map<std::string, PersistedFeatureMetaData> FeaturesMetaData;  // by id
 };
@@ -70,7 +76,7 @@ public:
     Event<Running&> OnFeatureActivated;
     Event<FeatureEnded&> OnFeatureEnded;  // once for each end on this device, with the last data and metadata
 
-    Event<> OnFeaturesMerged;  // with those of the player's other phone
+    Event<> OnFeaturesMerged;  // with those of the player's other phone, or of his account
 
     // ---- Types ----
     void RegisterFeatureHandler(Handler& handler);  // one for each type
@@ -126,7 +132,14 @@ public:
     bool IsUpdatingFeatureLists() const { return !update.IsTerminated(); }
     void Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own, FeatureTypeData cloud,
                const FeatureTypeData* last);
-    void EndFeaturesOfAccount();  // the player logs out
+    void ReportFailedMerge(const std::string& type, const FeatureTypeData& own, const FeatureTypeData& cloud,
+                           const char* problem);
+    void ReportReset(const Type& record, const char* problem);  // it begins anew
+
+    // Contests belong to the player's account. When he logs out they have not ended: they wait for him, and whoever plays on
+    // begins his own. With his next login they go on, together with what was won meanwhile.
+    void PlayerLeft(const std::string& userId);
+    void PlayerCame(const std::string& userId);
 
     void Save();
     std::string Describe();
@@ -144,6 +157,8 @@ private:
     void SetMetaData(const std::string& id, Json metaData, int version);
     bool UpgradeMetaData(Handler& handler, const std::string& id);
     void RepairState(Handler& handler);
+    void GiveLocalMetaData(const FeatureTypeData& data, int version);
+    bool HasLeftBehind(const std::string& id) const;
     void End(const Handler& handler, const std::string& id, EndReason reason);
     void TellEnds();
 
@@ -167,6 +182,8 @@ private:
     platform::LocalNotifications& notifications;
     const std::unique_ptr<FeatureReports> reports;
     const persistence::DeviceRecord<PersistedFeaturesMetaData> storedMetaData;
+    const persistence::DeviceRecord<FeaturesOfAccount> storedLeftBehind;
+    FeaturesOfAccount leftBehind;
     std::map<std::string, PersistedFeatureMetaData> metaData;
     int revision = 0;
     std::vector<Handler*> handlers;

@@ -33,6 +33,9 @@ struct EVENT("featureDisappeared") FeatureDisappearedEvent {
 struct EVENT("DeactivatedFeatureTrimmed") DeactivatedFeatureTrimmedEvent {
     std::string FeatureId;
 };
+struct EVENT("errorReportingFixedIncompatibleFeatureDataTypes") ErrorReportingFixedIncompatibleFeatureDataTypes {
+    std::string FeatureTypeData, CurrentData, ExpectedData;  // its record, what is wrong with it, and the record again
+};
 
 // Which features the player takes part in at any moment, so that all he does can be told apart by them.
 struct EVENT("FeatureGlobalState", "GlobalState") FeatureFacts : analytics::GlobalState {
@@ -75,6 +78,9 @@ public:
                          bool isMetaDataVersionCompatible);  // on a change
     void ForgetAvailability(const std::string& id);
     void LogTrimmed(const std::string& id) { analytics.LogEvent(DeactivatedFeatureTrimmedEvent{id}); }
+    void LogReset(const std::string& record, const std::string& problem) {
+        analytics.LogEvent(ErrorReportingFixedIncompatibleFeatureDataTypes{record, problem, record});
+    }
     void LogError(const char* name, std::vector<std::string> data);
 
 private:

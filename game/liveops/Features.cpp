@@ -7,6 +7,7 @@ namespace liveops {
 
 void CustomData::Complain(const Type& type, const char* problem) {
     Log::Error("FeatureManager", "{} can't be read and starts anew: {}", type.FullName(), problem);
+    if (auto* manager = FeatureManager::Instance()) manager->ReportReset(type, problem);
 }
 
 void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceData& instance) {
@@ -25,8 +26,8 @@ void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersista
         if (i < ids.size() && std::ranges::count(all, ids[i]) == 0) all.push_back(ids[i]);
     };
     for (size_t i = 0; i < std::max(DeactivatedFeatures.size(), newest.DeactivatedFeatures.size()); ++i) {
-        take(newest.DeactivatedFeatures, i);
         take(DeactivatedFeatures, i);
+        take(newest.DeactivatedFeatures, i);
     }
     DeactivatedFeatures = std::move(all);
     ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);
@@ -40,7 +41,11 @@ void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersista
         } else {
             const FeatureTypeData nothing;
             const auto* before = last ? last->Find(type) : nullptr;
-            manager->Merge(*handler, *this, own->second, cloud, last && !before ? &nothing : before);
+            try {
+                manager->Merge(*handler, *this, own->second, cloud, last && !before ? &nothing : before);
+            } catch (const std::exception& error) {  // one feature's rule: the others have won something there, too
+                manager->ReportFailedMerge(type, own->second, cloud, error.what());
+            }
         }
     }
 }

@@ -23,6 +23,7 @@ protected:
         race.emplace(game.Get<FeatureManager>(),
                      RaceEvent::Options{.type = "race",
                                         .metaVersion = metaVersion,
+                                        .endsAtLogout = true,
                                         .moment = Moment::Own,
                                         .conditions = {{"LevelReached", [this] { return level >= 1; }}},
                                         .begun = [this](auto&) { heard += "+" + race->Id() + " "; },
@@ -231,7 +232,7 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     auto merged = state();
     merged.DeactivatedFeatures = {"a", "b", "c"};
     merged.MergeFromOther(cloud, nullptr);
-    EXPECT_EQ(merged.DeactivatedFeatures, (std::vector<std::string>{"b", "a", "d", "c"}));
+    EXPECT_EQ(merged.DeactivatedFeatures, (std::vector<std::string>{"a", "b", "d", "c"}));
     const auto running = [&] { return merged.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas; };
     ASSERT_EQ(running().size(), 1u);
     EXPECT_EQ(running()[0].CustomData.As<RaceData>().Progress, 9);
@@ -258,6 +259,81 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     merged.FeatureTypeDatas["race"] = {};
     merged.MergeFromOther(cloud, &cloud);
     EXPECT_TRUE(running().empty());
+}
+
+// His other phone, and the service's copy, go on with it meanwhile.
+TEST_F(FeaturesTest, WhoLogsOutLeavesHisContestAndFindsItAgain) {
+    const auto settings = [&] -> auto& { return game.Get<persistence::UserSettings>(); };
+    const auto state = [&] { return settings().GetSettings<FeatureManagerPersistableState>(); };
+    settings().SetCloudCopy(persistence::CloudUserSettings{.UserId = "ann"});
+    game.Schedule({Race("r1", 3 * day)});
+    race->EndOrBegin();
+    race->Data()->Progress = 10;
+    const FeatureManagerPersistableState known = *state();
+    heard.clear();
+
+    Manager().PlayerLeft("bob");  // has only looked in
+    EXPECT_EQ(race->Data()->Progress, 10);
+    Manager().PlayerLeft("ann");
+    EXPECT_FALSE(race->Data());
+    state()->MergeFromOther(known, &known);  // an answer that comes too late
+    settings().SettingsMerged.Raise();
+    game.Frames(2);
+    EXPECT_FALSE(race->Data());
+    EXPECT_EQ(heard, "") << "nothing has ended, so nobody is paid";
+    Away(60);
+
+    race->EndOrBegin();
+    ASSERT_TRUE(race->Data());
+    EXPECT_EQ(race->Data()->Progress, 0);
+    race->Data()->Progress = 3;
+    Manager().PlayerCame("bob");
+    EXPECT_EQ(race->Data()->Progress, 3);
+    Manager().PlayerCame("ann");
+    ASSERT_TRUE(race->Data());
+    EXPECT_EQ(race->Data()->Progress, 10);
+    auto there = known;
+    there.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas[0].CustomData.As<RaceData>().Progress = 15;
+    state()->MergeFromOther(there, &known);
+    EXPECT_EQ(race->Data()->Progress, 15);
+
+    // It is over before he comes back: also for who has played without him.
+    Manager().PlayerLeft("ann");
+    race->EndOrBegin();
+    race->End();
+    heard.clear();
+    Away(4 * day);
+    Manager().PlayerCame("ann");
+    ASSERT_TRUE(race->Data());
+    race->EndOrBegin();
+    EXPECT_EQ(heard, "-r1 ");
+}
+
+// The others have won something on the other phone, too.
+TEST_F(FeaturesTest, AMergeRuleThatFailsKeepsNothingElseBack) {
+    struct Failing : IFeatureTypeHandler {
+        Failing() : IFeatureTypeHandler({.type = "broken"}) {}
+        std::optional<Json> UpgradeMetaData(Json meta, int, int) override { return meta; }
+        CustomData NewFeatureInstanceCustomData(const FeatureData&) override { return {}; }
+        CustomData NewFeatureTypeCustomData() override { return {}; }
+        CustomData MergeFeatureInstanceStates(const CustomData&, const CustomData&, const CustomData*) override {
+            throw std::runtime_error("no way");
+        }
+        CustomData MergeFeatureTypeState(const CustomData&, const CustomData&, const CustomData*) override {
+            throw std::runtime_error("no way");
+        }
+    } broken;
+    Manager().RegisterFeatureHandler(broken);
+    game.Schedule({Race("r1", day)});
+    race->EndOrBegin();
+    auto& state = *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    const FeatureManagerPersistableState last = state;
+    auto there = last;
+    there.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas[0].CustomData.As<RaceData>().Progress = 9;
+    state.MergeFromOther(there, &last);
+    EXPECT_EQ(race->Data()->Progress, 9);
+    EXPECT_TRUE(Reported("clientError"));
+    Manager().Forget(broken);
 }
 
 }  // namespace liveops::testtypes

@@ -75,6 +75,7 @@ LeagueEvent::Options League::EventOptions() {
     for (auto& more : options.conditions) conditions.push_back(more);
     return {.type = options.type,
             .metaVersion = options.metaVersion,
+            .endsAtLogout = true,
             .moment = Moment::Own,
             .enabled = [this] { return Config().FeatureEnabled; },
             .conditions = std::move(conditions),
