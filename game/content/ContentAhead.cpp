@@ -1,6 +1,8 @@
 #include "game/content/ContentAhead.h"
 
 #include "engine/assets/Bundle.h"
+#include "engine/base/Clock.h"
+#include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
 
 namespace content {
@@ -50,7 +52,22 @@ Routine<bool> ContentAhead::FetchReplaced(AssetBundleInfo manifest) const {
     opened.assetBundle->Unload(true);
     for (auto& entry : entries)
         if (owned.contains(entry.AssetId) && !co_await Fetch(entry)) co_return false;
-    co_return true;
+
+    // They come side by side with it. If they fail they are tried again with it, until it is old enough to be read in English.
+    constexpr double patience = 60, longest = 86'400;  // seconds
+    const double start = engine::Clock::Time();
+    while (!HasItsTexts() && engine::Clock::Time() - start < patience) co_await Frame{};
+    const auto published = DateTime::ParseAny(manifest.UpdatedAt);
+    co_return HasItsTexts() || !published || DateTime::UtcNow() - *published > longest;
+}
+
+bool ContentAhead::HasItsTexts() const {
+    constexpr auto texts = LocalizationClientSystem::Bundle;
+    const auto& listed = needs.listed.AvailableAssetBundles();
+    const auto newest = listed.find(texts);
+    if (newest == listed.end() || needs.texts.CurrentLanguageCode() == LanguageCode::EN) return true;
+    const auto known = needs.listed.GetCachedAssetBundleInfo(texts);
+    return known && known->Url == newest->second.Url;
 }
 
 // A download that has to make way for something goes on where it was.

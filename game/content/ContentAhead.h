@@ -6,7 +6,7 @@
 // waiting. What was fetched stays for as long as it is listed: who has no line misses nothing of it.
 //
 // A newer manifest of the story brings newer versions of what he has. Those are fetched before it takes over, so that nothing is
-// missing then.
+// missing then; and who plays in another language than English gets the newest texts first, for up to a day.
 
 #include "game/analytics/Events.h"
 #include "game/backend/WebQueue.h"
@@ -28,6 +28,7 @@ struct ContentAhead : composition::SystemComposer {
         composition::IApplicationLifeCycleEvents& life;
         backend::CloudRequestBlocker& levels;
         RequiredDownloads& required;
+        LocalizationRuntime& texts;
     } needs;
     Fiber fetching{};
     On newer{};  // content that names further bundles
@@ -46,6 +47,7 @@ struct ContentAhead : composition::SystemComposer {
     Routine<> FetchAll() const;
     std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;
     Routine<bool> FetchReplaced(AssetBundleInfo manifest) const;
+    bool HasItsTexts() const;
     Routine<bool> Fetch(AssetBundleDatabaseEntry bundle) const;  // true if it is there already
     bool IsPaused() const { return needs.levels.ShouldRequestsBeBlocked() || needs.required.IsPlayerWaiting(); }
 };

@@ -17,13 +17,15 @@ class ListedSite {
 public:
     static constexpr auto Address = "https://news.garden";
     std::map<std::string, std::string> files;
+    std::string publishedAt;
 
     // The file of each bundle. One without a file is not on the list.
     void List(ManualAssetBundlesHandler& bundles, const std::map<std::string, std::string>& names) {
         backend::AssetBundlesGetResult list{.Version = ++version, .AssetBundles{std::in_place}};
         for (auto& [id, name] : names)
             if (!name.empty())
-                (*list.AssetBundles)[id] = {.URL = fmt::format("{}/{}", Address, name), .Filename = name};
+                (*list.AssetBundles)[id] = {
+                    .URL = fmt::format("{}/{}", Address, name), .Filename = name, .UpdatedAt = publishedAt};
         bundles.TakeOver(list);
     }
     static std::string Pack(const std::vector<std::pair<std::string, std::string>>& entries) {

@@ -111,6 +111,39 @@ TEST_F(ContentUpdateTest, WhatThePlayerHasIsNeverMissingAfterwards) {
     EXPECT_EQ(TitleAfterAChangeOfScreen(), "First");
 }
 
+TEST_F(ContentUpdateTest, ANewDayWaitsForItsTranslationsButNotForEver) {
+    game.Get<content::ContentAhead>();
+    game.Get<content::LocalizationClientSystem>();
+    site.files = {{"day", Manifest("First")}, {"texts", content::ListedSite::Pack({{"DE.json", R"({"texts": {}})"}})}};
+    Begin(3);
+    auto& content = game.Get<content::BundleLocator>();
+    auto& listed = game.Get<content::ManualAssetBundlesHandler>();
+    const auto list = [&](int64_t daysAgo) {
+        site.publishedAt = engine::DateTime::UtcNow().AddSeconds(-86'400. * daysAgo).Format("yyyy-MM-ddTHH:mm:ssZ");
+        site.List(listed, {{"ContentManifest", "day"}, {"LocalizedTranslations", "texts"}});
+        game.Seconds(90);
+    };
+    engine::WebOffline("*/texts");
+    SetLanguage(LanguageCode::DE);
+    list(0);
+    EXPECT_FALSE(content.IsChangePending()) << "he would read it in English";
+    list(2);
+    EXPECT_TRUE(content.IsChangePending());
+    List("");
+    TitleAfterAChangeOfScreen();
+    engine::WebOk();
+    list(0);
+    EXPECT_TRUE(content.IsChangePending()) << "both have come";
+    List("");
+    TitleAfterAChangeOfScreen();
+    engine::WebOffline("*/texts");
+    site.files["more texts"] = site.files["texts"];
+    SetLanguage(LanguageCode::EN);
+    list(0);
+    EXPECT_TRUE(content.IsChangePending()) << "it is written in English";
+    engine::WebOk();
+}
+
 TEST_F(ContentUpdateTest, AManifestWhoseListNamesOneBundleTwiceIsRefused) {
     site.files = {{"twice", Manifest("First", R"({"class": "AssetBundleUrlDatabase", "entries": [
         {"AssetId": 7, "Filename": "a"}, {"AssetId": 7, "Filename": "b"}]})")}};
