@@ -15,6 +15,7 @@ const std::map<std::string_view, Measure>& Measures() {
         {backend::SaveProgressCopy.path, {.kilobytes = 4096}},
         {backend::UserSupportConversationsSubmit.path, {.kilobytes = 1024}},
         {"/collect/", {.kilobytes = 256}},
+        {crashesPath, {.kilobytes = 2048}},
     };
     return measures;
 }

@@ -116,6 +116,7 @@ Service::Service(const std::string& path, std::string secret)
     AddProgress(*this);
     AddLiveContent(*this);
     AddEvents(*this);
+    AddCrashes(*this);
     AddGifts(*this);
     AddSupport(*this);
     AddSupportPictures(*this);

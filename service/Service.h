@@ -197,11 +197,14 @@ engine::WebAnswer HandOut(const engine::WebQuestion& question, const std::vector
 // game's secret alone, which every copy of the game has.
 inline constexpr const char* travelPath = "/service/travel";
 
+inline constexpr const char* crashesPath = "/crash-attachments";
+
 // Who answers what.
 void AddPlayers(Service& service);
 void AddProgress(Service& service);
 void AddLiveContent(Service& service);
 void AddEvents(Service& service);
+void AddCrashes(Service& service);
 void AddGifts(Service& service);
 void AddSupport(Service& service);
 void AddSupportPictures(Service& service);

@@ -366,6 +366,36 @@ TEST_F(ServiceTest, EventsAreKeptForAMonth) {
 }
 
 // The phone is killed at any moment, and answers get lost: the service still has every event, and as often as it was told.
+TEST_F(ServiceTest, TheNewestCrashesOfEachDeviceAreKept) {
+    const auto send = [&](const std::string& device, const std::string& name, const std::string& content,
+                          const std::string& signedName) {
+        const std::string signature = engine::ToHex(engine::HmacSha256(service->GameSecret(), "garden_" + signedName));
+        const Json report = Json::Object{{"game", "garden"},
+                                         {"fileName", name},
+                                         {"content", content},
+                                         {"context", Json::Object{{"deviceUid", device}}}};
+        return service->Answer({"POST", crashesPath, {{"x-corvane-crash-signature", signature}}, report.Write()})
+            .status;
+    };
+    EXPECT_EQ(send("two", "two.json", "{}", "two.json"), 200);
+    for (int i = 0; i < 12; ++i) {
+        service->Travel(60);
+        const std::string name = fmt::format("{}-0.json", i);
+        EXPECT_EQ(send("one", name, R"({"Where":"in a level"})", name), 200);
+        EXPECT_EQ(send("one", name, R"({"Where":"in a level"})", name), 200) << "the answer got lost";
+    }
+    const auto kept = Files::List(folder + "/crashes");
+    EXPECT_EQ(kept.size(), 11u);
+    EXPECT_TRUE(kept[0].ends_with("_two.json")) << kept[0];
+    EXPECT_TRUE(kept[1].ends_with("_2-0.json")) << kept[1];
+    EXPECT_EQ(Json::Parse(*Files::Read(folder + "/crashes/" + kept[1]))["content"]["Where"].Text(), "in a level");
+
+    EXPECT_EQ(send("one", "more.json", "{}", "other.json"), 403);
+    EXPECT_EQ(send("one", "../../more.json", "{}", "../../more.json"), 400);
+    EXPECT_EQ(send("one", "large.json", std::string(3 << 20, 'x'), "large.json"), 400);
+    EXPECT_EQ(Files::List(folder + "/crashes"), kept);
+}
+
 TEST_F(ServiceTest, NoKillLosesAnEventOrCountsItTwice) {
     site.reset();
     service.reset();

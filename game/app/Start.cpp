@@ -39,11 +39,13 @@ void Boot_DI::InitializeCrashReporter() {
     exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
         if (entry.type != engine::LogType::Exception || std::exchange(hasFailed, true)) return;
         telemetry->Call("exception", entry.text + "\n" + entry.stack);
-        engine::MainThread::Post([] {
+        engine::MainThread::Post([=] {
+            telemetry->Call("breadcrumb", "Notifying user about crash");
             engine::Window::ShowAlert(L::Get("Unexpected Error"),
                                       L::Get("Unfortunately an unexpected error occurred. The developers have been "
                                              "notified of the error. The game will now quit."),
                                       L::Get("OK"));
+            telemetry->Call("breadcrumb", "User closed crash dialog");
             engine::Application::Quit();
         });
     });

@@ -6,6 +6,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/scene/Application.h"
+#include "game/backend/CloudRequestRunner.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/home/MapTools.h"
@@ -26,10 +27,12 @@ template <class... Texts> static void Tell(const std::string& what, const Texts&
 
 // ---- Log lines ----
 
+std::vector<std::string> LogLevels() { return {"Trace", "Debug", "Info", "Warning", "Error", "Fatal"}; }
+
 bool CrashTelemetryTransportConfiguration::ShouldLog(const std::string& category, Log::Level level) const {
     return IsEnabled && !category.empty() && std::ranges::any_of(AllowedLogs, [&](const AllowedLogDto& allowed) {
-               static constexpr std::array levels{"Trace", "Debug", "Info", "Warning", "Error", "Fatal"};
-               const auto least = std::ranges::find(levels, std::string_view(allowed.MinLevel));
+               static const std::vector<std::string> levels = LogLevels();
+               const auto least = std::ranges::find(levels, allowed.MinLevel);
                return allowed.Category == category && static_cast<int>(level) >= least - levels.begin();
            });
 }
@@ -46,8 +49,7 @@ void CrashTelemetryTransport::Log(Log::Level level, const std::string& category,
 
 // ---- Attachments ----
 
-CrashAttachments::CrashAttachments(std::function<Upload()> upload)
-    : upload(std::move(upload)), folder(Files::DataFolder() + "/CrashAttachments") {}
+CrashAttachments::CrashAttachments() : folder(Files::DataFolder() + "/CrashAttachments") {}
 
 void CrashAttachments::Register(const std::string& name, std::function<std::string()> describe) {
     if (std::ranges::any_of(providers, [&](auto& provider) { return provider.first == name; }))
@@ -72,44 +74,59 @@ std::string CrashAttachments::Describe() const {
     return all.Write();
 }
 
-void CrashAttachments::Store() const {
-    constexpr size_t most = 10;  // of a game that can't be sent anywhere
+void CrashAttachments::Store() {
+    constexpr size_t most = 10;  // of a game that can't be sent anywhere; the oldest makes room
     try {
-        const std::string id = engine::NewUuid();
-        if (Files::List(folder).size() >= most) return;
-        Files::Write(fmt::format("{}/{}.json", folder, id), Json(Json::Object{{"Data", Describe()}}).Write());
-        Tell("sessionProperty", "CRASH_ATTACHMENT", id + ".json");
+        const std::string name = engine::NewUuid() + ".json", text = Describe();
+        Tell("sessionProperty", "CRASH_ATTACHMENT", name);
+        try {
+            const auto age = [this](const std::string& file) { return Files::WrittenAt(folder + "/" + file); };
+            for (auto known = Files::List(folder); known.size() >= most; known = Files::List(folder))
+                Files::Delete(folder + "/" + *std::ranges::min_element(known, {}, age));
+            Files::Write(folder + "/" + name, Json(Json::Object{{"Data", text}}).Write());
+        } catch (const std::exception& error) {
+            unwritten[name] = text;
+            Tell("breadcrumb", fmt::format("CrashAttachments are sent without being stored: {}", error.what()));
+        }
     } catch (const std::exception& error) {
         Tell("breadcrumb", fmt::format("CrashAttachments failed: {}", error.what()));
     }
 }
 
-Routine<> CrashAttachments::SendStored() const {
-    const Upload to = upload();
+void CrashAttachments::SendTo(Upload place) {
+    to = std::move(place);
+    Send();
+}
+
+void CrashAttachments::Send() {
+    if (sending.IsTerminated()) sending.Start(SendStored());
+}
+
+Routine<> CrashAttachments::SendStored() {
     if (to.url.empty()) co_return;
+    for (auto& [name, text] : std::exchange(unwritten, {})) co_await Send(name, text);
     for (const std::string& name : Files::List(folder, "*.json")) {
         const std::string path = folder + "/" + name;
         const auto stored = JsonSerializer::ParseText(Files::Read(path).value_or(""));
-        if (!stored || (*stored)["Data"].Text().empty()) {
-            Files::Delete(path);
-            continue;
-        }
-        const Json context =
-            Json::Object{{"packageName", SystemInfo::GetPackageName()}, {"versionCode", SystemInfo::GetVersionCode()},
-                         {"versionName", SystemInfo::GetVersionName()}, {"deviceUid", SystemInfo::GetDeviceId()},
-                         {"deviceType", SystemInfo::GetDeviceType()},   {"installId", to.installId}};
-        const auto request = engine::WebRequest::Post(
-            to.url,
-            Json(Json::Object{
-                     {"game", to.game}, {"fileName", name}, {"content", (*stored)["Data"]}, {"context", context}})
-                .Write());
-        request->headers = {
-            {"Content-Type", "application/json"},
-            {"x-corvane-crash-signature", engine::ToHex(engine::HmacSha256(to.secret, to.game + "_" + name))}};
-        request->Send();
-        while (!request->IsDone()) co_await Frame{};
-        if (request->Error().empty()) Files::Delete(path);  // else the next start tries again
+        const std::string text = stored ? (*stored)["Data"].Text() : "";
+        if (text.empty() || co_await Send(name, text)) Files::Delete(path);  // else the next start tries again
     }
+}
+
+Routine<bool> CrashAttachments::Send(std::string name, std::string text) const {
+    const Json context =
+        Json::Object{{"packageName", SystemInfo::GetPackageName()}, {"versionCode", SystemInfo::GetVersionCode()},
+                     {"versionName", SystemInfo::GetVersionName()}, {"deviceUid", SystemInfo::GetDeviceId()},
+                     {"deviceType", SystemInfo::GetDeviceType()},   {"installId", to.installId}};
+    const auto request = engine::WebRequest::Post(
+        to.url,
+        Json(Json::Object{{"game", to.game}, {"fileName", name}, {"content", text}, {"context", context}}).Write());
+    request->headers = {
+        {"Content-Type", "application/json"},
+        {"x-corvane-crash-signature", engine::ToHex(engine::HmacSha256(to.secret, to.game + "_" + name))}};
+    request->Send();
+    while (!request->IsDone()) co_await Frame{};
+    co_return request->Error().empty();
 }
 
 // ---- The system ----
@@ -118,12 +135,15 @@ Routine<> CrashAttachments::SendStored() const {
 void CrashTelemetrySystem::KeepCrash() {
     crashed.End();
     attachments.Store();
-    if (sending.IsTerminated()) sending.Start(attachments.SendStored());
+    attachments.Send();
 }
 
-CrashAttachments::Upload CrashTelemetrySystem::UploadOfThisBuild() const {
-    return {Constants::CRASH_ATTACHMENTS_URL, Constants::GAME_ID, Constants::HMAC_SIGNATURE_SECRET,
-            needs.installId.Get()};
+void CrashUpload::Start() {
+    const bool isElsewhere = !Constants::CRASH_ATTACHMENTS_URL.empty();
+    needs.attachments.SendTo(
+        {isElsewhere ? Constants::CRASH_ATTACHMENTS_URL : needs.service.cloudUrl + "/crash-attachments",
+         Constants::GAME_ID, isElsewhere ? Constants::HMAC_SIGNATURE_SECRET : needs.service.sharedGameSecret,
+         needs.installId.Get()});
 }
 
 void CrashTelemetrySystem::Start() {
@@ -131,7 +151,6 @@ void CrashTelemetrySystem::Start() {
     attachments.Register("IsShuttingDown",
                          [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
     attachments.Register("Preferences", [] { return persistence::SettingsToString(); });
-    sending.Start(attachments.SendStored());
 }
 
 void MapInCrashReports::Start() {

@@ -12,6 +12,9 @@
 #include "game/platform/Install.h"
 #include "game/views/ViewManager.h"
 
+namespace backend {
+struct GwsCoreSetupData;
+}
 namespace home {
 class MapTools;
 }
@@ -20,9 +23,11 @@ namespace reports {
 
 using namespace foundation;
 
+ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least important first
+
 struct AllowedLogDto {
     KEY("Category") std::string Category;
-    KEY("MinLevel") std::string MinLevel;  // "Warning"; none: nothing
+    KEY("MinLevel") SCHEMAENUM("LogLevels") std::string MinLevel;  // "Warning"; none: nothing
 };
 struct CONFIG("CrashTelemetryLogTransport") CrashTelemetryTransportConfiguration {
     KEY("Enable") bool IsEnabled = true;
@@ -53,29 +58,32 @@ public:
         std::string url;  // none: they stay here
         std::string game, secret, installId;
     };
-    explicit CrashAttachments(std::function<Upload()> upload);
+    CrashAttachments();
 
     void Register(const std::string& name, std::function<std::string()> describe);
-    void Store() const;
-    Routine<> SendStored() const;
+    void Store();
+    void SendTo(Upload to);  // also what earlier runs have left
+    void Send();             // unless that is under way
+    Routine<> SendStored();
 
 private:
     std::string Describe() const;
-    const std::function<Upload()> upload;
+    Routine<bool> Send(std::string name, std::string text) const;
+    Upload to;
     const std::string folder;
     std::vector<std::pair<std::string, std::function<std::string()>>> providers;
+    std::map<std::string, std::string> unwritten;  // there was no room for them
+    Fiber sending;
 };
 
 struct CrashTelemetrySystem : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
-        platform::InstallId& installId;
         views::UIViewManager& views;
     } needs;
-    PROVIDES CrashAttachments attachments{[this] { return UploadOfThisBuild(); }};
+    PROVIDES CrashAttachments attachments;
     LogsWhileThere log{std::make_shared<CrashTelemetryTransport>(
         needs.configuration.GetConfiguration<CrashTelemetryTransportConfiguration>())};
-    Fiber sending;
     composition::Step start{[this] { Start(); }};
     On crashed{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
                    if (entry.type == engine::LogType::Exception) KeepCrash();
@@ -85,8 +93,18 @@ struct CrashTelemetrySystem : composition::SystemComposer {
 
     void Start();
     void KeepCrash();
-    CrashAttachments::Upload UploadOfThisBuild() const;
     static void TellOfView(const std::string& what, const views::UIView& view);
+};
+
+// The game's own service takes them, unless the build names another address.
+struct CrashUpload : composition::SystemComposer {
+    struct Needs {
+        CrashAttachments& attachments;
+        platform::InstallId& installId;
+        backend::GwsCoreSetupData& service;
+    } needs;
+    composition::Step start{[this] { Start(); }};
+    void Start();
 };
 
 // Most memory goes to the places of the map: a report says which were there.

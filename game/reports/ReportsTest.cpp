@@ -130,13 +130,16 @@ TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
     engine::Files::SetDataFolder(folder);
     int status = 500;
     std::string content;
+    std::vector<std::string> sent;
     auto site = engine::WebRequest::Serve("https://crashes.test", [&](const engine::WebQuestion& question) {
         content = Json::Parse(question.body)["content"].Text();
+        sent.push_back(content);
         return engine::WebAnswer{.status = status};
     });
-    CrashAttachments attachments(
-        [] { return CrashAttachments::Upload{"https://crashes.test/", "garden", "key", "i"}; });
-    attachments.Register("Where", [] { return std::string("in a level"); });
+    CrashAttachments attachments;
+    attachments.SendTo({"https://crashes.test/", "garden", "key", "i"});
+    std::string where = "in a level";
+    attachments.Register("Where", [&] { return where; });
     attachments.Register("Broken", []() -> std::string { throw std::runtime_error("too late"); });
     EXPECT_THROW(attachments.Register("Where", {}), std::invalid_argument);
     attachments.Store();
@@ -148,6 +151,24 @@ TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
     status = 200;
     EXPECT_EQ(left(), 0);
     EXPECT_EQ(content, R"({"Where":"in a level","Broken":"too late"})");
+
+    for (int i = 0; i < 12; ++i) {  // without a line
+        where = std::to_string(i);
+        attachments.Store();
+    }
+    sent.clear();
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(sent.size(), 10);
+    EXPECT_TRUE(std::ranges::any_of(sent, [](auto& one) { return one.contains("\"11\""); })) << "the newest";
+
+    engine::Files::Delete(folder + "/CrashAttachments");
+    engine::Files::Write(folder + "/CrashAttachments", "no folder, so nothing can be written there");
+    sent.clear();
+    where = "on a full disk";
+    attachments.Store();
+    left();
+    ASSERT_EQ(sent.size(), 1);
+    EXPECT_TRUE(sent[0].contains(where));
     engine::Files::Delete(folder);
     engine::Files::SetDataFolder("");
     engine::Clock::MakeReal();

@@ -37,7 +37,7 @@ struct EVENT("dialogClosedEvent") DialogClosedEvent : content::BasicManifestEven
     int DayX = 0;
 };
 
-struct EVENT() CompleteWholeChapterBasicEvent {
+struct EVENT() CompleteWholeChapterBasicEvent : analytics::BasicEvent {
     int AvailableMainStoryDays = 0, DayX = 0, StarCost = 0;
     std::string SkipOptionName;
 };

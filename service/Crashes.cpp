@@ -1,0 +1,56 @@
+#include "engine/base/DateTime.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "service/Limits.h"
+#include "service/Service.h"
+
+// What a game had in hand when it failed: its settings, the places of the map, and which phone it was. Each is a file in the
+// folder "crashes" of the world, named by the day, the device and the report that it belongs to.
+
+namespace service {
+
+using engine::Files;
+using engine::WebAnswer;
+using engine::WebQuestion;
+
+static bool IsNameOfReport(std::string_view name) {
+    return name.size() <= 64 && name.size() > 5 && name.ends_with(".json") &&
+           std::ranges::all_of(name.substr(0, name.size() - 5),
+                               [](unsigned char c) { return std::isalnum(c) || c == '-'; });
+}
+
+// The oldest come first in the list, since each name begins with the time.
+static void KeepNewest(const std::string& folder, const std::string& names, size_t most) {
+    const auto known = Files::List(folder, names);
+    for (size_t i = 0; i + most < known.size(); ++i) Files::Delete(folder + "/" + known[i]);
+}
+
+void AddCrashes(Service& service) {
+    service.OnPath(crashesPath, [&service](const WebQuestion& question) -> WebAnswer {
+        constexpr size_t mostOfDevice = 10, mostOfAll = 1000;
+        Json report;
+        try {
+            report = ReadQuestion(crashesPath, question.body);
+        } catch (const Refusal&) {
+            return {400, {}, ""};
+        }
+        const std::string name = report["fileName"].Text();
+        const std::string signature =
+            engine::ToHex(engine::HmacSha256(service.GameSecret(), report["game"].Text() + "_" + name));
+        if (!engine::SameDigest(signature, question.Header("x-corvane-crash-signature"))) return {403, {}, ""};
+        if (!IsNameOfReport(name)) return {400, {}, ""};
+
+        const auto lock = service.Lock();
+        const std::string folder = service.Folder() + "/crashes";
+        if (!Files::List(folder, "*_" + name).empty()) return {};  // its answer got lost
+        const std::string device = engine::ToHex(engine::Sha256(report["context"]["deviceUid"].Text())).substr(0, 12);
+        const std::string time = engine::DateTime::FromUnix(service.clock.Now()).Format("yyyy-MM-dd_HH-mm-ss");
+        if (auto content = JsonSerializer::ParseText(report["content"].Text())) report["content"] = std::move(*content);
+        Files::Write(fmt::format("{}/{}_{}_{}", folder, time, device, name), report.Write());
+        KeepNewest(folder, fmt::format("*_{}_*", device), mostOfDevice);
+        KeepNewest(folder, "*", mostOfAll);
+        return {};
+    });
+}
+
+}  // namespace service
