@@ -12,8 +12,8 @@ using platform::SystemInfo;
 constexpr int mostDays = 30;
 static std::string DayOf(double time) { return DateTime::FromUnix(time).Format("yyyy-MM-dd"); }
 
-EventCounts::EventCounts(ILocalStorage& storage, EventStore& store)
-    : text(storage.Signed("", "ECVS_CountsStoreproduction")) {
+EventCounts::EventCounts(ILocalStorage& storage, EventStore& store, const std::string& name)
+    : text(storage.Signed("", name)) {
     try {
         counts = JsonSerializer::Decode<StoredCounts>(text->Load()).value_or(StoredCounts());
     } catch (const JsonException&) {  // counting starts anew

@@ -33,7 +33,7 @@ struct StoredCounts {
 class EventCounts {
 public:
     // Events that reached the store in the moment of a kill are counted now.
-    EventCounts(ILocalStorage& storage, EventStore& store);
+    EventCounts(ILocalStorage& storage, EventStore& store, const std::string& name);
 
     void Add(const std::string& eventName, const std::string& schemaHash, double time);
     void Keep(const EventStore::Place& storedTo);  // together with the events

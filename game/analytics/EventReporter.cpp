@@ -2,9 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/Files.h"
 #include "engine/base/StableHash.h"
-#include "engine/device/WebRequest.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/Constants.h"
@@ -21,24 +19,15 @@ using platform::SystemInfo;
 
 static const Category category = "CorvaneAnalytics";
 constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
-constexpr float secondsToGather = 5;        // so that one request carries many events
-constexpr float secondsBetweenCounts = 60;
-constexpr double longestRequest = 60;
-constexpr int collectorIsBusy = -1000;  // and all codes below: try later
 
 static double Now() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
 
-// Spreads phones evenly, and each keeps its place.
-static size_t AddressOf(const std::string& device, size_t count) {
-    return count ? static_cast<uint32_t>(std::abs(int64_t{engine::StableHash(std::string_view(device))})) % count : 0;
-}
-
 EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platform::InstallId& installId,
-                             const Collector* collector)
+                             const Collector* collector, const Collector* stagingCollector, int stagingModulo)
     : analytics(analytics),
       storage(storage),
       installId(installId),
-      collector(collector ? std::optional(*collector) : std::nullopt),
+      stagingModulo(stagingModulo),
       previousSession(storage.Unsigned("", "CorvaneAnalyticsLastSessionId")),
       currentSession(storage.Unsigned("", "CorvaneAnalyticsCurrentSessionId")),
       lastActive(storage.Unsigned("", "CorvaneAnalyticsLastActiveTimestamp")),
@@ -46,9 +35,8 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
       isFirstSession(storage.Unsigned("", "CorvaneAnalyticsIsFirstSession")),
       states(analytics, storage),
       unregistered(storage),
-      store(engine::Files::DataFolder() + "/CorvaneAnalytics/production/PersistedEvents"),
-      counts(storage, store),
-      address(AddressOf(SystemInfo::GetDeviceId(), collector ? collector->addresses.size() : 0)),
+      production(storage, installId, SenderOptions("production", collector)),
+      staging(storage, installId, SenderOptions("staging", stagingCollector)),
       lastActiveTime(std::strtod(lastActive->Load().c_str(), nullptr)) {
     const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
     analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
@@ -63,8 +51,25 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     });
     paused = On(Application::PauseChanged, [this](bool isPaused) { PauseChanged(isPaused); });
     quitting = On(Application::Quitting, [this] { KeepForGood(); });
-    installed = On(installId.ValueSet, [this] { upload.Start(Upload()); });
-    upload.Start(Upload());
+    installed = On(installId.ValueSet, [this] { BeginToSend(); });
+    BeginToSend();
+}
+
+EventSender::Options EventReporter::SenderOptions(const char* environment, const Collector* collector) {
+    return {.environment = environment,
+            .collector = collector ? std::optional(*collector) : std::nullopt,
+            .mayReport = [this] { return !MayReport || MayReport(); },
+            .save =
+                [this] {
+                    KeepForGood();
+                    storage.Flush();
+                }};
+}
+
+void EventReporter::BeginToSend() {
+    production.Begin();
+    staging.Begin();
+    if (unregisteredUpload.IsTerminated()) unregisteredUpload.Start(TellOfUnregistered());
 }
 
 // ---- Sessions ----
@@ -83,7 +88,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
-    if (!installId.IsSet()) unregisteredStart = unregistered.Begin(SessionId(), Now());
+    if (!installId.IsSet()) unregistered.Begin(SessionId(), Now());
     if (!isFirst) Record({"gameEnded", Json::Object{}}, lastActiveTime, PreviousSessionId());
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
@@ -102,7 +107,8 @@ void EventReporter::PauseChanged(bool isPaused) {
         NewSession();
         TellOfStart(false);
     }
-    if (!isPaused && collector) address = AddressOf(SystemInfo::GetDeviceId(), collector->addresses.size());
+    if (!isPaused)
+        for (auto* sender : {&production, &staging}) sender->ChooseAddress();
     lastActiveTime = Now();
     isActive = true;
     KeepForGood();
@@ -121,12 +127,11 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
         for (auto& [column, state] : definition->second.states) record[column] = states.Hash(state);
     }
     if (!installId.IsSet()) unregistered.Count(event.Name, time);
-    counts.Add(event.Name, definition->second.hash, time);
-    store.Add(record.Write());
+    const std::string text = record.Write();
+    production.Add(text, event.Name, definition->second.hash, time);
+    if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
     lastActiveTime = std::max(lastActiveTime, time);
     isActive = true;
-    if (upload.IsTerminated()) upload.Start(Upload());
-    if (countUpload.IsTerminated()) countUpload.Start(UploadCounts());
 }
 
 // At the end of the frame, like all else that it has changed.
@@ -134,77 +139,29 @@ void EventReporter::KeepForGood() {
     if (std::exchange(isActive, false)) lastActive->Save(fmt::format("{}", lastActiveTime));
     states.Keep();
     unregistered.Keep();
-    if (store.Flush()) counts.Keep(store.End());
+    production.Keep();
+    staging.Keep();
 }
 
 // ---- To the service ----
 
-bool EventReporter::CanUpload() const { return collector && installId.IsSet() && (!MayReport || MayReport()); }
-
-void EventReporter::SaveCounts() {
-    KeepForGood();
-    storage.Flush();
+bool EventReporter::IsForStaging() const {
+    const int64_t hash = engine::StableHash(std::string_view(SystemInfo::GetDeviceId())), every = stagingModulo;
+    return every > 0 && std::abs(hash) % every == 0;
 }
 
-Routine<> EventReporter::Upload() {
-    co_await FiberHelper::WaitForRealtime(secondsToGather);
-    if (!unregisteredStart.empty() && collector && (!MayReport || MayReport())) {
-        const std::string event = fmt::format(R"({{"eventList":[{}]}})", unregisteredStart);
-        if (co_await Send("/collect/v6/", event, "UNKNOWN") > collectorIsBusy) unregisteredStart.clear();
-    }
-    if (!CanUpload()) co_return;
-    for (auto& pool : store.Pools()) {
-        if (refused.contains(pool)) continue;
-        std::string events = store.TakeForUpload(pool);
-        SaveCounts();  // of what is on its way
-        int code = 0;
-        if (!events.empty())
-            code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
-        if (code <= collectorIsBusy) co_return;
-        if (code == 0)
-            store.Remove(pool);
-        else
-            refused.insert(pool);
-    }
+// With the same key.
+std::optional<Collector> CorvaneAnalyticsSystem::StagingOfThisBuild(const Collector* collector) {
+    if (!collector || Constants::STAGING_COLLECTOR_URL.empty()) return std::nullopt;
+    return Collector{{Constants::STAGING_COLLECTOR_URL}, collector->secretId, collector->secret};
 }
 
-Routine<> EventReporter::UploadCounts() {
-    co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
-    if (!CanUpload()) co_return;
-    const std::vector<EventCountPackage> packages = counts.PackagesToSend();
-    SaveCounts();  // under their ids, so that they can't be sent under others
-    for (auto& package : packages) {
-        if (co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get()) <= collectorIsBusy) co_return;
-        counts.Accepted(package.PackageId);
-    }
-}
-
-Routine<int> EventReporter::Send(std::string path, std::string body, std::string sender) {
-    constexpr int connectionFailed = -10000, noAnswer = -20000;
-    auto request = engine::WebRequest::Post(
-        fmt::format("{}{}{}", collector->addresses.at(address), path, Constants::CORVANE_ANALYTICS_APP_ID),
-        std::move(body));
-    request->headers = {
-        {"Content-Type", "application/json"},
-        {"x-corvane-analytics-bundle-identifier", SystemInfo::GetPackageName()},
-        {"x-corvane-analytics-app-version-name", SystemInfo::GetVersionName()},
-        {"x-corvane-analytics-app-version-code", std::to_string(SystemInfo::GetVersionCode())},
-        {"x-corvane-analytics-secret-id", collector->secretId},
-        {"x-corvane-analytics-signature", engine::ToHex(engine::HmacSha256(collector->secret, request->body))},
-        {"x-corvane-install-id", std::move(sender)}};
-    request->mostBytes = 1 << 16;
-    request->Send();
-    const double start = engine::Clock::RealTime();
-    while (!request->IsDone() && engine::Clock::RealTime() - start < longestRequest) co_await Frame{};
-    int code = connectionFailed;
-    if (request->IsDone() && request->Error().empty()) {
-        const auto answer = JsonSerializer::ParseText(request->Body());
-        code = answer && answer->IsObject() ? static_cast<int>((*answer)["rc"].Int()) : noAnswer;
-    } else {
-        Log::Warning(category, "Events wait for a better line: {}", request->IsDone() ? request->Error() : "no answer");
-    }
-    if (code <= collectorIsBusy) address = (address + 1) % collector->addresses.size();
-    co_return code;
+Routine<> EventReporter::TellOfUnregistered() {
+    co_await FiberHelper::WaitForRealtime(5);
+    const auto starts = unregistered.Starts();
+    if (starts.empty() || !production.MayTell()) co_return;
+    if (co_await production.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ","))))
+        unregistered.Told(starts.size());
 }
 
 }  // namespace analytics

@@ -5,21 +5,17 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/analytics/DeviceFacts.h"
-#include "game/analytics/EventCounts.h"
+#include "game/analytics/EventSender.h"
 #include "game/analytics/GlobalStates.h"
 #include "game/analytics/UnregisteredDevice.h"
 #include "game/composition/Container.h"
-#include "game/foundation/LocalStorage.h"
-#include "game/foundation/Routine.h"
-#include "game/platform/Install.h"
+#include "game/foundation/Configuration.h"
 
 namespace analytics {
 
-// Who takes the events, and how he knows that they are the game's. Where there are several addresses, each phone has its
-// own, and goes on to the next one when that is busy or silent, until the player comes back.
-struct Collector {
-    std::vector<std::string> addresses;
-    std::string secretId, secret;
+struct CONFIG("AnalyticsConfig") AnalyticsConfig {
+    KEY("SendToStagingModulo") int SendToStagingModulo =
+        0;  // every n-th device tells the second collector, too; 0: none
 };
 
 struct EVENT("newPlayer", "CorvaneAnalytics") NewPlayerEvent {
@@ -44,7 +40,7 @@ class EventReporter {
 public:
     // Without a collector events stay in the store.
     EventReporter(Analytics& analytics, ILocalStorage& storage, platform::InstallId& installId,
-                  const Collector* collector);
+                  const Collector* collector, const Collector* stagingCollector = nullptr, int stagingModulo = 0);
 
     int64_t SessionId() const;  // the same for all events until the player was away for an hour
     int64_t PreviousSessionId() const;
@@ -56,28 +52,23 @@ private:
     void Record(const LoggedEvent& event, double time, int64_t session);
     void PauseChanged(bool isPaused);
     void KeepForGood();
-    void SaveCounts();
-    Routine<> Upload();
-    bool CanUpload() const;
-    Routine<> UploadCounts();
-    Routine<int> Send(std::string path, std::string body, std::string sender);
+    EventSender::Options SenderOptions(const char* environment, const Collector* collector);
+    void BeginToSend();
+    bool IsForStaging() const;
+    Routine<> TellOfUnregistered();
 
     Analytics& analytics;
     ILocalStorage& storage;
     platform::InstallId& installId;
-    const std::optional<Collector> collector;
+    const int stagingModulo;
     const std::unique_ptr<ILocalStorageString> previousSession, currentSession, lastActive, lastUser, isFirstSession;
     GlobalStates states;
     UnregisteredDevice unregistered;
-    std::string unregisteredStart;  // the event that tells of it, until the service has it
     DeviceFactsReader device;
-    EventStore store;
-    EventCounts counts;
-    std::set<std::string> refused;  // pools that the collector does not want; the next start tries once more
-    size_t address;                 // of the collector's
+    EventSender production, staging;
     double lastActiveTime = 0;
     bool isActive = false;  // since it was kept
-    Fiber upload, countUpload;
+    Fiber unregisteredUpload;
     On logged, frameEnd, paused, quitting, installed;
 };
 
@@ -87,8 +78,16 @@ struct CorvaneAnalyticsSystem : composition::SystemComposer {
         ILocalStorage& storage;
         platform::InstallId& installId;
         Collector* collector;
+        ConfigurationService& configuration;
     } needs;
-    PROVIDES EventReporter reporter{needs.analytics, needs.storage, needs.installId, needs.collector};
+    const std::optional<Collector> staging = StagingOfThisBuild(needs.collector);
+    PROVIDES EventReporter reporter{needs.analytics,
+                                    needs.storage,
+                                    needs.installId,
+                                    needs.collector,
+                                    staging ? &*staging : nullptr,
+                                    needs.configuration.GetConfiguration<AnalyticsConfig>()->SendToStagingModulo};
+    static std::optional<Collector> StagingOfThisBuild(const Collector* collector);
 };
 
 }  // namespace analytics

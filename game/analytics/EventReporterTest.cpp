@@ -76,8 +76,10 @@ struct EventReporterTest : testing::Test {
     std::vector<int64_t> sessions;
     int64_t state = 0;                  // of the phone, as it was told last
     std::map<std::string, int> counts;  // of events, as the game has told them
+    std::string page;                   // that somebody else gives in place of the collector
     std::shared_ptr<void> site =
         engine::WebRequest::Serve("https://test.garden", [this](const engine::WebQuestion& question) {
+            if (!page.empty()) return engine::WebAnswer{.body = page};
             const std::string signature = question.Header("x-corvane-analytics-signature");
             EXPECT_EQ(signature, engine::ToHex(engine::HmacSha256("secret", question.body)));
             if (known.insert(signature).second) {
@@ -171,6 +173,36 @@ TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
         Seconds(14);
         EXPECT_TRUE(Arrived().contains("gameStarted coinsFound9 ")) << addresses[0];
     }
+}
+
+TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
+    std::string there;
+    const auto second = engine::WebRequest::Serve("https://staging.garden", [&](const engine::WebQuestion& question) {
+        there += question.body;
+        return engine::WebAnswer{.body = R"({"rc":0})"};
+    });
+    const Collector staging{{"https://staging.garden"}, "game", "secret"};
+    for (const int modulo : {0, 1}) {
+        Analytics analytics;
+        const EventReporter reporter(analytics, storage, installId, &collector, &staging, modulo);
+        Seconds(7);
+        EXPECT_TRUE(Arrived().contains("gameStarted ")) << "as always";
+        EXPECT_EQ(there.contains("gameStarted"), modulo == 1);
+    }
+}
+
+// Such as a page of somebody else's network.
+TEST_F(EventReporterTest, WhatNobodyHasAcceptedStays) {
+    {
+        page = R"({"hello":1})";
+        Run run(*this);
+        run.Find(3);
+        Seconds(7);
+    }
+    page.clear();
+    Run next(*this);
+    Seconds(14);
+    EXPECT_TRUE(Arrived().contains("coinsFound3 "));
 }
 
 TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {

@@ -17,12 +17,12 @@ UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
     }
 }
 
-std::string UnregisteredDevice::Begin(int64_t id, double now) {
+void UnregisteredDevice::Begin(int64_t id, double now) {
     const GameStartedUnregisteredDevice event{.DeviceId = SystemInfo::GetDeviceId(),
                                               .LastSessionId = session.Id,
                                               .LastSessionDuration = session.Duration,
                                               .LastSessionTotalEvents = session.SummedCount};
-    session = {.Id = id};
+    session = {.Id = id, .Starts = std::move(session.Starts)};
     since = now;
     const std::string name = "gameStartedUnregisteredDevice";
     Count(name, now);
@@ -33,7 +33,15 @@ std::string UnregisteredDevice::Begin(int64_t id, double now) {
     record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
     record["versionName"] = SystemInfo::GetVersionName();
     record["versionCode"] = std::to_string(SystemInfo::GetVersionCode());
-    return record.Write();
+    constexpr size_t most = 50;  // of a phone that never has a line
+    session.Starts.push_back(record.Write());
+    if (session.Starts.size() > most) session.Starts.erase(session.Starts.begin());
+}
+
+void UnregisteredDevice::Told(size_t count) {
+    session.Starts.erase(session.Starts.begin(),
+                         session.Starts.begin() + static_cast<ptrdiff_t>(std::min(count, session.Starts.size())));
+    isChanged = true;
 }
 
 void UnregisteredDevice::Count(const std::string& event, double now) {

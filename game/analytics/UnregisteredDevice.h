@@ -19,7 +19,9 @@ class UnregisteredDevice {
 public:
     explicit UnregisteredDevice(ILocalStorage& storage);
 
-    std::string Begin(int64_t session, double now);  // a new session: gives the event, as it is sent
+    void Begin(int64_t session, double now);                                   // a new session
+    const std::vector<std::string>& Starts() const { return session.Starts; }  // the events, as they are sent
+    void Told(size_t count);                                                   // the service has the first ones
     void Count(const std::string& event, double now);
     void Keep();
 
@@ -29,6 +31,7 @@ private:
         KEY("summedCount") int SummedCount = 0;
         KEY("events") std::map<std::string, int> Events;
         KEY("sessionDuration") double Duration = 0;
+        KEY("starts") std::vector<std::string> Starts;  // that are not sent yet
     };
     const std::unique_ptr<ILocalStorageString> stored;
     Session session;

@@ -179,7 +179,12 @@ void Attribution::Forward(const std::string& name, const ExternalAnalytics::Valu
 // ---- The system ----
 
 AttributionSdkConfig AttributionSystem::ConfigOfThisBuild() {
-    return {.DevKey = Constants::ATTRIBUTION_DEV_KEY, .AppId = Constants::ATTRIBUTION_APP_ID};
+    AttributionSdkConfig config{.DevKey = Constants::ATTRIBUTION_DEV_KEY,
+                                .AppId = Constants::ATTRIBUTION_APP_ID,
+                                .ShortLinkDomain = Constants::ATTRIBUTION_SHORT_LINK_DOMAIN};
+    if (const std::string& branded = Constants::ATTRIBUTION_BRANDED_DOMAIN; !branded.empty())
+        config.BrandedDomains = {branded};
+    return config;
 }
 
 void AttributionSystem::Tell() {

@@ -21,13 +21,16 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
     if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);
-    if (event.Name == "unvalidatedTransaction") TellPurchase(facts);
+    const bool isOfTheStore = facts.Has("BundleIdentifier");  // and not of the shop on the web
+    if (event.Name == "unvalidatedTransaction" && isOfTheStore) TellPurchase(facts);
 }
 
 void ExternalAnalyticsSystem::TellPurchase(const Json& transaction) const {
     const double price = static_cast<double>(transaction["Price"].Int()) / 100;
+    const std::string& name = transaction["TransactionName"].Text();
+    constexpr std::string_view kind = "IAP - ";
     const InAppPurchaseDTO purchase{.Identifier = transaction["ProductId"].Text(),
-                                    .Title = transaction["TransactionName"].Text(),
+                                    .Title = name.starts_with(kind) ? name.substr(kind.size()) : name,
                                     .CurrencyCode = transaction["LocalCurrencyCode"].Text("USD"),
                                     .LocalPrice = transaction["LocalPrice"].Number(price),
                                     .TransactionId = transaction["TransactionId"].Text(),

@@ -38,10 +38,14 @@ struct CONSTANTS Constants {
     static const std::string USER_SETTINGS_BACKUP_URL;
     static const std::string PUSH_SERVICE_APP_ID;
     static const std::string CORVANE_ANALYTICS_APP_ID;
+    static const std::string
+        STAGING_COLLECTOR_URL;  // hears of events what some phones tell, for who tries something there
     static const std::string CRASH_ATTACHMENTS_URL;
     static const std::string CRASH_TELEMETRY_APP_ID;
     static const std::string ATTRIBUTION_DEV_KEY;
     static const std::string ATTRIBUTION_APP_ID;
+    static const std::string ATTRIBUTION_BRANDED_DOMAIN;     // of links by which players invite others
+    static const std::string ATTRIBUTION_SHORT_LINK_DOMAIN;  // behind it stands the form of such a link
 
     static const std::string AD_MEDIATION_APP_KEY;
     static const std::string AD_NETWORK_APP_KEY;

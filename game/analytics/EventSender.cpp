@@ -1,0 +1,114 @@
+#include "game/analytics/EventSender.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
+#include "engine/base/Files.h"
+#include "engine/base/StableHash.h"
+#include "engine/device/WebRequest.h"
+#include "game/foundation/Constants.h"
+#include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
+#include "game/platform/SystemInfo.h"
+
+namespace analytics {
+
+using platform::SystemInfo;
+
+static const Category category = "CorvaneAnalytics";
+constexpr float secondsToGather = 5;  // so that one request carries many events
+constexpr float secondsBetweenCounts = 60;
+constexpr double longestRequest = 60;
+constexpr int collectorIsBusy = -1000;  // and all codes below: try later
+
+EventSender::EventSender(ILocalStorage& storage, platform::InstallId& installId, Options given)
+    : installId(installId),
+      options(std::move(given)),
+      store(fmt::format("{}/CorvaneAnalytics/{}/PersistedEvents", engine::Files::DataFolder(), options.environment)),
+      counts(storage, store, "ECVS_CountsStore" + options.environment) {
+    ChooseAddress();
+}
+
+// Spreads phones evenly, and each keeps its place.
+void EventSender::ChooseAddress() {
+    const size_t count = options.collector ? options.collector->addresses.size() : 0;
+    const int64_t hash = engine::StableHash(std::string_view(SystemInfo::GetDeviceId()));
+    address = count ? static_cast<uint32_t>(std::abs(hash)) % count : 0;
+}
+
+void EventSender::Add(const std::string& record, const std::string& name, const std::string& hash, double time) {
+    counts.Add(name, hash, time);
+    store.Add(record);
+    Begin();
+}
+
+void EventSender::Keep() {
+    if (store.Flush()) counts.Keep(store.End());
+}
+
+void EventSender::Begin() {
+    if (upload.IsTerminated()) upload.Start(Upload());
+    if (countUpload.IsTerminated()) countUpload.Start(UploadCounts());
+}
+
+Routine<bool> EventSender::TellWithoutId(std::string events) {
+    co_return co_await Send("/collect/v6/", std::move(events), "UNKNOWN") > collectorIsBusy;
+}
+
+Routine<> EventSender::Upload() {
+    co_await FiberHelper::WaitForRealtime(secondsToGather);
+    if (!CanUpload()) co_return;
+    for (auto& pool : store.Pools()) {
+        if (refused.contains(pool)) continue;
+        std::string events = store.TakeForUpload(pool);
+        options.save();  // the counts of what is on its way
+        int code = 0;
+        if (!events.empty())
+            code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
+        if (code <= collectorIsBusy) co_return;
+        if (code == 0)
+            store.Remove(pool);
+        else
+            refused.insert(pool);
+    }
+}
+
+Routine<> EventSender::UploadCounts() {
+    co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
+    if (!CanUpload()) co_return;
+    const std::vector<EventCountPackage> packages = counts.PackagesToSend();
+    options.save();  // under their ids, so that they can't be sent under others
+    for (auto& package : packages) {
+        if (co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get()) <= collectorIsBusy) co_return;
+        counts.Accepted(package.PackageId);
+    }
+}
+
+Routine<int> EventSender::Send(std::string path, std::string body, std::string sender) {
+    constexpr int connectionFailed = -10000, noAnswer = -20000;
+    auto request = engine::WebRequest::Post(
+        fmt::format("{}{}{}", options.collector->addresses.at(address), path, Constants::CORVANE_ANALYTICS_APP_ID),
+        std::move(body));
+    request->headers = {
+        {"Content-Type", "application/json"},
+        {"x-corvane-analytics-bundle-identifier", SystemInfo::GetPackageName()},
+        {"x-corvane-analytics-app-version-name", SystemInfo::GetVersionName()},
+        {"x-corvane-analytics-app-version-code", std::to_string(SystemInfo::GetVersionCode())},
+        {"x-corvane-analytics-secret-id", options.collector->secretId},
+        {"x-corvane-analytics-signature", engine::ToHex(engine::HmacSha256(options.collector->secret, request->body))},
+        {"x-corvane-install-id", std::move(sender)}};
+    request->mostBytes = 1 << 16;
+    request->Send();
+    const double start = engine::Clock::RealTime();
+    while (!request->IsDone() && engine::Clock::RealTime() - start < longestRequest) co_await Frame{};
+    int code = connectionFailed;
+    if (request->IsDone() && request->Error().empty()) {
+        const auto answer = JsonSerializer::ParseText(request->Body());
+        code = answer ? static_cast<int>((*answer)["rc"].Int(noAnswer)) : noAnswer;
+    } else {
+        Log::Warning(category, "Events wait for a better line: {}", request->IsDone() ? request->Error() : "no answer");
+    }
+    if (code <= collectorIsBusy) address = (address + 1) % options.collector->addresses.size();
+    co_return code;
+}
+
+}  // namespace analytics

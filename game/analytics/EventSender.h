@@ -1,0 +1,51 @@
+#pragma once
+
+// Events, and how often each was told, on their way from the phone to a collector. Both are kept until they have arrived.
+
+#include "game/analytics/EventCounts.h"
+#include "game/analytics/EventStore.h"
+#include "game/foundation/Routine.h"
+#include "game/platform/Install.h"
+
+namespace analytics {
+
+// Who takes the events, and how he knows that they are the game's. Where there are several addresses, each phone has its
+// own, and goes on to the next one when that is busy or silent, until the player comes back.
+struct Collector {
+    std::vector<std::string> addresses;
+    std::string secretId, secret;
+};
+
+class EventSender {
+public:
+    struct Options {
+        std::string environment;  // "production": names what is stored
+        std::optional<Collector> collector;
+        std::function<bool()> mayReport;
+        std::function<void()> save;  // all that the game has told, before it leaves the phone
+    };
+    EventSender(ILocalStorage& storage, platform::InstallId& installId, Options options);
+
+    void Add(const std::string& record, const std::string& name, const std::string& hash, double time);
+    void Keep();   // on the disk
+    void Begin();  // to send, in a while, unless that is under way
+    void ChooseAddress();
+    bool MayTell() const { return options.collector && options.mayReport(); }
+    Routine<bool> TellWithoutId(std::string events);  // true once they have arrived
+
+private:
+    bool CanUpload() const { return MayTell() && installId.IsSet(); }
+    Routine<> Upload();
+    Routine<> UploadCounts();
+    Routine<int> Send(std::string path, std::string body, std::string sender);
+
+    platform::InstallId& installId;
+    const Options options;
+    EventStore store;
+    EventCounts counts;
+    std::set<std::string> refused;  // pools that the collector does not want; the next start tries once more
+    size_t address = 0;             // of the collector's
+    Fiber upload, countUpload;
+};
+
+}  // namespace analytics
