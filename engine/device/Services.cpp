@@ -15,8 +15,8 @@
 //   AdQuality, AdVerification   initialize; tells success
 //   Attribution      calls are kept in the record; its component hears onConversionDataSuccess after start
 //   ConsentForm      see ConsentForm.cpp
-//   LocalNotifications   registerChannel(channel) post({fireTime, …}) update(id, …) cancel(id) cancelAll lastOpened
-//                    permission; tells delivered when one is due while the game runs
+//   LocalNotifications   registerChannel(channel, name, description, importance) post({fireTime, …}) update(id, …)
+//                    cancel(id) cancelAll lastOpened permission; tells delivered when one is due while the game runs
 //   CrashTelemetry   start(app) didLastRunCrash, the rest is kept in the record
 //   GoogleSignIn     logIn(client, scopes) silentLogIn(client, scopes) tell their own name, with the user and a status.
 //                    Outcomes: Success Canceled InvalidAccount NetworkError …   logOut disconnect
@@ -298,12 +298,16 @@ void AddLocalNotifications() {
                   return Json();
               })
         .With("lastOpened", [](auto&) { return Json(); });
+    static bool wasAway;
+    wasAway = true;  // the phone has shown him what came then
+    static const On returned{Application::PauseChanged, [](bool) { wasAway = true; }};
     static const On due{Application::FrameBegan, [posted] {
+                            const bool wasShown = std::exchange(wasAway, false);
                             const int64_t now = Clock::UtcMilliseconds();
                             const auto isDue = [&](const Json& one) { return one["fireTime"].Int() <= now; };
                             if (std::ranges::none_of(posted->Get(), isDue)) return;
                             for (auto& one : posted->Get())
-                                if (isDue(one)) service.Tell(0, "delivered", one);
+                                if (isDue(one) && !wasShown) service.Tell(0, "delivered", one);
                             std::erase_if(posted->Get(), isDue);
                             posted->Save();
                         }};

@@ -108,6 +108,4 @@ Routine<> RewardIndicatorBase::Toggle(bool open) {
     tooltipOpen = open;
 }
 
-// ---- Visor ----
-
 }  // namespace economy

@@ -89,11 +89,13 @@ void MapButton::ShowTimeLeft() {
 Routine<> MapButton::Jump() {
     const Handle<Object> jumping = &live->GetObject();
     const Vec3 place = jumping->transform.LocalPosition();
+    OnExit rests{[&] {
+        if (jumping) jumping->transform.SetLocalPosition(place);
+    }};
     co_await FiberAnimation::Animate(0.5f, [=](float part) {
         const float height = std::abs(std::sin(part * 6.28318f)) * (part < 0.5f ? 26 : 10);  // and once more, lower
         if (jumping) jumping->transform.SetLocalPosition(place + Vec3(0, height, 0));
     });
-    if (jumping) jumping->transform.SetLocalPosition(place);
 }
 
 void MapButton::Clicked() {

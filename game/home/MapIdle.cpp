@@ -63,6 +63,7 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
 // They may still jump while the player goes on.
 Routine<> MapIdleHandler::ShowNews() {
     if (isWaitingToRunHook) return {};  // the pop-ups come first
+    if (!jumps.IsTerminated()) return {};
     if (std::exchange(isWaitingForNews, false) && config->Enabled) jumps.Start(buttons.PlayNews());
     return {};
 }

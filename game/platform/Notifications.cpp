@@ -17,7 +17,9 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
     NoteShown();
     std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
     if (!service) return;
-    for (auto* channel : {important, unintrusive}) service->Call("registerChannel", std::string(channel));
+    // With the names that the phone's own settings show, and how much it makes of a message.
+    service->Call("registerChannel", important, "Default", "Normal notifications", "high");
+    service->Call("registerChannel", unintrusive, "Unintrusive", "Unintrusive notifications", "default");
     told = On(service->Told, [this](const std::string& what, const Json& delivered) {
         if (what == "delivered") Receive(delivered, false);
     });

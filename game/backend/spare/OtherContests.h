@@ -36,7 +36,7 @@ struct GenericTournamentStatusResult : GenericTournamentBaseResponseDTO {
 struct GenericTournamentPresentResult : GenericTournamentBaseResponseDTO {
     KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
 };
-struct GenericTournamentV4EntryDTO : GenericTournamentBaseEntryDTO {  // all answers of that version are such entries
+struct GenericTournamentV4EntryDTO : GenericTournamentBaseEntryDTO {
     KEY("_id") std::string Id;
     KEY("profile") std::string Profile;
     KEY("team") std::string Team;
@@ -60,6 +60,31 @@ struct GenericTournamentV4TeamCompetitors {
     KEY("leaderboard") std::vector<GenericTournamentV4TeamLeaderboardDTO> Leaderboard;
     KEY("teams") std::vector<GenericTournamentV4CompetitorTeamDTO> Teams;
 };
+struct GenericTournamentV4ProfileCompetitors {
+    KEY("entries") std::vector<GenericTournamentV4EntryDTO> Entries;
+    KEY("profiles") std::vector<ProfileDTO> Profiles;
+};
+struct GenericTournamentV4Answer : GenericTournamentIdParameters {
+    KEY("entry") std::optional<GenericTournamentV4EntryDTO> Entry;
+};
+struct GenericTournamentV4StatusResult : GenericTournamentV4Answer {
+    KEY("competitors") std::optional<GenericTournamentV4ProfileCompetitors> Competitors;
+    KEY("endAt") int EndAt = 0;
+};
+struct GenericTournamentV4JoinResult : GenericTournamentV4StatusResult {
+    KEY("rawCompetitors") std::optional<GenericTournamentV4ProfileCompetitors> RawCompetitors;
+};
+struct GenericTournamentV4GetPastUnclaimedResult : GenericTournamentV4Answer {
+    KEY("competitors") std::optional<GenericTournamentV4ProfileCompetitors> Competitors;
+    KEY("teamCompetitors") std::optional<GenericTournamentV4TeamCompetitors> TeamCompetitors;
+};
+struct GenericTournamentV4PresentResult : GenericTournamentV4GetPastUnclaimedResult {
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
+};
+struct GenericTournamentV4TeamsLeaderboardResult : GenericTournamentV4Answer {
+    KEY("teamCompetitors") std::optional<GenericTournamentV4TeamCompetitors> TeamCompetitors;
+    KEY("endAt") int EndAt = 0;
+};
 inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentStatusResult> GenericTournamentJoin{
     "/game/v1/generic-tournament/join"};
 inline constexpr Endpoint<GenericTournamentSubmitParameters> GenericTournamentSubmit{
@@ -72,17 +97,17 @@ inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentPresen
     "/game/v2/generic-tournament/present"};
 inline constexpr Endpoint<GenericTournamentGetPastUnclaimedParameters, GenericTournamentStatusResult>
     GenericTournamentGetPastUnclaimed{"/game/v1/generic-tournament/get-past-unclaimed"};
-inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentV4EntryDTO> GenericTournamentV4Join{
+inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentV4JoinResult> GenericTournamentV4Join{
     "/game/v4/generic-tournament/join"};
 inline constexpr Endpoint<GenericTournamentSubmitParameters> GenericTournamentV4Submit{
     "/game/v4/generic-tournament/submit"};
-inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4EntryDTO> GenericTournamentV4Status{
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4StatusResult> GenericTournamentV4Status{
     "/game/v4/generic-tournament/status"};
-inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4EntryDTO> GenericTournamentV4Present{
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4PresentResult> GenericTournamentV4Present{
     "/game/v4/generic-tournament/present"};
-inline constexpr Endpoint<GenericTournamentGetPastUnclaimedParameters, GenericTournamentV4EntryDTO>
+inline constexpr Endpoint<GenericTournamentGetPastUnclaimedParameters, GenericTournamentV4GetPastUnclaimedResult>
     GenericTournamentV4GetPastUnclaimed{"/game/v4/generic-tournament/get-past-unclaimed"};
-inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4EntryDTO>
+inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4TeamsLeaderboardResult>
     GenericTournamentV4TeamsLeaderboard{"/game/v4/generic-tournament/teams-leaderboard"};
 
 // ---- Contests of all players ----

@@ -23,7 +23,10 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
       state(stored.Load()),
       analytics(analytics),
       links(links) {
-    if (!service) return;
+    if (!service) {
+        analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "push-notifications"});
+        return;
+    }
     listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
     answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
     received = On(listener->Received, [this](const Json& told) {

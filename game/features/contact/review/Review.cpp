@@ -1,6 +1,7 @@
 #include "game/features/contact/review/Review.h"
 
 #include "engine/scene/Template.h"
+#include "game/accounts/Profile.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 
@@ -43,14 +44,19 @@ Routine<> Review::Run(views::IViewPresentation* views) {
 Routine<> Review::SendLetter() const {
     const std::string letter = stored.Load().Letter;
     if (letter.empty()) co_return;
-    const auto reply =
-        co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {{.Body = letter, .Context = "Review"}});
+    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit,
+                                                   {{.Body = letter, .Context = "Review", .SenderName = SenderName()}});
     const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
                            reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
     if (!reply.WasSuccessful() && !isRefused) co_return;
     auto data = stored.Load();
     if (data.Letter == letter) data.Letter.clear();
     stored.Save(data);
+}
+
+std::string Review::SenderName() const {
+    const std::string name = needs.account.GetDisplayName();
+    return name.empty() ? needs.account.Profiles().GetLocalProfile().Name : name;
 }
 
 Routine<> Review::Thank() {

@@ -3,6 +3,7 @@
 // Every so many levels the player is asked whether he likes the game. Who gives it five stars is sent to the store, and
 // thanked once with coins; all others may write to us what would be better.
 
+#include "game/accounts/Account.h"
 #include "game/backend/Backend.h"
 #include "game/backend/Support.h"
 #include "game/composition/LifeCycle.h"
@@ -67,6 +68,7 @@ struct Review : composition::SystemComposer {
         RewardGiver& rewards;
         backend::Backend& backend;
         composition::ApplicationLifeCycleEvents& life;
+        accounts::Account& account;
     } needs;
     const ConfigGetter<ReviewConfig> config = needs.configuration.GetConfiguration<ReviewConfig>();
     const persistence::DeviceRecord<PersistentData> stored{needs.storage, "AskForReview", ""};
@@ -83,6 +85,7 @@ private:
     Routine<> Run(views::IViewPresentation* views);
     Routine<> Thank();
     Routine<> SendLetter() const;
+    std::string SenderName() const;  // as in his other letters to the team
     Routine<> AskForFeedback(views::IViewPresentation* views, bool dontAskAgain);
     void SetShouldAskAgain(bool should) const;
 };

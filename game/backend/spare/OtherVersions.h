@@ -1,0 +1,110 @@
+#pragma once
+
+// What other versions of the game ask, in older or newer words than this one. The service has no answer.
+
+#include "game/backend/Accounts.h"
+#include "game/backend/LiveContent.h"
+#include "game/backend/Support.h"
+#include "game/backend/Teams.h"
+#include "game/backend/spare/Friends.h"
+
+namespace backend {
+
+// ---- The device, its user and his profile ----
+
+struct UnlockUserLoginParameters {
+    KEY("unlockTimeoutSec") std::optional<int> UnlockTimeoutSec;
+};
+struct SearchProfileParameters {  // by one of the two
+    KEY("playerId") std::string PlayerId;
+    KEY("profileId") std::string ProfileId;
+};
+struct SearchProfileResult {
+    KEY("profile") std::optional<ProfileDTO> Profile;
+};
+inline constexpr Endpoint<> BackupSave{"/devices/v1/backup/save"};
+inline constexpr Endpoint<> UserDeleteV1{"/users/v1/delete", Auth::User};
+inline constexpr Endpoint<> LogoutFromCurrentDevice{"/users/v1/logout-from-current-device", Auth::User};
+inline constexpr Endpoint<> LogoutFromDeviceUserV2{"/users/v2/logout-from-device", Auth::User};
+inline constexpr Endpoint<UnlockUserLoginParameters> UnlockUserLogin{"/users/v1/unlock-login", Auth::User};
+inline constexpr Endpoint<CreateOrUpdateUserParameters, CreateOrUpdateUserResult> CreateOrUpdateUserV5{
+    "/users/v5/create-or-update"};
+inline constexpr Endpoint<SearchProfileParameters, SearchProfileResult> SearchProfile{"/profile/v1/search"};
+
+// ---- His progress, and what his friends show of theirs ----
+
+struct FriendUserSettingsDTO {
+    KEY("_id") std::string Id;
+    KEY("userId") std::string UserId;
+    KEY("publicSettings") Json PublicSettings;
+    KEY("version") int Version = 0;
+};
+struct GetFriendsDataResult {
+    KEY("friends") std::vector<CloudUserDTO> Friends;
+    KEY("settings") std::vector<FriendUserSettingsDTO> Settings;
+};
+inline constexpr Endpoint<NullParameters, GetFriendsDataResult> GetFriendsData{"/game/v1/user-settings/get-friends",
+                                                                               Auth::User};
+inline constexpr Endpoint<> UserSettingsDelete{"/game/v1/user-settings/delete", Auth::User};
+inline constexpr Endpoint<UserSettingsParameters, UserSettingsResult> UserSettingsUpdate{
+    "/game/v1/user-settings/update", Auth::User};
+inline constexpr Endpoint<UserSettingsPatchParameters, UserSettingsResult> UserSettingsPatchV3{
+    "/game/v3/user-settings/patch", Auth::User};
+
+// ---- Configuration and schedule ----
+
+struct FeaturesGetParameters {
+    KEY("acceptedVersions") std::map<std::string, int> AcceptedVersions;
+    KEY("targetingParameters") Json TargetingParameters;
+    KEY("running") std::vector<std::string> Running;
+};
+struct FeaturesGetResult {
+    KEY("upcoming") std::vector<FeatureDTO> Upcoming;
+    KEY("available") std::vector<FeatureDTO> Available;
+    KEY("unavailable") std::vector<FeatureDTO> Unavailable;
+    KEY("unsupported") std::vector<FeatureDTO> Unsupported;
+};
+inline constexpr Endpoint<ConfigurationGetParameters, ConfigurationGetModifiedResult> ConfigurationGetV3{
+    "/game/v3/configuration/get"};
+inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> FeaturesGetV1{"/game/v1/features/get"};
+inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> ScheduledFeaturesGet{
+    "/game/v3/scheduled-features/get"};
+
+// ---- Letters ----
+
+struct UserSupportMessage : Message {
+    KEY("bodyLanguage") std::string BodyLanguage;
+    KEY("conversationId") std::string ConversationId;
+    KEY("device") std::string Device;
+    KEY("bulkMessage") std::optional<bool> IsForMany;
+};
+struct UserSupportMessagesResult {
+    KEY("messages") std::vector<UserSupportMessage> Messages;
+    KEY("unread") int Unread = 0;  // where only those are asked for
+};
+struct UserSupportClaimAllResult {
+    KEY("claimedAttachments") std::vector<Attachment> ClaimedAttachments;
+    KEY("silentlyDeliveredAttachments") std::vector<Attachment> SilentlyDeliveredAttachments;  // from version 2 on
+};
+inline constexpr Endpoint<NullParameters, UserSupportMessagesResult> UserSupportCheckUnreadV1{
+    "/game/v1/user-support-conversations/check-unread"};
+inline constexpr Endpoint<NullParameters, UserSupportMessagesResult> UserSupportGetAllV1{
+    "/game/v1/user-support-conversations/get-all"};
+inline constexpr Endpoint<NullParameters, UserSupportClaimAllResult> UserSupportClaimAllV1{
+    "/game/v1/user-support-conversations/claim-all-attachments"};
+inline constexpr Endpoint<NullParameters, UserSupportClaimAllResult> UserSupportClaimAllV2{
+    "/game/v2/user-support-conversations/claim-all-attachments"};
+
+struct UserSupportConversationsSubmitResult {
+    KEY("_id") std::string Id;
+    KEY("conversationId") std::string ConversationId;
+};
+inline constexpr Endpoint<UserSupportConversationsSubmitParameters, UserSupportConversationsSubmitResult>
+    UserSupportSubmitAndTell{"/game/v1/user-support-conversations/submit"};
+
+struct DragonNestState {  // of a feature
+    KEY("points") int Points = 0;
+    KEY("updatedAt") std::string UpdatedAt;
+};
+
+}  // namespace backend

@@ -1,0 +1,28 @@
+#include "game/backend/spare/OtherVersions.h"
+
+#include "game/backend/spare/OtherContests.h"
+#include "game/foundation/JsonSerializer.h"
+
+using namespace backend;
+
+template <class P, class R> static R Answer(Endpoint<P, R>, const char* text) {
+    return JsonSerializer::FromJson<R>(Json::Parse(text));
+}
+
+TEST(OtherVersionsTest, AnswersAreReadAsTheServiceWritesThem) {
+    const auto end =
+        Answer(GenericTournamentV4Present, R"({"featureId": "f1", "presentResult": 1, "entry": {"team": "t1"},
+        "competitors": {"entries": [{"profile": "p1", "score": {"points": 7}}], "profiles": [{"_id": "p1"}]},
+        "teamCompetitors": {"leaderboard": [{"team": "t1"}], "teams": [{"_id": "t1", "membersCount": 3}]}})");
+    EXPECT_EQ(end.FeatureId, "f1");
+    EXPECT_EQ(end.Entry.value().Team, "t1");
+    EXPECT_EQ(end.PresentResult, PresentResponseResult::Presented);
+    EXPECT_EQ(end.Competitors.value().Entries.at(0).Score["points"].Int(), 7);
+    EXPECT_EQ(end.TeamCompetitors.value().Teams.at(0).MembersCount, 3);
+
+    const auto letters =
+        Answer(UserSupportCheckUnreadV1, R"({"unread": 2, "messages": [{"_id": "m", "bulkMessage": true}]})");
+    EXPECT_EQ(letters.Unread, 2);
+    EXPECT_EQ(letters.Messages.at(0).IsForMany, true);
+    EXPECT_EQ(letters.Messages.at(0).Id, "m");
+}
