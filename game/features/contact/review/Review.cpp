@@ -1,6 +1,7 @@
 #include "game/features/contact/review/Review.h"
 
 #include "engine/scene/Template.h"
+#include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"

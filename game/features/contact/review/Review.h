@@ -3,7 +3,6 @@
 // Every so many levels the player is asked whether he likes the game. Who gives it five stars is sent to the store, and
 // thanked once with coins; all others may write to us what would be better.
 
-#include "game/accounts/Account.h"
 #include "game/backend/Backend.h"
 #include "game/backend/Support.h"
 #include "game/composition/LifeCycle.h"
@@ -12,6 +11,10 @@
 #include "game/liveops/Placements.h"
 #include "game/platform/StoreLauncher.h"
 #include "game/ui/InputFields.h"
+
+namespace accounts {
+class Account;
+}
 
 namespace features::review {
 
