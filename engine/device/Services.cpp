@@ -165,6 +165,15 @@ void AddBilling() {
 
 // ---- Advertising ----
 
+// Of the unit with this id, at this place.
+static void TellOfBanner(const char* what, const Arguments& a, double delay) {
+    Json ad = Json::Object{{"format", "banner"}, {"id", a.at(0)}, {"network", "Garden Films"}};
+    if (a.size() > 1) ad["space"] = a.at(1);
+    Plugin& ads = *Plugin::Find("AdMediation");
+    const bool isThere = std::string_view(what) != "loaded" || ads.Outcome("filled") == "filled";
+    ads.Tell(delay, isThere ? what : "loadFailed", ad);
+}
+
 void AddAdvertising() {
     static Plugin& ads = Plugin::Add("AdMediation");
     static bool isStarted = false;
@@ -196,6 +205,8 @@ void AddAdvertising() {
                   ad["network"] = "Garden Films";
                   static int creatives = 0;
                   ad["creative"] = fmt::format("film-{}", ++creatives);
+                  ad["ecpm"] = fact(a.at(1), "price", 10);
+                  ad["instance"] = ad["instanceName"] = "garden-films";
                   ad["loadTime"] = delay * 1000;
                   if (!isFilled) ad["message"] = "No fill";
                   ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);
@@ -228,9 +239,9 @@ void AddAdvertising() {
               })
         .With("setConsent", Nothing)
         .With("track", Nothing)
-        .With("createBanner", Nothing)
-        .With("showBanner", Nothing)
-        .With("hideBanner", Nothing)
+        .With("createBanner", [](const Arguments& a) { return TellOfBanner("loaded", a, 1), Json(); })
+        .With("showBanner", [](const Arguments& a) { return TellOfBanner("showed", a, 0), Json(); })
+        .With("hideBanner", [](const Arguments& a) { return TellOfBanner("dismissed", a, 0), Json(); })
         .With("openDebugger", Nothing);
 
     for (const char* name : {"AdQuality", "AdVerification"}) {
@@ -239,6 +250,7 @@ void AddAdvertising() {
             service.Tell(0.1, "success");
             return Json();
         });
+        service.With("validate", Nothing);
     }
 
     static Plugin& attribution = Plugin::Add("Attribution");

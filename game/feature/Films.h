@@ -43,6 +43,7 @@ namespace features {
 struct FilmOffer {
     std::string Place;                       // such as "OutOfMoves"
     std::vector<economy::ItemAmount> Gifts;  // what the button promises
+    std::string Context;                     // why he would watch it, for statistics; may be empty
 };
 
 class Films {

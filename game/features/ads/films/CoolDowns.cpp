@@ -18,6 +18,19 @@ void RewardedVideoCoolDowns::VideoWasCompleted(const std::string& place) {
     RecordOf(place).Save({day.Now().Format(timeFormat), day.Utc(), WatchedToday(place) + 1});
 }
 
+persistence::DeviceRecord<PlacementDisplayedCount> RewardedVideoCoolDowns::OffersOf(const std::string& place) const {
+    return {storage, "Ads", "Storage_CorvaneModules.AdsPlacementHelpers.PlacementDisplayedCount_" + place};
+}
+
+int RewardedVideoCoolDowns::OfferedToday(const std::string& place) const {
+    const auto offers = OffersOf(place).Load();
+    return offers.Date == day.Utc().Date() ? offers.Count : 0;
+}
+
+void RewardedVideoCoolDowns::WasOffered(const std::string& place) const {
+    OffersOf(place).Save({day.Utc().Date(), OfferedToday(place) + 1});
+}
+
 int RewardedVideoCoolDowns::SecondsLeft(const std::string& place) const {
     const auto* config = rules.GetRewardedVideoPlacementConfig(place);
     if (!config) return 0;

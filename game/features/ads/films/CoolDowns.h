@@ -14,6 +14,11 @@ struct RewardedVideoPersistedData {
     KEY("totalPlayedToday") int TotalPlayedToday = 0;  // on that day
 };
 
+struct PlacementDisplayedCount {
+    KEY("date") DateTime Date;
+    KEY("count") int Count = 0;
+};
+
 class RewardedVideoCoolDowns {
 public:
     RewardedVideoCoolDowns(const AdConfigurationProvider& rules, ILocalStorage& storage, const Day& day)
@@ -22,9 +27,12 @@ public:
     int SecondsLeft(const std::string& place) const;  // who has seen all of a day waits for the next one
     int WatchedToday(const std::string& place) const;
     void VideoWasCompleted(const std::string& place);
+    int OfferedToday(const std::string& place) const;
+    void WasOffered(const std::string& place) const;
 
 private:
     persistence::DeviceRecord<RewardedVideoPersistedData> RecordOf(const std::string& place) const;
+    persistence::DeviceRecord<PlacementDisplayedCount> OffersOf(const std::string& place) const;
 
     const AdConfigurationProvider& rules;
     ILocalStorage& storage;

@@ -51,11 +51,13 @@ bool FilmGifts::MayOffer(const std::string& place, GiftBy by) {
     const auto* config = ConfigOf(place);
     std::string why = WhyNot(place, by);
     if (why.empty() && config && !HappensToBeThere(place, config->AdPlacementProbability)) why = "not by chance";
-    if (why.empty())
-        offeredInAttempt.insert(place);
-    else
+    if (!why.empty()) {
         Log::Debug("ClientAds", "No film at {}: {}", place, why);
-    return why.empty();
+        return false;
+    }
+    offeredInAttempt.insert(place);
+    coolDowns.WasOffered(place);
+    return true;
 }
 
 std::string FilmGifts::WhyNotAnywhere() const {
@@ -75,7 +77,8 @@ bool FilmGifts::HappensToBeThere(const std::string& place, const AdPlacementProb
                             ? probability.OverrideThisLevelAttemptPercentage
                             : probability.PercentAfter(coolDowns.WatchedToday(place));
     const int always = probability.OverrideFromLevelAttempt;
-    return (always >= 0 && results.CurrentAttempt() >= always) || EngineRandom().Range(0, 100) < percent;
+    return (probability.OverrideFirstTime && coolDowns.OfferedToday(place) == 0) ||
+           (always >= 0 && results.CurrentAttempt() >= always) || EngineRandom().Range(0, 100) < percent;
 }
 
 }  // namespace features::ads

@@ -77,9 +77,11 @@ Routine<bool> InterstitialPresenter::GiveUp() {
 
 Routine<> InterstitialPresenter::Show(const char* place) {
     needs.analytics.LogEvent(AdConditionsMetToDisplayEvent{.Location = place});
+    needs.network.TrackOpportunity(AdFormat::Interstitial, place);
     const auto earned = [this] {
         const int total = history.Load().TotalInterstitialsShown;
-        history.Save({needs.day.Now(), needs.day.Utc(), total + 1, ShownToday() + 1});
+        history.Save({needs.day.Now(), needs.day.Utc(), total + 1, ShownToday() + 1,
+                      needs.levels.GetFarthestUnlockedHumanNumber()});
         const auto* when = config->Interstitial.get();  // the service may have changed its mind meanwhile
         const auto reward = when ? when->RewardAfterCompleting : std::nullopt;
         if (reward && reward->Amount > 0 && needs.inventory.DoesItemExist(reward->ItemId))

@@ -46,7 +46,8 @@ struct InterstitialProviderManagerData {
     KEY("LastInterstitialShown") DateTime LastInterstitialShown;  // local
     KEY("LastShownUtc") DateTime LastShownUtc;
     KEY("TotalInterstitialsShown") int TotalInterstitialsShown = 0;
-    KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;  // on that day
+    KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;                    // on that day
+    KEY("ProgressionLastInterstitialShown") int ProgressionLastInterstitialShown = 0;  // his farthest level then
 };
 
 struct InterstitialsCooldownData {
@@ -75,6 +76,7 @@ struct InterstitialPresenter : composition::SystemComposer {
         NewToday& news;
         store::Store& store;
         Films& films;
+        levelplay::MainLevelsManager& levels;
         levelplay::LevelResults& results;
         levelplay::PlayFlowEvents& flows;
         FullScreenManager& screens;

@@ -6,6 +6,7 @@
 #include "game/features/ads/interstitials/LostTime.h"
 #include "game/features/ads/interstitials/NoAdsOffer.h"
 #include "game/features/ads/interstitials/spare/Banners.h"
+#include "game/features/ads/interstitials/spare/FetchAndShow.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 
@@ -132,12 +133,43 @@ TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {
         EXPECT_EQ(banners.CanShow(), mayShow);
         banners.RegisterPlacementShown();
     }
+    std::vector<AdEvent> told;
+    On heard{game.Get<AdNetwork>().Happened, [&](AdEvent event, const AdInfo& ad) {
+                 if (ad.Format == AdFormat::Banner && (event == AdEvent::Loaded || ad.Placement == "MainMap"))
+                     told.push_back(event);
+             }};
+    banners.ShowBanner("MainMap");
+    EXPECT_FALSE(banners.isActive) << "none has been fetched";
+    banners.RequestBanner();
+    game.Seconds(2);
     banners.ShowBanner("MainMap");
     EXPECT_TRUE(banners.isActive);
+    game.Seconds(1);
     banners.HideBanner();
     EXPECT_FALSE(banners.CanShow());
     game.Seconds(60);
     EXPECT_TRUE(banners.CanShow());
+    EXPECT_EQ(told, (std::vector{AdEvent::Loaded, AdEvent::Opened, AdEvent::Closed}));
+
+    banners.DestroyBanner();
+    engine::Plugin::Find("AdMediation")->Script("createBanner", {.answer = "empty"});
+    banners.RequestBanner();
+    game.Seconds(2);
+    engine::Plugin::ResetScripts();
+    banners.RequestBanner();
+    game.Seconds(2);
+    banners.ShowBanner("MainMap");
+    EXPECT_FALSE(banners.isActive) << "not before the next start";
+}
+
+TEST_F(InterstitialsTest, APlaceThatCanWaitHasOneFetchedFirst) {
+    const int before = Shown();
+    Fiber showing([](this auto, AdNetwork& network) -> Routine<> {
+        co_await FetchAndShow(network, "Shop", 5);
+    }(game.Get<AdNetwork>()));
+    game.Seconds(8);
+    EXPECT_EQ(Shown(), before + 1);
+    EXPECT_TRUE(showing.IsTerminated());
 }
 
 }  // namespace

@@ -19,6 +19,7 @@ struct LostTime : composition::SystemComposer {
     double began = 0;
 
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
+                    if (ad.Format == AdFormat::Banner) return;  // it covers nothing
                     if (event == AdEvent::Opened) Begin();
                     if (event == AdEvent::Closed || event == AdEvent::GivenUp) End(ad.Format);
                 }};

@@ -3,6 +3,7 @@
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
@@ -23,6 +24,13 @@ AdNetwork::AdNetwork(Services services)
       ads(*engine::Plugin::Find("AdMediation")) {
     subscriptions.push_back(On(ads.Told, [this](auto& what, auto& about) { Hear(what, about); }));
     subscriptions.push_back(On(services.platform.Changed, [this] { TellConsent(); }));
+    subscriptions.push_back(On(engine::Plugin::Find("AdQuality")->Told, [](auto& what, auto& about) {
+        if (what == "success")
+            Log::Info("AdQuality", "AdQuality SDK initialized successfully");
+        else
+            Log::Error("AdQuality", "AdQuality SDK initialization failed: {} - {}", about["kind"].Text(),
+                       about["message"].Text());
+    }));
     for (auto* event : {&services.life.BootCompleted, &services.life.ApplicationWillEnterForeground,
                         &services.rules.OnConfigurationChanged})
         subscriptions.push_back(On(*event, [this] { Refresh(); }));
@@ -48,8 +56,23 @@ void AdNetwork::Start() {
     TellConsent();
     const std::string device = SystemInfo::GetDeviceId();
     ads.Call("start", Constants::AD_MEDIATION_APP_KEY, device);
-    if (const auto& key = Constants::AD_QUALITY_APP_KEY; !key.empty())
-        engine::Plugin::Find("AdQuality")->Call("initialize", key, device);
+    StartQuality(device);
+}
+
+// Another service watches what is shown.
+void AdNetwork::StartQuality(const std::string& device) const {
+    const auto& key = Constants::AD_QUALITY_APP_KEY;
+    if (key.empty())
+        return Log::Warning("AdQuality", "AD_QUALITY_APP_KEY is empty: the ad-quality SDK will not be initialized");
+    const bool isTest = SystemInfo::GetEnvironment() == platform::Environment::Development;
+    engine::Plugin::Find("AdQuality")->Call("initialize", key, device, isTest);
+}
+
+void AdNetwork::TrackOpportunity(AdFormat format, const std::string& place) const {
+    const bool isFilm = format == AdFormat::RewardedVideo;
+    Log::Debug(category, "Tracking {} ad opportunity for ad space {}", isFilm ? "rewarded video" : "interstitial",
+               place);
+    if (films) ads.Call("track", isFilm ? "rewarded" : "interstitial", place);
 }
 
 // Without it he sees any advertisement, not one that was chosen for him.
@@ -78,7 +101,9 @@ void AdNetwork::Build() {
 }
 
 AdWaterfall* AdNetwork::Of(AdFormat format) const {
-    return format == AdFormat::RewardedVideo ? films.get() : interstitials.get();
+    return format == AdFormat::RewardedVideo  ? films.get()
+           : format == AdFormat::Interstitial ? interstitials.get()
+                                              : nullptr;
 }
 
 void AdNetwork::Request(AdFormat format) {
@@ -88,6 +113,31 @@ void AdNetwork::Request(AdFormat format) {
         services.analytics.LogEvent(SequentialAdUnitsRequestedEvent{.AdType = type, .GroupId = type + "_Android"});
     }
     Of(format)->Request();
+}
+
+static AdInfo Read(const Json& about) {
+    const std::string format = about["format"].Text();
+    AdInfo ad{.Format = format == "rewarded" ? AdFormat::RewardedVideo
+                        : format == "banner" ? AdFormat::Banner
+                                             : AdFormat::Interstitial,
+              .AdUnitIdentifier = about["id"].Text(),
+              .Placement = about["space"].Text(),
+              .NetworkName = about["network"].Text(),
+              .CreativeId = about["creative"].Text(),
+              .Revenue = about["revenue"].Number(),
+              .LoadTimeMs = about["loadTime"].Number(),
+              .Ecpm = about["ecpm"].Number(),
+              .LifecycleId = about["lifecycle"].Text(),
+              .Instances = about["instances"].Text(),
+              .InstanceId = about["instance"].Text(),
+              .InstanceName = about["instanceName"].Text(),
+              .RevenuePrecision = about["precision"].Text(),
+              .Country = about["country"].Text(),
+              .ErrorCode = static_cast<int>(about["code"].Int()),
+              .ErrorMessage = about["message"].Text(),
+              .NetworkErrorMessage = about["networkMessage"].Text()};
+    if (const Json& code = about["networkCode"]; !code.IsNull()) ad.NetworkErrorCode = static_cast<int>(code.Int());
+    return ad;
 }
 
 void AdNetwork::Hear(const std::string& what, const Json& about) {
@@ -105,17 +155,7 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
         {"dismissed", AdEvent::Closed}, {"impression", AdEvent::ImpressionRevenue}};
     const auto event = events.find(what);
     if (event == events.end()) return;
-    AdInfo ad{.Format = about["format"].Text() == "rewarded" ? AdFormat::RewardedVideo : AdFormat::Interstitial,
-              .AdUnitIdentifier = about["id"].Text(),
-              .Placement = about["space"].Text(),
-              .NetworkName = about["network"].Text(),
-              .CreativeId = about["creative"].Text(),
-              .Revenue = about["revenue"].Number(),
-              .LoadTimeMs = about["loadTime"].Number(),
-              .ErrorCode = static_cast<int>(about["code"].Int()),
-              .ErrorMessage = about["message"].Text(),
-              .NetworkErrorMessage = about["networkMessage"].Text()};
-    if (const Json& code = about["networkCode"]; !code.IsNull()) ad.NetworkErrorCode = static_cast<int>(code.Int());
+    AdInfo ad = Read(about);
     if (AdUnit* unit = Of(ad.Format) ? Of(ad.Format)->Find(ad.AdUnitIdentifier) : nullptr) {
         if (event->second == AdEvent::Loaded)
             unit->NotifyLoadSucceeded(ad);

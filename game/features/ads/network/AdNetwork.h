@@ -84,6 +84,8 @@ public:
     bool IsReady(AdFormat format) const { return Best(format) != nullptr; }
     bool IsLoading(AdFormat format) const { return Of(format) && Of(format)->IsLoading(); }
     bool IsShowing() const { return isShowing; }
+    std::string CreativeOf(AdFormat format) const { return Best(format) ? Best(format)->Creative() : ""; }
+    void TrackOpportunity(AdFormat format, const std::string& place) const;  // there could have been one
     const std::optional<AdInfo>& Latest(AdFormat format) const { return latest[static_cast<size_t>(format)]; }  // shown
     void Start();  // does nothing if it runs
     // Until the game has the screen again. True: it was seen to its end. `earned` is called then, while it still covers the game.
@@ -93,6 +95,7 @@ private:
     void Refresh();
     void Build();
     void TellConsent() const;
+    void StartQuality(const std::string& device) const;
     void Hear(const std::string& what, const Json& about);
     AdWaterfall* Of(AdFormat format) const;
     AdUnit* Best(AdFormat format) const { return Of(format) ? Of(format)->Best() : nullptr; }

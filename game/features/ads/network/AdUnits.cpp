@@ -12,9 +12,11 @@ static const char* NameOf(AdFormat format) { return format == AdFormat::Rewarded
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
 bool AdUnit::IsInDelay() const {
-    if (const auto timer = timers.GetTimer(TimerName()); timer && !timer->HasExpired()) return true;
+    constexpr int64_t day = 86'400;  // midnight ends it too
+    const auto timer = timers.GetTimer(TimerName());
+    if (timer && !timer->HasExpired() && timer->GetTimeStarted() / day == persistence::GetNow() / day) return true;
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == day.Today();
+    return isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == this->day.Today();
 }
 
 void AdUnit::Request() {
@@ -37,6 +39,7 @@ AdInfo AdUnit::Complete(AdInfo told) const {
     if (told.NetworkName.empty()) told.NetworkName = loaded.NetworkName;
     if (told.CreativeId.empty()) told.CreativeId = loaded.CreativeId;
     if (told.Revenue == 0) told.Revenue = loaded.Revenue;
+    if (told.InstanceId.empty()) told.InstanceId = loaded.InstanceId, told.InstanceName = loaded.InstanceName;
     return told;
 }
 

@@ -40,6 +40,8 @@ struct PlatformAdUnits {
 struct CONFIG("AdUnitsConfig") AdUnitsConfig {
     KEY("enabled") bool Enabled = false;  // else each format has the one unit of this build
     KEY("androidAdUnits") PlatformAdUnits AndroidAdUnits;
+    KEY("iOSAdUnits") PlatformAdUnits IOSAdUnits;  // of other phones: kept for who writes the settings
+    KEY("kindleAdUnits") PlatformAdUnits KindleAdUnits;
 };
 
 // What the network tells of an advertisement.
@@ -48,6 +50,9 @@ struct AdInfo {
     std::string AdUnitIdentifier, Placement, NetworkName, CreativeId;
     double Revenue = 0;  // of one showing, in dollars
     double LoadTimeMs = 0;
+    double Ecpm = 0;                                               // the same for a thousand, if the network says so
+    std::string LifecycleId, Instances, InstanceId, InstanceName;  // who was asked for it, and who had it
+    std::string RevenuePrecision, Country;
     int ErrorCode = 0;
     std::string ErrorMessage;
     std::optional<int> NetworkErrorCode;  // of the one that was asked
@@ -62,6 +67,7 @@ public:
 
     const AdUnitConfigData config;
     double Revenue() const { return loaded.Revenue; }
+    const std::string& Creative() const { return loaded.CreativeId; }
     // What is told of a showing says little: its network, creative and price are known since it was fetched.
     AdInfo Complete(AdInfo told) const;
     bool IsLoading() const { return engine::Clock::RealTime() < loadingUntil; }

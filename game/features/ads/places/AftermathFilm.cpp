@@ -110,7 +110,7 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
     for (auto& multiplier : multipliers) texts.push_back(TextOf(multiplier.Amount));
     widget.Initialize(texts);
     offered = &widget;
-    services.films.Offered.Raise({Place, {}});
+    services.films.Offered.Raise({Place, {}, "Aftermath double coins"});
     pressed = On(widget.Pressed, [this, shown = Handle(&widget)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));
     });

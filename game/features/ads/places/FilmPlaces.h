@@ -39,6 +39,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
+    On presented{levelStart.Presented, [this] { needs.tutorials.TryToRunTutorial("Ads/LevelStartViewAdsWatched"); }};
     composition::Step lessons{[this] {
         needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); });
         needs.tutorials.AddCondition("Ads/LevelStartViewAdsWatched", [this] { return levelStart.HasWatchedInARow(); });

@@ -203,6 +203,7 @@ TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
     for (auto& gift : start.wonGifts)
         if (gift->GetObject().IsActiveInHierarchy()) seen.push_back(gift->SpriteName);
     EXPECT_EQ(seen, (std::vector<std::string>{"BoosterRocket", "BoosterBomb"}));
+    game.Play("until StepView");
 }
 
 TEST_F(FilmPlacesTest, WithoutSettingsOfItsOwnAWinDoublesItsCoins) {

@@ -128,6 +128,7 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
     component->ShowWon(IconsOf(won));
     hasWatchedInARow = won.size() > 1;
     co_await component->Present();
+    Presented.Raise();
 }
 
 }  // namespace features::ads

@@ -39,6 +39,7 @@ public:
     };
     explicit LevelStartFilm(Services services);
     static constexpr auto Place = "LevelStart";
+    Event<> Presented;  // what he has won lies there now
     bool IsOffered() const { return offered && offered->adButton->IsActive(); }
     bool HasWatchedInARow() const { return hasWatchedInARow; }  // before the level that he is about to play
 

@@ -8,7 +8,11 @@ namespace features::ads {
 static constexpr const char* mediation = "AdMediation";
 
 static const char* NameOf(AdFormat format) {
-    return format == AdFormat::RewardedVideo ? "RewardedVideo" : "Interstitial";
+    return format == AdFormat::RewardedVideo ? "RewardedVideo" : format == AdFormat::Banner ? "Banner" : "Interstitial";
+}
+
+static std::optional<std::string> IfAny(const std::string& text) {
+    return text.empty() ? std::nullopt : std::optional(text);
 }
 
 void AdReports::TellOffer(const FilmOffer& film) {
@@ -19,7 +23,10 @@ void AdReports::TellOffer(const FilmOffer& film) {
     event.Location = film.Place;
     event.Rewards = Json(rewards).Write();
     event.TransactionId = engine::NewUuid();
+    event.AdsContext = IfAny(film.Context);
+    event.UniqueIdentifier = IfAny(needs.network.CreativeOf(AdFormat::RewardedVideo));
     if (needs.network.IsReady(AdFormat::RewardedVideo)) event.AdProvider = mediation;
+    needs.network.TrackOpportunity(AdFormat::RewardedVideo, film.Place);
     transactions[film.Place] = {event.TransactionId, event.Rewards};
     needs.analytics.LogEvent(event);
 }
@@ -30,9 +37,14 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
     event.MediationName = mediation;
     event.NetworkName = ad.NetworkName;
     event.UniqueIdentifier = ad.CreativeId;
+    event.InstanceId = IfAny(ad.InstanceId);
+    event.InstanceName = IfAny(ad.InstanceName);
+    event.Placement = IfAny(ad.Placement);
     if constexpr (std::is_base_of_v<AdFailureEvent, E>) {
         event.ErrorCode = ad.ErrorCode;
         event.ErrorMessage = ad.ErrorMessage;
+        event.MediatedNetworkErrorCode = ad.NetworkErrorCode;
+        event.MediatedNetworkErrorMessage = IfAny(ad.NetworkErrorMessage);
     }
     if constexpr (std::is_base_of_v<AdImpressionEvent, E>) {
         event.Location = ad.Placement;
@@ -52,6 +64,9 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             auto event = About<AdLoadSucceededEvent>(ad);
             event.Revenue = ad.Revenue;
             event.LoadTimeMs = ad.LoadTimeMs;
+            event.Ecpm = ad.Ecpm;
+            event.LifecycleId = IfAny(ad.LifecycleId);
+            event.Instances = IfAny(ad.Instances);
             return analytics.LogEvent(event);
         }
         case AdEvent::LoadError:
@@ -62,9 +77,11 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             return analytics.LogEvent(About<AdClickedEvent>(ad));
         case AdEvent::Opened: {
             startedAt = engine::Clock::RealTime();
-            isSeen = ad.Format == AdFormat::Interstitial;
+            isSeen = ad.Format != AdFormat::RewardedVideo;
             if (isSeen) transactions.try_emplace(ad.Placement, engine::NewUuid());  // nobody has offered it
             auto event = About<AdImpressionStartedEvent>(ad);
+            event.RevenuePrecision = IfAny(ad.RevenuePrecision);
+            event.Country = IfAny(ad.Country);
             if (event.TransactionId) event.Rewards = transactions[ad.Placement].rewards;
             return analytics.LogEvent(event);
         }

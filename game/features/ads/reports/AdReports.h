@@ -17,6 +17,7 @@ struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::Basi
     std::string Rewards;  // a JSON list
     std::string TransactionId;
     std::optional<std::string> AdProvider;  // none: no film is ready
+    std::optional<std::string> UniqueIdentifier, AdsContext;
 };
 struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : analytics::BasicEvent {
     std::string AdFormat, Location;
@@ -29,14 +30,17 @@ struct EVENT("adRequest") AdRequestEvent : analytics::BasicEvent {
 };
 struct EVENT() AdUnitEvent : analytics::BasicEvent {
     std::string AdFormat, MediationName;
-    std::optional<std::string> NetworkName, UniqueIdentifier;
+    std::optional<std::string> NetworkName, UniqueIdentifier, InstanceId, InstanceName, Placement;
 };
 struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
-    double Revenue = 0, LoadTimeMs = 0;
+    double Revenue = 0, LoadTimeMs = 0, Ecpm = 0;
+    std::optional<std::string> LifecycleId, Instances;
 };
 struct EVENT() AdFailureEvent : AdUnitEvent {
     int ErrorCode = 0;
     std::string ErrorMessage;
+    std::optional<int> MediatedNetworkErrorCode;
+    std::optional<std::string> MediatedNetworkErrorMessage;
 };
 struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
 struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
@@ -48,6 +52,7 @@ struct EVENT() AdImpressionEvent : AdUnitEvent {
 };
 struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {
     std::optional<std::string> Rewards;  // that were promised
+    std::optional<std::string> RevenuePrecision, Country;
 };
 struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
 struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {

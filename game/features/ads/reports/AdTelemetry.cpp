@@ -19,7 +19,18 @@ void AdTelemetry::TellStart(bool hasStarted) {
         ->Call("breadcrumb", hasStarted ? "AdMediation SDK Initialized" : "AdMediation SDK failed to initialize");
 }
 
+static void TellBanner(AdEvent event, const AdInfo& ad) {
+    const char* what = event == AdEvent::Opened    ? "Banner shown at"
+                       : event == AdEvent::Closed  ? "Banner hidden at"
+                       : event == AdEvent::Clicked ? "banner clicked at"
+                                                   : nullptr;
+    if (what)
+        engine::Plugin::Find("CrashTelemetry")
+            ->Call("breadcrumb", fmt::format("AdMediation {} {}", what, ad.Placement));
+}
+
 void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
+    if (ad.Format == AdFormat::Banner) return TellBanner(event, ad);
     auto& telemetry = *engine::Plugin::Find("CrashTelemetry");
     const bool isFilm = ad.Format == AdFormat::RewardedVideo;
     const std::string kind = isFilm ? "AdMediation rewarded video" : "AdMediation interstitial";

@@ -5,9 +5,11 @@ namespace features::ads {
 std::string ShowConfiguration(AdConfigurationProvider& rules) {
     const auto active = rules.GetActive();
     const auto orNone = [](const std::string& rule) { return rule.empty() ? "---" : rule; };
-    return fmt::format("Configuration name: {}\nRewarded Video RuleId: {}\nInterstitial RuleId: {}\nBanner RuleId: {}",
-                       active.ConfigName, orNone(active.RewardedVideosRuleId), orNone(active.InterstitialsRuleId),
-                       orNone(active.BannersRuleId));
+    return fmt::format(
+        "Configuration name: {}\nConfiguration details: \nRewarded Video RuleId: {} ({} placements)\n"
+        "Interstitial RuleId: {}\nBanner RuleId: {}",
+        active.ConfigName, orNone(active.RewardedVideosRuleId), rules.NumberOfActivePlaces(),
+        orNone(active.InterstitialsRuleId), orNone(active.BannersRuleId));
 }
 
 void InitializeAdMediations(AdNetwork& network) { network.Start(); }
@@ -17,6 +19,10 @@ static void OpenDebugger(const char* which) {
     if (ads.Call<bool>("isInitialized")) ads.Call("openDebugger", which);
 }
 void LaunchMediationDebugger() { OpenDebugger("mediation"); }
+void ValidateAdVerification() {
+    if (engine::Plugin::Find("AdMediation")->Call<bool>("isInitialized"))
+        engine::Plugin::Find("AdVerification")->Call("validate");
+}
 void LaunchCreativeDebugger() { OpenDebugger("creative"); }
 
 static std::string Show(AdNetwork& network, AdFormat format, std::string place) {

@@ -11,6 +11,7 @@ COMMAND("ShowConfiguration", "Shows current configuration being used") std::stri
 COMMAND("InitializeAdMediations", "Initializes all registered mediation SDKs that are not initialized yet.") void
 InitializeAdMediations(AdNetwork& network);
 COMMAND("LaunchMediationDebugger", "Opens the network's mediation debugger.") void LaunchMediationDebugger();
+COMMAND("ValidateAdVerification", "Opens the ad-verification service's own check.") void ValidateAdVerification();
 COMMAND("LaunchCreativeDebugger", "Opens the network's creative debugger.") void LaunchCreativeDebugger();
 
 COMMAND("RequestInterstitial", "Requests an interstitial to be able to show.") void RequestInterstitial(

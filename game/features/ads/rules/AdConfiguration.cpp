@@ -1,6 +1,8 @@
 #include "game/features/ads/rules/AdConfiguration.h"
 
 #include "engine/base/DateTime.h"
+#include "game/composition/LifeCycle.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace features::ads {
 
@@ -89,6 +91,11 @@ std::set<std::string> AdConfigurationProvider::Places() const {
     return places;
 }
 
+size_t AdConfigurationProvider::NumberOfActivePlaces() const {
+    const auto* films = LastMet(config->RewardedVideoConfigurations);
+    return films ? films->RewardedVideoContextConfigurationsNames.size() : 0;
+}
+
 bool AdConfigurationProvider::HasAnyAdPlacementActive() const {
     return std::ranges::any_of(Places(), [this](auto& known) {
         const auto* place = GetRewardedVideoPlacementConfig(known);
@@ -102,7 +109,19 @@ AdConfigurationProvider::ActiveConfigurationData AdConfigurationProvider::GetAct
             rule(GetBannerConfig())};
 }
 
+Routine<> AdConfigurationProvider::ResolveLater() {
+    const int since = SecondsSinceFirstInstall();
+    int next = 0;
+    for (auto& rule : config->ConfigurationSelectionRules)
+        if (const int seconds = rule.RequirementsConfiguration.MinimumSecondsBeforeFirstAd - since; seconds > 0)
+            next = next == 0 ? seconds : std::min(next, seconds);
+    if (next == 0) co_return;
+    co_await FiberHelper::WaitForRealtime(static_cast<float>(next) + 1);
+    Resolve();
+}
+
 void AdConfigurationProvider::Resolve() {
+    later.Start(ResolveLater());
     if (auto now = GetActive(); now != known) {
         known = std::move(now);
         OnConfigurationChanged.Raise();

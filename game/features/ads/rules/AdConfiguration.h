@@ -9,11 +9,15 @@
 //
 // Of several entries whose rule is met, the last one counts. Whatever the configuration gets wrong is off; all else stays on.
 
-#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/features/ads/rules/AdRewards.h"
+#include "game/foundation/Routine.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/platform/Install.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 
 namespace features::ads {
 
@@ -82,6 +86,7 @@ public:
     const InterstitialConfiguration* GetActiveInterstitialConfig() const;
     const BannerConfiguration* GetBannerConfig() const;
     std::set<std::string> Places() const;  // that the configuration knows for films, whatever the rules say
+    size_t NumberOfActivePlaces() const;   // that the entry for films names which counts now
     bool HasAnyAdPlacementActive() const;  // for films
 
     struct ActiveConfigurationData {
@@ -98,12 +103,14 @@ private:
     bool IsMet(const std::string& ruleId) const;
     int SecondsSinceFirstInstall() const;
     void Resolve();
+    Routine<> ResolveLater();  // once the player has known the game for long enough
 
     const ConfigGetter<AdConfiguration> config;
     const persistence::Saved<AdsPersistableState> state;
     const platform::InstallTime& installTime;
     const levelplay::MainLevelsManager& levels;
     ActiveConfigurationData known;
+    Fiber later;
     On updated, progressed, booted, returned;
 };
 

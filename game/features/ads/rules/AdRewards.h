@@ -66,6 +66,7 @@ struct AdPlacementProbability {
         -1;  // from this attempt at a level on always; -1: no
     KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;  // once it was offered in an attempt …
     KEY("overrideThisLevelAttemptPercentage") int OverrideThisLevelAttemptPercentage = 100;  // … so likely again
+    KEY("overrideFirstTime") bool OverrideFirstTime = false;  // always, as long as he has not seen it there today
 
     int PercentAfter(int watched) const;
 };

@@ -1,5 +1,6 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/rules/AdConfiguration.h"
+#include "game/features/ads/rules/spare/UnlockLevels.h"
 #include "game/foundation/JsonSerializer.h"
 
 namespace features::ads {
@@ -35,6 +36,29 @@ TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
     EXPECT_FALSE(rules.GetBannerConfig());
     game.Away(86'400);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
+}
+
+TEST(AdRulesTest, WhoHasKnownTheGameForLongEnoughIsToldOfAtOnce) {
+    TestGame game;
+    auto& rules = game.Get<AdConfigurationProvider>();
+    game.Frames(1);
+    game.Configure(R"({"AdConfig": {"configurationSelectionRules": [
+            {"ruleId": "hour", "RequirementsConfiguration": {"minimumSecondsBeforeFirstAd": 3600}},
+            {"ruleId": "two", "RequirementsConfiguration": {"levelRequired": 9, "minimumSecondsBeforeFirstAd": 7200}}],
+        "InterstitialConfigurations": [{"ruleId": "hour"}, {"ruleId": "two"}], "BannerConfiguration": [{"ruleId": "none"}]}})");
+    const auto levels = LevelsToUnlock(*game.Get<ConfigurationService>().GetConfiguration<AdConfiguration>());
+    EXPECT_EQ(levels.Interstitials, 0);
+    EXPECT_EQ(levels.Banners, UnlockLevels::never);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    std::vector<std::string> told;
+    On changed{rules.OnConfigurationChanged, [&] { told.push_back(rules.GetActive().InterstitialsRuleId); }};
+    game.frameTime = 1;
+    game.Seconds(3590);
+    EXPECT_TRUE(told.empty());
+    game.Seconds(20);
+    EXPECT_EQ(told, (std::vector<std::string>{"hour"}));
+    game.Seconds(3600);
+    EXPECT_EQ(told, (std::vector<std::string>{"hour", "two"}));
 }
 
 TEST(AdRulesTest, AFilmGivesWhatThePlaceSays) {

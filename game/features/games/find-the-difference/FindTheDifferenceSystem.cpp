@@ -17,10 +17,13 @@ constexpr float warmUp = 1, pause = 1.5f;  // seconds: to look at the first pict
 
 void FindTheDifferenceSystem::BeginLocal() {
     auto& ever = event.Always();
-    if (event.IsOn() || ever.HasEverStartedLocalFeature || config->MaxPlayTimeDurationLocal == 0) return;
+    const bool hasHadHis = ever.HasEverStartedLocalFeature && !isLocalRequested;
+    if (event.IsOn() || hasHadHis || config->MaxPlayTimeDurationLocal == 0) return;
     const int level = needs.levels.GetFarthestUnlockedHumanNumber();
     if (level < config->LevelRequiredLocal || !HasReached(config->LocalGameConfig)) return;
-    ever.HasEverStartedLocalFeature = event.BeginLocal(config->MaxPlayTimeDurationLocal, config->LocalGameConfig);
+    if (!event.BeginLocal(config->MaxPlayTimeDurationLocal, config->LocalGameConfig)) return;
+    ever.HasEverStartedLocalFeature = true;
+    isLocalRequested = false;
     event.Save();
 }
 

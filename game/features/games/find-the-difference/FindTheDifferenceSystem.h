@@ -60,6 +60,7 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                       .event = &event,
                       .clicked = [this] { return Start(needs.views); }}};
 
+    bool isLocalRequested = false;  // one more game without a schedule, for who has had his
     Routine<> Start(views::IViewPresentation& views);
 
 private:

@@ -1,8 +1,10 @@
+#include "engine/base/Files.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/survey/SurveySystem.h"
+#include "game/features/games/survey/spare/Authoring.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/ui/Label.h"
 
@@ -58,6 +60,18 @@ TEST(SurveyTest, ShufflingLosesNoAnswer) {
         orders.insert(order);
     }
     EXPECT_EQ(orders, (std::set<std::string>{"ABC", "ACB", "BAC", "BCA", "CAB", "CBA"}));
+}
+
+TEST(SurveyTest, AuthorsKnowTheLanguagesAndAnyOrder) {
+    const std::string file = testing::TempDir() + "SupportedLanguages.json";
+    engine::Files::Write(file, R"(["EN", "DE", "JA"])");
+    EXPECT_EQ(AvailableLanguages(file), (std::vector<std::string>{"EN", "DE", "JA"}));
+    engine::Files::Write(file, "{}");
+    EXPECT_THROW(AvailableLanguages(file), std::runtime_error);
+    std::set<std::vector<int>> orders;
+    for (int i = 0; i < 100; ++i) orders.insert(RandomOrder(3));
+    EXPECT_EQ(orders.size(), 6u);
+    EXPECT_TRUE(RandomOrder(-1).empty());
 }
 
 class SurveyInTheGameTest : public testing::Test {

@@ -4,6 +4,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::survey {
 
@@ -43,6 +44,9 @@ void SurveyPageView::Show(std::shared_ptr<SurveyRun> shownRun, size_t index) {
         const float along = static_cast<float>(i) + 0.5f;
         const Vec2 middle = isRow ? Vec2(along * size.x - all.x / 2, 0) : Vec2(0, all.y / 2 - along * size.y);
         AddQuestion(page->questions[i], {middle, size});
+        if (i == 0) continue;
+        const Vec2 between = middle + (isRow ? Vec2(-size.x, 0) : Vec2(0, size.y)) / 2.f;
+        Make<ui::UISprite>("Line", "Line", *questions, between, isRow ? Vec2(4, size.y) : Vec2(size.x, 4));
     }
     Refresh();
 }

@@ -7,7 +7,7 @@
 namespace features::wheel {
 
 constexpr auto place = "WheelOfFortune", filmCooldown = "WheelOfFortuneAdsCooldown";
-static const FilmOffer film{place, {{"Spin", 1}}};
+static const FilmOffer film{place, {{"Spin", 1}}, "spin"};
 
 // Only who can turn it now is invited.
 Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {

@@ -8,19 +8,38 @@ bool BannerPresenter::CanShow() const {
            needs.day.SecondsSince(history.Load().LastBannerHidden) >= config->CooldownInSeconds;
 }
 
+static engine::Plugin& Ads() { return *engine::Plugin::Find("AdMediation"); }
+static constexpr auto unitId = "garden";
+
+void BannerPresenter::RequestBanner() {
+    if (unit != Unit::Empty) return;
+    unit = Unit::Loading;
+    Ads().Call("createBanner", unitId);
+}
+
+void BannerPresenter::Hear(AdEvent event) {
+    if (unit != Unit::Loading) return;
+    if (event == AdEvent::Loaded) unit = Unit::Ready;
+    if (event == AdEvent::LoadError) unit = Unit::Off;
+}
+
 void BannerPresenter::ShowBanner(const std::string& place) {
-    if (isActive || !CanShow()) return;
+    if (isActive || unit != Unit::Ready || !CanShow()) return;
     isActive = true;
-    auto& ads = *engine::Plugin::Find("AdMediation");
-    ads.Call("createBanner", place);
-    ads.Call("showBanner", place);
+    shownAt = place;
+    Ads().Call("showBanner", unitId, place);
     Remember(&BannerProviderData::LastBannerShown);
 }
 
 void BannerPresenter::HideBanner() {
     if (!std::exchange(isActive, false)) return;
-    engine::Plugin::Find("AdMediation")->Call("hideBanner");
+    Ads().Call("hideBanner", unitId, shownAt);
     Remember(&BannerProviderData::LastBannerHidden);
+}
+
+void BannerPresenter::DestroyBanner() {
+    HideBanner();
+    if (unit != Unit::Off) unit = Unit::Empty;
 }
 
 void BannerPresenter::Remember(DateTime BannerProviderData::* moment) const {

@@ -2,9 +2,13 @@
 
 // A strip at the edge of the screen, for a place that wants one. None does so far.
 //
+//     banners.RequestBanner();                                // loads while nobody sees it
 //     banners.RegisterPlacementShown();                       // each time that there could be one
 //     if (banners.CanShow()) banners.ShowBanner("MainMap");
 //     banners.HideBanner();
+//     banners.DestroyBanner();                                // no more until one is requested
+//
+// A network that has none is not asked again before the next start.
 
 #include "engine/base/DateTime.h"
 #include "game/features/ads/network/AdNetwork.h"
@@ -20,6 +24,7 @@ struct BannerProviderData {
 
 struct BannerPresenter : composition::SystemComposer {
     struct Needs {
+        AdNetwork& network;
         AdConfigurationProvider& rules;
         store::Store& store;
         ILocalStorage& storage;
@@ -28,13 +33,21 @@ struct BannerPresenter : composition::SystemComposer {
     const persistence::DeviceRecord<BannerProviderData> history{needs.storage, "Banner", "BannerProviderData"};
     int placementsShown = 0;  // in this run of the game
     bool isActive = false;
+    std::string shownAt;
+    enum class Unit { Empty, Loading, Ready, Off } unit = Unit::Empty;
+    On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
+                    if (ad.Format == AdFormat::Banner) Hear(event);
+                }};
 
+    void RequestBanner();
     void RegisterPlacementShown() { ++placementsShown; }
     bool CanShow() const;
     void ShowBanner(const std::string& place);
     void HideBanner();
+    void DestroyBanner();
 
 private:
+    void Hear(AdEvent event);
     void Remember(DateTime BannerProviderData::* moment) const;
 };
 
