@@ -11,6 +11,7 @@
 //     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
 #include "engine/base/Asset.h"
+#include "engine/base/Event.h"
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
@@ -71,7 +72,7 @@ public:
     int GetHumanNumber(int index) const { return ValidateLevelIndex(index) ? levelStubs[index].humanNumber : -1; }
     // As the level's file has it; normal if that tells nothing.
     match3::LevelDifficulty GetLevelDifficulty(int index) const;
-    int DatabaseRevision() const;  // that of the game, also for one that has come later
+    int DatabaseRevision() const;  // that of the game; one that has come later has its own in the name of its file
 
     // Of one that was downloaded.
     std::shared_ptr<engine::Bundle> AssetBundle;
@@ -83,10 +84,14 @@ class LevelDatabaseCollection {
 public:
     static Handle<LevelDatabase> GetLevelDatabase(std::string_view id);  // none, and an error in the log, if unknown
     static LevelDatabase& Get(std::string_view id);                      // or throws
+    // Whoever asks for the one gets the other from now on.
+    static void OverrideId(std::string targetId, std::string newId);
+    static void ClearOverrides();
 
     // Those that have come after the game was built go before its own; see DownloadedLevels.h.
     using Source = std::function<Handle<LevelDatabase>(std::string_view id)>;
     static void SetDownloaded(Source source);
+    static inline Event<const std::string&> Missing;  // the asset that wasn't there
 };
 
 // Where a level comes from, for statistics.
