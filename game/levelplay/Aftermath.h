@@ -8,6 +8,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/FiberRunner.h"
+#include "game/ui/Spare.h"
 #include "game/views/View.h"
 
 namespace engine {
@@ -57,6 +58,9 @@ public:
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
     FIELD() Handle<Object> skipHint;
     FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
+    FIELD() Handle<ui::UIDissolveModifier> words;
+    FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
+    FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;
     FIELD() Curve popCurve;  // of the counter's coin and number, as one lands
     FIELD(0) Handle<engine::ParticleSystem> shine;
@@ -64,6 +68,7 @@ public:
 
     void Initialize();
     Routine<> AnimateBannerIn();
+    Routine<> DissolveWords();
     Routine<> AnimateBannerOut();
 
     void FlyCoins(int number, Vec3 from);
