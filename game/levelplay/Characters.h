@@ -55,7 +55,10 @@ public:
     bool WasOtherSuggested = false;  // for the level that is played
     const RpgCharacterDefinition& Current() const;
     const RpgCharacterDatabase& Database() const { return *database; }
-    void SetCurrentCharacterId(const std::string& id);  // an unknown one is passed over
+    // What the player chooses himself. An unknown one is passed over.
+    void SetCurrentCharacterId(const std::string& id);
+    // Whom a level brings stays until the visit ends, or the player chooses.
+    void SetVisitor(const std::string& id);
     void Unlock(const std::string& id);
     const std::vector<std::string>& GetUnlockedIds() const { return state->Unlocked; }
     bool IsCurrentCharacterDifferentThanAtLastLevel() const {
@@ -65,8 +68,9 @@ public:
 private:
     const Handle<RpgCharacterDatabase> database;
     const persistence::Saved<RpgPersistableState> state;
+    std::string visitorId;              // or none
     std::string lastPlayedCharacterId;  // since the start of the program
-    On flowCreated, levelStarted;
+    On flowCreated, levelStarted, flowEnded;
 };
 
 // A reward that gives a booster without saying which becomes the one that the player has fewest of.
