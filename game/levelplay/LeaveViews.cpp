@@ -3,6 +3,7 @@
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
@@ -24,6 +25,7 @@ void HeartButtonImpactAnimator::SetLives(int lives) {
 
 Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     if (!heart || (lastLevel > 0 && levelNumber > lastLevel)) co_return;
+    if (levelNumber <= lastLevelOfFright) co_await TakeFright();
     constexpr float untilItBreaks = 0.3f, untilItFalls = 0.75f;
     const auto breaking = heart->GetTracks().Set(0, "Broken", false);
     co_await Wait{untilItBreaks};
@@ -34,6 +36,16 @@ Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     co_await Wait{breaking->Duration() - untilItFalls};
 }
 
+Routine<> HeartButtonImpactAnimator::TakeFright() {
+    auto& transform = GetTransform();
+    const Vec3 rest = transform.LocalPosition();
+    return FiberAnimation::Animate(animationDuration, [=, this, &transform](float part) {
+        transform.SetLocalPosition(rest + Vec3(movementXCurve.Evaluate(part), movementYCurve.Evaluate(part), 0));
+        transform.SetLocalScale(scaleCurve.Evaluate(part));
+        transform.SetLocalAngles({0, 0, rotationZCurve.Evaluate(part)});
+    });
+}
+
 void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const {
     heart.SetLives(lives.GetLivesCount());
     heart.GetObject().SetActive(game.Context().ConsumesNormalLives() && !lives.HasUnlimitedLives());
@@ -42,6 +54,14 @@ void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLeve
 Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber) {
     if (!heart || !heart->GetObject().IsActive()) co_return;
     co_await FiberHelper::RunWhile(heart->Animate(levelNumber), [heart] { return heart != nullptr; });
+}
+
+void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game,
+                                   bool playsOn) const {
+    for (auto& [feature, shown] : losses.Losses) {
+        const auto* words = shown ? shown->FindBelow<ui::UILabel>() : nullptr;
+        ReactedToLoss.Raise({playsOn, game.Level.HumanNumber(), feature, words ? words->text : ""});
+    }
 }
 
 // ---- More moves ----
@@ -79,6 +99,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
         co_await offer.price->Animate([button](auto&) { return button; });
     }
     offer.price = nullptr;
+    if (view.losses) TellOfLosses(*view.losses, game, offer.result.shouldContinue);
     if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
         co_await BreakHeart(view.lives, game.Level.HumanNumber());
     co_await state->Close();
@@ -118,6 +139,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     On quits{view.QuitClicked, answer(false)};
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
+    if (stays) TellOfLosses(*view.losses, game, *stays);
     if (stays == false) co_await BreakHeart(view.lives, game.Level.HumanNumber());
     co_await state->Close();
     co_return stays.value_or(true);

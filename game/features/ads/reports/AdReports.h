@@ -103,6 +103,9 @@ struct AdReports : composition::SystemComposer {
         needs.analytics.RegisterDecorator<reports::MissionEndEvent>(
             [this](auto& event) { event.PreLevelAdsWatched = filmsBeforeLevel; });
         needs.analytics.RegisterDecorator<reports::LevelContinuedEvent>(
+            [this](auto& event) { event.RewardedVideoDisplayed = isOfferedMoves; });
+        // The last word about that offer, whatever he did.
+        needs.analytics.RegisterDecorator<reports::LevelOutOfMovesEvent>(
             [this](auto& event) { event.RewardedVideoDisplayed = std::exchange(isOfferedMoves, false); });
     }};
     On changed{needs.rules.OnConfigurationChanged, [this] { TellRules(); }};

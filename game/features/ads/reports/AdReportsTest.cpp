@@ -48,9 +48,12 @@ TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {
     films.Offered.Raise({"OutOfMoves", {}});
     for (bool isOffered : {true, false}) {
         analytics.LogEvent(reports::LevelContinuedEvent{});
-        const Json& told = *analytics.Last("levelContinued");
-        EXPECT_EQ(told["PreLevelAdsWatched"].Int(), 1);
-        EXPECT_EQ(told["RewardedVideoDisplayed"].Bool(), isOffered);
+        analytics.LogEvent(reports::LevelOutOfMovesEvent{});
+        for (const char* event : {"levelContinued", "levelOutOfMoves"}) {
+            const Json& told = *analytics.Last(event);
+            EXPECT_EQ(told["PreLevelAdsWatched"].Int(), 1) << event;
+            EXPECT_EQ(told["RewardedVideoDisplayed"].Bool(), isOffered) << event;
+        }
     }
 }
 
