@@ -112,10 +112,15 @@ void VisualBlockedSpawnSystem::LogicWorldCleared() {
 }
 
 void VisualBlockedSpawnSystem::VisualStep(float) {
-    const auto* level = GetObject().FindAbove<BlastVisualLevelSimulation>()->Simulation().Level();
+    const auto& simulation = GetObject().FindAbove<BlastVisualLevelSimulation>()->Simulation();
+    const auto* level = simulation.Level();
     if (!level) return;
-    for (Point place : std::exchange(waiting, {}))
+    for (Point place : std::exchange(waiting, {})) {
+        // What falls through that cell is soon gone from there.
+        const auto* cell = simulation.FindCellFromPosition(place);
+        if (cell && cell->FindComponentInCell<AllowGravityDropThrough>()) continue;
         if (const auto types = TypesShownAt(place, *level); !types.empty()) Show(place, types);
+    }
 }
 
 void VisualBlockedSpawnSystem::Show(Point spawner, const std::vector<EntityType>& types) {
