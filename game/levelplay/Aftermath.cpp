@@ -12,6 +12,7 @@
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/effects/FlyingEffects.h"
+#include "game/ui/Spare.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Presentation.h"
 
@@ -72,10 +73,11 @@ Routine<> AftermathView::DissolveWords() {
     OnExit end([dust = dust] {
         if (dust) dust->Stop();
     });
-    const float width = words->GetObject().Get<ui::UIWidget>()->Size().x;
+    const Handle letters = words->Get<ui::UIDissolveModifier>();
+    const float width = words->Get<ui::UIWidget>()->Size().x;
     dust->Play();
-    co_await FiberAnimation::Animate(0, dissolveCurve, [this, width](float progress) {
-        words->SetProgress(progress - 0.5f);
+    co_await FiberAnimation::Animate(0, dissolveCurve, [this, letters, width](float progress) {
+        if (letters) letters->SetProgress(progress - 0.5f);
         dust->GetTransform().SetLocalPosition({(progress - 0.5f) * width, dust->GetTransform().LocalPosition().y,
                                                dust->GetTransform().LocalPosition().z});
     });

@@ -8,7 +8,6 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/FiberRunner.h"
-#include "game/ui/Spare.h"
 #include "game/views/View.h"
 
 namespace engine {
@@ -58,7 +57,7 @@ public:
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
     FIELD() Handle<Object> skipHint;
     FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
-    FIELD() Handle<ui::UIDissolveModifier> words;
+    FIELD() Handle<Object> words;  // dissolve
     FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
     FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;
