@@ -5,6 +5,10 @@
 
 namespace levelplay {
 
+std::string ClusterPowerAbility::ConstructInGameDescription() const {
+    return fmt::format(fmt::runtime(ingameDescription), typeToSpawn);
+}
+
 std::vector<match3::ClusterPower> RpgCharacterDefinition::ClusterPowers() const {
     std::vector<match3::ClusterPower> powers;
     for (auto& ability : abilities) powers.push_back({ability.clusterSize, ability.colors, {ability.typeToSpawn, ""}});

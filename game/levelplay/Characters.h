@@ -19,12 +19,15 @@ struct ClusterPowerAbility {
     FIELD() int clusterSize = 10;                   // the smallest cluster
     FIELD() std::vector<match3::ColorType> colors;  // none: every colour
     FIELD() std::string typeToSpawn;
+    FIELD() std::string ingameDescription;  // "Six alike make a {0}"
+    std::string ConstructInGameDescription() const;
 };
 
 struct RpgCharacterDefinition {
     FIELD() std::string id;
     FIELD() std::string ingameIconResourcePath;
     FIELD() std::vector<std::string> ingameBackgrounds;  // one of them is behind the board
+    FIELD() engine::Color uiColorTint{1, 1, 1, 1};       // of widgets with a ColorChangeByCharacter
     FIELD() std::vector<std::string> pregameBoosters;    // inventory items
     FIELD() std::vector<std::string> changeReminderTexts;
     FIELD() std::vector<ClusterPowerAbility> abilities;
@@ -36,6 +39,7 @@ class ASSET() RpgCharacterDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<RpgCharacterDefinition> characters;  // the first one is everybody's
     FIELD() int unlockChoosingAtLevel = 13;
+    FIELD() bool recommendedDictatesBackground = false;  // then that of a level stays, whoever plays it
 
     const RpgCharacterDefinition* Get(std::string_view id) const;
 };

@@ -68,7 +68,7 @@ void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, cons
 
 Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementation& game) {
     movesFromFails.Failed();
-    auto& view = Create<OutOfMovesView>("LevelPlaying/OutOfMovesView");
+    auto& view = Create<OutOfMovesView>(game.Context().OutOfMovesView());
     auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
     view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
@@ -126,7 +126,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
 // ---- Leaving ----
 
 Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
-    auto& view = Create<AbandonLevelView>("LevelPlaying/AbandonLevelView");
+    auto& view = Create<AbandonLevelView>(game.Context().AbandonLevelView());
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
     ShowGoalsLeft(view.objectiveGrid.Get(), game);

@@ -62,7 +62,27 @@ match3::Level& LevelStub::Load(engine::Bundle* from) const {
     return *level;
 }
 
+// Groups may have groups.
+static void LayFlat(std::vector<LevelStub>& stubs, engine::AssetSource* source) {
+    for (size_t i = 0; i < stubs.size(); ++i) {
+        if (stubs[i].placeInCollection < 0) stubs[i].placeInCollection = static_cast<int>(i);
+        if (stubs[i].group.empty()) continue;
+        const std::string path = std::exchange(stubs[i].group, {});
+        const auto* group = source ? static_cast<LevelGroupAsset*>(source->Load(engine::TypeOf<LevelGroupAsset>, path))
+                                   : engine::Resources::Load<LevelGroupAsset>(path).Get();
+        if (!group) continue;
+        std::vector<LevelStub> inner = group->levelStubs;
+        const std::string& above = stubs[i].collectionPath;
+        for (int place = 0; auto& stub : inner) {
+            stub.collectionPath = above.empty() ? group->analyticsDescriptor : above + "/" + group->analyticsDescriptor;
+            stub.placeInCollection = place++;
+        }
+        stubs.insert(stubs.begin() + static_cast<std::ptrdiff_t>(i) + 1, inner.begin(), inner.end());
+    }
+}
+
 void LevelDatabase::AfterLoad() {
+    LayFlat(levelStubs, engine::AssetSource::Reading());
     if (folder.empty()) return;
     auto* source = engine::AssetSource::Reading();
     for (auto& path : source ? source->List(folder) : engine::Resources::List(folder)) {

@@ -51,11 +51,21 @@ struct LevelStub {
     FIELD() std::string metaDataAsJson;     // its members
     FIELD() std::string assetResourcePath;  // from the project's folder: "assets/resources/Levels/001.json"
     FIELD() int humanNumber = -1;           // as the player counts
+    FIELD() std::string group;              // of a gate: a LevelGroupAsset, whose levels follow it
+    std::string collectionPath;             // "gate" within that group, "gate/gate" further down
+    int placeInCollection = -1;
 
     LevelMetaData MetaData() const;  // std::monostate if there is none, or none that can be read
     std::string AssetName() const;   // "001"
     // Throws if there is no such level, or a damaged one.
     match3::Level& Load(engine::Bundle* from) const;  // none: the game's own
+};
+
+// Levels of their own within a database. They are laid among the others as it is read, so one index finds each.
+class ASSET() LevelGroupAsset : public engine::DataAsset {
+public:
+    FIELD() std::string analyticsDescriptor = "gate";
+    FIELD() std::vector<LevelStub> levelStubs;
 };
 
 class ASSET() LevelDatabase : public engine::DataAsset {

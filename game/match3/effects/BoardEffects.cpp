@@ -22,6 +22,13 @@ void BoardEffects::LogicInitialize() {
             EffectPool::Instance().SpawnEffect(shuffleEffect,
                                                {middle.transform.Position(), board.layer, board.transform.Scale().x});
         });
+    auto* wobbler = board.FindBelow<PieceClickWobblerSystem>();
+    if (wobbler && !uselessTapEffect.empty())
+        tapped = On(wobbler->Wobbled, [this, &board](Entity& piece) {
+            const Vec2 place = LogicToVisual(piece.GetComponent<BoardPosition>()->Position());
+            EffectPool::Instance().SpawnEffect(
+                uselessTapEffect, {board.transform.PointToWorld({place, 0}), board.layer, board.transform.Scale().x});
+        });
     auto* gravity = board.FindBelow<BlastVisualGravitySystem>();
     if (!gravity) return;
     const auto flash = [this, &board](Point cell) {
