@@ -12,7 +12,7 @@
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/effects/FlyingEffects.h"
-#include "game/ui/Spare.h"
+#include "game/ui/Modifiers.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Presentation.h"
 

@@ -4,6 +4,7 @@
 // level.
 
 #include "engine/base/Asset.h"
+#include "engine/base/Math.h"
 #include "game/economy/Items.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/Merging.h"

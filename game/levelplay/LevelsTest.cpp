@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/levelplay/LevelLimit.h"
+#include "game/levelplay/spare/LevelGates.h"
 #include "game/match3/Level.h"
 
 namespace levelplay {
@@ -105,6 +106,10 @@ TEST_F(LevelsTest, LevelsOfAGateLieAmongTheOthers) {
     for (auto& stub : gated.levelStubs)
         told += fmt::format("{}{}#{} ", stub.humanNumber, stub.collectionPath, stub.placeInCollection);
     EXPECT_EQ(told, "1#0 -1#1 21gate#0 22gate#1 -1#2 2#3 ");
+    EXPECT_EQ(GetGateIndex(gated, 1), 4);
+    EXPECT_EQ(GetGateIndex(gated, 0), -1);
+    EXPECT_EQ(GetRewardAssetIndex(gated, 5), 1);
+    for (int i : {0, 2, 5}) EXPECT_EQ(NonGateIndexToDotIndex(gated, DotIndexToNonGateIndex(gated, i)), i);
     LevelDatabaseCollection::OverrideId("Garden", "Gated");
     EXPECT_EQ(LevelDatabaseCollection::Get("Garden").NumberOfAvailableLevels(), 6);
     LevelDatabaseCollection::ClearOverrides();
