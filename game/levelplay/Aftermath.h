@@ -56,8 +56,8 @@ public:
     FIELD() Handle<Object> coinTarget;  // coins fly here
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
     FIELD() Handle<Object> skipHint;
-    FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
-    FIELD() Handle<Object> words;  // dissolve
+    FIELD() Curve bannerCurve;                    // 0 hidden, 1 shown
+    FIELD() Handle<Object> words;                 // dissolve
     FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
     FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;

@@ -64,8 +64,8 @@ match3::Level& LevelStub::Load(engine::Bundle* from) const {
 
 // Groups may have groups.
 static void LayFlat(std::vector<LevelStub>& stubs, engine::AssetSource* source) {
+    for (int place = 0; auto& stub : stubs) stub.placeInCollection = place++;
     for (size_t i = 0; i < stubs.size(); ++i) {
-        if (stubs[i].placeInCollection < 0) stubs[i].placeInCollection = static_cast<int>(i);
         if (stubs[i].group.empty()) continue;
         const std::string path = std::exchange(stubs[i].group, {});
         const auto* group = source ? static_cast<LevelGroupAsset*>(source->Load(engine::TypeOf<LevelGroupAsset>, path))
