@@ -46,7 +46,7 @@ private:
     void Start() {
         for (game.Seconds(2); game.View<levelplay::BoosterUnlockedView>(); game.Seconds(2))
             game.Play("tap BoosterUnlockedView(Clone)/panel/take");
-        if (engine::Scene::Find("TutorialStepView(Clone)")) game.Play("tap switch\nwait 2");
+        game.Play("dismiss ChooseCharacterPowerView(Clone)/panel/close\nwait 1");
         if (accepts && game.Await<levelplay::LevelStartView>()
                            .GetObject()
                            .Get<LevelStartViewAdComponent>()

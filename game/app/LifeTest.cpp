@@ -257,11 +257,17 @@ TEST_F(LifeTest, TwoWindowsAtMostComeBeforePlay) {
 TEST_F(LifeTest, WhoeverTapsAnythingJustAfterPlayPlays) {
     std::string script =
         "until BootPresentationView\ntutorials false\npopups none\nlevel 20\ntravel 3d\ntap Start\n"
-        "until MainMapButtonsView\ncalm\n";
+        "until MainMapButtonsView\ncalm\n"
+        "tap MainMapButtonsView(Clone)/Play\nuntil LevelStartView\nwait 2\n";
+    for (int i = 0; i < 8; ++i) script += "dismiss BoosterUnlockedView(Clone)/panel/take\nwait 2\n";
+    script +=
+        "dismiss ChooseCharacterPowerView(Clone)/panel/close\nwait 1\ntap LevelStartView(Clone)/panel/close\nwait 1\n";
     const auto play = [&](const std::string& meanwhile) {
         for (const int frames : {1, 4, 7, 10})  // of 30 in a second
             script += fmt::format(
-                "tap MainMapButtonsView(Clone)/Play\nuntil LevelStartView\nwait 1\ntap "
+                "tap MainMapButtonsView(Clone)/Play\nuntil LevelStartView\nwait 2\n"
+                "dismiss BoosterUnlockedView(Clone)/panel/take\nwait 2\n"
+                "dismiss BoosterUnlockedView(Clone)/panel/take\nwait 2\ntap "
                 "LevelStartView(Clone)/panel/play\n"
                 "step {}\n{}\nuntil GameView\nwait 1\nwin\nuntil LevelCompletedView\n"
                 "tap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\ncalm\n",

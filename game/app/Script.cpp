@@ -30,6 +30,7 @@ dismiss BoosterUnlockedView(Clone)/panel/take
 wait 2
 dismiss BoosterUnlockedView(Clone)/panel/take
 wait 1
+dismiss ChooseCharacterPowerView(Clone)/panel/close
 tap LevelStartView(Clone)/panel/play
 until GameView
 wait 3

@@ -122,8 +122,7 @@ Routine<> Boot_DI::BootCompleted() {
 Routine<> Boot_DI::StartGame() {
     if (TestedLevel) {
         if (loadingView) loadingView->Close();
-        auto& characters = container->Resolve<levelplay::RpgModel>();  // to be chosen on the board
-        for (auto& one : characters.Database().characters) characters.Unlock(one.id);
+        const levelplay::CharacterOnTrial characters(container->Resolve<levelplay::RpgModel>());  // chosen on the board
         co_await levelplay::TestLevelBoot::Logic(*TestedLevel, container->Resolve<levelplay::PlayLevelFactory>(),
                                                  container->Resolve<views::IViewPresentation>());
         engine::Application::Quit();

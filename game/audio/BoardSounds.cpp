@@ -21,7 +21,10 @@ BoardSounds::BoardSounds()
 
 void BoardSounds::LogicInitialize() {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
-    listen(LogicWorld().Find<match3::ClickSystem>().LocationClicked, [this] { pops.Restart(); });
+    listen(LogicWorld().Find<match3::ClickSystem>().LocationClicked, [this](match3::Point place) {
+        pops.Restart();
+        Tapped(place);
+    });
     listen(LogicWorld().Find<match3::ClickPieceMergerSystem>().EntityCreatedFromMerge,
            [this] { Runner().Run([] { Sounds::Play("PowerPiece"); }); });
     const Object& board = *GetObject().Parent();
@@ -37,35 +40,47 @@ void BoardSounds::LogicInitialize() {
         listen(gravity->PieceTeleportingInAt, [this] { heard.insert("Teleport"); });
 }
 
-void BoardSounds::PlayLater(const std::string& sound) {
-    if (!sound.empty()) Runner().Run([this, sound] { heard.insert(sound); });
+void BoardSounds::PlayLater(const std::string& sound, float delay) {
+    if (!sound.empty()) Runner().Run([this, sound] { heard.insert(sound); }, delay);
+}
+
+void BoardSounds::Tapped(match3::Point place) {
+    for (Entity* piece : LogicEntities())
+        if (const auto* sounds = setup->Find(piece->Id());
+            sounds && piece->GetComponent<match3::BoardPosition>()->Position() == place)
+            PlayLater(sounds->tapped, sounds->delay);
 }
 
 void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
     const auto* sounds = setup->Find(piece.Id());
     if (!sounds) return;
+    if (Runner().LogicStep > 0) PlayLater(sounds->appears, sounds->delay);
     if (auto* health = piece.GetComponent<match3::Health>()) {
         Listen(piece, health->Damaged, [this, sounds](match3::Health& damaged, bool) {
-            if (damaged.Hitpoints() > 0) PlayLater(sounds->hit);
+            const auto left = static_cast<size_t>(std::max(damaged.Hitpoints(), 0));
+            if (left < sounds->healths.size())
+                PlayLater(sounds->healths[left], sounds->delay);
+            else if (left > 0)
+                PlayLater(sounds->hit, sounds->delay);
         });
     } else if (auto* hittable = piece.GetComponent<match3::Hittable>()) {
-        Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit); });
+        Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit, sounds->delay); });
     }
     if (auto* spawner = piece.GetComponent<match3::HittableSpawner>())
-        Listen(piece, spawner->EntitySpawned, [this, sounds] { PlayLater(sounds->spawns); });
+        Listen(piece, spawner->EntitySpawned, [this, sounds] { PlayLater(sounds->spawns, sounds->delay); });
     if (auto* gatherer = piece.GetComponent<match3::Gatherer>())
         Listen(piece, gatherer->OnHitted, [this, sounds] { heard.insert(sounds->gathers); });
     if (auto* counter = piece.GetComponent<match3::Counter>())
         Listen(piece, counter->CounterChanged, [this, sounds](match3::Counter& changed) {
             const auto count = static_cast<size_t>(changed.CurrentCount());
-            if (count < sounds->counts.size()) PlayLater(sounds->counts[count]);
+            if (count < sounds->counts.size()) PlayLater(sounds->counts[count], sounds->delay);
         });
     if (auto* switched = piece.GetComponent<match3::SwitchCollectable>()) {
         Listen(piece, switched->ActiveStateChanged, [this, sounds](bool isActive) {
-            if (isActive && Runner().LogicStep > 0) PlayLater(sounds->opens);
+            if (isActive && Runner().LogicStep > 0) PlayLater(sounds->opens, sounds->delay);
         });
         Listen(piece, switched->TurnsLeftToSwitch, [this, sounds](int turns) {
-            if (turns == 1) PlayLater(sounds->shakes);
+            if (turns == 1) PlayLater(sounds->shakes, sounds->delay);
         });
     }
 }

@@ -14,13 +14,17 @@ public:
     // Names of sounds; empty: silent.
     struct PieceSounds {
         FIELD() std::string piece;
-        FIELD() std::string gone;                 // without an entry a piece pops
-        FIELD() std::string hit;                  // and stays
-        FIELD() std::string spawns;               // gives another piece
-        FIELD() std::string gathers;              // what it waits for arrives
-        FIELD() std::string opens;                // a switched one
-        FIELD() std::string shakes;               // in its last open turn
-        FIELD() std::vector<std::string> counts;  // by where its counter stands then
+        FIELD() std::string gone;     // without an entry a piece pops
+        FIELD() std::string hit;      // and stays
+        FIELD() std::string spawns;   // gives another piece
+        FIELD() std::string gathers;  // what it waits for arrives
+        FIELD() std::string opens;    // a switched one
+        FIELD() std::string shakes;   // in its last open turn
+        FIELD() std::string appears;  // during play
+        FIELD() std::string tapped;
+        FIELD() std::vector<std::string> healths;  // by the hit points that are left, in place of `hit`
+        FIELD() float delay = 0;                   // of all of them
+        FIELD() std::vector<std::string> counts;   // by where its counter stands then
     };
     FIELD() std::vector<PieceSounds> pieces;
     FIELD() float pauseBetweenPops = 0.045f;
@@ -41,7 +45,8 @@ protected:
     void VisualStep(float dt) override;
 
 private:
-    void PlayLater(const std::string& sound);  // when playback has come there
+    void PlayLater(const std::string& sound, float delay);  // when playback has come there
+    void Tapped(match3::Point place);
 
     SoundPlayer pops{"Pops"};
     std::set<std::string> heard;    // in this frame: of several pieces only one

@@ -12,6 +12,7 @@
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/effects/FlyingEffects.h"
+#include "game/ui/Modifiers.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Presentation.h"
 
@@ -58,6 +59,7 @@ void AftermathView::SetAmount(int coins) {
 void AftermathView::Initialize() {
     SetAmount(0);
     coin->GetObject().SetActive(false);
+    skipHint->SetActive(false);
     bannerPlace = banner->transform.LocalPosition();
     banner->transform.SetLocalPosition(bannerPlace - Vec3(bannerWay, 0, 0));
 }
@@ -65,6 +67,21 @@ void AftermathView::Initialize() {
 Routine<> AftermathView::AnimateBannerIn() {
     return FiberAnimation::Animate(0, bannerCurve, [this](float shown) {
         banner->transform.SetLocalPosition(bannerPlace + Vec3(bannerWay * (shown - 1), 0, 0));
+    });
+}
+
+// From left to right, in a cloud of sparks.
+Routine<> AftermathView::DissolveWords() {
+    OnExit end([dust = dust] {
+        if (dust) dust->Stop();
+    });
+    const Handle letters = words->Get<ui::UIDissolveModifier>();
+    const float width = words->Get<ui::UIWidget>()->Size().x;
+    dust->Play();
+    co_await FiberAnimation::Animate(0, dissolveCurve, [this, letters, width](float progress) {
+        if (letters) letters->SetProgress(progress - 0.5f);
+        dust->GetTransform().SetLocalPosition({(progress - 0.5f) * width, dust->GetTransform().LocalPosition().y,
+                                               dust->GetTransform().LocalPosition().z});
     });
 }
 
@@ -161,7 +178,14 @@ Routine<> CoinAftermath::SpawnPowerPiece(GameBoard& board, match3::Entity& repla
     const match3::EffectPlace start{board.movesCounter->MovesLabelPosition(), root.layer, root.transform.Scale().x};
     effects.SpawnEffect("AftermathMovesStartEffect", start);
     auto* trail = effects.SpawnEffect("AftermathMovesTrailEffect", start, {.targets = {{to}}});
-    if (auto* flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail)) co_await Wait{flight->Duration()};
+    if (const Handle flight = dynamic_cast<match3::AftermathMovesTrailEffect*>(trail)) {
+        bool hasArrived = false;
+        OnExit cut([&] {  // the player won't wait
+            if (!hasArrived && flight) flight->HasInterrupted = true;
+        });
+        co_await Wait{flight->Duration()};
+        hasArrived = true;
+    }
     if (!replaced.IsRemoved()) match3::LevelSimulationBoosterModifer(board.Simulation()).ReplaceEntity(replaced, kind);
 }
 
@@ -221,8 +245,10 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
 Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
     const Vec3 above = view.GetObject().transform.Position() + Vec3(0, 150, 0);
     co_await view.AnimateBannerIn();
+    view.skipHint->SetActive(true);
+    co_await Wait{0.3f};
     view.FlyCoins(settings.BaseCoinsAmount, above);
-    co_await Wait{0.5f};
+    co_await view.DissolveWords();
     co_await view.AnimateBannerOut();
     co_await SpawnPowerPieces(board);
     BlowPowerPieces(board, view, settings);
@@ -269,6 +295,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
         while (view.AreCoinsFlying()) co_await Frame{};
     }
     view.SetAmount(coinsToReceive);
+    view.skipHint->SetActive(false);
     if (!isSkipped) co_await Wait{0.6f};
 }
 

@@ -56,7 +56,10 @@ public:
     FIELD() Handle<Object> coinTarget;  // coins fly here
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
     FIELD() Handle<Object> skipHint;
-    FIELD() Curve bannerCurve;  // 0 hidden, 1 shown
+    FIELD() Curve bannerCurve;                    // 0 hidden, 1 shown
+    FIELD() Handle<Object> words;                 // dissolve
+    FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
+    FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;
     FIELD() Curve popCurve;  // of the counter's coin and number, as one lands
     FIELD(0) Handle<engine::ParticleSystem> shine;
@@ -64,6 +67,7 @@ public:
 
     void Initialize();
     Routine<> AnimateBannerIn();
+    Routine<> DissolveWords();
     Routine<> AnimateBannerOut();
 
     void FlyCoins(int number, Vec3 from);

@@ -6,6 +6,7 @@
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/QuitConsequences.h"
 #include "game/views/ContentAreas.h"
 
 namespace levelplay {
@@ -77,7 +78,10 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
     Offer(places, "LevelObjectiveView", "Top", options.prize);
     Offer(places, "GameBoard", "Counters", options.board, [this](Object& made) { onBoard = &made; });
     Offer(places, "GameView", "Background", options.background);
-    Offer(places, "QuitConsequences", "Losses", options.loses);
+    Offer(places, "QuitConsequences", "Losses", options.loses, [this](Object& made) {
+        if (auto* container = made.FindAbove<QuitConsequencesContainer>())
+            container->Losses.push_back({options.id, &made});
+    });
     Offer(places, "OutOfMovesView", "Saves", options.saves);
     if (options.afterwards) places.AddAfterwards(options.afterwards);
     if (options.result.play)

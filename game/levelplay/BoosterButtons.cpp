@@ -95,6 +95,10 @@ BoosterButtonsListener::BoosterButtonsListener(BoosterModel& model, liveops::But
               return booster->MetaData.preGame == preGame && booster->IsUnlocked();
           }));
       }) {
+    std::vector<std::string> all;
+    for (auto& booster : model.Boosters())
+        if (booster->MetaData.ShouldBeVisible()) all.push_back(booster->Id());
+    RegisterButtons(liveops::ButtonAreaCategory::AllBoosters, all);
     UpdateBoosterLists({}, {});
 }
 

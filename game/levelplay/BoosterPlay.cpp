@@ -212,6 +212,19 @@ match3::SpawnedEffect* BoosterRunner::Spawn(GameBoard& board, const char* effect
                                                       std::move(parameters));
 }
 
+// What one sees of the cell.
+static match3::Renderable* TopLookAt(const GameBoard& board, Point cell) {
+    match3::Renderable* top = nullptr;
+    const match3::Cell* there = board.Simulation().FindCellFromPosition(cell);
+    if (!there) return nullptr;
+    for (const match3::CellElement* element : there->Elements()) {
+        match3::Entity* twin = match3::EntityReference::Of(*element->entity);
+        auto* look = twin ? twin->GetComponent<match3::Renderable>() : nullptr;
+        if (look && (!top || look->Layer > top->Layer)) top = look;
+    }
+    return top;
+}
+
 std::optional<float> BoosterRunner::Hammer(GameBoard& board, Point cell) {
     const Vec3 place = board.VisualLevelSimulation().WorldPositionFromLocation(cell);
     match3::LevelSimulationBoosterModifer modifier(board.Simulation());
@@ -222,7 +235,9 @@ std::optional<float> BoosterRunner::Hammer(GameBoard& board, Point cell) {
         Spawn(board, "ClickedBoardEffect", place);
         return std::nullopt;
     }
-    const auto* swing = Spawn(board, "BoosterClearSingle", place);
+    match3::EffectParameters parameters;
+    parameters.targets.push_back({place, TopLookAt(board, cell)});
+    const auto* swing = Spawn(board, "BoosterClearSingle", place, parameters);
     audio::Sounds::Play("Hammer");
     const float timeWhenHit = swing ? swing->timeWhenHit : 0;
     auto hit = modifier.CreateBooster(cell);

@@ -42,9 +42,9 @@ public:
     // For features that give boosters away: they come to lie on the board one after the other, and cost nothing.
     Routine<> PlaceOnBoard(PlayLevelImplementation& game, std::vector<std::string> boosterIds);
 
-    // A lesson allows one booster, and the cells at which it may be used.
+    // While there is one, only its booster can be taken, and only for its cells.
     struct Lesson {
-        std::string boosterId;
+        std::string boosterId;             // none: the lesson is about something else
         std::vector<match3::Point> cells;  // none: all
     };
     void SetLesson(std::optional<Lesson> lesson);

@@ -3,6 +3,7 @@
 // Who fails at a level again and again, and has boosters, is told once that one of them could help.
 
 #include "game/analytics/Events.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/BoosterButtons.h"
 #include "game/levelplay/PlayFlow.h"
 
@@ -17,7 +18,8 @@ struct CONFIG("PreGameBoosterSuggestionConfig") PreGameBoosterSuggestionConfig {
 
 struct EVENT("preGameBoosterSuggestionShown", "LevelPlaying") PreGameBoosterSuggestionShownEvent
     : analytics::BasicEvent {
-    std::optional<int> Level;
+    DESCRIPTION("The level number user gets the booster suggestion.") std::optional<int> Level;
+    DESCRIPTION("Unique hash id used to link with the level events (levelStarted, levelCompleted, etc.)")
     std::optional<std::string> LevelSessionId;  // of the attempt that failed
 };
 

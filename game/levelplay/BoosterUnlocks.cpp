@@ -1,5 +1,6 @@
 #include "game/levelplay/BoosterUnlocks.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
@@ -36,6 +37,27 @@ BoosterUnlockController::BoosterUnlockController(BoosterModel& model, BoosterUnl
     });
 }
 
+void BoostersUnlockedViewCustomLayoutProperties::Sort(std::vector<std::string>& boosterIds) const {
+    const auto placeOf = [](auto& rule, const std::string& id) {
+        return std::ranges::find(rule.Priority, id) - rule.Priority.begin();
+    };
+    for (auto& rule : priorityPlacementRules) {
+        const auto isNamed = [&](auto& id) { return placeOf(rule, id) < std::ssize(rule.Priority); };
+        if (rule.NumberOfElements != std::ssize(boosterIds) || !std::ranges::all_of(boosterIds, isNamed)) continue;
+        return void(std::ranges::sort(boosterIds, {}, [&](auto& id) { return placeOf(rule, id); }));
+    }
+}
+
+float BoostersUnlockedViewCustomLayoutProperties::HeightOf(size_t place, size_t count) const {
+    float height = 0;
+    const auto rule =
+        std::ranges::find(heightOffsetRules, static_cast<int>(count), &HeightOffsetRules::NumberOfElements);
+    if (rule != heightOffsetRules.end())
+        for (auto& offset : rule->Offset)
+            if (offset.ChildIndex == static_cast<int>(place)) height += offset.HeightOffsetY;
+    return height;
+}
+
 // One after the other; those that start a level may come together.
 Routine<> BoosterUnlockController::CheckForNewBoosterUnlocks() {
     const bool together = config->ShowConsolidatedBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously;
@@ -66,11 +88,17 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
         shown = &view;
     } else {
         auto& view = Create<BoostersUnlockedView>("Boosters/BoostersUnlockedView");
-        for (auto& id : boosterIds) {
+        const auto layout = engine::Resources::Load<BoostersUnlockedViewCustomLayoutProperties>(
+            "Boosters/BoostersUnlockedViewCustomLayoutProperties");
+        if (layout) layout->Sort(boosterIds);
+        for (size_t place = 0; auto& id : boosterIds) {
             auto& item = view.itemTemplate->Create<BoosterInBoostersUnlockedView>(&view.gridLayout->GetObject());
             item.GetObject().SetLayerBelow(view.GetObject().layer);
             item.amountLabel->SetText(fmt::format("x{}", config->GetUnlockAmount(id)));
             item.sprite->SetSprite(model.Find(id)->MetaData.IconSpriteName);
+            const float height = layout ? layout->HeightOf(place++, boosterIds.size()) : 0;
+            for (auto& part : item.GetObject().Children())
+                part->transform.SetLocalPosition(part->transform.LocalPosition() + Vec3(0, height, 0));
         }
         view.gridLayout->MarkNeedsLayout();
         clicked = &view.Clicked;

@@ -33,6 +33,28 @@ public:
     BUTTON(OnClicked) Event<> Clicked;
 };
 
+// By how many there are: their order, and how much higher each of them stands.
+class ASSET() BoostersUnlockedViewCustomLayoutProperties : public engine::DataAsset {
+public:
+    struct PriorityPlacementRules {
+        FIELD() int NumberOfElements = 0;
+        FIELD() std::vector<std::string> Priority;  // a rule that lacks one of them is passed over
+    };
+    struct HeightOffset {
+        FIELD() int ChildIndex = 0;
+        FIELD() float HeightOffsetY = 0;
+    };
+    struct HeightOffsetRules {
+        FIELD() int NumberOfElements = 0;
+        FIELD() std::vector<HeightOffset> Offset;
+    };
+    FIELD() std::vector<PriorityPlacementRules> priorityPlacementRules;
+    FIELD() std::vector<HeightOffsetRules> heightOffsetRules;
+
+    void Sort(std::vector<std::string>& boosterIds) const;
+    float HeightOf(size_t place, size_t count) const;
+};
+
 // Several at once; only those that are chosen before a level.
 class COMPONENT() BoostersUnlockedView : public views::UIView {
 public:

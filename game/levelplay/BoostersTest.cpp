@@ -317,6 +317,48 @@ TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
     EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 0);
 }
 
+// Whatever is tapped in a lesson: only what it asks for does something, and afterwards all is as before.
+TEST_F(BoostersTest, ALessonIsAboutOneThing) {
+    Begin(21);
+    for (auto& character : Characters().Database().characters) Characters().Unlock(character.id);
+    for (auto* id : {InventoryItem::BoosterClearSingle, InventoryItem::BoosterClearCross}) Own(id, 2);
+    OpenLevel().PlayButtonClicked.Raise();
+    auto& words = game.Await<TutorialStepView>();
+    const auto& face =
+        game.View<GameView>()->GetObject().FindBelow<RpgCharacterIngameButton>(engine::Inactive::Include);
+    const auto nothingElseWorks = [&](const char* when) {
+        Tap(InventoryItem::BoosterClearSingle);
+        EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected()) << when;
+        EXPECT_FALSE(face->GetObject().IsActive()) << when;
+    };
+    nothingElseWorks("in the first step");
+    words.Close();
+    for (int i = 0; i < 10; ++i, game.Frames(5)) nothingElseWorks("between the steps");
+    game.Seconds(1);
+    nothingElseWorks("in the second step");
+    Tap(InventoryItem::BoosterClearCross);
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearCross).Selected());
+    TouchCell(*game.View<GameView>()->board, {4, 5});
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    EXPECT_TRUE(face->GetObject().IsActive());
+    Tap(InventoryItem::BoosterClearSingle);
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+}
+
+// Somebody else makes other things of a large group: the lesson about a rocket passes by.
+TEST_F(BoostersTest, ALessonDoesNotWaitForWhatNeverComes) {
+    Begin(3);
+    Characters().SetCurrentCharacterId("B");
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>();
+    game.Seconds(1);
+    TouchCell(*game.View<GameView>()->board, {3, 3});
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    EXPECT_TRUE(game.View<GameView>()->board->IsBoardInteractable());
+}
+
 // ---- Characters ----
 
 TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
@@ -349,20 +391,54 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     EXPECT_FALSE(button.GetObject().IsActive());
 }
 
-TEST_F(BoostersTest, AfterTheLessonInSwitchingThePlayerIsWhoHeWas) {
-    auto& choice = Characters();
-    Begin(choice.Database().unlockChoosingAtLevel);
-    const std::string own = choice.Current().id;
-    Own(InventoryItem::BoosterRocket, 1);
+// The newest one has to be chosen, for this visit. Who closes the window stays who he is.
+TEST_F(BoostersTest, WhoeverIsNewIntroducesHimselfOnce) {
+    game.Get<MainLevelsManager>().SetCurrentLevel(Characters().Database().unlockChoosingAtLevel - 1);
+    const auto newcomer = [&] {
+        game.Get<persistence::UserSettings>().GetSettings<RpgPersistableState>()->Unlocked = {"A"};
+    };
+    newcomer();
+    for (const bool closes : {true, false}) {
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        auto& who = game.Await<ChooseCharacterPowerView>();
+        EXPECT_FALSE(who.button->IsActive());
+        who.ClickedOk();
+        game.Seconds(1);
+        EXPECT_TRUE(who.finger->IsActiveInHierarchy());
+        if (closes) {
+            game.Play("key escape");
+        } else {
+            who.ClickedCharacter({.payload = "B"});
+            EXPECT_FALSE(who.finger->IsActive());
+            who.ClickedOk();
+        }
+        game.Seconds(2);
+        EXPECT_EQ(Characters().Current().id, closes ? "A" : "B");
+        game.View<LevelStartView>()->DismissButtonClicked.Raise();
+        game.Seconds(2);
+        EXPECT_EQ(Characters().Current().id, "A");
+        if (closes) newcomer();
+    }
     game.Get<LevelFlows>().StartNextLevelFlow();
-    game.Await<TutorialStepView>();
-    game.Play("wait 1\nkey escape\nwait 0.5");
-    EXPECT_NE(choice.Current().id, own) << "the new one says hello";
-    game.Seconds(3);
-    EXPECT_FALSE(game.View<TutorialStepView>());
-    EXPECT_EQ(choice.Current().id, own);
-    Tap(InventoryItem::BoosterRocket);
-    EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected()) << "his boosters are his, too";
+    game.Await<LevelStartView>();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<ChooseCharacterPowerView>());
+}
+
+TEST_F(BoostersTest, WhomALevelBringsLeavesWithIt) {
+    Begin(25);
+    EXPECT_EQ(Characters().Current().id, "A");
+    for (const bool chooses : {false, true}) {
+        auto& view = OpenLevel();
+        EXPECT_EQ(Characters().Current().id, "B");
+        EXPECT_EQ(game.Get<persistence::UserSettings>().GetSettings<RpgPersistableState>()->CurrentCharacterId, "A")
+            << "a game that is closed now begins with his own";
+        if (chooses)
+            for (int i = 0; i < 2; ++i) view.GetObject().FindBelow<CharacterSwitchButton>()->Clicked.Raise();
+        view.DismissButtonClicked.Raise();
+        game.Seconds(2);
+        EXPECT_EQ(Characters().Current().id, chooses ? "B" : "A");
+    }
 }
 
 TEST_F(BoostersTest, BeforeThereIsAChoiceBothStandTogetherAndWorryAboutWhoHasFailed) {

@@ -45,7 +45,11 @@ void ChooseCharacterPowerView::UpdateUI() {
         const bool isChosen = info.characterId == ChosenId;
         info.infoRoot->SetActive(isChosen);
         info.characterImage->SetColor(isChosen ? Color{1, 1, 1, 1} : Color{0.5f, 0.5f, 0.5f, 1});
+        if (info.characterId == forceSelectId)
+            finger->transform.SetPosition({Vec2(info.scaleRoot->transform.Position()), finger->transform.Position().z});
     }
+    finger->SetActive(!IsChoiceValid());
+    button->SetActive(IsChoiceValid());
     animFiber.Start(ScaleCharacters());
 }
 
@@ -90,9 +94,14 @@ CharacterChoice::CharacterChoice(RpgModel& model, BoosterModel& boosters, Booste
     flowCreated = On(flows.PlayFlowCreated, [this](CorePlayFlow& created) { Follow(created); });
     gameCreated = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& created) {
         gameHooks.clear();
-        gameHooks.push_back(On(created.GamePlayStarted, [this](PlayLevelImplementation& playing) {
-            game = playing.weak_from_this();
+        gameHooks.push_back(On(created.GameboardInteractionEnabled, [this] {
+            isLessonOver = true;
             RefreshIngameButton();
+        }));
+        gameHooks.push_back(On(created.GamePlayStarted, [this](PlayLevelImplementation& playing) {
+            isLessonOver = false;
+            game = playing.weak_from_this();
+            playing.Board()->ChooseCharacter = [this](std::string id) { return ChooseInLesson(std::move(id)); };
         }));
         gameHooks.push_back(On(created.MovesUsed, [this](int) { RefreshIngameButton(); }));
         gameHooks.push_back(On(created.GamePlayEnded, [this] { game.reset(); }));
@@ -136,7 +145,7 @@ void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     if (!flow) return created.GetObject().SetActive(false);  // only looked at
     const bool isRetry = flow->FinalLevelAttempt() != nullptr;
     const std::string& preferred = flow->LevelProxy.LevelAsset().preferredCharacterId;
-    if (!isRetry && !preferred.empty()) model.SetCurrentCharacterId(preferred);
+    if (!isRetry && !preferred.empty()) model.SetVisitor(preferred);
     created.GetObject().SetActive(IsOffered());
     created.together->SetActive(!IsOffered());
     if (isRetry)
@@ -145,11 +154,6 @@ void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     startView = &created;
     ShowCharacter(true);
     switched = On(created.Clicked, [this] { model.SetCurrentCharacterId(GetNextId()); });
-}
-
-// Where choosing begins, and the player gets to know the newest character.
-bool CharacterChoice::IsFirstLevelWithChoice() const {
-    return flow && flow->LevelProxy.HumanNumber() == model.Database().unlockChoosingAtLevel;
 }
 
 const std::string& CharacterChoice::GetNextId() const {
@@ -166,9 +170,8 @@ void CharacterChoice::ShowCharacter(bool instantly) {
 Routine<> CharacterChoice::StartViewShown() {
     model.WasOtherSuggested = false;
     if (!IsOffered() || !startView) co_return;  // it may have gone while others had something to say
-    const bool isNew = model.GetUnlockedIds().size() < model.Database().characters.size();
-    for (auto& character : model.Database().characters) model.Unlock(character.id);
-    if ((isNew || IsFirstLevelWithChoice()) && !std::exchange(hasTaughtSwitching, true)) co_await TeachSwitching();
+    if (model.GetUnlockedIds().size() < model.Database().characters.size()) co_await Introduce();
+    if (!flow) co_return;
     const auto suggestion = suggestions.find(flow->LevelProxy.Index());
     if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
 }
@@ -179,45 +182,13 @@ Routine<> CharacterChoice::StartViewIsBack() {
         co_await Frame{};
 }
 
-// Dark but for the button, until that or the back key is tapped. The newest one says hello; then the player is who he was, and
-// may choose.
-Routine<> CharacterChoice::TeachSwitching() {
-    constexpr float hello = 1.4f;
+// The window that explains them all, with a hand on the newest one until he has been tapped. For this visit he helps; the
+// player's own choice comes later, and stays.
+Routine<> CharacterChoice::Introduce() {
     co_await StartViewIsBack();
     if (!startView) co_return;
-    const auto& all = model.Database().characters;
-    OnExit back([this, own = model.Current().id] { model.SetCurrentCharacterId(own); });
-    model.SetCurrentCharacterId(all.front().id);
-    auto& step = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
-    step.Initialize({.message = "Tap here to switch", .customMessagePosition = 0.05f});
-    const Handle<ui::UIButton> area = step.dismissArea->Get<ui::UIButton>();
-    area->receiver = nullptr;  // takes all taps, and does nothing with them
-    views.ShowView(step);
-    views::ScopedView closed(&step);
-    do co_await Frame{};
-    while (startView && views.IsAnimatingViews());  // the start view comes back from behind another one
-    if (!startView) co_return;
-
-    const Object& button = *startView->button;
-    views::MaskOverlay dark;
-    dark.SetDepthAboveView(*startView->GetObject().FindAbove<views::UIView>());
-    dark.AddCutout().SetOvalFromSceneObject(button, Vec2(130));
-    dark.Enable();
-    step.PointAt(button.transform.Position(), button);
-    const auto camera = views::MaskOverlay::FindCameraFromSceneObject(button);
-    const auto isTapped = [&] {
-        if (area && ui::UIButton::IsEscapeForMe(*area)) return true;
-        const Vec3 touched = camera->ScreenToWorld({engine::Input::MousePosition(), 0});
-        const Vec3 distance = glm::abs(touched - button.transform.Position());
-        return engine::Input::MouseHeld() && std::max(distance.x, distance.y) < 65;
-    };
-    while (startView && !isTapped()) co_await Frame{};
-    if (!startView) co_return;
-    model.SetCurrentCharacterId(all.back().id);
-    dark.Disable();
-    step.bubble->SetActive(false);
-    step.finger->SetActive(false);
-    co_await Wait{hello};
+    if (const auto chosen = co_await AskWhoHelps(model.Database().characters.back().id)) model.SetVisitor(*chosen);
+    for (auto& character : model.Database().characters) model.Unlock(character.id);
 }
 
 Routine<> CharacterChoice::Suggest() {
@@ -238,18 +209,29 @@ Routine<> CharacterChoice::Suggest() {
 void CharacterChoice::RefreshIngameButton() {
     if (!ingameButton) return;
     const auto playing = game.lock();
-    const bool canSwitch = playing && playing->Board() && playing->Board()->MovesUsed() == 0;
+    const bool canSwitch = isLessonOver && playing && playing->Board() && playing->Board()->MovesUsed() == 0;
     ingameButton->GetObject().SetActive(canSwitch && model.GetUnlockedIds().size() > 1);
     ingameButton->portrait->SetTextureResource(model.Current().ingameIconResourcePath);
 }
 
 Routine<> CharacterChoice::ChooseOnBoard() {
+    if (const auto chosen = co_await AskWhoHelps("")) model.SetCurrentCharacterId(*chosen);
+}
+
+Routine<> CharacterChoice::ChooseInLesson(std::string id) {
+    model.Unlock(id);
+    if (const auto chosen = co_await AskWhoHelps(id)) model.SetVisitor(*chosen);
+}
+
+Routine<std::optional<std::string>> CharacterChoice::AskWhoHelps(std::string onlyId) {
     auto& view = Create<ChooseCharacterPowerView>("Rpg/ChooseCharacterPowerView");
+    view.forceSelectId = onlyId;
     view.ChosenId = model.Current().id;
     view.UpdateUI();
     views::ScopedView closed(&view);
     const std::any chosen = co_await views.ShowViewAndWait(view);
-    if (auto* id = std::any_cast<std::string>(&chosen)) model.SetCurrentCharacterId(*id);
+    auto* id = std::any_cast<std::string>(&chosen);
+    co_return id ? std::optional(*id) : std::nullopt;
 }
 
 }  // namespace levelplay

@@ -3,7 +3,8 @@
 // Where the player chooses whom to play as: on the start view of a level, and on the board until the first move. The
 // boosters on offer change with the character. Earlier levels ask nothing; RpgCharacterDatabase says from which on.
 //
-// A level may have a preferred character. It comes by itself, but who tries again keeps his own, and is asked once.
+// A level may have a preferred character. It comes by itself for that visit, but who tries again keeps whom he has chosen,
+// and is asked once.
 
 #include "engine/scene/Curve.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -68,12 +69,16 @@ public:
     FIELD() std::vector<CharacterInfo> infos;
     FIELD() float scaleWhenUnselected = 0.9f;
     FIELD() engine::Curve selectCurve;  // of the sizes
+    FIELD() Handle<Object> finger;      // on the one who has to be chosen
+    FIELD() Handle<Object> button;      // to agree
 
     std::string ChosenId;
+    std::string forceSelectId;  // nobody else can be chosen; empty: all can
+    bool IsChoiceValid() const { return forceSelectId.empty() || ChosenId == forceSelectId; }
     void UpdateUI();
     HANDLER void ClickedCharacter(ui::UIEvent button);  // the payload says whom
     HANDLER void ClickedOk() {
-        if (!IsClosing()) CloseWith(ChosenId);
+        if (!IsClosing() && IsChoiceValid()) CloseWith(ChosenId);
     }
 
 private:
@@ -91,16 +96,17 @@ private:
     void Changed();
     void Follow(CorePlayFlow& created);
     void StartViewCreated(CharacterSwitchButton& created);
-    bool IsFirstLevelWithChoice() const;
     const std::string& GetNextId() const;
     void ShowCharacter(bool instantly);
     Routine<> StartViewShown();
     Routine<> StartViewIsBack();
-    Routine<> TeachSwitching();
+    Routine<> Introduce();
     Routine<> Suggest();
 
     void RefreshIngameButton();
     Routine<> ChooseOnBoard();
+    Routine<> ChooseInLesson(std::string id);
+    Routine<std::optional<std::string>> AskWhoHelps(std::string onlyId);  // empty: any; none: closed without an answer
 
     RpgModel& model;
     BoosterModel& boosters;
@@ -110,7 +116,7 @@ private:
     std::weak_ptr<PlayLevelImplementation> game;
     Handle<CharacterSwitchButton> startView;
     Handle<RpgCharacterIngameButton> ingameButton;
-    bool hasTaughtSwitching = false;
+    bool isLessonOver = false;        // which is about what the present one can do
     std::map<int, bool> suggestions;  // by level: failed with another character; true: has been seen
     composition::OnComponent<CharacterSwitchButton> startViews;
     composition::OnComponent<PlayersCharacter> pictures;

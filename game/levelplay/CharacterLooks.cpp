@@ -6,7 +6,7 @@
 namespace levelplay {
 
 void CharacterLooks::DressBackground() {
-    if (!background) return;
+    if (!background || needs.characters.Database().recommendedDictatesBackground) return;
     const auto path = foundation::GetRandom(needs.characters.Current().ingameBackgrounds);
     if (auto picture = engine::Resources::Load<engine::Texture>(path))
         background->GetObject().Get<ui::UITextureQuad>()->SetTexture(picture);

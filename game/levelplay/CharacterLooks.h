@@ -18,6 +18,9 @@ public:
     FIELD() std::map<std::string, std::string> sprites;  // by character; for others it stays as it is
 };
 
+// Takes the character's colour.
+class COMPONENT() REQUIRES(ui::UIWidget) ColorChangeByCharacter : public engine::Component {};
+
 struct CharacterLooks : composition::SystemComposer {
     struct Needs {
         RpgModel& characters;
@@ -29,6 +32,10 @@ struct CharacterLooks : composition::SystemComposer {
                                                                  }};
     composition::OnComponent<RpgCharacterSpriteChanger> sprites{composition::Timing::Created,
                                                                 [this](auto& created) { Dress(created); }};
+    composition::OnComponent<ColorChangeByCharacter> tinted{
+        composition::Timing::Created, [this](auto& created) {
+            created.GetObject().template Get<ui::UIWidget>()->SetColor(needs.characters.Current().uiColorTint);
+        }};
     On changed{needs.characters.ChangedCharacter, [this] { DressBackground(); }};
 
     void DressBackground();

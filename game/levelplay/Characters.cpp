@@ -5,6 +5,10 @@
 
 namespace levelplay {
 
+std::string ClusterPowerAbility::ConstructInGameDescription() const {
+    return fmt::format(fmt::runtime(ingameDescription), typeToSpawn);
+}
+
 std::vector<match3::ClusterPower> RpgCharacterDefinition::ClusterPowers() const {
     std::vector<match3::ClusterPower> powers;
     for (auto& ability : abilities) powers.push_back({ability.clusterSize, ability.colors, {ability.typeToSpawn, ""}});
@@ -30,19 +34,26 @@ RpgModel::RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events)
             lastPlayedCharacterId = Current().id;
             return Routine<>();
         });
+        flowEnded = On(flow.PlayFlowEnded, [this] { SetVisitor(""); });
     });
 }
 
 const RpgCharacterDefinition& RpgModel::Current() const {
-    auto* current = database->Get(state->CurrentCharacterId);
+    auto* current = database->Get(visitorId.empty() ? state->CurrentCharacterId : visitorId);
     return current ? *current : database->characters.front();
 }
 
 void RpgModel::SetCurrentCharacterId(const std::string& id) {
     if (!database->Get(id)) return;
+    visitorId.clear();
     state->CurrentCharacterId = id;
     state.Save();
     ChangedCharacter.Raise();
+}
+
+void RpgModel::SetVisitor(const std::string& id) {
+    if (!id.empty() && !database->Get(id)) return;
+    if (std::exchange(visitorId, id) != id) ChangedCharacter.Raise();
 }
 
 void RpgModel::Unlock(const std::string& id) {

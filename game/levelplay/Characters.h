@@ -4,6 +4,7 @@
 // level.
 
 #include "engine/base/Asset.h"
+#include "engine/base/Math.h"
 #include "game/economy/Items.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/match3/Merging.h"
@@ -19,12 +20,15 @@ struct ClusterPowerAbility {
     FIELD() int clusterSize = 10;                   // the smallest cluster
     FIELD() std::vector<match3::ColorType> colors;  // none: every colour
     FIELD() std::string typeToSpawn;
+    FIELD() std::string ingameDescription;  // "Six alike make a {0}"
+    std::string ConstructInGameDescription() const;
 };
 
 struct RpgCharacterDefinition {
     FIELD() std::string id;
     FIELD() std::string ingameIconResourcePath;
     FIELD() std::vector<std::string> ingameBackgrounds;  // one of them is behind the board
+    FIELD() engine::Color uiColorTint{1, 1, 1, 1};       // of widgets with a ColorChangeByCharacter
     FIELD() std::vector<std::string> pregameBoosters;    // inventory items
     FIELD() std::vector<std::string> changeReminderTexts;
     FIELD() std::vector<ClusterPowerAbility> abilities;
@@ -36,6 +40,7 @@ class ASSET() RpgCharacterDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<RpgCharacterDefinition> characters;  // the first one is everybody's
     FIELD() int unlockChoosingAtLevel = 13;
+    FIELD() bool recommendedDictatesBackground = false;  // then that of a level stays, whoever plays it
 
     const RpgCharacterDefinition* Get(std::string_view id) const;
 };
@@ -55,7 +60,10 @@ public:
     bool WasOtherSuggested = false;  // for the level that is played
     const RpgCharacterDefinition& Current() const;
     const RpgCharacterDatabase& Database() const { return *database; }
-    void SetCurrentCharacterId(const std::string& id);  // an unknown one is passed over
+    // What the player chooses himself. An unknown one is passed over.
+    void SetCurrentCharacterId(const std::string& id);
+    // Whom a level brings stays until the visit ends, or the player chooses.
+    void SetVisitor(const std::string& id);
     void Unlock(const std::string& id);
     const std::vector<std::string>& GetUnlockedIds() const { return state->Unlocked; }
     bool IsCurrentCharacterDifferentThanAtLastLevel() const {
@@ -65,8 +73,9 @@ public:
 private:
     const Handle<RpgCharacterDatabase> database;
     const persistence::Saved<RpgPersistableState> state;
+    std::string visitorId;              // or none
     std::string lastPlayedCharacterId;  // since the start of the program
-    On flowCreated, levelStarted;
+    On flowCreated, levelStarted, flowEnded;
 };
 
 // A reward that gives a booster without saying which becomes the one that the player has fewest of.

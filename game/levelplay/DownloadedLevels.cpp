@@ -1,6 +1,7 @@
 #include "game/levelplay/DownloadedLevels.h"
 
 #include "engine/assets/Bundle.h"
+#include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 
 namespace levelplay {
@@ -30,12 +31,13 @@ Handle<LevelDatabase> ManagedLevelBundles::Find(std::string_view id) {
     return known->second;
 }
 
-Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
+Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) {
     const auto bundle = needs.bundles.GetAssetBundle(id);
     if (!bundle) return nullptr;
     auto database = bundle->EngineBundle->Load<LevelDatabase>(LevelDatabase::GetAssetName(id));
     if (!database || database->NumberOfAvailableLevels() == 0) {
         Log::Error("Levels", "The downloaded bundle '{}' has no levels", id);
+        TellOfMissing(LevelDatabase::GetAssetName(id));
         bundle->EngineBundle->Unload(true);
         return nullptr;
     }
@@ -47,6 +49,12 @@ Handle<LevelDatabase> ManagedLevelBundles::Load(const std::string& id) const {
 
 void ManagedLevelBundles::TakeTexts(const LevelDatabase& database) const {
     needs.texts.UpdateTranslations(content::TextsOf(*database.AssetBundle));
+}
+
+void ManagedLevelBundles::TellOfMissing(const std::string& asset) {
+    if (!told.insert(asset).second) return;
+    needs.analytics.LogEvent(analytics::ClientErrorEvent{
+        .errorName = "[LevelDatabaseCollection] Cant find Level database in asset bundle ", .data0 = asset});
 }
 
 }  // namespace levelplay

@@ -9,6 +9,10 @@
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/PlayFlow.h"
 
+namespace analytics {
+class IAnalytics;
+}
+
 namespace levelplay {
 
 struct ManagedLevelBundles : composition::SystemComposer {
@@ -16,9 +20,11 @@ struct ManagedLevelBundles : composition::SystemComposer {
         content::ManualAssetBundlesHandler& bundles;
         PlayFlowEvents& flows;
         LocalizationRuntime& texts;
+        analytics::IAnalytics& analytics;
     } needs;
     static constexpr std::array<const char*, 1> Managed{"Main"};
     std::map<std::string, Handle<LevelDatabase>, std::less<>> databases{};
+    std::set<std::string> told{};  // what is missing; it is asked for over and over
     bool isPlaying = false, isNewerThere = false;
     On ended{};
     On created{needs.flows.PlayFlowCreated, [this](CorePlayFlow& flow) {
@@ -33,14 +39,16 @@ struct ManagedLevelBundles : composition::SystemComposer {
         for (auto* id : Managed) needs.bundles.RegisterForAutomaticDownload(id, [this] { Downloaded(); });
         LevelDatabaseCollection::SetDownloaded([this](std::string_view id) { return Find(id); });
     }};
+    On missing{LevelDatabaseCollection::Missing, [this](const std::string& asset) { TellOfMissing(asset); }};
     ~ManagedLevelBundles() { LevelDatabaseCollection::SetDownloaded({}); }
 
     void Downloaded();
     void FlowEnded();
     void UpdateLevelDatabases();
     Handle<LevelDatabase> Find(std::string_view id);
-    Handle<LevelDatabase> Load(const std::string& id) const;
+    Handle<LevelDatabase> Load(const std::string& id);
     void TakeTexts(const LevelDatabase& database) const;
+    void TellOfMissing(const std::string& asset);
 };
 
 }  // namespace levelplay

@@ -6,6 +6,7 @@
 #include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
 
@@ -28,12 +29,15 @@ struct RECORD("eocl") EndOfContentLevelsPersistableState {
 };
 
 struct RECORD("lastLevelPlayed") EndOfContentLevelsLastLevelPlayed {
+    KEY("lastLevelPlayed") int LastLevelPlayed = 0;   // the number of the last one that was begun, of any kind
     KEY("eocp") int LevelsPlayedSinceReachedEOC = 1;  // 0 again as soon as there are new levels
     void MergeFromOther(const EndOfContentLevelsLastLevelPlayed& newest,
                         const EndOfContentLevelsLastLevelPlayed* last) {
-        for (auto* other : {&newest, last})
-            if (other)
-                LevelsPlayedSinceReachedEOC = std::max(LevelsPlayedSinceReachedEOC, other->LevelsPlayedSinceReachedEOC);
+        for (auto* other : {&newest, last}) {
+            if (!other) continue;
+            LastLevelPlayed = std::max(LastLevelPlayed, other->LastLevelPlayed);
+            LevelsPlayedSinceReachedEOC = std::max(LevelsPlayedSinceReachedEOC, other->LevelsPlayedSinceReachedEOC);
+        }
     }
 };
 
@@ -61,7 +65,8 @@ private:
     const MainLevelsManager& levels;
 };
 
-struct EVENT("endOfContentLevelCompleted", "LevelPlaying") EndOfContentLevelEvent {
+struct EVENT("endOfContentLevelCompleted", "LevelPlaying") DESCRIPTION("End of Content Level Completed")
+    EndOfContentLevelEvent {
     int ProgressionInSequence = 0, LevelSequenceStartIndex = 0;
     std::string LevelContext;  // "started" or "completed"
     int LevelPlayedIndex = 0;
@@ -89,6 +94,7 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
         MainLevelFlowProvider& mainFlows;
         LevelCompletedSequenceFactory& sequences;
         LevelFlows& flows;
+        PlayFlowEvents& playFlows;
         LevelResults& results;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
@@ -108,6 +114,10 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
         std::shared_ptr<ILevelFlow> GetLevelFlow() override { return system.MakeNextFlow(); }
         std::string GetLevelFlowType() const override { return "Main"; }
     } provider{*this};
+    On begun{needs.playFlows.PlayFlowCreated, [this](CorePlayFlow& flow) {
+                 played->LastLevelPlayed = flow.LevelProxy.HumanNumber();
+                 played.Save();
+             }};
     On decided{needs.results.LevelDecided, [this](const LevelResult& level) { LevelDecided(level); }};
     On booted{needs.life.BootCompleted, [this] { CheckForNewLevels(); }};
     On progressed{needs.levels.ProgressChanged, [this] { CheckForNewLevels(); }};

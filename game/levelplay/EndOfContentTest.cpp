@@ -117,7 +117,7 @@ protected:
 TEST_F(MovesAdjustmentTest, ALevelKeepsWhatItHasGot) {
     EXPECT_EQ(Total(7), 0);
     game.Configure(R"({"MovesAdjustmentForMainLevels": {"e": true, "l": [
-        {"ln": 7, "ma": -3}, {"ln": 8, "ma": -3, "mma": 2}, {"ln": 9, "ma": 0}]}})");
+        {"ln": 7, "ma": 9, "t": "Winter"}, {"ln": 7, "ma": -3}, {"ln": 8, "ma": -3, "mma": 2}, {"ln": 9, "ma": 0}]}})");
     EXPECT_EQ(Total(7), -3);
     game.Configure(R"({"MovesAdjustmentForMainLevels": {"e": true, "l": [{"ln": 7, "ma": 5}, {"ln": 8, "ma": 2}]}})");
     EXPECT_EQ(Total(7), -3);

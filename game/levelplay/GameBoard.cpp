@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Scene.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/BoosterPlay.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
@@ -131,7 +132,10 @@ Routine<> GameBoard::PlayLevel() {
         engine::Clock::SetTimeScale(1);
     }
     co_await animator->DisableAfterSimulationCompleted();
-    co_await WaitForBoardAnimations();
+    std::vector<Routine<>> rest;
+    rest.push_back(WaitForBoardAnimations());
+    rest.push_back(FiberHelper::Wait(0.4f));  // the next view doesn't jump at the player
+    co_await FiberHelper::RunParallel(std::move(rest));
 }
 
 Routine<> GameBoard::WaitForBoardAnimations() {
@@ -141,10 +145,15 @@ Routine<> GameBoard::WaitForBoardAnimations() {
 Routine<> GameBoard::PlayTutorial(views::IViewPresentation& views) {
     const auto tutorial = TutorialFlow::Find(session->Level);
     if (!tutorial) co_return;
+    if (Boosters) Boosters->SetLesson(BoosterRunner::Lesson{});
+    OnExit free([this] {
+        if (Boosters) Boosters->SetLesson(std::nullopt);
+    });
     co_await animator->Enable();
     EnablePieceClicking();
     OnExit disable([this] { DisablePieceClicking(); });
     TutorialFlow flow(views, *visualLevelSimulation, {&movesCounter->GetObject()}, Boosters);
+    flow.ChooseCharacter = ChooseCharacter;
     // A lesson's tap may already reach the goal: then there is nothing more to teach.
     const auto goesOn = [this] { return !IsDecided(); };
     co_await FiberHelper::RunWhile(flow.Run(tutorial), goesOn);

@@ -40,6 +40,7 @@ public:
     std::function<Routine<>()> LevelCompleteFunction;  // with the won board still there
     bool SkipVisualEndState = false;                   // don't wait for the board to come to rest
     BoosterRunner* Boosters = nullptr;                 // for lessons about them
+    std::function<Routine<>(std::string id)> ChooseCharacter;
 
     ~GameBoard() override;
     void Initialize(LevelProxy level);

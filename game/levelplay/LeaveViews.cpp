@@ -3,6 +3,7 @@
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
@@ -24,6 +25,7 @@ void HeartButtonImpactAnimator::SetLives(int lives) {
 
 Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     if (!heart || (lastLevel > 0 && levelNumber > lastLevel)) co_return;
+    if (levelNumber <= lastLevelOfFright) co_await TakeFright();
     constexpr float untilItBreaks = 0.3f, untilItFalls = 0.75f;
     const auto breaking = heart->GetTracks().Set(0, "Broken", false);
     co_await Wait{untilItBreaks};
@@ -32,6 +34,16 @@ Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
     co_await Wait{untilItFalls - untilItBreaks};
     if (amount) amount->GetObject().SetActive(false);  // it would hang in the air
     co_await Wait{breaking->Duration() - untilItFalls};
+}
+
+Routine<> HeartButtonImpactAnimator::TakeFright() {
+    auto& transform = GetTransform();
+    const Vec3 rest = transform.LocalPosition();
+    return FiberAnimation::Animate(animationDuration, [=, this, &transform](float part) {
+        transform.SetLocalPosition(rest + Vec3(movementXCurve.Evaluate(part), movementYCurve.Evaluate(part), 0));
+        transform.SetLocalScale(scaleCurve.Evaluate(part));
+        transform.SetLocalAngles({0, 0, rotationZCurve.Evaluate(part)});
+    });
 }
 
 void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const {
@@ -44,11 +56,19 @@ Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, i
     co_await FiberHelper::RunWhile(heart->Animate(levelNumber), [heart] { return heart != nullptr; });
 }
 
+void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game,
+                                   bool playsOn) const {
+    for (auto& [feature, shown] : losses.Losses) {
+        const auto* words = shown ? shown->FindBelow<ui::UILabel>() : nullptr;
+        ReactedToLoss.Raise({playsOn, game.Level.HumanNumber(), feature, words ? words->text : ""});
+    }
+}
+
 // ---- More moves ----
 
 Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementation& game) {
     movesFromFails.Failed();
-    auto& view = Create<OutOfMovesView>("LevelPlaying/OutOfMovesView");
+    auto& view = Create<OutOfMovesView>(game.Context().OutOfMovesView());
     auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
     view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
@@ -79,6 +99,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
         co_await offer.price->Animate([button](auto&) { return button; });
     }
     offer.price = nullptr;
+    if (view.losses) TellOfLosses(*view.losses, game, offer.result.shouldContinue);
     if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
         co_await BreakHeart(view.lives, game.Level.HumanNumber());
     co_await state->Close();
@@ -105,7 +126,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
 // ---- Leaving ----
 
 Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
-    auto& view = Create<AbandonLevelView>("LevelPlaying/AbandonLevelView");
+    auto& view = Create<AbandonLevelView>(game.Context().AbandonLevelView());
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
@@ -118,6 +139,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     On quits{view.QuitClicked, answer(false)};
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
+    if (stays) TellOfLosses(*view.losses, game, *stays);
     if (stays == false) co_await BreakHeart(view.lives, game.Level.HumanNumber());
     co_await state->Close();
     co_return stays.value_or(true);

@@ -2,6 +2,7 @@
 
 // The questions at the end of play: more moves? really leave?
 
+#include "engine/scene/Curve.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/VisualInventory.h"
@@ -16,17 +17,24 @@ using namespace foundation;
 class MovesFromFails;
 class PlayLevelImplementation;
 
-// A heart that breaks when a life is lost.
+// A heart that breaks when a life is lost. In the first levels it takes fright before.
 class COMPONENT() HeartButtonImpactAnimator : public engine::Component {
 public:
     FIELD() Handle<engine::SkeletalAnimation> heart;
     FIELD() Handle<ui::UILabel> amount;
     FIELD() int lastLevel = 0;  // who has come further is not held up; 0: everybody sees it
+    FIELD() int lastLevelOfFright = 0;
+    FIELD() float animationDuration = 0.5f;  // of the fright; its curves run from 0 to 1
+    FIELD() Curve movementXCurve;
+    FIELD() Curve movementYCurve;
+    FIELD() Curve scaleCurve;
+    FIELD() Curve rotationZCurve;
 
     void SetLives(int lives);
     Routine<> Animate(int levelNumber);  // to one life less
 
 private:
+    Routine<> TakeFright();
     int shownLives = 0;
 };
 
@@ -68,6 +76,13 @@ public:
           catalog(catalog),
           movesFromFails(movesFromFails) {}
 
+    struct Reaction {  // of who has seen what he would lose besides a life
+        bool playsOn = false;
+        int levelNumber = 0;
+        std::string feature, loss;  // "WinStreak", and what was to be read there
+    };
+    Event<const Reaction&> ReactedToLoss;  // for each loss
+
     // How else an offer of more moves may end: a video has been watched, something else was bought.
     Event<KeepPlayingResult> AdditionalReasonTriggered;
 
@@ -82,6 +97,7 @@ private:
         std::shared_ptr<economy::InventoryItemAnimator> price;  // has been paid, and is still shown
     };
     Routine<> BuyContinue(Offer& offer);
+    void TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game, bool playsOn) const;
     // There is a heart, and it may break, only where leaving costs one.
     void ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const;
     static Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber);

@@ -51,8 +51,10 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
                                         needs.visualInventory, needs.shop,  needs.catalog,   movesFromFails};
     PROVIDES PlayLevelFactory playLevels{needs.views, leaveViews};
     PROVIDES RpgModel characters{needs.settings, playFlowEvents};
-    composition::Step powers{
-        [this] { playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); }; }};
+    composition::Step knowledge{[this] {
+        playLevels.ClusterPowers = [this] { return characters.Current().ClusterPowers(); };
+        playLevels.FarthestMainLevel = [this] { return mainLevels.GetFarthestUnlockedHumanNumber(); };
+    }};
     PROVIDES PlayFlowFactory playFlows{needs.screens, needs.views, needs.lives, playLevels, playFlowEvents};
     PROVIDES LevelCompletedSequenceFactory levelCompleted{needs.screens, needs.views, needs.inventory,
                                                           needs.visualInventory};

@@ -49,9 +49,7 @@ void LevelResults::Follow(CorePlayFlow& flow) {
     keep(On(flow.PlayFlowEnded, [this] {
         moved.End();
         attempt = nullptr;
-        if (open.LevelAttemptEnded || engine::Application::IsQuitting()) return;
-        open.LevelAttemptEnded = true;
-        Save();
+        if (!engine::Application::IsQuitting()) Forgive();
     }));
 }
 
@@ -94,9 +92,15 @@ void LevelResults::Decide(LevelEndState end, int coins) {
     if (Settle) Settle(decided);
 }
 
-// After a crash the record stays as it is: the player was not to blame.
+void LevelResults::Forgive() {
+    if (open.LevelAttemptEnded) return;
+    open.LevelAttemptEnded = true;
+    Save();
+}
+
 void LevelResults::CheckLastRun() {
-    if (!open.LevelAttemptEnded && !DidCrashInLastSession()) Decide(LevelEndState::Abandoned);
+    if (open.LevelAttemptEnded) return;
+    DidCrashInLastSession() ? Forgive() : Decide(LevelEndState::Abandoned);
 }
 
 }  // namespace levelplay

@@ -24,8 +24,8 @@
 // your records in the handler itself: what changes in one frame is kept together or not at all, so that a game which is
 // killed then, or during the show that follows, neither loses nor doubles anything. The show comes later (AroundLevel.h).
 //
-// Whoever closes the game in a level has left it: that is told when the next start has come to its end. A visit without a
-// move has no result, unless it was won. Levels that come again after the last one count like all others; only stars and
+// Whoever closes the game in a level has left it: that is told when the next start has come to its end. After a crash
+// nobody hears of it, and it costs nothing. A visit without a move has no result, unless it was won. Levels that come again after the last one count like all others; only stars and
 // the player's place among the levels are not to be had there.
 
 #include "engine/base/DateTime.h"
@@ -99,6 +99,7 @@ private:
     void Open();
     void Decide(LevelEndState end, int coins = 0);
     void CheckLastRun();
+    void Forgive();  // an attempt that we broke off: it ends without a word
     void Save() { persisted.Save(open); }
 
     LevelAttempts& attempts;

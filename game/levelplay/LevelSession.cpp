@@ -12,6 +12,7 @@ void LevelSession::Reset(int levelSeed) {
                                    : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max());
     MovesLeft = GetStartingMovesAvailable();
     MovesUsed = Shuffles = Points = 0;
+    SetState(SessionState::Playing);
     extraMoves.clear();
     levelBeginTime = engine::DateTime::UtcNow();
 }
@@ -26,6 +27,23 @@ void LevelSession::UseMove() {
     --MovesLeft;
     ++MovesUsed;
     MovesChanged.Raise();
+}
+
+int LevelSession::TotalGoalAmount() const {
+    int amount = 0;
+    for (auto& goal : Level.GetLevelAsset()->collectGoals) amount += goal.goal;
+    return amount;
+}
+
+void LevelSession::AddPoints(int value) {
+    if (value == 0) return;
+    Points += value;
+    PointsAdded.Raise(value);
+}
+
+void LevelSession::SetState(SessionState value) {
+    state = value;
+    StateChanged.Raise(*this);
 }
 
 void LevelSession::AddExtraMoves(int number, const std::string& source) {

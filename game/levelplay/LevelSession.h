@@ -16,6 +16,17 @@ struct StartingMovesRules {
     std::function<int()> Minimum;
 };
 
+enum class SessionState {
+    Playing,
+    GoalReached,
+    Completed,
+    NoMoreMoves,
+    BombsTimedOut,
+    NoPossibleMoves,
+    Failed,
+    Abandoned
+};
+
 class LevelSession {
 public:
     explicit LevelSession(LevelProxy level, StartingMovesRules rules = {})
@@ -34,11 +45,19 @@ public:
     const std::map<std::string, int>& ExtraMoves() const { return extraMoves; }
     int GetExtraMovesAddedBySource(const std::string& source) const;
 
+    int TotalGoalAmount() const;
+    void AddPoints(int value);  // no piece gives any yet
+    SessionState State() const { return state; }
+    void SetState(SessionState value);
+
+    Event<int> PointsAdded;
+    Event<LevelSession&> StateChanged;
     Event<> MovesChanged;
     Event<> Ended;
 
 private:
     const StartingMovesRules rules;
+    SessionState state = SessionState::Playing;
     std::map<std::string, int> extraMoves;
     engine::DateTime levelBeginTime;
 };

@@ -28,6 +28,10 @@ LevelPlayingContextMatch LevelPlayingContext::GetMatchResult(const LevelPlayingC
     return static_cast<LevelPlayingContextMatch>(static_cast<int>(LevelPlayingContextMatch::PartialNoMatch) + matches);
 }
 
+bool LevelPlayingContext::IsMatch(const std::string& asked, const std::string& own) {
+    return own != Any && PartOf(asked) == own;
+}
+
 LevelSessionData::LevelSessionData(const LevelSessionRunner& session)
     : SessionId(session.SessionId),
       Context(session.PlayFlow.PlayFlowContext->Identifier(), session.PlayFlow.LevelProxy.LevelType(),

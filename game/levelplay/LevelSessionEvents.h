@@ -29,6 +29,13 @@ public:
 
     LevelPlayingContextMatch GetMatchResult(const LevelPlayingContext& other) const;
     bool IsFullMatch(const LevelPlayingContext& other) const { return FullContextKey == other.FullContextKey; }
+    // One part alone. What is open on either side is no match.
+    bool IsFlowContextAFullMatch(const std::string& context) const { return IsMatch(context, FlowContext); }
+    bool IsLevelTypeAFullMatch(const std::string& levelType) const { return IsMatch(levelType, LevelType); }
+    bool IsDifficultyAFullMatch(const std::string& difficulty) const { return IsMatch(difficulty, Difficulty); }
+
+private:
+    static bool IsMatch(const std::string& asked, const std::string& own);
 };
 
 class LevelSessionData {

@@ -37,5 +37,18 @@ TEST(LevelSession, ExtraMovesAreCountedBySource) {
     EXPECT_EQ(session.GetExtraMovesAddedBySource("Continue"), 0);
 }
 
+TEST(LevelSession, PointsAndStateAreTold) {
+    LevelSession session(LevelProxy("Main", 0));
+    session.Reset(1);
+    std::vector<int> points;
+    On added{session.PointsAdded, [&](int value) { points.push_back(value); }};
+    On changed{session.StateChanged, [&](LevelSession& told) { EXPECT_EQ(told.State(), SessionState::GoalReached); }};
+    for (int value : {20, 0, 5}) session.AddPoints(value);
+    session.SetState(SessionState::GoalReached);
+    EXPECT_EQ(points, (std::vector{20, 5}));
+    EXPECT_EQ(session.Points, 25);
+    EXPECT_GT(session.TotalGoalAmount(), 0);
+}
+
 }  // namespace
 }  // namespace levelplay

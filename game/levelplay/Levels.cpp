@@ -62,7 +62,27 @@ match3::Level& LevelStub::Load(engine::Bundle* from) const {
     return *level;
 }
 
+// Groups may have groups.
+static void LayFlat(std::vector<LevelStub>& stubs, engine::AssetSource* source) {
+    for (int place = 0; auto& stub : stubs) stub.placeInCollection = place++;
+    for (size_t i = 0; i < stubs.size(); ++i) {
+        if (stubs[i].group.empty()) continue;
+        const std::string path = std::exchange(stubs[i].group, {});
+        const auto* group = source ? static_cast<LevelGroupAsset*>(source->Load(engine::TypeOf<LevelGroupAsset>, path))
+                                   : engine::Resources::Load<LevelGroupAsset>(path).Get();
+        if (!group) continue;
+        std::vector<LevelStub> inner = group->levelStubs;
+        const std::string& above = stubs[i].collectionPath;
+        for (int place = 0; auto& stub : inner) {
+            stub.collectionPath = above.empty() ? group->analyticsDescriptor : above + "/" + group->analyticsDescriptor;
+            stub.placeInCollection = place++;
+        }
+        stubs.insert(stubs.begin() + static_cast<std::ptrdiff_t>(i) + 1, inner.begin(), inner.end());
+    }
+}
+
 void LevelDatabase::AfterLoad() {
+    LayFlat(levelStubs, engine::AssetSource::Reading());
     if (folder.empty()) return;
     auto* source = engine::AssetSource::Reading();
     for (auto& path : source ? source->List(folder) : engine::Resources::List(folder)) {
@@ -78,7 +98,20 @@ LevelDifficulty LevelDatabase::GetLevelDifficulty(int index) const {
     return level && level->difficulty != LevelDifficulty::Unspecified ? level->difficulty : LevelDifficulty::Normal;
 }
 
-int LevelDatabase::DatabaseRevision() const { return platform::SystemInfo::GetVersionCode(); }
+// "Main_android_1-27_4f0c.bundle" is revision 27: the last number of the part before the last one.
+static std::optional<int> RevisionIn(std::string_view file) {
+    if (std::ranges::count(file, '_') < 3) return std::nullopt;
+    file = file.substr(0, file.rfind('_'));
+    file.remove_prefix(file.find_last_of("_-") + 1);
+    int revision = 0;
+    const auto [end, error] = std::from_chars(file.data(), file.data() + file.size(), revision);
+    return error == std::errc() && end == file.data() + file.size() ? std::optional(revision) : std::nullopt;
+}
+
+int LevelDatabase::DatabaseRevision() const {
+    return AssetBundleInfo ? RevisionIn(AssetBundleInfo->Filename).value_or(-1)
+                           : platform::SystemInfo::GetVersionCode();
+}
 
 static LevelDatabaseCollection::Source downloaded;
 
@@ -88,12 +121,22 @@ Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view
     if (auto newer = downloaded ? downloaded(id) : nullptr) return newer;
     const std::string assetName = LevelDatabase::GetAssetName(id);
     auto database = engine::Resources::Load<LevelDatabase>(assetName);
-    if (!database)
+    if (!database) {
         Log::Error("LevelPlay", "[LevelDatabaseCollection] Cant find Level database in asset bundle {}", assetName);
+        Missing.Raise(assetName);
+    }
     return database;
 }
 
+static std::map<std::string, std::string, std::less<>> otherIds;
+
+void LevelDatabaseCollection::OverrideId(std::string targetId, std::string newId) {
+    otherIds[std::move(targetId)] = std::move(newId);
+}
+void LevelDatabaseCollection::ClearOverrides() { otherIds.clear(); }
+
 LevelDatabase& LevelDatabaseCollection::Get(std::string_view id) {
+    if (const auto other = otherIds.find(id); other != otherIds.end()) id = other->second;
     const auto database = GetLevelDatabase(id);
     if (!database) throw std::runtime_error(fmt::format("No level database found for id: {}", id));
     return *database;

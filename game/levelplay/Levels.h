@@ -11,6 +11,7 @@
 //     if (fifth.IsValid()) simulation.LoadLevel(fifth.LevelAsset(), fifth.Difficulty(), seed);
 
 #include "engine/base/Asset.h"
+#include "engine/base/Event.h"
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
@@ -50,11 +51,21 @@ struct LevelStub {
     FIELD() std::string metaDataAsJson;     // its members
     FIELD() std::string assetResourcePath;  // from the project's folder: "assets/resources/Levels/001.json"
     FIELD() int humanNumber = -1;           // as the player counts
+    FIELD() std::string group;              // of a gate: a LevelGroupAsset, whose levels follow it
+    std::string collectionPath;             // "gate" within that group, "gate/gate" further down
+    int placeInCollection = -1;
 
     LevelMetaData MetaData() const;  // std::monostate if there is none, or none that can be read
     std::string AssetName() const;   // "001"
     // Throws if there is no such level, or a damaged one.
     match3::Level& Load(engine::Bundle* from) const;  // none: the game's own
+};
+
+// Levels of their own within a database. They are laid among the others as it is read, so one index finds each.
+class ASSET() LevelGroupAsset : public engine::DataAsset {
+public:
+    FIELD() std::string analyticsDescriptor = "gate";
+    FIELD() std::vector<LevelStub> levelStubs;
 };
 
 class ASSET() LevelDatabase : public engine::DataAsset {
@@ -71,7 +82,7 @@ public:
     int GetHumanNumber(int index) const { return ValidateLevelIndex(index) ? levelStubs[index].humanNumber : -1; }
     // As the level's file has it; normal if that tells nothing.
     match3::LevelDifficulty GetLevelDifficulty(int index) const;
-    int DatabaseRevision() const;  // that of the game, also for one that has come later
+    int DatabaseRevision() const;  // that of the game; one that has come later has its own in the name of its file
 
     // Of one that was downloaded.
     std::shared_ptr<engine::Bundle> AssetBundle;
@@ -83,10 +94,14 @@ class LevelDatabaseCollection {
 public:
     static Handle<LevelDatabase> GetLevelDatabase(std::string_view id);  // none, and an error in the log, if unknown
     static LevelDatabase& Get(std::string_view id);                      // or throws
+    // Whoever asks for the one gets the other from now on.
+    static void OverrideId(std::string targetId, std::string newId);
+    static void ClearOverrides();
 
     // Those that have come after the game was built go before its own; see DownloadedLevels.h.
     using Source = std::function<Handle<LevelDatabase>(std::string_view id)>;
     static void SetDownloaded(Source source);
+    static inline Event<const std::string&> Missing;  // the asset that wasn't there
 };
 
 // Where a level comes from, for statistics.

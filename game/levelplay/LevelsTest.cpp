@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/levelplay/LevelLimit.h"
+#include "game/levelplay/spare/LevelGates.h"
 #include "game/match3/Level.h"
 
 namespace levelplay {
@@ -34,6 +35,10 @@ struct LevelsTest : testing::Test {
              "metaClassType": "GateMetaData", "metaDataAsJson": "{\"gateIndex\": 3, \"levelCount\": 5}"},
             {"metaClassType": "GateMetaData", "metaDataAsJson": "{\"gateIndex\": []}"},
             {"metaClassType": "Stranger", "metaDataAsJson": "{}", "assetResourcePath": "elsewhere/002.json"}]})");
+        write("Gates/1", R"({"class": "LevelGroupAsset", "levelStubs": [{"humanNumber": 21}, {"humanNumber": 22}]})");
+        write("Gatedleveldatabase", R"({"class": "LevelDatabase", "levelStubs": [{"humanNumber": 1},
+            {"metaClassType": "GateMetaData", "metaDataAsJson": "{\"gateIndex\": 4}", "group": "Gates/1"},
+            {"metaClassType": "RewardLevelMetaData"}, {"humanNumber": 2}]})");
         Files::SetAssetFolder(folder);
         engine::Resources::Reset();
     }
@@ -93,6 +98,21 @@ TEST_F(LevelsTest, ADatabaseTellsWhatItsEntriesAre) {
     EXPECT_EQ(std::get<GateMetaData>(gate.MetaData()).levelCount, 5);
     for (int unreadable : {2, 3})
         EXPECT_TRUE(std::holds_alternative<std::monostate>(LevelProxy("Garden", unreadable).MetaData()));
+}
+
+TEST_F(LevelsTest, LevelsOfAGateLieAmongTheOthers) {
+    const LevelDatabase& gated = LevelDatabaseCollection::Get("Gated");
+    std::string told;
+    for (auto& stub : gated.levelStubs)
+        told += fmt::format("{}{}#{} ", stub.humanNumber, stub.collectionPath, stub.placeInCollection);
+    EXPECT_EQ(told, "1#0 -1#1 21gate#0 22gate#1 -1#2 2#3 ");
+    EXPECT_EQ(GetGateIndex(gated, 1), 4);
+    EXPECT_EQ(GetGateIndex(gated, 0), -1);
+    EXPECT_EQ(GetRewardAssetIndex(gated, 5), 1);
+    for (int i : {0, 2, 5}) EXPECT_EQ(NonGateIndexToDotIndex(gated, DotIndexToNonGateIndex(gated, i)), i);
+    LevelDatabaseCollection::OverrideId("Garden", "Gated");
+    EXPECT_EQ(LevelDatabaseCollection::Get("Garden").NumberOfAvailableLevels(), 6);
+    LevelDatabaseCollection::ClearOverrides();
 }
 
 TEST_F(LevelsTest, StatisticsTellTheVersionOfALevel) {

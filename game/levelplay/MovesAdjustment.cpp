@@ -25,7 +25,8 @@ int MovesAdjustment::Total(const LevelProxy& level) const {
 }
 
 std::optional<int> MovesAdjustmentForMainLevelsConfig::GetAdjustment(int humanNumber) const {
-    const auto found = std::ranges::find(Levels, humanNumber, &MovesAdjustmentForMainLevel::LevelNumber);
+    const auto found = std::ranges::find_if(
+        Levels, [=](auto& level) { return level.LevelNumber == humanNumber && level.Track.empty(); });
     if (!Enabled || found == Levels.end()) return std::nullopt;
     return found->ManualMovesAdjustment != MovesAdjustmentForMainLevel::NotSet ? found->ManualMovesAdjustment
                                                                                : found->MovesAdjustment;

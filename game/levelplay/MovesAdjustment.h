@@ -42,6 +42,7 @@ struct MovesAdjustmentForMainLevel {
     KEY("ln") int LevelNumber = 0;
     KEY("ma") int MovesAdjustment = 0;
     KEY("mma") int ManualMovesAdjustment = NotSet;  // in its place
+    KEY("t") std::string Track;                     // of another row of levels; those of this game have none
 };
 struct CONFIG("MovesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsConfig {
     KEY("e") bool Enabled = false;

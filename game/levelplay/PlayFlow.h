@@ -46,6 +46,9 @@ public:
     virtual bool SkipLevelStartView() const = 0;
     virtual Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) = 0;
     virtual std::string GetLevelDescriptionForEndUser() const = 0;
+    // A kind of play may have views of its own.
+    virtual std::string OutOfMovesView() const { return "LevelPlaying/OutOfMovesView"; }
+    virtual std::string AbandonLevelView() const { return "LevelPlaying/AbandonLevelView"; }
 };
 
 class CorePlayFlow final : public IFiberRunnable,

@@ -317,6 +317,23 @@ TEST_F(PlayFlowTest, WhoTriesAgainIsNotTaughtAgain) {
     EXPECT_TRUE(game->manager.FindView<GameView>()->board->IsBoardInteractable());
 }
 
+TEST_F(PlayFlowTest, WhoLeavesInALessonLosesNothing) {
+    game->play.mainLevels.SetCurrentLevel(0);
+    const Standing before = Now();
+    game->playButton.Pressed.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    Await<TutorialStepView>();
+    Frames(60);
+    GameBoard& board = *game->manager.FindView<GameView>()->board;
+    const auto tap = TutorialFlow::Find({"Main", 0})->steps[0].activeCells[0];
+    board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(tap));
+    Await<GameView>().PauseButtonClicked.Raise();
+    Await<LevelPauseView>().ExitButtonClicked();
+    AwaitMap();
+    EXPECT_FALSE(game->manager.FindView<TutorialStepView>());
+    EXPECT_EQ(Now(), before);
+}
+
 TEST_F(PlayFlowTest, LessonsLightWhatIsOnTheBoard) {
     const auto pieces = match3::EntityTemplateDatabase::FromFolder("assets/resources");
     match3::LevelSimulation board(pieces, nullptr, match3::LevelSimulation::Mode::Show);
@@ -554,15 +571,27 @@ TEST_F(PlayFlowTest, EachLevelHasOneResult) {
     EXPECT_EQ(told(), "left 6, attempt 1, 0 acorns, unpaid; ");
 }
 
-TEST_F(PlayFlowTest, AfterACrashTheLifeIsNotCharged) {
+TEST_F(PlayFlowTest, ACrashCostsNothing) {
     StartLevel(1);
     Frames(2);
     const auto texts = storage.texts;
     game->flowStack.TerminateAll();
-    game.reset();
-    storage.texts = texts;
-    game = std::make_unique<Game>(storage, true);
-    EXPECT_EQ(game->lives.GetLivesCount(), 5);
+    for (const bool playsOn : {true, false}) {
+        game.reset();
+        storage.texts = texts;
+        game = std::make_unique<Game>(storage, true);
+        if (playsOn) {
+            StartLevel(0);
+            Await<GameView>().PauseButtonClicked.Raise();
+            Await<LevelPauseView>().ExitButtonClicked();
+            AwaitMap();
+        } else {
+            game.reset();
+            game = std::make_unique<Game>(storage);
+        }
+        EXPECT_TRUE(game->decided.empty());
+        EXPECT_EQ(game->lives.GetLivesCount(), 5);
+    }
 }
 
 TEST(LevelPlayingContextTest, Matches) {
@@ -572,6 +601,8 @@ TEST(LevelPlayingContextTest, Matches) {
     EXPECT_EQ(main.GetMatchResult({"main", "hard", "any"}), None);
     EXPECT_EQ(any.GetMatchResult({"", "any", ""}), Full);
     EXPECT_EQ(any.GetMatchResult(main), PartialNoMatch);
+    EXPECT_TRUE(main.IsFlowContextAFullMatch("MAIN") && main.IsLevelTypeAFullMatch("normal"));
+    EXPECT_FALSE(main.IsLevelTypeAFullMatch("") || main.IsDifficultyAFullMatch("any"));
 }
 
 TEST(MovesFromFailsTest, MovesGrowWithFails) {

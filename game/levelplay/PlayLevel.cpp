@@ -4,6 +4,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/PlayFlow.h"
+#include "game/levelplay/Tutorial.h"
 #include "game/match3/Level.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -63,17 +64,19 @@ void PlayLevelImplementation::TellOfDecision() {
 void PlayLevelImplementation::StartAttempt() {
     lastMoveCount = 0;
     isStartOfAttempt = true;
+    hasLeftLesson = false;
     levelPlayedInfo = {};
 }
 
 Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     loading.reset();
-    if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
     GameBoard& board = *gameView->board;
     OnExit write([this] {
         GetStats();
         if (gameView) gameView->SetPauseButtonVisible(false);
     });
+    if (std::exchange(isStartOfAttempt, false)) co_await PlayTutorialPhase();
+    if (hasLeftLesson) co_return LevelEndResult{LevelEndState::Abandoned};
     EnablePauseButton();
     const ProfiledStretch playing{"PlayLevel", fmt::format("Level_{}", Level.HumanNumber()), Level.DisplayName()};
     // The result stays Abandoned when the play is cut short.
@@ -92,12 +95,20 @@ Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     GamePlayStarted.Raise(*this);
     // What features push runs beside the tutorial.
     Fiber tutorial(FiberBucket::Manual);
-    if (!std::exchange(hasTaught, true)) tutorial.Start(gameView->board->PlayTutorial(views));
+    const auto lesson = TutorialFlow::Find(Level);
+    const bool isNeeded =
+        lesson && TutorialFlow::IsStillNeeded(*lesson, Level, FarthestMainLevel ? FarthestMainLevel() : 0);
+    if (!std::exchange(hasTaught, true) && isNeeded) tutorial.Start(gameView->board->PlayTutorial(views));
     OnExit endTutorial([&tutorial] { tutorial.Terminate(); });  // while the board is still there
+    isInLesson = !tutorial.IsTerminated();
+    if (isInLesson) EnablePauseButton();
     while (tutorial.Step()) {
         playFiber.Step();
+        if (hasLeftLesson) co_return;
         co_await Frame{};
     }
+    isInLesson = false;
+    DisablePauseButton();
     while (playFiber.Step()) co_await Frame{};
     co_await TutorialCompleted.InvokeAll(*this);
 }
@@ -126,13 +137,20 @@ Routine<> PlayLevelImplementation::Pause() {
     if (gameView->board->IsDecided()) co_return;  // by a tap in the same frame
     GetStats();
     auto& view = Create<LevelPauseView>("LevelPlaying/LevelPauseView");
+    if (view.IsConfirmQuitView && gameView->board->MovesUsed() < 1) {
+        view.GetObject().Destroy();
+        hasLeftLesson = isInLesson;
+        playFiber.Terminate();
+        co_return;
+    }
     if (view.levelName) view.levelName->SetText(L::Format("Level {0}", Level.DisplayName()));
     views::ScopedView closed(&view);
     const std::any result = co_await views.ShowViewAndWait(view);
     auto* chosen = std::any_cast<LevelPauseView::Result>(&result);
     if (!chosen || *chosen != LevelPauseView::Result::Exit) co_return;
-    // Nobody has to think twice before the first move.
-    if (gameView->board->MovesUsed() >= 1 && co_await leaveViews.AskToAbandonLevel(*this)) co_return;
+    // Nobody has to think twice before the first move, or in a lesson: that costs nothing.
+    if (gameView->board->MovesUsed() >= 1 && !isInLesson && co_await leaveViews.AskToAbandonLevel(*this)) co_return;
+    hasLeftLesson = isInLesson;
     playFiber.Terminate();
 }
 
@@ -161,6 +179,7 @@ std::shared_ptr<PlayLevelImplementation> PlayLevelFactory::CreatePlayLevelImplem
     auto created = std::make_shared<PlayLevelImplementation>(std::move(level), std::move(context), views, leaveViews);
     created->ClusterPowers = ClusterPowers;
     created->StartingMoves = StartingMoves;
+    created->FarthestMainLevel = FarthestMainLevel;
     NewGameStarted.Raise(*created);
     return created;
 }

@@ -35,6 +35,7 @@ public:
 
 class COMPONENT() LevelPauseView : public views::UIView {
 public:
+    FIELD() bool IsConfirmQuitView = false;  // it only asks whether to leave: before the first move nobody is asked
     FIELD() Handle<ui::UILabel> levelName;
     enum class Result { Exit, Dismiss };
     HANDLER void ExitButtonClicked() { Answer(Result::Exit); }
@@ -64,6 +65,7 @@ public:
     const IPlayFlowContext& Context() const { return *context; }
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;  // of the player's character
     StartingMovesRules StartingMoves;
+    std::function<int()> FarthestMainLevel;  // that is unlocked, by its number
     GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
     GameView* View() const { return gameView ? &*gameView : nullptr; }
 
@@ -103,7 +105,8 @@ private:
     Handle<GameView> gameView;
     LevelPlayedInfo levelPlayedInfo;
     bool isStartOfAttempt = false, isPaused = false;
-    bool hasTaught = false;                                // who tries again knows
+    bool hasTaught = false;  // who tries again knows
+    bool isInLesson = false, hasLeftLesson = false;
     LevelEndState decision = LevelEndState::Undetermined;  // that has been told
     int lastMoveCount = 0;
     On interactionEnabled, pauseClicked;
@@ -120,6 +123,7 @@ public:
     Event<PlayLevelImplementation&> NewGameStarted;
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;
     StartingMovesRules StartingMoves;  // of every level from now on
+    std::function<int()> FarthestMainLevel;
     std::shared_ptr<PlayLevelImplementation> CreatePlayLevelImplementor(LevelProxy level,
                                                                         std::shared_ptr<IPlayFlowContext> context);
 

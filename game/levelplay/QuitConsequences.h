@@ -14,6 +14,12 @@ class COMPONENT() QuitConsequencesContainer : public engine::Component {
 public:
     FIELD() Handle<Object> items;
     FIELD() Handle<Object> instead;
+
+    struct Loss {
+        std::string id;  // of the feature
+        Handle<Object> shown;
+    };
+    std::vector<Loss> Losses;
     void Initialize() {
         const bool any = !items->Children().empty();
         GetObject().SetActive(any);

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/base/Files.h"
+#include "game/levelplay/Characters.h"
 #include "game/match3/Level.h"
 #include "game/views/Presentation.h"
 
@@ -16,6 +17,13 @@ std::unique_ptr<match3::Level> ReadLevelFile(const std::string& path) {
     if (!faults.empty()) throw std::runtime_error(fmt::format("{}: {}", path, fmt::join(faults, "\n  ")));
     level->title = std::filesystem::path(path).stem().string();  // its makers know it by its file
     return level;
+}
+
+CharacterOnTrial::CharacterOnTrial(RpgModel& model) {
+    const std::string file = (std::filesystem::temp_directory_path() / "Rpg_StateForLevelTesting").string();
+    for (auto& one : model.Database().characters) model.Unlock(one.id);
+    if (const auto last = engine::Files::Read(file)) model.SetCurrentCharacterId(*last);
+    changed = On(model.ChangedCharacter, [file, &model] { engine::Files::Write(file, model.Current().id); });
 }
 
 Routine<> TestLevelBoot::Logic(match3::Level& level, PlayLevelFactory& playLevels, views::IViewPresentation& views) {

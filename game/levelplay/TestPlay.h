@@ -7,6 +7,8 @@
 
 namespace levelplay {
 
+class RpgModel;
+
 // Refuses a file that can't be played as meant, and says why.
 std::unique_ptr<match3::Level> ReadLevelFile(const std::string& path);
 
@@ -20,6 +22,15 @@ public:
         co_return PostLevelPlayedAction::Exit;
     }
     std::string GetLevelDescriptionForEndUser() const override { return ""; }
+};
+
+// Whom one has chosen for the last level on trial, he helps in the next one as well. Nothing else is kept of a trial.
+class CharacterOnTrial {
+public:
+    explicit CharacterOnTrial(RpgModel& model);
+
+private:
+    On changed;
 };
 
 class TestLevelBoot {

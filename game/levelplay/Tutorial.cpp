@@ -2,12 +2,14 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/BoosterPlay.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
+#include "game/match3/Regions.h"
 #include "game/ui/UICamera.h"
 
 namespace levelplay {
@@ -16,17 +18,21 @@ void TutorialStepView::Initialize(const TutorialStep& step) {
     message->SetText(L::Get(step.message));
     message->SetTypingProgress(0);
     bubble->SetActive(!step.message.empty());
-    bubble->transform.SetLocalPosition({0, (step.customMessagePosition - 0.5f) * messageRange, -10});
+    messagePlace = (step.customMessagePosition - 0.5f) * messageRange;
     finger->SetActive(false);
     downArrow->SetActive(false);
     using enum TutorialDismissType;
-    dismissArea->SetActive(step.dismissType != TapCluster && step.dismissType != TapPowerPiece &&
-                           step.dismissType != UseBooster);
+    dismissArea->SetActive(step.dismissType == TapToContinue || step.dismissType == HighlightGoals ||
+                           step.dismissType == HighlightMoves);
 }
 
 void TutorialStepView::PointAt(const Vec3& place, const Object& shownWith) {
     const Vec3 here = ui::UICamera::MovePosition(place, shownWith, GetObject());
     finger->transform.SetPosition({here.x, here.y, finger->transform.Position().z});
+    // At the lower edge of the screen the hand has no room below, and comes from the right.
+    constexpr float roomForHand = 140;
+    const bool isLow = finger->transform.LocalPosition().y < roomForHand - HalfHeight();
+    finger->transform.SetLocalAngles({0, 0, isLow ? 90.0f : 0.0f});
     finger->SetActive(true);
 }
 
@@ -45,7 +51,31 @@ void TutorialStepView::Dismiss() {
     }
 }
 
+float TutorialStepView::HalfHeight() const { return ui::GetElementSize(*dismissArea).y / 2; }
+
+void TutorialStepView::KeepVisible(const Vec3& place, const Object& shownWith) {
+    lit.emplace_back(GetTransform().PointFromWorld(ui::UICamera::MovePosition(place, shownWith, GetObject())));
+}
+
+bool TutorialStepView::IsCovered(float bubbleHeight) const {
+    constexpr Vec2 room{305, 115};  // from its middle to that of a cell beside it
+    return std::ranges::any_of(
+        lit, [=](Vec2 place) { return std::abs(place.x) < room.x && std::abs(place.y - bubbleHeight) < room.y; });
+}
+
+// Within the screen, and as near as can be to where it is meant to be.
+float TutorialStepView::PlaceOfBubble() const {
+    constexpr float lower = 90, upper = 105;  // half of it; the head of who speaks is higher
+    const float lowest = lower - HalfHeight(), highest = HalfHeight() - upper;
+    const float wanted = std::clamp(messagePlace, lowest, highest);
+    for (float away = 0; away < highest - lowest; away += 10)
+        for (const float place : {wanted + away, wanted - away})
+            if (place >= lowest && place <= highest && !IsCovered(place)) return place;
+    return wanted;
+}
+
 void TutorialStepView::Update() {
+    bubble->transform.SetLocalPosition({0, PlaceOfBubble(), -10});
     // The finger taps.
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
 }
@@ -54,8 +84,14 @@ static bool areExplained = true;
 void EnableGameboardTutorials(bool enable) { areExplained = enable; }
 
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
-    if (level.Database() != "Main" || !areExplained) return nullptr;
-    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{:03}", level.HumanNumber()));
+    if (level.Database().empty() || !areExplained) return nullptr;
+    const std::string folder = level.Database() == "Main" ? "" : level.Database() + "/";
+    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber()));
+}
+
+bool TutorialFlow::IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel) {
+    return level.Database() == "Main" || !tutorial.skippableBasedOnMainLevelProgress ||
+           farthestMainLevel < tutorial.skipAfterThisMainLevelHumanNumber;
 }
 
 Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
@@ -68,7 +104,12 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
     if (auto* game = board.GetObject().FindAbove<views::UIView>()) dark.SetDepthAboveView(*game);
     for (auto& step : tutorial->steps) {
         clicks.Predicate = [](match3::Entity&) { return false; };
-        while (!board.IsAtRest()) co_await Frame{};
+        const auto* regions = board.Simulation().World().GetSystem<match3::RegionSystem>();
+        while (!board.IsAtRest() || (regions && regions->GetActiveRegionIndex() < step.region)) co_await Frame{};
+        if (step.dismissType == TutorialDismissType::ChooseCharacter) {
+            if (ChooseCharacter) co_await ChooseCharacter(step.characterToChoose);
+            continue;
+        }
         co_await DoStep(step, dark);
         co_await Wait{step.delayAfterDismiss};
     }
@@ -98,6 +139,11 @@ int TutorialFlow::GroupAt(match3::Point location) const {
 }
 
 Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
+    const auto& pieces = board.Simulation().World().Entities();
+    const auto power =
+        std::ranges::find_if(pieces, [](match3::Entity* piece) { return piece->HasComponent<match3::Power>(); });
+    // Who plays as somebody else has made none, and there is nothing to wait for.
+    if (step.dismissType == TutorialDismissType::TapPowerPiece && power == pieces.end()) co_return;
     auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
     view.Initialize(step);
     auto state = views.ShowView(view);
@@ -108,6 +154,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     std::vector<std::pair<Vec3, float>> places;
     for (match3::Point point : step.activeCells)
         places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
+    for (auto& [place, size] : places) view.KeepVisible(place, board.GetObject());
     std::optional<Vec3> pointed;
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
     using enum TutorialDismissType;
@@ -116,14 +163,12 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
             places.emplace_back(goal->transform.Position(), 140.0f);
     if (step.dismissType == HighlightMoves)
         for (auto& moves : movesPositions) places.emplace_back(moves->transform.Position(), 200.0f);
-    if (step.dismissType == TapPowerPiece)
-        for (match3::Entity* piece : board.Simulation().World().Entities())
-            if (piece->HasComponent<match3::Power>() && !pointed) {
-                pointed = board.WorldPositionFromLocation(piece->GetComponent<match3::BoardPosition>()->Position());
-                places.emplace_back(*pointed, cell * 2);
-            }
+    if (step.dismissType == TapPowerPiece) {
+        pointed = board.WorldPositionFromLocation((*power)->GetComponent<match3::BoardPosition>()->Position());
+        places.emplace_back(*pointed, cell * 2);
+    }
     dark.RemoveAllCutoutsFromLayer("");
-    const auto* booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
     if (booster) dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
@@ -133,7 +178,8 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     }
     dark.Enable();
     OnExit brighten{[&dark] { dark.Disable(); }};
-    if (pointed && step.dismissType != UseBooster) view.PointAt(*pointed, board.GetObject());
+    const bool usesBooster = step.dismissType == UseBooster || step.dismissType == UseSwapBooster;
+    if (pointed && !usesBooster) view.PointAt(*pointed, board.GetObject());
     for (match3::Point point : step.activeCells)
         if (auto* lit = board.Simulation().FindCellFromPosition(point);
             lit && lit->FindComponentInCell<match3::Collectable>())
@@ -141,7 +187,18 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
-    if (step.dismissType == UseBooster) co_return co_await UseBoosterOnce(step, dark, view);
+    if (step.dismissType == HighlightBooster && booster) {
+        // He may try it at once.
+        boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});
+        OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
+        int framesSinceTap = -1;  // its button hears of the tap a little later
+        while (framesSinceTap < 3 && booster && !booster->Booster()->Selected()) {
+            if (framesSinceTap >= 0 || engine::Input::AnythingWentDown()) ++framesSinceTap;
+            co_await Frame{};
+        }
+        if (!booster || !booster->Booster()->Selected()) co_return;
+    }
+    if (usesBooster || step.dismissType == HighlightBooster) co_return co_await UseBoosterOnce(step, dark, view);
     bool isTapped = false;
     clicks.Clicked = [&isTapped] { isTapped = true; };
     OnExit forget([&clicks] {
@@ -153,16 +210,17 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
 
 // First its button, then a cell: both are shown, and nothing else is taken.
 Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& dark, TutorialStepView& view) {
-    const auto* button = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    const Handle<const BoosterButton> button = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
     if (!button) co_return;  // there are none in a level that is only tried
     BoosterRunner::Lesson lesson{step.boosterId, {step.activeCells.begin(), step.activeCells.end()}};
-    if (step.fingerLocation) lesson.cells = {*step.fingerLocation};
+    if (step.fingerLocation && step.dismissType != TutorialDismissType::UseSwapBooster)
+        lesson.cells = {*step.fingerLocation};
     boosters->SetLesson(std::move(lesson));
-    OnExit end([this] { boosters->SetLesson(std::nullopt); });
+    OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
     bool isUsed = false;
     On used{boosters->InGameBoosterActivatedFinishedAnimation, [&] { isUsed = true; }};
     const Booster& booster = *button->Booster();
-    for (bool wasSelected = true; !isUsed; co_await Frame{}) {
+    for (bool wasSelected = true; !isUsed && button; co_await Frame{}) {
         if (std::exchange(wasSelected, booster.Selected()) == wasSelected) continue;
         view.bubble->SetActive(!wasSelected && !step.message.empty());
         wasSelected ? dark.Disable() : dark.Enable();

@@ -22,8 +22,10 @@ enum class TutorialDismissType {
     TapPowerPiece,
     HighlightGoals,
     HighlightMoves,
-    HighlightBooster,  // goes on with a tap anywhere
-    UseBooster         // for free, at the place of the finger or else on one of the lit cells
+    HighlightBooster,  // goes on with a tap anywhere; one on its button uses it
+    UseBooster,        // for free, at the place of the finger or else on one of the lit cells
+    UseSwapBooster,    // the same for one that wants several taps: on all lit cells
+    ChooseCharacter    // in the window that explains them
 };
 
 struct TutorialCell {
@@ -38,6 +40,8 @@ struct TutorialStep {
     FIELD() std::vector<TutorialCell> activeCells;
     FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only its cluster may be tapped
     FIELD() std::string boosterId;
+    FIELD() std::string characterToChoose;
+    FIELD() int region = 0;  // the step waits until play has come to it
     FIELD() float delayAfterDismiss = 0.5f;
     FIELD() float customMessagePosition = 0.5f;  // 0: at the bottom, 1: at the top
 };
@@ -45,6 +49,10 @@ struct TutorialStep {
 class ASSET() TutorialAsset : public engine::DataAsset {
 public:
     FIELD() std::vector<TutorialStep> steps;
+
+    // Outside the main levels: who has come so far there knows.
+    FIELD() bool skippableBasedOnMainLevelProgress = false;
+    FIELD() int skipAfterThisMainLevelHumanNumber = 0;
 };
 
 class COMPONENT() TutorialStepView : public views::UIView {
@@ -54,15 +62,23 @@ public:
     FIELD() Handle<Object> finger;
     FIELD() Handle<Object> downArrow;    // is copied for each piece that has to come down
     FIELD() Handle<Object> dismissArea;  // takes all taps
-    FIELD() float messageRange = 700;    // from the lowest to the highest place of the bubble
+    FIELD() float messageRange = 700;    // from the lowest to the highest place of the bubble, if the screen has room
 
     void Initialize(const TutorialStep& step);
-    void PointAt(const Vec3& place, const Object& shownWith);  // in the world of that object's camera
+    void PointAt(const Vec3& place, const Object& shownWith);      // in the world of that object's camera
+    void KeepVisible(const Vec3& place, const Object& shownWith);  // the bubble gives way, if there is room elsewhere
     void CreateDownArrow(const Vec3& place, const Object& shownWith);
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
 
 protected:
     void Update() override;
+
+private:
+    float HalfHeight() const;  // of the screen
+    float PlaceOfBubble() const;
+    bool IsCovered(float bubble) const;
+    float messagePlace = 0;
+    std::vector<Vec2> lit;
 };
 
 class TutorialFlow {
@@ -71,7 +87,10 @@ public:
                  std::vector<Handle<Object>> movesPositions, BoosterRunner* boosters)
         : views(views), board(board), movesPositions(std::move(movesPositions)), boosters(boosters) {}
 
-    static Handle<TutorialAsset> Find(const LevelProxy& level);  // none: the level explains nothing
+    // Tutorials/003, or Tutorials/Event/003 for the level of another database. None: the level explains nothing.
+    static Handle<TutorialAsset> Find(const LevelProxy& level);
+    std::function<Routine<>(std::string id)> ChooseCharacter;  // none: that step passes by
+    static bool IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel);
     Routine<> Run(Handle<TutorialAsset> tutorial);
 
 private:

@@ -45,12 +45,18 @@ std::optional<int> GroupOf(const Entity& piece) {
     return std::nullopt;
 }
 
+bool IsOneOf(const std::string& id, std::initializer_list<std::string_view> ids) {
+    return std::ranges::find(ids, id) != ids.end();
+}
+
 // The cheapest ways to the pieces that are left to collect, and at least one step for each.
-int Estimate(const Pieces& pieces, int left, bool spawns) {
+int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {
+    if (IsOneOf(goal.Id(), {"Milk", "MegaDrop"})) return 1;  // falls out by itself
+    if (pieces.empty() && IsOneOf(goal.Id(), {"ConsecutiveBlocker", "ConsecutiveBlockerWithGravity"})) return 2 * left;
     std::vector<int> costs;
     std::map<int, int> groups;
     for (const Entity* piece : pieces) {
-        if (piece->HasComponent<Collectable>()) return 1;  // it falls out by itself
+        if (piece->HasComponent<Collectable>()) return 1;
         auto* nugget = piece->GetComponent<GoldNugget>();
         if (nugget && !nugget->HasNugget()) continue;
         if (const auto group = GroupOf(*piece)) {
@@ -60,8 +66,8 @@ int Estimate(const Pieces& pieces, int left, bool spawns) {
         }
     }
     for (auto& [group, size] : groups) costs.push_back(size);
-    // The others must still come from somewhere.
-    if (groups.empty())
+    // Of these, others must still come from somewhere.
+    if (IsOneOf(goal.Id(), {"Cookie", "PopCorn", "Bubble"}))
         while (std::ssize(costs) < left) costs.push_back(spawns ? 1 : 2);
     std::ranges::sort(costs);
     const auto wanted = std::min<size_t>(static_cast<size_t>(left), costs.size());
@@ -87,7 +93,7 @@ std::vector<RemainingGoal> GetRemainingGoals(const LevelSimulation& simulation) 
             });
         const int left = goal->AmountLeft();
         remaining.push_back(
-            {goal->GoalType, left == 0 ? 0.0f : static_cast<float>(Estimate(board[key], left, spawns))});
+            {goal->GoalType, left == 0 ? 0.0f : static_cast<float>(Estimate(*goal->entity, board[key], left, spawns))});
     }
     return remaining;
 }

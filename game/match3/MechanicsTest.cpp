@@ -215,6 +215,11 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
              Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Red", "Blue"])", 5},
              Estimate{R"({"piece": "Cookie", "color": "Red", "count": 5})", R"(["Green", "Blue"])", 7},
              Estimate{R"({"piece": "Rock", "count": 2})", R"(["Red"])", 3},
+             Estimate{R"({"piece": "Rock", "count": 4})", R"(["Red"])", 6},
+             Estimate{R"({"piece": "LayerCake", "count": 2})", R"(["Red"])", 2},
+             Estimate{R"({"piece": "ConsecutiveBlocker", "count": 2})", R"(["Red"])", 4},
+             Estimate{R"({"piece": "PopCorn", "count": 3})", R"(["Red"])", 6},
+             Estimate{R"({"piece": "Milk", "count": 3})", R"(["Red"])", 1},
          }) {
         const auto level = Level::FromJson(fmt::format(R"({{"goals": [{}], "colors": {}, "board": ["rrrvv", "123vv"],
             "legend": {{"1": {{"piece": "Rock", "Health": {{"Hitpoints": 3}}}}, "2": "Rock",
@@ -336,4 +341,20 @@ TEST(RetractablesTest, HitsPullTheChainInUntilTheStartAttacksItselfToo) {
         simulation.Simulate(std::nullopt);
         EXPECT_EQ(ToText(simulation), after);
     }
+}
+
+TEST(RetractablesTest, SeveralChainsMayEndAtOnce) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "legend": {"1": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 1, "sp": true}},
+                   "2": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 2, "sp": true}}},
+        "board": ["1  2 vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.World().AddSystem<RetractableBlockerSystem>();
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    for (const Point place : {Point{0, 0}, Point{3, 0}})
+        simulation.FindCellFromPosition(place)->FindComponentInCell<Hittable>()->InvokeHit(nullptr, HitType::Power, 0);
+    simulation.Step(0);
+    simulation.Simulate(std::nullopt);
+    EXPECT_EQ(ToText(simulation), "_  _ vv\n");
 }

@@ -13,6 +13,14 @@ struct Region {
     Color color;
 };
 
+// A kind of goal that counts its own pieces in the open region.
+class IRegionSystemCountGoalItem {
+public:
+    virtual ~IRegionSystemCountGoalItem() = default;
+    virtual bool IsValidItem(const std::string& pieceId) const = 0;
+    virtual int Count() const = 0;
+};
+
 class RegionSystem : public SystemOf<BoardPosition, Identifiable, CellElement> {
 public:
     void Reset() { activeRegion.reset(); }
@@ -31,6 +39,10 @@ public:
 
     // Pieces of the goal's kind in the active region; 0 without one.
     int CountGoalItems(const EntityType& goal) const;
+    void AddCountGoalItem(std::shared_ptr<IRegionSystemCountGoalItem> item) {
+        countGoalItems.push_back(std::move(item));
+    }
+    bool IsASpawnType(const EntityType& goal) const;  // more of it comes from above
 
     Event<const Region&> RegionDeactivated;
     Event<const std::optional<Region>&> RegionChanged;
@@ -38,6 +50,7 @@ public:
 private:
     std::optional<Region> activeRegion;
     int activeRegionIndex = 0;
+    std::vector<std::shared_ptr<IRegionSystemCountGoalItem>> countGoalItems;
 };
 
 }  // namespace match3

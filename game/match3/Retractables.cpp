@@ -48,7 +48,8 @@ void RetractableBlockerSystem::WorldCleared() {
 void RetractableBlockerSystem::Update(float) {
     if (std::exchange(dirty, false)) CalculateGroups();
     for (int group : std::exchange(groupsHit, {})) {
-        auto chain = std::ranges::find(chains, group, [](const Chain& chain) { return chain.front()->GroupId(); });
+        auto chain = std::ranges::find_if(
+            chains, [=](const Chain& chain) { return !chain.empty() && chain.front()->GroupId() == group; });
         if (chain != chains.end()) Retract(*chain);
     }
     std::erase_if(chains, [](const Chain& chain) { return chain.empty(); });

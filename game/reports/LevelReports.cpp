@@ -2,7 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
-#include "game/levelplay/QuitConsequences.h"
+#include "game/levelplay/LeaveViews.h"
 
 namespace reports {
 
@@ -17,6 +17,15 @@ void LevelReports::Follow(CorePlayFlow& flow) {
     hooks.push_back(flow.LevelContinuedHook.Register(
         [this](LevelAttempt& attempt, const KeepPlayingResult& how) { return Continued(attempt, how); }));
     hooks.push_back(flow.LevelEndedHook.Register([this](LevelAttempt& attempt) { return Ended(attempt); }));
+}
+
+On LevelReports::HearReactions() const {
+    return On(needs.leaving.ReactedToLoss, [this](const LeaveLevelViews::Reaction& reaction) {
+        needs.analytics.LogEvent(ReactOnConsequenceView{.PlayOn = reaction.playsOn,
+                                                        .LevelNumber = reaction.levelNumber,
+                                                        .ConsequenceType = reaction.feature,
+                                                        .ConsequenceInfo = reaction.loss});
+    });
 }
 
 void LevelReports::Open(const LevelSessionRunner& opened) {
@@ -173,9 +182,12 @@ Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
         if constexpr (requires { event.LevelStars; }) {
             const LevelProxy farthest("Main", needs.levels.CurrentLevel());
             event.LevelStars = attempt.Stats.Stars;
-            event.FirstComplete = true;  // no level is won twice
-            event.ReachedLevelNumber = farthest.HumanNumber();
-            event.ReachedLevelFilename = farthest.LevelAssetName();
+            // No level is won twice, but for those that come again after the last one.
+            event.FirstComplete = attempt.PlayFlow.PlayFlowContext->Identifier() != "EOC";
+            if (farthest.IsValid()) {
+                event.ReachedLevelNumber = farthest.HumanNumber();
+                event.ReachedLevelFilename = farthest.LevelAssetName();
+            }
         }
         needs.analytics.LogEvent(event);
     };

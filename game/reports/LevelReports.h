@@ -82,6 +82,13 @@ struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEn
     bool RewardedVideoDisplayed = false;  // he might have had them for a film
 };
 
+// Whether he left although he saw what a feature would take away.
+struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : analytics::BasicEvent {
+    bool PlayOn = false;
+    int LevelNumber = 0;
+    std::string ConsequenceType, ConsequenceInfo;
+};
+
 // The power pieces that the player has made in a level, and put together.
 struct EVENT("inGameBoostersActivated", "LevelPlaying") InGameBoostersActivatedEvent : analytics::BasicEvent {
     std::string LevelEvent;  // "levelCompleted"
@@ -105,6 +112,7 @@ struct LevelReports : composition::SystemComposer {
         economy::InventoryService& inventory;
         levelplay::MovesAdjustment& movesAdjustment;
         levelplay::RpgModel& characters;
+        levelplay::LeaveLevelViews& leaving;
     } needs;
     std::vector<On> hooks;
     const levelplay::LevelSessionRunner* session = nullptr;  // the present one
@@ -115,8 +123,10 @@ struct LevelReports : composition::SystemComposer {
             [this](LevelFacts& facts) { facts.LevelSessionId = session ? session->SessionId : ""; });
     }};
     On created{needs.events.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) { Follow(flow); }};
+    On reacted{HearReactions()};
 
     void Follow(levelplay::CorePlayFlow& flow);
+    On HearReactions() const;
     void Open(const levelplay::LevelSessionRunner& opened);
     void Describe(BasicMissionEventBase& event, const levelplay::LevelProxy& level) const;
     void Describe(BasicMissionEvent& event, const levelplay::LevelAttempt& attempt) const;

@@ -111,7 +111,11 @@ void TutorialMessage::SetupElement(const Stage& stage) {
     if (hand) hand->SetActive(lit != nullptr);
     if (!lit) return;
     const Vec2 place(object->transform.Position());
-    if (hand) hand->transform.SetPosition({place, hand->transform.Position().z});
+    // On the lower right of it, so that one sees what it is.
+    if (hand) {
+        const Vec2 aside = glm::min(lit->Size() / 4.0f, Vec2(30));
+        hand->transform.SetPosition({place.x + aside.x, place.y - aside.y, hand->transform.Position().z});
+    }
     if (!bubble) return;
     const float away = lit->Size().y / 2 + distance;
     constexpr float lowest = -300;  // for the bubble's middle; titles stand above what is lit

@@ -8,7 +8,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
-#include "game/levelplay/Boosters.h"
+#include "game/levelplay/BoosterUnlocks.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
@@ -299,7 +299,8 @@ Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
                 continue;
             }
             std::optional<Vec3> place;
-            if (target && target->IsActiveInHierarchy()) place = target->transform.Position();
+            const bool isBack = view->GetTransform().LocalScale().x > 0;  // it makes room while a dialog lies over it
+            if (isBack && target && target->IsActiveInHierarchy()) place = target->transform.Position();
             if (place && place == lastPlace) co_return;
             lastPlace = place;
         }
@@ -380,8 +381,8 @@ bool ViewTutorialsClientSystem::IsAt(int levelsWon, size_t activeTask) const {
 }
 
 bool ViewTutorialsClientSystem::IsRocketNew() const {
-    const auto* rocket = needs.boosters.Find("BoosterRocket");
-    return rocket && rocket->ShouldBeFree();
+    const auto* rocket = needs.boosters.Find(economy::InventoryItem::BoosterRocket);
+    return rocket && rocket->ShouldBeFree() && needs.unlocks.WereFreeBoostersGranted(*rocket);
 }
 
 Routine<> ViewTutorialsClientSystem::WaitForTutorial(bool& breakFlow) {

@@ -25,7 +25,8 @@
 
 namespace levelplay {
 class BoosterModel;
-}
+class BoosterUnlockModel;
+}  // namespace levelplay
 
 namespace tutorials {
 
@@ -167,6 +168,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         story::StorylineProgressionCollection& storylines;
         story::StoryEvents& story;
         levelplay::BoosterModel& boosters;
+        levelplay::BoosterUnlockModel& unlocks;
     } needs;
     composition::Step conditions{[this] {
         auto add = [this](const char* id, int levelsWon, size_t activeTask) {
@@ -181,7 +183,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
     liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock", liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
     bool IsAt(int levelsWon, size_t activeTask) const;  // in the first chapter
-    bool IsRocketNew() const;                           // and free in the next level
+    bool IsRocketNew() const;                           // it has been presented, and this level is its first
     Routine<> WaitForTutorial(bool& breakFlow);
 };
 

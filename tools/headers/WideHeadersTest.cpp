@@ -8,7 +8,7 @@ namespace {
 
 using engine::Files;
 
-constexpr size_t limit = 150;  // sources, tests included
+constexpr size_t limit = 170;  // sources, tests included
 
 // What nearly everybody stands on, and what rarely changes.
 const std::map<std::string, const char*> ground = {

@@ -22,6 +22,13 @@ void BoardEffects::LogicInitialize() {
             EffectPool::Instance().SpawnEffect(shuffleEffect,
                                                {middle.transform.Position(), board.layer, board.transform.Scale().x});
         });
+    auto* wobbler = board.FindBelow<PieceClickWobblerSystem>();
+    if (wobbler && !uselessTapEffect.empty())
+        tapped = On(wobbler->Wobbled, [this, &board](Entity& piece) {
+            const Vec2 place = LogicToVisual(piece.GetComponent<BoardPosition>()->Position());
+            EffectPool::Instance().SpawnEffect(
+                uselessTapEffect, {board.transform.PointToWorld({place, 0}), board.layer, board.transform.Scale().x});
+        });
     auto* gravity = board.FindBelow<BlastVisualGravitySystem>();
     if (!gravity) return;
     const auto flash = [this, &board](Point cell) {
@@ -112,10 +119,15 @@ void VisualBlockedSpawnSystem::LogicWorldCleared() {
 }
 
 void VisualBlockedSpawnSystem::VisualStep(float) {
-    const auto* level = GetObject().FindAbove<BlastVisualLevelSimulation>()->Simulation().Level();
+    const auto& simulation = GetObject().FindAbove<BlastVisualLevelSimulation>()->Simulation();
+    const auto* level = simulation.Level();
     if (!level) return;
-    for (Point place : std::exchange(waiting, {}))
+    for (Point place : std::exchange(waiting, {})) {
+        // What falls through that cell is soon gone from there.
+        const auto* cell = simulation.FindCellFromPosition(place);
+        if (cell && cell->FindComponentInCell<AllowGravityDropThrough>()) continue;
         if (const auto types = TypesShownAt(place, *level); !types.empty()) Show(place, types);
+    }
 }
 
 void VisualBlockedSpawnSystem::Show(Point spawner, const std::vector<EntityType>& types) {

@@ -16,6 +16,7 @@ class COMPONENT() BoardEffects : public VisualSystem {
 public:
     FIELD() std::string teleportEffect;
     FIELD() std::string shuffleEffect;
+    FIELD() std::string uselessTapEffect;
 
     BoardEffects() : VisualSystem({}, {}) {}
 
@@ -28,7 +29,7 @@ private:
     void MoveBoard(Vec2 to);
     float shake = 0, time = 0;
     Vec2 moved{0, 0};  // by which the board is out of its place
-    On teleportingIn, teleportingOut, shuffling, spawned;
+    On teleportingIn, teleportingOut, shuffling, spawned, tapped;
 };
 
 // An arrow below each column through which a collectable will leave.

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/match3/visual/PieceLooks.h"
 
 namespace match3 {
@@ -106,7 +107,15 @@ Routine<> HelperMissileEffect::AnimationLogic(EffectParameters parameters) {
     co_await Wait{trailTime};
 }
 
+static float AngleFromUp(DirectionType direction) {
+    return direction == DirectionType::Left    ? 90
+           : direction == DirectionType::Right ? -90
+           : direction == DirectionType::Down  ? 180
+                                               : 0;
+}
+
 Routine<> SpaceRocketEffect::AnimationLogic(EffectParameters parameters) {
+    GetTransform().SetLocalAngles({0, 0, AngleFromUp(parameters.direction.value_or(DirectionType::Up))});
     if (parameters.color) ShowInColor(*rocket, *parameters.color);
     ShowPictures(*rocket);
     rocket->transform.SetLocalPosition({0, 0, 0});
@@ -182,7 +191,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     MoveInPlane(*trailPivot, start);
     ShowPictures(*trailPivot);
     Launch(*trailPivot);
-    const float flight = parameters.duration > 0 ? parameters.duration : duration;
+    const float flight = parameters.duration > 0 ? parameters.duration : FlightTime(glm::distance(start, end) / scale);
     co_await FiberAnimation::Animate(flight, [=, this](float t) {
         const float part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
         const Vec2 place = Bezier(start, first, second, end, part);
@@ -211,6 +220,11 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         co_await Frame{};
     }
     co_await Wait{trailTime};
+}
+
+float MagicRayEffect::FlightTime(float distance) const {
+    if (fullDurationBeyond <= 0) return duration;
+    return std::clamp(duration * distance / fullDurationBeyond, std::min(minDuration, duration), duration);
 }
 
 // Its old picture lies over the new one for a moment.
@@ -265,11 +279,12 @@ Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters)
     ShowPictures(*movementPivot);
     Launch(*movementPivot);
     const float scale = GetTransform().Scale().x;
-    co_await FiberAnimation::Animate(parameters.duration, movementCurve, [=, this](float t) {
+    auto flight = FiberAnimation::Animate(parameters.duration, movementCurve, [=, this](float t) {
         const float bow =
             std::abs(std::sin(t * std::numbers::pi_v<float> * static_cast<float>(hops))) * downwardsMovement * scale;
         MoveInPlane(*movementPivot, glm::mix(start, end, t) + Vec2(0, bow));
     });
+    co_await FiberHelper::RunWhile(std::move(flight), [this] { return !HasInterrupted; });
     Land(*movementPivot);
     for (float timer = 0; timer < trailTime && !HasInterrupted; timer += Clock::FrameTime()) co_await Frame{};
 }

@@ -114,7 +114,9 @@ public:
     FIELD() Curve movementCurve;
     FIELD() Vec2 startTangent{0, 0};
     FIELD() Vec2 endTangent{0, 0};
-    FIELD() float duration = 0.3f;  // unless the caller gives one
+    FIELD() float duration = 0.3f;         // unless the caller gives one
+    FIELD() float fullDurationBeyond = 0;  // this distance; who flies less far takes less time,
+    FIELD() float minDuration = 0.2f;      // but at least this
     FIELD() Curve scaleCurve;
     FIELD() float tumbling = 0;  // degrees a second, in place of the nose
     FIELD() std::string hitEffect;
@@ -127,6 +129,7 @@ protected:
     void LateUpdate() override { HoldOldColor(); }
 
 private:
+    float FlightTime(float distance) const;
     void HoldOldColor();
     Routine<> FadeIntoNewColor(VisualNormalPiece& piece);
     std::optional<EffectParameters::Target> held;

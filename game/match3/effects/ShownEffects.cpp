@@ -18,6 +18,7 @@ float FloatingTextEffect::Duration() const {
 Routine<> FloatingTextEffect::AnimationLogic(EffectParameters parameters) {
     const std::string text = parameters.text.empty() ? std::to_string(parameters.number) : parameters.text;
     for (auto& label : labels) label->SetText(text);
+    for (auto& label : numbers) label->SetText(std::to_string(parameters.number));
     for (auto* particles : GetObject().FindAllBelow<engine::ParticleSystem>()) particles->Play();
 
     Object& root = *animatedRoot;
@@ -32,6 +33,31 @@ Routine<> FloatingTextEffect::AnimationLogic(EffectParameters parameters) {
         if (alphaCurve.KeyCount())
             for (auto* widget : widgets) widget->SetAlpha(FiberAnimation::EvaluateNormalized(alphaCurve, part));
     });
+}
+
+Routine<> BoosterClearSingle::AnimationLogic(EffectParameters parameters) {
+    auto* look = parameters.targets.empty() ? nullptr : parameters.targets[0].look;
+    if (!look) co_return co_await FloatingTextEffect::AnimationLogic(std::move(parameters));
+    piece = look->SceneObject;
+    startedAt = Clock::Time();
+    const int order = std::exchange(look->HorizontalOrder, 100);
+    OnExit rest([this, look, order] {
+        if (!piece) return;
+        look->HorizontalOrder = order;
+        piece->transform.SetLocalRotation({1, 0, 0, 0});
+        piece = nullptr;
+    });
+    // Its object may soon be another piece's.
+    On gone{look->SceneObjectChanged, [this] { piece = nullptr; }};
+    co_await FloatingTextEffect::AnimationLogic(std::move(parameters));
+}
+
+// The board has placed it for this frame.
+void BoosterClearSingle::LateUpdate() {
+    if (!piece) return;
+    const float part = blowCurve.Evaluate(static_cast<float>(Clock::Time() - startedAt));
+    piece->transform.SetLocalPosition(piece->transform.LocalPosition() + Vec3(blowOffset * part, 0));
+    if (!piece->Get<PreventBoosterClearSingleAnimation>()) piece->transform.SetLocalAngles({0, 0, blowAngle * part});
 }
 
 }  // namespace match3

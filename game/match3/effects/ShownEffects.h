@@ -12,7 +12,8 @@ namespace match3 {
 // Words or a number that pop up, rise and fade. Also for any other widgets: it needs no text.
 class COMPONENT() FloatingTextEffect : public SpawnedEffect {
 public:
-    FIELD() std::vector<Handle<ui::UILabel>> labels;  // show the text, or the number where there is none
+    FIELD() std::vector<Handle<ui::UILabel>> labels;   // show the text, or the number where there is none
+    FIELD() std::vector<Handle<ui::UILabel>> numbers;  // show the number, whatever the text
     FIELD() Handle<Object> animatedRoot;
     FIELD() Curve scaleCurve;
     FIELD() Curve floatingCurve;
@@ -27,7 +28,25 @@ public:
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 };
-using BoosterClearSingle = FloatingTextEffect;  // a hammer
 using BoosterShuffle = FloatingTextEffect;
+
+// A hammer. The first target gives way to the blow, above its neighbours.
+class COMPONENT() BoosterClearSingle : public FloatingTextEffect {
+public:
+    FIELD() Curve blowCurve;           // 0: the piece rests, 1: it is as far away as it gets
+    FIELD() Vec2 blowOffset{-6, -10};  // in a hundredth of a cell
+    FIELD() float blowAngle = 14;
+
+protected:
+    Routine<> AnimationLogic(EffectParameters parameters) override;
+    void LateUpdate() override;
+
+private:
+    Handle<Object> piece;
+    double startedAt = 0;
+};
+
+// On a piece that must not turn with the hammer: it moves only.
+class COMPONENT() PreventBoosterClearSingleAnimation : public engine::Component {};
 
 }  // namespace match3

@@ -152,6 +152,7 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
         linked = twin ? twin->GetComponent<Transform2d>() : nullptr;
         wire->GetObject().SetActive(linked != nullptr);
         drawnAt = 0;
+        drawnPart = wireDrawingTime > 0 ? 0 : 1;
     });
 }
 
@@ -163,13 +164,16 @@ void VisualContiguousBlocker::Light(bool on) {
 // The wire hangs through. It is drawn in the world, so it follows whatever moves the board.
 void VisualContiguousBlocker::LateUpdate() {
     const Object* board = GetObject().Parent();
-    if (!linked || !board || std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version()) return;
+    if (!linked || !board) return;
+    const bool grows = drawnPart < 1;
+    if (grows) drawnPart = std::min(1.0f, drawnPart + engine::Clock::FrameTime() / wireDrawingTime);
+    if (std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version() && !grows) return;
     constexpr int steps = 12;
     const Vec2 start = Vec2(GetTransform().LocalPosition()) + wirePivot, end = linked->Position + wirePivot;
     const float slack = std::abs(end.x - start.x) > 1 ? 26 : 0;
     wire->points.clear();
     for (int i = 0; i <= steps; ++i) {
-        const float t = static_cast<float>(i) / steps, bow = 4 * t * (1 - t);
+        const float t = 1 - drawnPart * (1 - static_cast<float>(i) / steps), bow = 4 * t * (1 - t);
         const Vec2 place = glm::mix(start, end, t) - Vec2(slack > 0 ? 0 : 12 * std::sin(t * 6.28f), slack * bow);
         wire->points.push_back(board->transform.PointToWorld({place, GetTransform().LocalPosition().z + 0.05f}));
     }

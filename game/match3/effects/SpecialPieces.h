@@ -90,6 +90,7 @@ public:
     FIELD() Handle<engine::LineRenderer> wire;
     FIELD() Vec2 wirePivot{0, 30};  // where wires begin and end, from the piece's middle
     FIELD() float wireThickness = 6;
+    FIELD() float wireDrawingTime = 0;  // it is drawn from its far end, in so many seconds
     FIELD() std::string turnOnEffect;
     FIELD() std::string removeEffect;
 
@@ -102,6 +103,7 @@ private:
     ContiguousBlocker* component = nullptr;
     const Transform2d* linked = nullptr;
     unsigned drawnAt = 0;
+    float drawnPart = 1;
     bool isOn = false;
 };
 

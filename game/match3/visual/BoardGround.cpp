@@ -1,5 +1,7 @@
 #include "game/match3/visual/BoardGround.h"
 
+#include "game/match3/visual/VisualSimulation.h"
+
 namespace match3 {
 
 void CellMeshSystem::LogicEntityAdded(Entity& cell) {
@@ -49,9 +51,16 @@ void CellRegionOverlaySystem::LogicInitialize() {
     if (regions) regionChanged = On(regions->RegionChanged, [this] { MarkDirty(); });
 }
 
+void CellRegionOverlaySystem::VisualStep(float dt) {
+    const auto* board = GetObject().FindAbove<BlastVisualLevelSimulation>();
+    const bool moves = board && board->IsScrolling();
+    if (std::exchange(isHidden, moves) != moves) MarkDirty();
+    CellMeshSystem::VisualStep(dt);
+}
+
 void CellRegionOverlaySystem::Build(engine::MeshBuilder& builder) {
     for (Point cell : cells)
-        if (regions && !regions->IsInActiveRegion(cell)) AddTile(builder, cell, {0, 0, 1, 1}, tint);
+        if (!isHidden && regions && !regions->IsInActiveRegion(cell)) AddTile(builder, cell, {0, 0, 1, 1}, tint);
 }
 
 namespace {

@@ -53,9 +53,11 @@ public:
 
 protected:
     void LogicInitialize() override;
+    void VisualStep(float dt) override;
     void Build(engine::MeshBuilder& builder) override;
 
 private:
+    bool isHidden = false;  // while the board moves to another place
     RegionSystem* regions = nullptr;
     On regionChanged;
 };

@@ -40,12 +40,19 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
     slot.GetObject().SetLayerBelow(area->GetObject().layer);
     slot.SetGoal(entity);
     slot.UpdateUI(goal.AmountLeft());
+    slot.StartHit();
     slots.push_back(&slot);
     FitSlots();
     Listen(entity, goal.GoalCollected,
            [this, &slot](CollectGoal& collected, Entity& piece) { GoalCollected(collected, piece, slot); });
     Listen(entity, goal.GoalChanged, [this, &slot](CollectGoal& changed) {
-        Runner().Run([&slot, amount = changed.AmountLeft()] { slot.UpdateUI(amount); });
+        // Pieces that are still in the air land in a goal that has grown meanwhile.
+        for (auto& piece : collectedPieceOrders)
+            if (piece->Goal == &changed) piece->AmountLeft = std::max(piece->AmountLeft, changed.AmountLeft());
+        Runner().Run([&slot, amount = changed.AmountLeft()] {
+            slot.UpdateUI(amount);
+            slot.StartHit();
+        });
     });
 }
 

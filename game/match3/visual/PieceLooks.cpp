@@ -33,6 +33,8 @@ void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     if (auto* health = piece.GetComponent<Health>()) Follow(health->HealthChanged, [this, &piece] { Show(piece); });
     if (auto* colorable = piece.GetComponent<Colorable>())
         Follow(colorable->ColorChanged, [this, &piece] { Show(piece); });
+    if (auto* colorer = piece.GetComponent<HittableColorer>())
+        Follow(colorer->Colored, [this, &piece] { Show(piece); });
 }
 
 void VisualPieceSprite::Show(const Entity& piece) { sprite->SetSprite(SpriteName(*sprite->Atlas, piece)); }

@@ -1,5 +1,6 @@
 #include "game/match3/visual/PieceMotion.h"
 
+#include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/match3/Attacks.h"
@@ -27,6 +28,14 @@ Routine<> BlastPieceMergerAnimator::AnimatePiece(Entity& twin, Vec2 destination)
     twin.GetComponent<Renderable>()->InFront = true;
     Vec2& position = twin.GetComponent<Transform2d>()->Position;
     const Vec2 start = position;
+    Handle<Object> outline;
+    if (const auto& piece = twin.GetComponent<Renderable>()->SceneObject; piece && outlineTemplate) {
+        outline = &outlineTemplate->Create(&*piece);
+        outline->SetLayerBelow(piece->layer);
+    }
+    OnExit remove([outline] {  // the piece's object is used again
+        if (outline) outline->Destroy();
+    });
     co_await FiberAnimation::Animate(0, curve, [&](float value) { position = start + (destination - start) * value; });
 }
 

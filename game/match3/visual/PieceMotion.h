@@ -8,12 +8,17 @@
 #include "game/match3/Shuffle.h"
 #include "game/match3/visual/VisualGravity.h"
 
+namespace engine {
+class Template;
+}
+
 namespace match3 {
 
 // Pulls the pieces of a merge into the tapped one. What they become appears when they have arrived.
 class COMPONENT() BlastPieceMergerAnimator : public VisualSystem {
 public:
     FIELD() Curve curve;
+    FIELD() Handle<engine::Template> outlineTemplate;  // behind each of them, on its way
 
     BlastPieceMergerAnimator() : VisualSystem(MaskOf<Matchable, PieceMerger, EntityReference>(), {}) {}
     bool AnyMerged() const { return anyMerged; }  // since the last frame

@@ -30,8 +30,9 @@ public:
         dt = time;
         fiber.Step();
         squashFiber.Step();
-        // What comes from above shows when it enters the board.
-        renderable.Visible = hasBegun && transform.Position.y <= entry;
+        // What comes from above shows when it enters the board, and stays visible wherever it goes from there.
+        if (transform.Position.y <= entry) entry = INFINITY;
+        renderable.Visible = hasBegun && entry == INFINITY;
     }
 
     void Reset() {
@@ -41,6 +42,7 @@ public:
         offset = {0, 0};
         speed = 0;
         hasBegun = true;
+        entry = INFINITY;
         fiber.Start(FallingLogic());
     }
 
@@ -147,7 +149,7 @@ private:
     Point groundPosition;            // the last one received
     Vec2 offset{0, 0};
     float dt = 0, speed = 0;
-    const float entry;  // the height below which it shows
+    float entry;  // the height below which it shows for the first time
     bool isFalling = false, hasBegun = false;
     const std::shared_ptr<char> life = std::make_shared<char>();
     On moved;

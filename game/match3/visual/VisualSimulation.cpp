@@ -1,5 +1,6 @@
 #include "game/match3/visual/VisualSimulation.h"
 
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Gravity.h"
@@ -19,6 +20,7 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     render = &visualWorld->AddSystem<RenderSystem>(GetObject(), *runner);
     camera = &logicWorld.AddSystem<CameraSystem>(GetObject(), ui::GetElementSize(GetObject()));
 
+    camera->ScrollTo = [this](Vec3 place) { runner->Run(Scroll(place)); };
     for (auto* system : GetObject().FindAllBelow<VisualSystem>()) {
         const bool moves = dynamic_cast<BlastVisualGravitySystem*>(system) || dynamic_cast<ForceSystem*>(system);
         if (!editorMode || !moves) system->Connect(logicWorld, *visualWorld, *runner);
@@ -61,6 +63,16 @@ void BlastVisualLevelSimulation::Step(float dt) {
     visualWorld->Update(dt);
     runner->Update(dt);
     if (shuffler) shuffler->Step();  // what the last tap set off has begun, and is waited for
+}
+
+// The player sees first what has changed.
+Routine<> BlastVisualLevelSimulation::Scroll(Vec3 place) {
+    const Vec3 from = GetObject().transform.LocalPosition();
+    if (place == from) co_return;
+    ++scrolls;
+    OnExit arrived([this] { --scrolls; });
+    co_await Wait{1};
+    co_await FiberAnimation::MoveLocalTransform(&GetObject(), from, place, Curve::EaseInOut(), 1);
 }
 
 bool BlastVisualLevelSimulation::IsAtRest() const {

@@ -34,6 +34,7 @@ public:
     bool AreAnimationsRunning() const { return runner->AnyRunning(); }
     bool IsAtRest() const;     // and nothing falls
     bool IsShuffling() const;  // pieces are shown elsewhere than they are
+    bool IsScrolling() const { return scrolls > 0; }
 
     Point LocationFromWorldPosition(const Vec3& position) const { return VisualToLogic(camera->WorldToRoot(position)); }
     Vec3 WorldPositionFromLocation(Point location) const { return camera->LogicToWorld(location); }
@@ -52,6 +53,7 @@ protected:
 
 private:
     void PieceCreated(Entity& piece);
+    Routine<> Scroll(Vec3 place);
     Routine<> Kill(Entity& twin, bool pushes, float delay);
 
     LevelSimulation* simulation = nullptr;
@@ -62,6 +64,7 @@ private:
     BlastVisualGravitySystem* gravity = nullptr;
     ForceSystem* force = nullptr;
     VisualShufflerAnimator* shuffler = nullptr;
+    int scrolls = 0;
     const Entity* takenOver = nullptr;  // the piece that weed or soap has just covered
     std::vector<On> subscriptions, pieceSubscriptions;
 };

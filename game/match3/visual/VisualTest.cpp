@@ -3,8 +3,11 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
 #include "game/match3/visual/CollectGoals.h"
+#include "game/match3/visual/GoalFlights.h"
+#include "game/match3/visual/PieceLooks.h"
 #include "game/match3/visual/PieceMotion.h"
 #include "game/match3/visual/VisualSimulation.h"
 
@@ -67,41 +70,39 @@ protected:
     OnScreen() { engine::Clock::MakeVirtual(); }
     ~OnScreen() override { engine::Scene::Clear(); }
 };
-class BoardOnScreen : public OnScreen, public testing::WithParamInterface<int> {};
+class BoardOnScreen : public OnScreen, public testing::WithParamInterface<int> {
+protected:
+    BoardOnScreen() {
+        Object& panel = Object::Create("Panel");
+        auto& area = Object::Create("Slots", &panel).Add<ui::UIElement>();
+        area.SetSize({390, 92});
+        goals = &Object::Create("Goals", &board.GetObject()).Add<CollectGoalAnimator>();
+        goals->area = &area;
+        goals->slotTemplate = Resources::Load<engine::Template>("Board/GoalSlot");
+        goals->defaultCollectAnimator = &goals->GetObject().Add<CollectGoalBezierAnimator>();
+        board.Initialize(shown);
+    }
+    ~BoardOnScreen() override { board.End(); }
 
-// The picture changes nothing about the game, whatever the frames are like, and comes to rest where the pieces are.
-TEST_P(BoardOnScreen, FollowsTheRules) {
-    const auto pieces = EntityTemplateDatabase::FromResources();
-    const auto level = Resources::Load<Level>(fmt::format("Levels/{:03}", GetParam()));
-    ASSERT_TRUE(level);
-    LevelSimulation shown(pieces), blind(pieces);
-    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
-    board.Initialize(shown);
-    for (auto* simulation : {&shown, &blind}) {
-        simulation->LoadLevel(*level, level->difficulty, 7);
-        simulation->Step(0);
+    void Advance(float time) {
+        engine::Application::Step(time);
+        board.Step(time);
     }
-    Random choice(3), frames(11);
-    for (int taps = 0; taps < 25; ++taps) {
-        const auto tap = ChooseTap(blind, choice);
-        if (!tap) break;
-        blind.Simulate(*tap);
-        shown.Simulate(*tap);
-        ASSERT_EQ(ToText(shown), ToText(blind)) << "after tap " << taps;
-        // The next tap comes as soon as it may, or later; much still falls then.
-        for (int frame = frames.Range(0, 40); frame > 0 || board.EventRunner().AnyPending(); --frame) {
-            const float time = 0.002f + 0.05f * frames.Value();
-            engine::Application::Step(time);
-            board.Step(time);
-        }
+    void ComeToRest() {
+        for (int frame = 0; frame < 2000 && !board.IsAtRest(); ++frame) Advance(1 / 60.f);
+        ASSERT_TRUE(board.IsAtRest());
+        for (int frame = 0; frame < 60; ++frame) board.Step(1 / 60.f);
     }
-    for (int frame = 0; frame < 2000 && !board.IsAtRest(); ++frame) {
-        engine::Application::Step(1 / 60.f);
-        board.Step(1 / 60.f);
-    }
-    ASSERT_TRUE(board.IsAtRest());
-    for (int frame = 0; frame < 60; ++frame) board.Step(1 / 60.f);
+    void ComparePictures(const std::string& when);
 
+    const EntityTemplateDatabase pieces = EntityTemplateDatabase::FromResources();
+    LevelSimulation shown{pieces}, blind{pieces};
+    BlastVisualLevelSimulation& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    CollectGoalAnimator* goals;
+};
+
+// Of each piece that lies there: is it seen, in its cell, and as what it is? And does the panel tell how many are left?
+void BoardOnScreen::ComparePictures(const std::string& when) {
     int seen = 0;
     for (Entity* piece : shown.World().Entities()) {
         Entity* twin = EntityReference::Of(*piece);
@@ -109,12 +110,62 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
         ++seen;
         const Vec2 place = twin->GetComponent<Transform2d>()->Position;
         const Point point = piece->GetComponent<BoardPosition>()->Position();
-        EXPECT_LT(glm::distance(place, LogicToVisual(point)), 1) << piece->Id() << " at " << point.ToString();
-        EXPECT_TRUE(twin->GetComponent<Renderable>()->Visible) << piece->Id() << " at " << point.ToString();
+        const std::string which = fmt::format("{} at {} {}", piece->Id(), point.ToString(), when);
+        EXPECT_LT(glm::distance(place, LogicToVisual(point)), 1) << which;
+        const auto& renderable = *twin->GetComponent<Renderable>();
+        EXPECT_TRUE(renderable.Visible) << which;
+        ASSERT_TRUE(renderable.SceneObject) << which;
+        EXPECT_TRUE(renderable.SceneObject->IsActiveInHierarchy()) << which;
+        if (auto* look = renderable.SceneObject->Get<VisualPieceSprite>())
+            EXPECT_EQ(look->sprite->SpriteName, VisualPieceSprite::SpriteName(*look->sprite->Atlas, *piece)) << which;
+        if (auto* look = renderable.SceneObject->Get<VisualNormalPiece>()) {
+            const auto* merge = piece->GetComponent<ClusterMergeInfo>();
+            EXPECT_EQ(look->nakedIcon->SpriteName, look->setup->GetPieceInfo(look->CurrentColor())->sprite) << which;
+            EXPECT_EQ(look->mergeIcon->GetObject().IsActive(),
+                      merge && !look->setup->GetPowerIcon(merge->groupMergeType, merge->directionType).empty())
+                << which;
+        }
     }
     EXPECT_GT(seen, 20);
     EXPECT_EQ(board.VisualWorld().Entities().size(), static_cast<size_t>(seen));
-    board.End();
+    const auto wanted = shown.System<CollectSlotAssignSystem>().Goals();
+    const auto slots = goals->GetCollectGoalCenters();
+    ASSERT_EQ(slots.size(), wanted.size());
+    for (size_t i = 0; i < slots.size(); ++i)
+        EXPECT_EQ(slots[i]->Get<CollectGoalSlot>()->ShownAmount(), wanted[i]->AmountLeft())
+            << wanted[i]->GoalType.id << " " << when;
+}
+
+// The picture changes nothing about the game, whatever the frames are like, and tells the truth whenever it rests: also
+// when the player taps quickly, and after shuffles.
+TEST_P(BoardOnScreen, FollowsTheRules) {
+    const auto level = Resources::Load<Level>(fmt::format("Levels/{:03}", GetParam()));
+    ASSERT_TRUE(level);
+    for (auto* simulation : {&shown, &blind}) {
+        simulation->LoadLevel(*level, level->difficulty, 7);
+        simulation->Step(0);
+    }
+    Random choice(3), frames(11);
+    for (int taps = 1; taps <= 30; ++taps) {
+        const auto tap = ChooseTap(blind, choice);
+        if (!tap) break;
+        blind.Simulate(*tap);
+        shown.Simulate(*tap);
+        ASSERT_EQ(ToText(shown), ToText(blind)) << "after tap " << taps;
+        // The next tap comes as soon as it may, or later; much still falls then.
+        for (int frame = frames.Range(0, 40); frame > 0 || board.EventRunner().AnyPending() || board.IsShuffling();
+             --frame)
+            Advance(0.002f + 0.05f * frames.Value());
+        if (taps % 6 != 0) continue;
+        ASSERT_NO_FATAL_FAILURE(ComeToRest());
+        ASSERT_NO_FATAL_FAILURE(ComparePictures(fmt::format("after tap {}", taps)));
+        for (auto* simulation : {&shown, &blind}) {
+            simulation->System<ShuffleSystem>().Shuffle();
+            simulation->Simulate(std::nullopt);
+        }
+        ASSERT_NO_FATAL_FAILURE(ComeToRest());
+        ASSERT_NO_FATAL_FAILURE(ComparePictures(fmt::format("after the shuffle that followed tap {}", taps)));
+    }
 }
 
 // The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
@@ -152,7 +203,7 @@ TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     board.End();
 }
 
-INSTANTIATE_TEST_SUITE_P(Levels, BoardOnScreen, testing::Values(1, 5, 9, 14, 18, 23, 27, 30));
+INSTANTIATE_TEST_SUITE_P(Levels, BoardOnScreen, testing::Range(1, 101));
 
 }  // namespace
 }  // namespace match3

@@ -127,11 +127,16 @@ void CameraSystem::Update(float) {
         low = low.Min(position);
         high = high.Max(position);
     }
+    if (fixedRegion) std::tie(low, high) = *fixedRegion;
     const Vec2 content = LogicToVisual(high - low + Point(1));
     const float scale = std::min(area.x / content.x, area.y / content.y);
     const Vec2 middle = (LogicToVisual(low) + LogicToVisual(high)) / 2.0f;
     root->transform.SetLocalScale({scale, scale, 1});
-    root->transform.SetLocalPosition(centre - Vec3(middle * scale, 0));
+    const Vec3 place = centre - Vec3(middle * scale, 0);
+    if (std::exchange(wasFramed, true) && ScrollTo)
+        ScrollTo(place);
+    else
+        root->transform.SetLocalPosition(place);
 }
 
 float AverageDeltaTime::CalculateAverage(float dt) {

@@ -200,7 +200,14 @@ public:
     void SetArea(Vec2 value) {
         area = value;
         isDirty = true;
+        wasFramed = false;
     }
+    // In place of what the cells cover.
+    void SetMinMax(Point min, Point max) {
+        fixedRegion = {min, max};
+        isDirty = true;
+    }
+    std::function<void(Vec3 place)> ScrollTo;  // for a board whose cells change during play
     Vec3 LogicToWorld(Point point) const { return RootToWorld(LogicToVisual(point)); }
     Vec3 RootToWorld(Vec2 position) const { return root->transform.PointToWorld({position, 0}); }
     Vec2 WorldToRoot(const Vec3& position) const { return Vec2(root->transform.PointFromWorld(position)); }
@@ -208,13 +215,16 @@ public:
 
 protected:
     void EntityAdded(Entity&) override { isDirty = true; }
+    void EntityRemoved(Entity&) override { isDirty = true; }
+    void WorldCleared() override { wasFramed = false; }
     void Update(float) override;
 
 private:
     Handle<Object> root;
     Vec2 area;
     Vec3 centre;
-    bool isDirty = true;
+    std::optional<std::pair<Point, Point>> fixedRegion;
+    bool isDirty = true, wasFramed = false;
 };
 
 // Steady steps for what moves like a thing with weight.

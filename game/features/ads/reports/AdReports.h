@@ -111,7 +111,8 @@ struct AdReports : composition::SystemComposer {
             [this](auto& event) { event.PreLevelAdsWatched = filmsBeforeLevel; });
         needs.analytics.RegisterDecorator<reports::LevelContinuedEvent>(
             [this](auto& event) { event.RewardedVideoDisplayed = isOfferedMoves; });
-        needs.analytics.RegisterDecorator<reports::LevelOutOfMovesEvent>(  // told last
+        // The last word about that offer, whatever he did.
+        needs.analytics.RegisterDecorator<reports::LevelOutOfMovesEvent>(
             [this](auto& event) { event.RewardedVideoDisplayed = std::exchange(isOfferedMoves, false); });
     }};
     On changed{needs.rules.OnConfigurationChanged, [this] { TellRules(); }};

@@ -55,7 +55,9 @@ struct HardLevelsSystem : composition::SystemComposer {
         };
         needs.playButton.HardLevels = [this] { return IsHard(); };
     }};
-    On changed{event.Changed, [this] { needs.playButton.Refresh(); }};
+    // The window with the invitation still covers the button: it changes when one sees it.
+    Fiber change{};
+    On changed{event.Changed, [this] { change.Start(ChangeButton()); }};
 
     level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
     bool hasAdvanced = false;  // with the latest level
@@ -83,6 +85,10 @@ struct HardLevelsSystem : composition::SystemComposer {
                       .clicked = [this] { return ShowInfo(needs.views); }}};
 
 private:
+    Routine<> ChangeButton() {
+        co_await Wait{1};
+        needs.playButton.Refresh();
+    }
     LevelRewards Rewards() const { return event.Meta()->HardLevelRushRewards; }
     RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
     bool IsLevelRush() const { return level_rush::IsRunning(needs.features, "level-rush"); }

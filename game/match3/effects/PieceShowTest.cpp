@@ -1,0 +1,177 @@
+#include "engine/base/Clock.h"
+#include "engine/base/Random.h"
+#include "engine/graphics/Device.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/match3/effects/spare/GoalShow.h"
+#include "game/match3/effects/spare/HeldFigures.h"
+#include "game/match3/effects/spare/PieceExtras.h"
+#include "game/match3/effects/spare/PieceFigure.h"
+#include "game/match3/effects/spare/Shockwave.h"
+#include "game/ui/UICamera.h"
+
+using namespace match3;
+using engine::SkeletalAnimation;
+
+namespace {
+
+// Pieces without a board: their objects listen to components that the test changes.
+class PieceShow : public testing::Test {
+protected:
+    PieceShow() {
+        engine::Clock::MakeVirtual();
+        engine::GlobalRandom::Seed(1);
+    }
+    ~PieceShow() override { engine::Scene::Clear(); }
+
+    void Seconds(float seconds) {
+        for (int i = 0; i < static_cast<int>(seconds * 60); ++i) {
+            engine::Application::Step(1 / 60.0f);
+            runner.Update(1 / 60.0f);
+        }
+    }
+    SkeletalAnimation& Figure(Object& object) const {
+        auto& figure = object.Add<SkeletalAnimation>();
+        figure.data = *skeleton;
+        figure.Initialize(true);
+        return figure;
+    }
+
+    const std::unique_ptr<engine::SkeletonData> skeleton = engine::SkeletonData::Parse(
+        "animation 2 { }; Idle 1 { }; Duck 0.5 { }; Two 1 { }; One 2 { ShakeStart 0.5, ShakeEnd 1 }; skin red; bone B",
+        "Snail");
+    World logic, visual;
+    Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
+    EventRunner runner;
+};
+
+TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
+    piece.AddComponent<Health>()->SetHitpoints(2);
+    piece.AddComponent<Hittable>();
+    piece.AddComponent<Colorable>()->SetColor(ColorType::Blue);
+    Object& object = Object::Create("Snail");
+    auto& figure = Figure(object);
+    auto& table = object.Add<FigureTable>();
+    table.reactions = {
+        {.to = "Hit", .animation = "Duck"},
+        {.to = "Health", .amount = 2, .animation = "Two"},
+        {.to = "Health", .amount = 1, .animation = "One", .loopStart = "ShakeStart", .loopEnd = "ShakeEnd"}};
+    table.skins = {{"Red", "red"}};
+    auto& shown = object.Add<PieceFigure>();
+    shown.figure = &table;
+    shown.Bind(runner, twin, piece);
+    EXPECT_EQ(figure.AnimationName(), "Two");
+    piece.GetComponent<Hittable>()->Hitted.Raise({});
+    EXPECT_EQ(figure.AnimationName(), "Two") << "playback has not come there";
+    Seconds(0.1f);
+    EXPECT_EQ(figure.AnimationName(), "Duck");
+    piece.GetComponent<Health>()->DoDamage(1, false);
+    piece.GetComponent<Colorable>()->SetColor(ColorType::Red);
+    for (int i = 0; i < 4; ++i) {
+        Seconds(0.9f);
+        EXPECT_EQ(figure.AnimationName(), "One");
+        EXPECT_LE(figure.GetTracks().Current(0)->Time(), 1.05f) << "it shakes on";
+    }
+    EXPECT_EQ(figure.GetSkeleton().SkinName(), "red");
+}
+
+TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
+    auto& gatherer = *piece.AddComponent<Gatherer>();
+    gatherer.SetGoal(4);
+    auto& bar = Object::Create("Bar").Add<ui::UIFilledSprite>();
+    auto& filling = bar.GetObject().Add<VisualRocketFillWithAnimation>();
+    filling.bar = &bar;
+    filling.Bind(runner, twin, piece);
+    EXPECT_EQ(bar.fillAmount, 0);
+    gatherer.SetAmount(3);
+    gatherer.OnHitted.Raise();
+    Seconds(0.1f);
+    EXPECT_GT(bar.fillAmount, 0.1f);
+    EXPECT_LT(bar.fillAmount, 0.7f);
+    Seconds(0.3f);
+    EXPECT_FLOAT_EQ(bar.fillAmount, 0.75f);
+
+    auto& landable = *twin.AddComponent<GravityLandable>();
+    auto& stack = Object::Create("Books").Add<VisualBookStack>();
+    stack.pivot = &stack.GetObject();
+    stack.Bind(runner, twin, piece);
+    for (int landing = 0; landing < 3; ++landing) {
+        landable.Landed.Raise();
+        EXPECT_EQ(stack.Bounces, landing);
+    }
+}
+
+TEST_F(PieceShow, ThreeShockwavesAtMostBendThePicture) {
+    Object& eye = Object::Create("Eye");
+    auto& camera = eye.Add<engine::Camera>();
+    eye.Add<ui::UICamera>();
+    std::vector<Handle<ShockwaveEffect>> waves;
+    for (int i = 0; i < 5; ++i) {
+        auto& wave = Object::Create("Wave").Add<ShockwaveEffect>();
+        wave.scaleCurve = wave.strengthCurve = Curve::Linear();
+        wave.StartEffect(false, {});
+        waves.push_back(&wave);
+    }
+    Seconds(0.2f);
+    EXPECT_EQ(ShockwaveEffect::Shown(), 3);
+    EXPECT_TRUE(camera.target);
+    Seconds(1.2f);
+    EXPECT_EQ(ShockwaveEffect::Shown(), 0);
+    EXPECT_FALSE(camera.target);
+}
+
+TEST_F(PieceShow, LeavesStayUntilTheyAreLetGo) {
+    Object& object = Object::Create("Leaves");
+    auto& leaves = object.Add<LeavesEffect>();
+    leaves.skeletal = &Figure(object);
+    leaves.scaler = &object;
+    leaves.StartEffect(false, {});
+    Seconds(3);
+    EXPECT_TRUE(leaves.IsRunning());
+    EXPECT_NEAR(leaves.skeletal->GetTracks().Current(0)->Time(), leaves.closing.y, 0.01f);
+    leaves.LetGo();
+    Seconds(1);
+    EXPECT_FALSE(leaves.IsRunning());
+}
+
+TEST_F(PieceShow, ACollectedPieceHopsFadesInAndComesApart) {
+    Object& panel = Object::Create("Panel");
+    const auto fly = [&](VisualAnimator& animator) {
+        Object& copy = Object::Create("Piece", &panel);
+        copy.Add<ui::UISprite>();
+        return std::pair(&copy, std::make_unique<Fiber>(animator.Animate({&copy, {0, 0, 0}, {300, 0, 0}})));
+    };
+    auto& hop = panel.Add<CollectGoalBounceCollectAnimator>();
+    hop.BounceCurve = Curve({{0, 0}, {0.2f, 1}, {0.4f, 0}});
+    auto [hopping, first] = fly(hop);
+    Seconds(0.2f);
+    EXPECT_GT(hopping->transform.Position().y, 30);
+    Seconds(0.3f);
+    EXPECT_TRUE(first->IsTerminated());
+    EXPECT_NEAR(hopping->transform.Position().x, 300, 1);
+
+    auto& show = panel.Add<CollectGoalShowAnimator>();
+    show.delay = 0.2f;
+    show.fadeDuration = 0.2f;
+    show.movementCurve = Curve::Linear();
+    auto [fading, second] = fly(show);
+    Seconds(0.1f);
+    EXPECT_EQ(fading->Get<ui::UISprite>()->color.a, 0);
+    Seconds(0.6f);
+    EXPECT_EQ(fading->Get<ui::UISprite>()->color.a, 1);
+    EXPECT_GT(fading->transform.Position().x, 50);
+
+    auto& apart = panel.Add<CollectGoalPartsAnimator>();
+    apart.parts = {"Apple", "Milk"};
+    apart.movementCurve = Curve::Linear();
+    const size_t before = panel.Children().size();
+    auto [whole, third] = fly(apart);
+    Seconds(0.1f);
+    EXPECT_EQ(panel.Children().size(), before + 3) << "itself, and its parts";
+    Seconds(1.5f);
+    EXPECT_TRUE(third->IsTerminated());
+    EXPECT_EQ(panel.Children().size(), before + 1);
+}
+
+}  // namespace

@@ -1,0 +1,47 @@
+#pragma once
+
+// A collected piece that makes a show of it: on its object in place of the board's own flight (GoalFlights.h).
+
+#include "engine/skeleton/SkeletalAnimation.h"
+#include "game/match3/visual/GoalFlights.h"
+
+namespace engine {
+class Template;
+}
+
+namespace match3 {
+
+class COMPONENT() CollectGoalShowAnimator : public CollectGoalBezierAnimator {
+public:
+    FIELD() std::string flyingSprite;  // another picture on the way
+    FIELD() float delay = 0;           // hidden so long, and then it
+    FIELD() float fadeDuration = 0;    // fades in
+
+    // A figure in the picture's place: plays once before it sets out, and over and over on its way.
+    FIELD() Handle<engine::Template> figure;
+    FIELD() std::string preMovementAnimation;
+    FIELD() std::string flyingAnimation;
+
+    Routine<> Animate(AnimationData data) override;
+};
+
+// No flight: it hops out of its place in the panel, and back.
+class COMPONENT() CollectGoalBounceCollectAnimator : public VisualAnimator {
+public:
+    FIELD() Vec2 BounceVector{0, 60};
+    FIELD() Curve BounceCurve;
+    Routine<> Animate(AnimationData data) override;
+};
+
+// Its parts go one after the other, each on a way of its own.
+class COMPONENT() CollectGoalPartsAnimator : public CollectGoalWobbleMovementAnimator {
+public:
+    FIELD() std::vector<std::string> parts;  // their sprites
+    FIELD() float delayBetween = 0.1f;
+    Routine<> Animate(AnimationData data) override;
+
+private:
+    Routine<> AnimatePart(AnimationData data);
+};
+
+}  // namespace match3

@@ -1,0 +1,51 @@
+#include "game/match3/effects/spare/PieceExtras.h"
+
+#include "game/foundation/FiberAnimation.h"
+
+namespace match3 {
+
+void VisualRocketFillWithAnimation::OnCreated(Gatherer& gatherer) {
+    const auto part = [&gatherer] {
+        return std::clamp(static_cast<float>(gatherer.Amount()) / static_cast<float>(std::max(gatherer.Goal(), 1)),
+                          0.0f, 1.0f);
+    };
+    bar->SetFillAmount(part());
+    React(gatherer.OnHitted, [this, part] {
+        rising.Start(FiberAnimation::Animate(duration, [this, from = bar->fillAmount, to = part()](float done) {
+            bar->SetFillAmount(glm::mix(from, to, done));
+        }));
+    });
+}
+
+void VisualScalerInBox::OnCreated(CellElement& element) {
+    const auto fit = [this, &element] {
+        const auto layerOf = [](const CellElement& one) {
+            const auto* layer = one.entity->GetComponent<CellLayer>();
+            return layer ? layer->Layer : 0;
+        };
+        const bool isCovered = element.Cell() && std::ranges::any_of(element.Cell()->Elements(), [&](auto* other) {
+                                   return layerOf(*other) > layerOf(element);
+                               });
+        scalePivot->transform.SetLocalScale(isCovered ? scaleInBox : 1);
+    };
+    fit();
+    Follow(element.CellChanged, fit);
+    if (!element.Cell()) return;
+    Follow(element.Cell()->ElementAdded, fit);
+    Follow(element.Cell()->ElementRemoved, fit);
+}
+
+void VisualBookStack::Create(Entity&) {
+    hasLanded = false;
+    Bounces = 0;
+    auto* landable = visualEntity->GetComponent<GravityLandable>();
+    if (!landable) return;
+    React(landable->Landed, [this] {
+        if (!std::exchange(hasLanded, true)) return;
+        ++Bounces;
+        bouncing.Start(FiberAnimation::Animate(
+            0, bounce, [this](float height) { pivot->transform.SetLocalScale({1, 1 + height, 1}); }));
+    });
+}
+
+}  // namespace match3

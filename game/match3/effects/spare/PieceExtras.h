@@ -1,0 +1,48 @@
+#pragma once
+
+// Looks that no piece has yet: a bar that rises as it gathers, one that is smaller while something lies over it, and a stack
+// that bounces.
+
+#include "game/match3/Collectables.h"
+#include "game/match3/visual/VisualGravity.h"
+#include "game/ui/SpriteVariants.h"
+
+namespace match3 {
+
+class COMPONENT() VisualRocketFillWithAnimation : public VisualComponent<Gatherer> {
+public:
+    FIELD() Handle<ui::UIFilledSprite> bar;
+    FIELD() float duration = 0.25f;  // until it has risen
+
+protected:
+    void OnCreated(Gatherer& gatherer) override;
+
+private:
+    Fiber rising;
+};
+
+class COMPONENT() VisualScalerInBox : public VisualComponent<CellElement> {
+public:
+    FIELD() Handle<Object> scalePivot;
+    FIELD() float scaleInBox = 0.8f;
+
+protected:
+    void OnCreated(CellElement& element) override;
+};
+
+// Not as it first comes down.
+class COMPONENT() VisualBookStack : public VisualComponentBase {
+public:
+    FIELD() Handle<Object> pivot;
+    FIELD() Curve bounce;  // of its height
+    int Bounces = 0;
+
+protected:
+    void Create(Entity& piece) override;
+
+private:
+    bool hasLanded = false;
+    Fiber bouncing;
+};
+
+}  // namespace match3

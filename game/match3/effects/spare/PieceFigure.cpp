@@ -1,0 +1,47 @@
+#include "game/match3/effects/spare/PieceFigure.h"
+
+#include "game/match3/Clicks.h"
+#include "game/match3/ColorChangers.h"
+#include "game/match3/Goals.h"
+#include "game/match3/Health.h"
+#include "game/match3/effects/EffectPool.h"
+
+namespace match3 {
+
+void PieceFigure::Create(Entity& piece) {
+    figure->React("Created");
+    const auto isGoal = piece.HasComponent<CollectGoal>();
+    if (auto* colorable = piece.GetComponent<Colorable>()) {
+        ShowColor(static_cast<int>(colorable->Color()));
+        Follow(colorable->ColorChanged, [this, colorable] { ShowColor(static_cast<int>(colorable->Color())); });
+    }
+    if (auto* colorer = piece.GetComponent<HittableColorer>())
+        React(colorer->Colored,
+              [this](Colorable& colored) { Run([this, &colored] { ShowColor(static_cast<int>(colored.Color())); }); });
+    if (auto* health = piece.GetComponent<Health>()) {
+        figure->ShowEnd("Health", health->Hitpoints());
+        React(health->HealthChanged, [this](Health& changed) { Tell("Health", changed.Hitpoints()); });
+    }
+    if (auto* rotatable = piece.GetComponent<Rotatable>()) {
+        figure->ShowEnd("Direction", static_cast<int>(rotatable->Direction()));
+        React(rotatable->DirectionChanged,
+              [this, rotatable] { Tell("Direction", static_cast<int>(rotatable->Direction())); });
+    }
+    if (auto* counter = piece.GetComponent<Counter>())
+        React(counter->CounterChanged, [this](Counter& changed) { Tell("Counter", changed.CurrentCount()); });
+    if (auto* focus = piece.GetComponent<InitialFocus>()) {
+        Tell("Focus", focus->FocusOnBoardInitialization());
+        React(focus->FocusChanged, [this](bool isFocused) { Tell("Focus", isFocused); });
+    }
+    auto* hittable = piece.GetComponent<Hittable>();
+    if (hittable && !isGoal) React(hittable->Hitted, [this] { Tell("Hit", -1); });
+}
+
+void PieceFigure::ShowColor(int color) {
+    static constexpr std::array names{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", "Random"};
+    figure->ShowColor(names[static_cast<size_t>(color)]);
+    if (color == static_cast<int>(ColorType::Random)) return;
+    for (auto& widget : tinted) widget->SetColor(EffectColor(static_cast<ColorType>(color)));
+}
+
+}  // namespace match3

@@ -1,0 +1,38 @@
+#pragma once
+
+// A piece that is a figure with bones: all that happens to it goes to the figure's table (FigureTable.h).
+//
+//     object Snail +PieceFigure figure=/body
+//         figure body data=Skeletons/Snail +FigureTable reactions=[{"to":"Hit","animation":"Duck"}]
+//
+// | to | amount |
+// | --- | --- |
+// | Created | |
+// | Hit | |
+// | Health | hit points left |
+// | Direction | 0 left, 1 up, 2 right, 3 down |
+// | Counter | what it counts down to |
+// | Focus | 1 or 0 |
+
+#include "game/match3/effects/spare/FigureTable.h"
+#include "game/match3/visual/VisualWorld.h"
+#include "game/ui/Label.h"
+
+namespace match3 {
+
+class COMPONENT() PieceFigure : public VisualComponentBase {
+public:
+    FIELD() Handle<FigureTable> figure;
+    FIELD() std::vector<Handle<ui::UIWidget>> tinted;  // labels and pictures that take the piece's colour
+
+protected:
+    void Create(Entity& piece) override;
+
+private:
+    void Tell(const std::string& what, int amount) {
+        Run([this, what, amount] { figure->React(what, amount); });
+    }
+    void ShowColor(int color);
+};
+
+}  // namespace match3

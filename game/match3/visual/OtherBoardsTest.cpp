@@ -1,0 +1,115 @@
+#include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
+#include "game/match3/visual/VisualSimulation.h"
+#include "game/match3/visual/spare/EdgeCells.h"
+#include "game/match3/visual/spare/Foreground.h"
+#include "game/match3/visual/spare/Selection.h"
+
+namespace match3 {
+namespace {
+
+// A board of two cells in a world of its own, with one visual system on it.
+class OtherBoards : public testing::Test {
+protected:
+    OtherBoards() {
+        engine::Clock::MakeVirtual();
+        logic.AddSystem<System>();
+    }
+    ~OtherBoards() override { engine::Scene::Clear(); }
+
+    Entity& AddCell(Point place) {
+        Entity& cell = logic.CreateEntity();
+        cell.AddComponent<BoardPosition>()->SetPosition(place);
+        cell.AddComponent<Cell>();
+        return cell;
+    }
+    template <class T> T& Add() {
+        auto& system = Object::Create("System", &board).Add<T>();
+        system.Connect(logic, visual, runner);
+        return system;
+    }
+    void Frame() {
+        logic.Update(0);
+        visual.Update(1 / 60.f);
+        runner.Update(1 / 60.f);
+    }
+
+    Object& board = Object::Create("Board");
+    World logic, visual;
+    EventRunner runner;
+};
+
+TEST_F(OtherBoards, AFrameOfObjectsKnowsItsNeighbours) {
+    const auto look = engine::Template::Read(Json::Parse(R"({"name": "Edge", "components": [
+        {"class": "VisualEdge", "parts": ["/0", "/1", "/2", "/3", "/4", "/5", "/6", "/7"]}], "children": [
+        {"name": "0"}, {"name": "1"}, {"name": "2"}, {"name": "3"}, {"name": "4"}, {"name": "5"}, {"name": "6"},
+        {"name": "7"}]})"),
+                                             "Edge");
+    auto& edges = Add<BoardEdgeCellSystem>();
+    edges.edge = *look;
+    AddCell({0, 0});
+    AddCell({1, 0});
+    Frame();
+    std::map<std::pair<int, int>, std::string> shown;
+    for (auto* edge : board.FindAllBelow<VisualEdge>()) {
+        std::string& parts = shown[{static_cast<int>(edge->GetTransform().LocalPosition().x / cellSize),
+                                    static_cast<int>(edge->GetTransform().LocalPosition().y / cellSize)}];
+        for (auto& part : edge->parts)
+            if (part->IsActive()) parts += part->name;
+    }
+    EXPECT_EQ(shown.size(), 10u);
+    EXPECT_EQ((shown[{2, 0}]), "4") << "a cell to its left";
+    EXPECT_EQ((shown[{0, 1}]), "12") << "one below, and one to the lower right";
+}
+
+TEST_F(OtherBoards, ACursorLiesOverWhoIsChosen) {
+    const auto look = engine::Template::Read(Json::Parse(R"({"name": "Cursor"})"), "Cursor");
+    auto& selection = Add<SelectionVisualSystem>();
+    selection.cursorTemplate = *look;
+    Entity& piece = logic.CreateEntity();
+    piece.AddComponent<BoardPosition>()->SetPosition({3, 2});
+    auto& swappable = *piece.AddComponent<Swappable>();
+    Frame();
+    EXPECT_FALSE(selection.Cursor());
+    swappable.Select();
+    Frame();
+    ASSERT_TRUE(selection.Cursor() && selection.Cursor()->IsActive());
+    EXPECT_EQ(Vec2(selection.Cursor()->transform.LocalPosition()), Vec2(300, 200));
+    swappable.Deselect();
+    Frame();
+    EXPECT_FALSE(selection.Cursor()->IsActive());
+}
+
+TEST_F(OtherBoards, ThoseInOneCellStandSideBySide) {
+    Entity& cell = AddCell({0, 0});
+    std::vector<Object*> seen;
+    for (int i = 0; i < 2; ++i) {
+        Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
+        piece.AddComponent<CellElement>()->SetCell(cell.GetComponent<Cell>());
+        auto& object = Object::Create("Piece");
+        auto& aligner = object.Add<VisualCellElementAligner>();
+        aligner.area = &Object::Create("Area").Add<ui::UIElement>();
+        aligner.area->SetSize({100, 100});
+        aligner.alignArea = &object;
+        aligner.Bind(runner, twin, piece);
+        seen.push_back(&object);
+    }
+    EXPECT_EQ(seen[0]->transform.LocalPosition().x, -25);
+    EXPECT_EQ(seen[1]->transform.LocalPosition().x, 25);
+}
+
+TEST_F(OtherBoards, APartComesToTheFrontWhenTheRulesAskForIt) {
+    Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
+    auto& modifier = *piece.AddComponent<ZModifier>();
+    auto& front = Object::Create("Piece").Add<VisualZModifier>();
+    front.ZPivot = &front.GetObject();
+    front.ForegroundOffset = 40;
+    front.Bind(runner, twin, piece);
+    modifier.Foreground();
+    EXPECT_EQ(front.GetTransform().Position().z, -40);
+}
+
+}  // namespace
+}  // namespace match3

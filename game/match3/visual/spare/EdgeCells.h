@@ -1,0 +1,39 @@
+#pragma once
+
+// The frame of a board in another way than BoardEdgeSystem: an object on each empty place beside it, which shows the parts
+// that its neighbours ask for. A board has one of the two.
+
+#include "game/match3/visual/VisualWorld.h"
+
+namespace engine {
+class Template;
+}
+
+namespace match3 {
+
+// On the object's template.
+class COMPONENT() VisualEdge : public engine::Component {
+public:
+    FIELD() std::vector<Handle<Object>> parts;  // clockwise from the right; there where a cell lies on that side
+    void Show(std::bitset<8> cells) {
+        for (size_t i = 0; i < parts.size(); ++i) parts[i]->SetActive(cells[i]);
+    }
+};
+
+class COMPONENT() BoardEdgeCellSystem : public VisualSystem {
+public:
+    FIELD() Handle<engine::Template> edge;
+
+    BoardEdgeCellSystem() : VisualSystem(MaskOf<BoardPosition, Cell>(), {}) {}
+
+protected:
+    void LogicEntityAdded(Entity&) override { isDirty = true; }
+    void LogicEntityRemoved(Entity&) override { isDirty = true; }
+    void VisualStep(float) override;
+
+private:
+    bool isDirty = false;
+    std::vector<Handle<Object>> edges;
+};
+
+}  // namespace match3
