@@ -95,6 +95,19 @@ TEST_F(LevelRushTest, WhatHisOtherPhoneHasReachedIsPaidAtTheEnd) {
     EXPECT_EQ(Rockets(), 111);
 }
 
+// Both phones had no line.
+TEST_F(LevelRushTest, APresentThatBothPhonesHaveGivenIsTakenBackOnce) {
+    Schedule();
+    ComeToMap();
+    const auto before = *rush->event.Data();
+    Win(), Win(), Win();
+    rush->event.Data()->MergeFromOther({.Progress = 1, .LatestRewardClaimed = 0}, &before);
+    for (int again = 0; again < 2; ++again) {
+        game.Get<persistence::UserSettings>().SettingsSynced.Raise();
+        EXPECT_EQ(Rockets(), 110);
+    }
+}
+
 TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
     Schedule();
     game.ShowMap();
