@@ -96,6 +96,7 @@ protected:
     void Destroyed() override {
         show.Terminate();
         titleShow.Terminate();
+        tapFading.Terminate();
     }
 
 private:
@@ -123,7 +124,7 @@ private:
     std::vector<Handle<IVisualGift>> visualGifts;
     std::map<std::string, Handle<RewardReceiverAnimator>> receivers;  // by item
     bool hasTapped = false;
-    Fiber show, titleShow;
+    Fiber show, titleShow, tapFading;
 };
 
 }  // namespace rewards
