@@ -10,7 +10,6 @@
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
-#include "game/persistence/UserSettings.h"
 
 namespace features::hard_levels {
 
@@ -60,11 +59,11 @@ struct HardLevelsSystem : composition::SystemComposer {
 
     level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
     bool hasAdvanced = false;  // with the latest level
-    On synced{needs.settings.SettingsSynced, [this] {
-                  if (!event.Data() || event.Data()->PaidTwice.empty()) return;
-                  presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
-                  event.Save();
-              }};
+    On synced = WhenMerged(needs.settings, [this] {
+        if (!event.Data() || event.Data()->PaidTwice.empty()) return;
+        presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
+        event.Save();
+    });
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{

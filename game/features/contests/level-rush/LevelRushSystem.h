@@ -9,7 +9,6 @@
 #include "game/features/contests/level-rush/LevelRushViews.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
-#include "game/persistence/UserSettings.h"
 
 namespace features::level_rush {
 
@@ -61,11 +60,11 @@ struct LevelRushSystem : composition::SystemComposer {
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
     bool hasGrown = false;  // with the latest level
-    On synced{needs.settings.SettingsSynced, [this] {
-                  if (!event.Data() || event.Data()->PaidTwice.empty()) return;
-                  presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
-                  event.Save();
-              }};
+    On synced = WhenMerged(needs.settings, [this] {
+        if (!event.Data() || event.Data()->PaidTwice.empty()) return;
+        presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
+        event.Save();
+    });
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{needs.places,

@@ -7,6 +7,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::level_rush {
 namespace {

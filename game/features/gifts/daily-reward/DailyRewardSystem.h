@@ -7,7 +7,6 @@
 #include "game/feature/Day.h"
 #include "game/features/gifts/daily-reward/DailyRewardViews.h"
 #include "game/liveops/Placements.h"
-#include "game/persistence/UserSettings.h"
 
 namespace features::daily_reward {
 
@@ -25,7 +24,7 @@ struct DailyRewardSystem : composition::SystemComposer {
         liveops::Placements& placements;
     } needs;
     PROVIDES DailyReward daily{needs.configuration, needs.settings, needs.levels, needs.rewards};
-    On synced{needs.settings.SettingsSynced, [this] { daily.TakeBackWhatWasTakenTwice(needs.inventory); }};
+    On synced = WhenMerged(needs.settings, [this] { daily.TakeBackWhatWasTakenTwice(needs.inventory); });
     liveops::NoBreakPopUp popUp{needs.placements, "DailyRewardPopup", liveops::Turn::Gift,
                                 [this](auto& views) { return Run(views); }};
 

@@ -3,6 +3,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
+#include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 
 namespace features::daily_reward {

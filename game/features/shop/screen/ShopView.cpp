@@ -45,8 +45,6 @@ static void ShowIf(const Handle<Object>& object, bool isShown) {
     if (object) object->SetActive(isShown);
 }
 
-constexpr float usualIcon = 70;  // whose amount has its own size
-
 // As many as make the goods largest.
 static void FitColumns(ui::UIGridLayout& area, int count) {
     const Vec2 size = area.Element().Size();
@@ -82,10 +80,10 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
             others.push_back({item.ItemId, item.Amount});
     FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
     rewardGrid->Initialize(inventory, others);
+    constexpr float smallest = 0.62f;                // that one can read
     for (auto& slot : rewardGrid->GetSlotItems()) {  // the amount with its picture
-        const auto& icon = slot.RewardItem->icon->GetObject();
-        const float part = std::min(1.f, ui::GetElementSize(icon).y / usualIcon);
-        slot.RewardItem->label->GetTransform().SetLocalScale(part);
+        const float part = ui::GetElementSize(slot.RewardItem->GetObject()).x / rewardGrid->itemArea->maxElementSize.x;
+        slot.RewardItem->label->GetTransform().SetLocalScale(std::clamp(part, smallest, 1.f));
     }
 }
 
