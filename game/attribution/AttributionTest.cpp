@@ -102,6 +102,8 @@ TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
     EXPECT_EQ(std::exchange(told, ""), "chapter_completed ");
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);
     EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 ");
-    EXPECT_EQ(tell("unvalidatedTransaction", "{}"), "in_app_purchase first_purchase ");
-    EXPECT_EQ(tell("unvalidatedTransaction", "{}"), "in_app_purchase ");
+    EXPECT_EQ(tell("unvalidatedTransaction", "{}"), "") << "on the web";
+    const char* inStore = R"({"BundleIdentifier": "garden"})";
+    EXPECT_EQ(tell("unvalidatedTransaction", inStore), "in_app_purchase first_purchase ");
+    EXPECT_EQ(tell("unvalidatedTransaction", inStore), "in_app_purchase ");
 }

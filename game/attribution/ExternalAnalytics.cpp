@@ -30,7 +30,8 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
     if (event.Name == "levelCompleted" && facts["LevelCollection"].Text() == "Main")
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
-    if (event.Name == "unvalidatedTransaction") TellPurchase(facts);
+    // What was bought on the web is none of the phone's store, and has no bundle.
+    if (event.Name == "unvalidatedTransaction" && !facts["BundleIdentifier"].Text().empty()) TellPurchase(facts);
 }
 
 void ExternalAnalyticsSystem::TellPurchase(const Json& transaction) const {

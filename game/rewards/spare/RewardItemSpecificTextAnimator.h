@@ -11,6 +11,8 @@
 
 namespace rewards {
 
+using namespace foundation;
+
 class COMPONENT() RewardItemSpecificTextAnimator : public engine::Component {
 public:
     FIELD() float delayBeforeStartingAnimation = 0;

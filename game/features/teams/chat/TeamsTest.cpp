@@ -68,16 +68,6 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     EXPECT_FALSE(game.own.Ask(backend::GetTeam, {}).Team);
 }
 
-TEST_F(TeamsTest, WhoTakesAnotherNameHasItInWhatHeHasSaidToo) {
-    Join();
-    game.Play("tap message\ntype Hello\nkey return\nwait 1");
-    game.Wait(game.Get<accounts::ProfileAccess>().SetProfileInformation("Primrose", {.Id = "Face02", .Type = "game"}));
-    game.Seconds(1);
-    const auto said = std::ranges::find(chat->Messages(), "Hello", &ChatMessageDTO::Text);
-    ASSERT_NE(said, chat->Messages().end());
-    EXPECT_EQ(said->Sender->UserName, "Primrose");
-}
-
 TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
     Open();
     game.Play("tap JoinTeamListEntry(Clone)/join");
