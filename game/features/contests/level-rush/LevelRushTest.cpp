@@ -5,9 +5,9 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 #include "game/features/contests/level-rush/spare/SituationViews.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
-#include "game/persistence/UserSettings.h"
 
 namespace features::level_rush {
 namespace {
