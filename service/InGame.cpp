@@ -102,7 +102,10 @@ std::string Support(const std::string& player, const std::string& words, const s
     std::vector<std::string> all;
     for (auto* word : {&player, &words})
         if (!word->empty()) all.push_back(*word);
-    for (auto gift : gifts | std::views::split(' ')) all.emplace_back(gift.begin(), gift.end());
+    const size_t translation = std::min(gifts.find("translation="), gifts.size());  // has blanks of its own
+    for (auto gift : std::string_view(gifts).substr(0, translation) | std::views::split(' '))
+        if (!gift.empty()) all.emplace_back(gift.begin(), gift.end());
+    if (translation < gifts.size()) all.push_back(gifts.substr(translation));
     Service& world = Own();
     const auto lock = world.Lock();
     return AtSupportDesk(world.file, world.Folder(), static_cast<int64_t>(world.clock.Now()), all);

@@ -10,6 +10,7 @@
 #include "service/Backups.h"
 #include "service/Limits.h"
 #include "service/Players.h"
+#include "service/Schedule.h"
 
 namespace service {
 
@@ -87,8 +88,8 @@ void Letters::Move(const std::string& from, const std::string& to) {
 void Letters::Delete(const std::string& player, const std::string& folderOfWorld) {
     for (auto& letter : Of(player))
         for (auto& one : letter.Message.FileAttachments)
-            if (const std::string name = one.Url.substr(one.Url.rfind('/') + 1); IsNameOfPicture(name))
-                engine::Files::Delete(FolderOfLetters(folderOfWorld) + "/" + name);
+            if (one.Url.contains(pathOfLetters))  // also a film, or what else the team has sent
+                engine::Files::Delete(FolderOfLetters(folderOfWorld) + "/" + one.Url.substr(one.Url.rfind('/') + 1));
     file.Do("DELETE FROM supportLetter WHERE player = ?", player);
 }
 
@@ -238,6 +239,20 @@ void AddSupport(Service& service) {
 
 namespace {
 
+// What can be sent with an answer, and how much of it.
+std::string ListOfGifts() {
+    std::string text;
+    for (auto& kind : SupportedAttachments()) {
+        using enum AttachmentData::DisplayType;
+        const std::string most =
+            kind.MaxAmount == std::numeric_limits<int>::max() ? "" : fmt::format(" up to {}", kind.MaxAmount);
+        const std::string amount = kind.Type == boolean ? "=1" : kind.Type == time ? "=2h" : "=AMOUNT" + most;
+        text += fmt::format("{:<48} {}{}\n", kind.GameEnum + amount, kind.Name,
+                            kind.Description.empty() ? "" : ": " + kind.Description);
+    }
+    return text + "Animals and the fair's pieces by their own names, such as Rabbit=1\n";
+}
+
 class Desk {
 public:
     Desk(engine::Database& file, std::string folder, int64_t now)
@@ -305,6 +320,7 @@ private:
                                        : message.SenderName.empty() ? "the player"
                                                                     : PlainText(message.SenderName),
                                        letter.IsAutomatic ? ", by itself" : "", PlainText(message.Body));
+        if (!message.Context.empty()) text += fmt::format("    written at: {}\n", PlainText(message.Context));
         for (const char* fact : {"Version", "DeviceModel", "DeviceLanguage", "customData"})
             if (letter.Meta.Has(fact)) text += fmt::format("    {}: {}\n", fact, PlainText(letter.Meta[fact].Text()));
         const auto claimed = Records(file).Get<ClaimedGifts>(message.Id).Names;
@@ -346,13 +362,21 @@ private:
         throw std::runtime_error(name + " is neither a picture (png, jpg) nor a pdf or mp4");
     }
 
-    static Attachment ReadGift(const std::string& name, const std::string& value) {
+    static int ReadAmount(const std::string& name, const std::string& value, bool isTime) {
         int amount = 0;
-        const auto [end, error] = std::from_chars(value.data(), value.data() + value.size(), amount);
-        if (error != std::errc() || end != value.data() + value.size())
-            throw std::runtime_error(fmt::format("'{}' is no amount of {}", value, name));
+        const char* last = value.data() + value.size();
+        const auto [end, error] = std::from_chars(value.data(), last, amount);
+        if (error == std::errc() && end == last) return amount;
+        if (!isTime) throw std::runtime_error(fmt::format("'{}' is no amount of {}", value, name));
+        constexpr double most = std::numeric_limits<int>::max();
+        return static_cast<int>(std::min(ReadDuration(value), most));
+    }
+
+    static Attachment ReadGift(const std::string& name, const std::string& value) {
         const auto& kinds = SupportedAttachments();
         const auto kind = std::ranges::find(kinds, name, &AttachmentData::GameEnum);
+        const bool isTime = kind != kinds.end() && kind->Type == AttachmentData::DisplayType::time;
+        const int amount = ReadAmount(name, value, isTime);
         if (kind == kinds.end() && !IsAnimalOrPiece(name))
             throw std::runtime_error(fmt::format("There is no gift {}. There are: {}", name, NamesOfGifts()));
         const int most = kind == kinds.end() ? AttachmentData().MaxAmount : kind->MaxAmount;
@@ -423,6 +447,7 @@ std::string AtSupportDesk(engine::Database& file, const std::string& folderOfWor
                           const std::vector<std::string>& words) {
     Desk desk(file, folderOfWorld, now);
     if (words.empty()) return desk.Overview();
+    if (words.size() == 1 && words[0] == "gifts") return ListOfGifts();
     const std::string player = desk.Find(words[0], words.size() > 1);
     if (words.size() > 1) desk.Answer(player, words[1], {words.begin() + 2, words.end()});
     return desk.Read(player);

@@ -6,6 +6,7 @@
 //     garden-service support                                         who waits for an answer
 //     garden-service support Rosie                                   all that she and the team have written; an answer needs her id
 //     garden-service support 1f3c "Here is your boat!" Coin=50       an answer with a gift
+//     garden-service support gifts                                   which gifts there are, and in what amounts
 //     garden-service support 1f3c "Look!" boat.png https://…         with a picture, or with a link to a file
 //     garden-service support 1f3c "Here!" "translation=Hier!"        the same in his language
 //     garden-service support 1f3c "It is back!" backup=2026-05-07    with his progress of that day, or the latest

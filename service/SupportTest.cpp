@@ -1,6 +1,7 @@
 #include "service/Support.h"
 
 #include "engine/base/Digest.h"
+#include "engine/base/Files.h"
 #include "service/Backups.h"
 #include "service/ServiceTestTypes.h"
 
@@ -83,6 +84,20 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     EXPECT_TRUE(AtDesk({"two"}).contains("No player"));
     EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 2u);
     EXPECT_TRUE(AtDesk({"one", "Here", "Rabbit=1"}).contains("Rabbit x1"));
+    EXPECT_TRUE(AtDesk({"one", "Here", "UnlimitedLives=1h 30m"}).contains("UnlimitedLives x5400"));
+    EXPECT_TRUE(AtDesk({"gifts"}).contains("UnlimitedLives=2h"));
+}
+
+TEST_F(SupportDeskTest, WhoIsDeletedLeavesNoPictureBehindAndItIsSeenWhereHeHasWritten) {
+    TestPhone phone(*service, "one");
+    phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Context = "Review", .Body = "Too hard"}});
+    EXPECT_TRUE(AtDesk({"one"}).contains("Review"));
+    const std::string film = folder + "/boat.mp4", letters = FolderOfLetters(folder);
+    engine::Files::Write(film, "a film");
+    AtDesk({"one", "Look!", film});
+    EXPECT_EQ(engine::Files::List(letters).size(), 1u);
+    Letters(service->file).Delete("one", folder);
+    EXPECT_TRUE(engine::Files::List(letters).empty());
 }
 
 // What he has paid for since the copy comes with it, once he has taken it.

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
@@ -60,6 +61,36 @@ void* ServiceFor(const Parameter& parameter) {
     return found;
 }
 
+std::vector<std::string> ValuesOf(const Function& command, std::string_view parameter) {
+    std::vector<std::string> values;
+    for (auto& mark : command.marks)
+        if (mark.name == "SchemaEnum" && mark.Text(0) == parameter)
+            for (auto* list : Type::FunctionsMarked("EnumValues"))
+                if (list->Find("EnumValues")->Text() == mark.Text(1)) list->call(nullptr, nullptr, &values);
+    return values;
+}
+
+// The values of the word with this number; the command itself is the first one.
+std::vector<std::string> ValuesOfWord(const Function& command, size_t number) {
+    size_t i = 0;
+    for (auto& parameter : command.parameters) {
+        if (IsService(parameter) || ++i != number) continue;
+        std::vector<std::string> values = ValuesOf(command, parameter.name);
+        if (parameter.type->GetKind() == Type::Kind::Bool) values = {"false", "true"};
+        for (auto& one : parameter.type->Enumerators()) values.emplace_back(one.name);
+        return values;
+    }
+    return {};
+}
+
+// Why it has failed, maybe: the first word that is none of those that there are.
+std::string HintFor(const Function& command, const std::vector<std::string>& words) {
+    for (size_t i = 1; i < words.size(); ++i)
+        if (const auto values = ValuesOfWord(command, i); !values.empty() && std::ranges::count(values, words[i]) == 0)
+            return fmt::format("\nThere are: {}", fmt::join(values, ", "));
+    return "";
+}
+
 std::string Usage(const Function& command) {
     std::string text(command.Find("Command")->Text(0));
     for (auto& parameter : command.parameters)
@@ -68,12 +99,14 @@ std::string Usage(const Function& command) {
     return text;
 }
 
-std::string Help() {
+std::string Help(const std::string& word) {
     std::string text;
     for (auto& name : Console::Names())
-        if (auto* command = FindCommand(name))
-            text += fmt::format("{:<24} {}\n", name, command->Find("Command")->Text(1));
-    return text;
+        if (auto* command = FindCommand(name)) {
+            const std::string line = fmt::format("{:<24} {}\n", name, command->Find("Command")->Text(1));
+            if (line.contains(word)) text += line;
+        }
+    return text.empty() ? fmt::format("Nothing about '{}'\n", word) : text;
 }
 
 // ---- The socket ----
@@ -161,25 +194,17 @@ private:
 
 std::unique_ptr<Listener> listener;
 
-}  // namespace
-
-std::string Console::Run(std::string_view line) {
-    const auto words = Words(line);
-    if (words.empty()) return {};
-    if (words[0] == "help") return Help();
-    const Function* command = FindCommand(words[0]);
-    if (!command) throw std::invalid_argument(fmt::format("There is no command '{}'; see help", words[0]));
-
+std::string Call(const Function& command, const std::vector<std::string>& words) {
     std::vector<std::shared_ptr<void>> values;
     std::vector<void*> addresses;
     FieldReader reader("console");
-    for (auto& parameter : command->parameters) {
+    for (auto& parameter : command.parameters) {
         if (IsService(parameter)) {
             addresses.push_back(ServiceFor(parameter));
             continue;
         }
         const size_t word = values.size() + 1;
-        if (word >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(*command));
+        if (word >= words.size() && !parameter.isOptional) throw std::invalid_argument("Usage: " + Usage(command));
         auto value = parameter.type->Create();
         if (word < words.size()) {
             const auto kind = parameter.type->GetKind();
@@ -189,11 +214,53 @@ std::string Console::Run(std::string_view line) {
         addresses.push_back(value.get());
         values.push_back(std::move(value));
     }
-    if (words.size() > values.size() + 1) throw std::invalid_argument("Usage: " + Usage(*command));
+    if (words.size() > values.size() + 1) throw std::invalid_argument("Usage: " + Usage(command));
 
-    auto result = command->result->CanCreate() ? command->result->Create() : nullptr;
-    command->call(nullptr, addresses.data(), result.get());
-    return result ? ValueText(*command->result, result.get()) : std::string();
+    auto result = command.result->CanCreate() ? command.result->Create() : nullptr;
+    command.call(nullptr, addresses.data(), result.get());
+    return result ? ValueText(*command.result, result.get()) : std::string();
+}
+
+bool BeginsWith(std::string_view text, std::string_view beginning) {  // in large or small letters
+    return ToLower(text).starts_with(ToLower(beginning));
+}
+
+}  // namespace
+
+std::string Console::Run(std::string_view line) {
+    const auto words = Words(line);
+    if (words.empty()) return {};
+    if (words[0] == "help") return Help(words.size() > 1 ? words[1] : "");
+    const Function* command = FindCommand(words[0]);
+    if (!command) throw std::invalid_argument(fmt::format("There is no command '{}'; see help", words[0]));
+    try {
+        return Call(*command, words);
+    } catch (const std::exception& error) {
+        const std::string hint = HintFor(*command, words);
+        if (hint.empty()) throw;
+        throw std::invalid_argument(error.what() + hint);
+    }
+}
+
+Console::Completion Console::Complete(const std::string& line) {
+    const size_t start = line.find_last_of(' ') + 1;  // of the last word; 0 if it is the first one
+    const std::string begun = line.substr(start);
+    const auto before = Words(line.substr(0, start));
+    auto* command = before.empty() ? nullptr : FindCommand(before[0]);
+    Completion completion{line, before.empty() ? Names()
+                                : command      ? ValuesOfWord(*command, before.size())
+                                               : std::vector<std::string>()};
+    auto& choices = completion.choices;
+    std::erase_if(choices, [&](auto& one) { return !BeginsWith(one, begun); });
+    if (choices.empty()) return completion;
+    std::string common = choices.front();
+    for (auto& one : choices) common.resize(std::ranges::mismatch(common, one).in1 - common.begin());
+    if (common.size() >= begun.size()) completion.line = line.substr(0, start) + common;
+    if (choices.size() == 1) {
+        completion.line += ' ';
+        choices.clear();
+    }
+    return completion;
 }
 
 std::vector<std::string> Console::Names() {

@@ -10,6 +10,11 @@
 //     COMMAND("item", "Adds to what the player has: item NAME AMOUNT")
 //     std::string ChangeItem(InventoryService& inventory, const std::string& item, int amount);
 //
+// A parameter says which values there are, by the same lists as for editors (engine/types/Marks.h): the console completes them,
+// and names them to who has taken another one.
+//
+//     COMMAND("item", "…") std::string ChangeItem(InventoryService& inventory, SCHEMAENUM("InventoryItems") const std::string& item, …
+//
 // Words with blanks stand in quotes. What a command returns is its answer; what it throws is the error.
 // A running game can also be asked from outside, once it listens:   garden --ask "coins 100"
 
@@ -24,6 +29,12 @@ public:
     static std::string Run(std::string_view line);    // throws for an unknown command, and what the command throws
     static std::vector<std::string> Names();          // sorted
     static std::string Quote(std::string_view word);  // so that Run reads it as one word of one line
+    // The line, with its last word as far as it is certain, and what that may become if there are several.
+    struct Completion {
+        std::string line;
+        std::vector<std::string> choices;
+    };
+    static Completion Complete(const std::string& line);
 
     // Answers lines that come over a local socket which only this user may open, between frames. False if another game
     // is there already. Where no socket can be made, nobody can ask, and that is all.

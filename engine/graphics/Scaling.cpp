@@ -82,18 +82,24 @@ std::unique_ptr<Texture> Scaled(const Texture& source, int width, int height, Sc
     return result;
 }
 
-int LargestSideOf(std::string_view file) {
+std::pair<int, int> SidesOf(std::string_view file) {
     auto word = [&](size_t at) { return static_cast<uint8_t>(file[at]) << 8 | static_cast<uint8_t>(file[at + 1]); };
     if (file.starts_with("\x89PNG") && file.size() > 24) {
         const bool isHuge = word(16) > 0 || word(20) > 0;
-        return isHuge ? std::numeric_limits<int>::max() : std::max(word(18), word(22));
+        constexpr int most = std::numeric_limits<int>::max();
+        return isHuge ? std::pair(most, most) : std::pair(word(18), word(22));
     }
     for (size_t at = 2; at + 9 < file.size() && file[at] == '\xFF'; at += 2 + word(at + 2)) {
         const int mark = static_cast<uint8_t>(file[at + 1]);
         const bool isFrame = mark >= 0xC0 && mark <= 0xCF && mark != 0xC4 && mark != 0xC8 && mark != 0xCC;
-        if (isFrame) return std::max(word(at + 5), word(at + 7));
+        if (isFrame) return {word(at + 7), word(at + 5)};
     }
-    return 0;
+    return {};
+}
+
+int LargestSideOf(std::string_view file) {
+    const auto [width, height] = SidesOf(file);
+    return std::max(width, height);
 }
 
 }  // namespace engine

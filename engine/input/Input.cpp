@@ -152,7 +152,12 @@ void Input::BeginFrame() {
     state.typed = std::exchange(state.typedNext, {});
     if (TextEntry::TakeKeys(state.typed, KeyWentDown(Key::Escape))) {
         state.typed.clear();
-        for (auto& key : state.keys) key.held = key.wentDown = key.wentUp = false;
+        const bool leavesArrows = TextEntry::LeavesArrows();
+        for (int i = 0; i < static_cast<int>(Key::Count); ++i) {
+            const bool isArrow = i >= static_cast<int>(Key::Tab) && i <= static_cast<int>(Key::Down);
+            auto& key = state.keys[static_cast<size_t>(i)];
+            if (!leavesArrows || !isArrow) key.held = key.wentDown = key.wentUp = false;
+        }
     }
 }
 

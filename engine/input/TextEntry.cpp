@@ -17,6 +17,11 @@ std::shared_ptr<TextEntry> TextEntry::Open(std::string text, Options options) {
     return entry;
 }
 
+bool TextEntry::LeavesArrows() {
+    auto entry = current.lock();
+    return entry && entry->options.leavesArrows;
+}
+
 bool TextEntry::TakeKeys(std::string_view typed, bool escape) {
     auto entry = current.lock();
     if (!entry || !entry->IsActive()) return false;

@@ -17,7 +17,8 @@ public:
     enum class Status { Visible = 0, Done = 1, Cancelled = 2, LostFocus = 3 };
     struct Options {
         bool multiLine = false;
-        int characterLimit = 0;  // 0: none
+        int characterLimit = 0;     // 0: none
+        bool leavesArrows = false;  // and Tab: they write nothing, and whoever has opened it may use them
     };
 
     static std::shared_ptr<TextEntry> Open(std::string text, Options options);
@@ -31,6 +32,7 @@ public:
 
     // For Input: true while one is open and has taken what was typed.
     static bool TakeKeys(std::string_view typed, bool escape);
+    static bool LeavesArrows();
 
 private:
     std::string text;

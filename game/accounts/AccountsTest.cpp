@@ -170,3 +170,11 @@ TEST(AccountTest, NoNameSpoilsTheLineAroundIt) {
                                                                     {" \u2066 ", ""}})
         EXPECT_EQ(NameToShow(name), shown) << name;
 }
+
+TEST(OAuthStateTest, WhatThePhoneAddsGoesBackAsAnEmptyObject) {
+    const auto state = foundation::JsonSerializer::Decode<AuthenticationState>(
+        R"({"refreshToken": "r", "lastAuthorizationResponse": {"code": "c", "additional_parameters": {"a": "b"}}})");
+    ASSERT_TRUE(state);
+    const std::string text = foundation::JsonSerializer::Encode(*state);
+    EXPECT_TRUE(text.contains(R"("additional_parameters":{})")) << text;
+}

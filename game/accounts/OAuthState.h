@@ -70,6 +70,7 @@ struct AuthorizationConfig {
     KEY("tokenEndpoint") Text TokenEndpoint;
     KEY("discoveryDoc") std::optional<DiscoveryDoc> Discovery;
 };
+struct AdditionalParameters {};  // the phone wants them back, if only as an empty object
 // Of an authorization or of a token; each has some of these.
 struct AuthorizationRequest {
     KEY("configuration") std::optional<AuthorizationConfig> Configuration;
@@ -85,12 +86,14 @@ struct AuthorizationRequest {
     KEY("grantType") Text GrantType;
     KEY("authorizationCode") Text AuthorizationCode;
     KEY("refreshToken") Text RefreshToken;
+    KEY("additionalParameters") std::optional<accounts::AdditionalParameters> AdditionalParameters;
 };
 struct LastAuthorizationResponse {
     KEY("request") std::optional<AuthorizationRequest> Request;
     KEY("state") Text State;
     KEY("code") Text Code;
     KEY("scope") Text Scope;
+    KEY("additional_parameters") std::optional<accounts::AdditionalParameters> AdditionalParameters;
 };
 struct MLastTokenResponse {
     KEY("request") std::optional<AuthorizationRequest> Request;
@@ -100,6 +103,7 @@ struct MLastTokenResponse {
     KEY("id_token") Text IdToken;
     KEY("refresh_token") Text RefreshToken;
     KEY("scope") Text Scope;
+    KEY("additionalParameters") std::optional<accounts::AdditionalParameters> AdditionalParameters;
 };
 struct MAuthorizationException {
     KEY("type") int Type = 0;

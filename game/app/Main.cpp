@@ -1,14 +1,4 @@
-// The game as a program.
-//
-//   garden                     opens it in a phone-shaped window
-//   garden --headless          the same without a window, on a virtual clock
-//   garden --script FILE       does what the file says (see Script.h), and ends with it
-//   garden --scene PATH        opens another first scene
-//   garden --level FILE        plays this level over and over, apart from the player's data
-//   garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
-//   garden --list-services     says which systems there are, and who gets what from whom
-//   garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
-//   garden --ask COMMAND       has the running game execute a console command; "help" lists them
+// The game as a program. What it can be told stands in `help`, below.
 //
 // The player's data lies in $GARDEN_DATA or ~/.local/share/garden. A headless run leaves it alone: without $GARDEN_DATA
 // it starts as a new player, and is forgotten. With $GARDEN_PHONE=2 it runs on another phone.
@@ -38,6 +28,19 @@
 using namespace engine;
 
 namespace {
+
+// ./play shows these lines, too.
+constexpr std::string_view help = R"(
+garden                     opens it in a phone-shaped window
+garden --headless          the same without a window, on a virtual clock
+garden --script FILE       does what the file says (see Script.h), and ends with it
+garden --scene PATH        opens another first scene
+garden --level FILE        plays this level over and over, apart from the player's data
+garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
+garden --list-services     says which systems there are, and who gets what from whom
+garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
+garden --ask COMMAND       has the running game execute a console command; "help" lists them
+)";
 
 std::string ConsolePath() { return Files::DataFolder() + "/console"; }
 
@@ -87,6 +90,8 @@ int main(int count, char** values) {
                 scene = next();
             else if (option == "--level")
                 app::Boot_DI::TestedLevel = levelplay::ReadLevelFile(next());
+            else if (option == "--help")
+                return fmt::print("{}", help.substr(1)), 0;
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
             else if (option == "--gallery")

@@ -229,7 +229,9 @@ bool Script::Run(const std::string& line) {
         return frames > 0;
     }
     if (command == "key") {
-        const Key key = name == "escape" ? Key::Escape : name == "return" ? Key::Return : Key::Space;
+        static const std::map<std::string, Key> keys{
+            {"escape", Key::Escape}, {"return", Key::Return}, {"tab", Key::Tab}, {"up", Key::Up}, {"down", Key::Down}};
+        const Key key = keys.contains(name) ? keys.at(name) : Key::Space;
         Input::KeyChanged(key, frames == 0);
         if (key == Key::Return && frames == 0) Input::Typed("\n");
         return frames > 0;

@@ -12,7 +12,7 @@
 //                      offered; without a folder it takes no pictures
 //   drag X Y X2 Y2
 //   type TEXT
-//   key escape         or return, space
+//   key escape         or return, space, tab, up, down
 //   step N             frames
 //   wait SECONDS       game time
 //   until NAME         is there and active

@@ -3,7 +3,10 @@
 #include "engine/device/Console.h"
 #include "engine/scene/Colliders.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Logging.h"
 #include "game/levelplay/Levels.h"
+#include "game/levelplay/Tutorial.h"
+#include "game/performance/Overlay.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
 
@@ -11,7 +14,16 @@ namespace devtools {
 
 using economy::InventoryItem;
 
+static const Category category = "TimeChecker";
+
 // ---- What the player has ----
+
+std::vector<std::string> Amounts() { return {"1", "10", "100", "1000"}; }
+std::vector<std::string> UnlimitedBoosters() {
+    std::vector<std::string> ids = economy::InventoryItemIds();
+    std::erase_if(ids, [](auto& id) { return !id.contains("_Unlim"); });
+    return ids;
+}
 
 std::string GiveItem(InventoryService& inventory, const std::string& itemType, int amount) {
     return economy::ChangeItem(inventory, itemType, amount);
@@ -35,6 +47,12 @@ void ClearUnlimitedLives(persistence::TimeTracker& timers) {
 
 // ---- Where he is ----
 
+void GoToLevelNumber(levelplay::MainLevelsManager& levels, levelplay::BoosterModel& boosters,
+                     levelplay::BoosterUnlockModel& unlocks, int levelNumber) {
+    levels.SetCurrentLevel(levelNumber - 1);
+    for (auto& booster : boosters.Boosters()) unlocks.SetFreeBoostersGranted(*booster);
+}
+
 std::string GoToDay(story::StoryProgressCheater& story, int dayNumber) { return story::GoToStory(story, dayNumber); }
 
 std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProgressionCollection& storylines,
@@ -49,6 +67,26 @@ void EnablePlacements(liveops::Placements& placements, bool enable) {
     liveops::ChoosePopUps(placements, enable ? "all" : "none");
 }
 void EnableTutorials(tutorials::Tutorials& tutorials, bool enable) { tutorials.Allow(enable); }
+
+CheatSettingsPrefs CheatSettings::Now() const {
+    return {levelplay::AreGameboardTutorialsEnabled(), needs.placements.only != "none", latest.RememberChoices};
+}
+void CheatSettings::Apply() const {
+    if (!latest.RememberChoices) return;
+    levelplay::EnableGameboardTutorials(latest.GameboardTutorialsEnabled);
+    EnablePlacements(needs.placements, latest.PlacementsEnabled);
+}
+void CheatSettings::Keep() {
+    if (!latest.RememberChoices || latest == Now()) return;
+    latest = Now();
+    stored.Save(latest);
+}
+void CheatSettings::Remember(bool remember) {
+    latest.RememberChoices = remember;
+    latest = Now();
+    stored.Save(latest);
+}
+void RememberChoices(CheatSettings& settings, bool remember) { settings.Remember(remember); }
 
 // Whatever is saved while the game closes goes too.
 void ResetPreferences(persistence::Preferences& preferences) {
@@ -100,6 +138,12 @@ std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeN
 void TimeChecker::Compare(int64_t time) {
     serverTime = time;
     offset = engine::DateTime::UtcNow().ToUnix() - static_cast<double>(time);
+    constexpr double most = 60;
+    const bool isOffNow = std::abs(offset) > most;
+    if (std::exchange(isOff, isOffNow) == isOffNow) return;
+    const std::string text = isOff ? DescribeTimeOffset(*this) : "";
+    if (isOff) Log::Warning(category, "{}", text);
+    if (auto* overlay = performance::FPSOverlay::instance) overlay->SetInfoText(text);
 }
 
 std::string FormatTime(double seconds) {

@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/devtools/ManagedCamera.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/levelplay/Tutorial.h"
 
 using namespace devtools;
 using engine::Console;
@@ -21,6 +22,50 @@ TEST(CommandsTest, ChangeWhatThePlayerHas) {
         EXPECT_EQ(Console::Run(line), answer) << line;
     EXPECT_TRUE(Console::Run("levels 007").contains("Normal"));
     EXPECT_THROW(Console::Run("ExecuteMethod null Nobody Nothing"), std::invalid_argument);
+}
+
+TEST(CommandsTest, AreCompletedAndSayWhichValuesThereAre) {
+    features::TestGame game;
+    game.Get<InventoryService>();
+    game.Seconds(1);
+    for (auto [line, completed] : {std::pair{"Inventory.G", "Inventory.Give "},
+                                   {"Inventory.Give coi", "Inventory.Give Coin "},
+                                   {"item BoosterB", "item BoosterBomb"},
+                                   {"Inventory.Give Coin 10", "Inventory.Give Coin 10"},
+                                   {"EnableTutorials t", "EnableTutorials true "},
+                                   {"nothing here", "nothing here"}})
+        EXPECT_EQ(Console::Complete(line).line, completed) << line;
+    EXPECT_EQ(Console::Complete("item BoosterB").choices.size(), 2u);
+    try {
+        Console::Run("Inventory.Give Sock 1");
+        ADD_FAILURE();
+    } catch (const std::exception& error) {
+        EXPECT_TRUE(std::string(error.what()).contains("BoosterRocket, ")) << error.what();
+    }
+    EXPECT_TRUE(Console::Run("help unlimited").contains("Inventory.AddUnlimitedLives"));
+    EXPECT_FALSE(Console::Run("help unlimited").contains("reload"));
+}
+
+TEST(CommandsTest, ChoicesAreRememberedOnRequest) {
+    features::TestGame game;
+    const auto afterRestart = [&] {
+        game.Seconds(1);
+        game.Kill();
+        levelplay::EnableGameboardTutorials(true);
+        game.Get<CheatSettings>();
+        return levelplay::AreGameboardTutorialsEnabled() && game.Get<liveops::Placements>().only.empty();
+    };
+    game.Get<CheatSettings>();
+    Console::Run("EnableGameboardTutorials false");
+    EXPECT_TRUE(afterRestart());
+    Console::Run("RememberChoices true");
+    Console::Run("EnableGameboardTutorials false");
+    Console::Run("popups none");
+    EXPECT_FALSE(afterRestart());
+    EXPECT_FALSE(levelplay::AreGameboardTutorialsEnabled());
+    EXPECT_EQ(game.Get<liveops::Placements>().only, "none");
+    Console::Run("RememberChoices false");
+    EXPECT_TRUE(afterRestart());
 }
 
 TEST(CommandsTest, TellTimesByTheirLargestUnit) {

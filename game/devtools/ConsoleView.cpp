@@ -8,13 +8,15 @@
 
 namespace devtools {
 
+using engine::Key;
 using engine::TextEntry;
 
-constexpr size_t shownLines = 22;
+constexpr int shownLines = 22, keptLines = 1000;
 constexpr char openingKey = '`';
+constexpr TextEntry::Options options{.leavesArrows = true};
 
 void ConsoleView::Started() {
-    entry = TextEntry::Open("", {});
+    entry = TextEntry::Open("", options);
     closed = On(CloseButtonClicked, [this] {
         entry->Close();
         Close();
@@ -33,7 +35,13 @@ void ConsoleView::Update() {
         Run(text);
         text.clear();
     }
-    if (!entry->IsActive()) entry = TextEntry::Open(text, {});
+    if (engine::Input::KeyWentDown(Key::Tab)) {
+        entry->Close();
+        text = Complete(text);
+    }
+    Scroll(static_cast<int>(engine::Input::Wheel()) * 3 +
+           (engine::Input::KeyWentDown(Key::Up) - engine::Input::KeyWentDown(Key::Down)) * (shownLines / 2));
+    if (!entry->IsActive()) entry = TextEntry::Open(text, options);
     if (input) input->SetText("> " + text + "_");
 }
 
@@ -46,13 +54,40 @@ void ConsoleView::Run(const std::string& line) {
     }
 }
 
+std::string ConsoleView::Complete(const std::string& line) {
+    const auto [completed, choices] = engine::Console::Complete(line);
+    if (completed == line && !choices.empty()) Say(fmt::format("{}", fmt::join(choices, "  ")));
+    return completed;
+}
+
+// The letters are not all as wide: columns would not stand below each other anyway.
 void ConsoleView::Say(const std::string& text) {
-    for (auto part : text | std::views::split('\n'))
-        if (!part.empty()) lines.emplace_back(std::string_view(part));
-    if (lines.size() > shownLines) lines.erase(lines.begin(), lines.end() - shownLines);
-    std::string all;
-    for (auto& line : lines) all += line + "\n";
-    if (output) output->SetText(all);
+    constexpr size_t longest = 52;
+    for (auto part : text | std::views::split('\n')) {
+        std::string left(std::string_view{part});
+        for (size_t gap; (gap = left.find("   ", 1)) != left.npos;) left.erase(gap, 1);
+        while (left.size() > longest) {
+            const size_t blank = left.rfind(' ', longest), end = blank == left.npos || blank < 5 ? longest : blank;
+            lines.push_back(left.substr(0, end));
+            left = "    " + left.substr(end + (end == blank));
+        }
+        if (!left.empty()) lines.push_back(left);
+    }
+    if (lines.size() > keptLines) lines.erase(lines.begin(), lines.end() - keptLines);
+    scrolled = 0;
+    Show();
+}
+
+void ConsoleView::Scroll(int by) {
+    if (by == 0) return;
+    scrolled = std::clamp(scrolled + by, 0, std::max(0, static_cast<int>(lines.size()) - shownLines));
+    Show();
+}
+
+void ConsoleView::Show() {
+    const auto end = lines.end() - scrolled;
+    const auto begin = end - std::min<ptrdiff_t>(shownLines, end - lines.begin());
+    if (output) output->SetText(fmt::format("{}", fmt::join(begin, end, "\n")));
 }
 
 void DeveloperConsoleSystem::OpenOnKey() const {

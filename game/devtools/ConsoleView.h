@@ -1,6 +1,7 @@
 #pragma once
 
-// The console inside the game: the ` key opens and closes it, Return runs what is typed. "help" lists the commands.
+// The console inside the game: the ` key opens and closes it, Return runs what is typed, Tab completes it, and the arrows or the
+// wheel show what was said before. "help" lists the commands, "help WORD" those that are about it.
 
 #include "engine/input/TextEntry.h"
 #include "engine/scene/Application.h"
@@ -21,9 +22,13 @@ protected:
 
 private:
     void Say(const std::string& text);
+    void Scroll(int by);
+    void Show();
     void Run(const std::string& line);
+    std::string Complete(const std::string& line);
 
     static inline std::vector<std::string> lines;  // stay for the next opening
+    int scrolled = 0;                              // lines below those that are shown
     std::shared_ptr<engine::TextEntry> entry;
     On closed;
 };

@@ -83,6 +83,6 @@ private:
 };
 
 COMMAND("item", "Adds to what the player has, or takes away: item NAME AMOUNT") std::string ChangeItem(
-    InventoryService& inventory, const std::string& item, int amount);
+    InventoryService& inventory, SCHEMAENUM("InventoryItems") const std::string& item, int amount);
 
 }  // namespace economy

@@ -286,8 +286,11 @@ void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, c
 }
 
 Routine<> VisualInventoryTransaction::Animate(StartPoint itemPositions) {
+    const bool isLate = !std::exchange(isPaused, true);
+    if (isLate) visual.PauseUpdates();
     OnExit resume{[this] { Resume(); }};
-    co_await visual.Animate(GetItems(), std::move(itemPositions));
+    co_await (isLate ? visual.AnimateDeltaValues(GetItems(), std::move(itemPositions))
+                     : visual.Animate(GetItems(), std::move(itemPositions)));
 }
 
 Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPositions) {

@@ -194,6 +194,9 @@ public:
     std::vector<ItemAmount> GetItems() const { return ItemAmount::GetMergedItems(items); }
     void ClearItems() { items.clear(); }
     virtual Routine<> Animate(StartPoint) { co_return; }
+    // Nobody shows it yet: the counters go on, with it in them, and go back by it once it is shown.
+    virtual void ShowLater() {}
+    virtual bool IsCounted() const { return false; }
 
 protected:
     // Gives what it became: double stars are lives once all levels are won.
@@ -220,6 +223,8 @@ public:
     }
     ~VisualInventoryTransaction() override { Resume(); }
     Routine<> Animate(StartPoint itemPositions) override;
+    void ShowLater() override { Resume(); }
+    bool IsCounted() const override { return !isPaused; }
 
 private:
     void Resume() {
@@ -233,6 +238,7 @@ class VisualInventoryDeltaValuesTransaction final : public InventoryItemTransact
 public:
     explicit VisualInventoryDeltaValuesTransaction(VisualInventory& visual) : visual(visual) {}
     Routine<> Animate(StartPoint itemPositions) override;
+    bool IsCounted() const override { return true; }
 
 private:
     VisualInventory& visual;

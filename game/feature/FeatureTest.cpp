@@ -139,6 +139,27 @@ TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 100);
 }
 
+// He gets it in a moment in which nobody can show it, and goes on playing.
+TEST(FeatureTest, WhatIsShownLaterHoldsNoCounterBack) {
+    TestGame game;
+    auto& inventory = game.Get<InventoryService>();
+    auto& shown = game.Get<VisualInventory>();
+    inventory.Set(InventoryItem::Life, 5, {});
+    game.Get<GiftsAtMap>().Give({{InventoryItem::Coin, 50}}, "Acorns");
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 50);
+    inventory.Consume(InventoryItem::Life, 2, {});
+    inventory.Add(InventoryItem::Coin, 300, {});
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Life), 3);
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 350);
+
+    game.ShowMap();
+    game.Play("until BasicRewardView\nwait 0.5");
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 300) << "it has yet to fly there";
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Life), 3);
+    game.Play("tap touch\nwait 4");
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 350);
+}
+
 TEST(FeatureTest, SeveralBundlesCountAsOne) {
     TestGame game;
     auto& requests = game.Get<content::DownloadRequestFactory>();

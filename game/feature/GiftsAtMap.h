@@ -16,7 +16,7 @@ public:
         : rewards(rewards), popUp(placements, "GiftsAtMap", liveops::Turn::Gift, [this](auto&) { return Show(); }) {}
 
     void Give(const std::vector<ItemAmount>& items, const std::string& tag) {  // the tag is for statistics
-        if (!items.empty()) granted.push_back({rewards.Grant(items, tag), tag});
+        if (!items.empty()) granted.push_back({rewards.GrantForLater(items, tag), tag});
     }
 
 private:

@@ -10,4 +10,10 @@ RewardGiver::Granted RewardGiver::Grant(const std::vector<ItemAmount>& items, co
     return granted;
 }
 
+RewardGiver::Granted RewardGiver::GrantForLater(const std::vector<ItemAmount>& items, const std::string& tag) const {
+    auto granted = Grant(items, tag);
+    granted->ShowLater();
+    return granted;
+}
+
 }  // namespace features

@@ -1,6 +1,7 @@
 #include "game/feature/RewardTrack.h"
 
 #include "game/economy/Inventory.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features {
 
@@ -91,6 +92,10 @@ std::vector<int> PaidTwice(int here, int there, int last) {
 void TakeBack(economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items,
               const std::optional<std::string>& tag) {
     for (auto& [item, amount] : items) inventory.Consume(item, std::min(amount, inventory.GetAmount(item)), tag);
+}
+
+On WhenMerged(persistence::UserSettings& settings, std::function<void()> then) {
+    return On(settings.SettingsSynced, std::move(then));
 }
 
 }  // namespace features

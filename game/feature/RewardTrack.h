@@ -28,12 +28,17 @@
 //
 // When two phones have taken part, see MergedSteps below.
 
+#include "engine/base/Event.h"
 #include "engine/types/Marks.h"
+#include "game/foundation/Names.h"
 
 namespace economy {
 class InventoryService;
 struct ItemAmount;
 }  // namespace economy
+namespace persistence {
+class UserSettings;
+}
 
 namespace features {
 
@@ -113,5 +118,7 @@ std::vector<int> PaidTwice(int here, int there, int last);  // the same for thos
 // Such gifts, or what is left of them. The tag is for statistics.
 void TakeBack(economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items,
               const std::optional<std::string>& tag);
+// When his other phone's progress has come in: then something may have to be taken back.
+On WhenMerged(persistence::UserSettings& settings, std::function<void()> then);
 
 }  // namespace features

@@ -82,6 +82,7 @@ void TutorialStepView::Update() {
 
 static bool areExplained = true;
 void EnableGameboardTutorials(bool enable) { areExplained = enable; }
+bool AreGameboardTutorialsEnabled() { return areExplained; }
 
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
     if (level.Database().empty() || !areExplained) return nullptr;

@@ -107,5 +107,6 @@ private:
 
 COMMAND("EnableGameboardTutorials", "Set to false to prevent new gameboard tutorials from running") void
 EnableGameboardTutorials(bool enable);
+bool AreGameboardTutorialsEnabled();
 
 }  // namespace levelplay

@@ -31,6 +31,14 @@ private:
     int locks = 0;
 };
 
+// Words that come and go; those that have gone take no place.
+Routine<> Fade(Handle<Object> words, float from, float to) {
+    if (!words || (from > to && !words->IsActive())) co_return;
+    words->SetActive(true);
+    co_await views::Fade(words, from, to, 0.3f);
+    if (words && to == 0) words->SetActive(false);
+}
+
 }  // namespace
 
 Routine<> RewardShade::Fade(float from, float to) {
@@ -166,8 +174,8 @@ Routine<> BasicRewardView::Run() {
     if (gift) co_await PresentGift();
     co_await AnimateRewardsIn();
     co_await AnimateItemContainersIn();
+    titleShow.Start(Fade(titleObject, 1, 0));
     if (steps.tapToContinue) co_await WaitForTap();
-    titleObject->SetActive(false);
     co_await AnimateGiveRewards();
     co_await Wait{steps.pauseAtTheEnd};
     if (!IsClosing()) Close();
@@ -217,10 +225,10 @@ Routine<> BasicRewardView::SetGiftsSideBySide() {
 }
 
 Routine<> BasicRewardView::WaitForTap() {
-    InputOpening open;                     // whoever has locked the input waits for this tap too
-    tapToContinue->SetActive(!hasTapped);  // who is in a hurry has tapped before
+    InputOpening open;                                           // whoever has locked the input waits for this tap too
+    if (!hasTapped) tapFading.Start(Fade(tapToContinue, 0, 1));  // who is in a hurry has tapped before
     while (!std::exchange(hasTapped, false)) co_await Frame{};
-    tapToContinue->SetActive(false);
+    if (tapToContinue->IsActive()) tapFading.Start(Fade(tapToContinue, 1, 0));
 }
 
 Routine<> BasicRewardView::AnimateRewardsIn() {

@@ -96,6 +96,7 @@ protected:
     void Destroyed() override {
         show.Terminate();
         titleShow.Terminate();
+        tapFading.Terminate();
     }
 
 private:
@@ -125,7 +126,7 @@ private:
     // The screen's own counters, on which these lie.
     std::vector<std::pair<Handle<RewardReceiverAnimator>, Handle<InventoryCollectTarget>>> covered;
     bool hasTapped = false;
-    Fiber show, titleShow;
+    Fiber show, titleShow, tapFading;
 };
 
 }  // namespace rewards

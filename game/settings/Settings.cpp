@@ -78,8 +78,9 @@ struct SettingsFlow : IFlow {
 std::shared_ptr<IFlow> SettingsFlowFactory::CreateFlow() { return std::make_shared<SettingsFlow>(views, *this); }
 
 SettingsButton::SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory,
-                               liveops::NotificationBadges& badges, const SettingsNews& news)
-    : badge(badges, {.redNumber = [&news] { return news.Count(); }}) {
+                               liveops::NotificationBadges& badges, SettingsNews& news)
+    : badge(badges, {.redNumber = [&news] { return news.Count(); }}),
+      changed(news.Changed, [this] { badge.Remind(); }) {
     areas.RegisterButton(liveops::ButtonAreaCategory::Settings,
                          engine::Resources::Load<Template>("Settings/SettingsButton"),
                          {.Created = [this](liveops::ButtonAreaButton& made) { badge.ShowOn(made.GetObject()); },

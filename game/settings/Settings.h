@@ -99,6 +99,7 @@ private:
 // What waits behind the lines of the screen: the button that opens it shows how much.
 struct SettingsNews {
     std::vector<std::function<int()>> Sources;
+    Event<> Changed;  // without a view that opens or closes
     int Count() const {
         int count = 0;
         for (auto& source : Sources) count += source();
@@ -110,10 +111,11 @@ struct SettingsNews {
 class SettingsButton {
 public:
     SettingsButton(liveops::ButtonAreaModel& areas, FlowStack& flows, SettingsFlowFactory& factory,
-                   liveops::NotificationBadges& badges, const SettingsNews& news);
+                   liveops::NotificationBadges& badges, SettingsNews& news);
 
 private:
     liveops::NotificationBadge badge;
+    On changed;
 };
 
 struct SettingsSystem : composition::SystemComposer {

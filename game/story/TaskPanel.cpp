@@ -249,10 +249,7 @@ Routine<> TaskPanel::Show() {
             co_await Pay(*order);
             break;
         }
-        auto& question = Create<NotEnoughStarsView>("Story/NotEnoughStarsView");
-        wantsToPlay =
-            co_await views::Ask<bool>(needs.views, question, {{question.Closed, false}, {question.PlayClicked, true}});
-        isLeaving = wantsToPlay;
+        isLeaving = wantsToPlay = co_await AskToPlay();
     }
     co_await state->Close();
     if (!hasTasks) needs.events.OutOfStoryContent.Raise();
@@ -260,6 +257,16 @@ Routine<> TaskPanel::Show() {
     if (!bought) co_return;
     Begin(*bought);
     if (isPaying()) co_await Wait{1};
+}
+
+Routine<bool> TaskPanel::AskToPlay() {
+    auto& question = Create<NotEnoughStarsView>("Story/NotEnoughStarsView");
+    co_return co_await views::Ask<bool>(needs.views, question,
+                                        {{question.Closed, false}, {question.PlayClicked, true}});
+}
+
+Routine<> TaskPanel::WinStars() {
+    if (co_await AskToPlay()) needs.events.PlayLevelClicked.Raise();
 }
 
 Routine<> TaskPanel::Pay(TaskOrder order) {

@@ -10,6 +10,7 @@
 
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
+#include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/MapButton.h"
 #include "game/story/Gifts.h"
@@ -117,7 +118,11 @@ struct TaskPanel : composition::SystemComposer {
         StoryRewards& gifts;
         WholeDay& day;
         DayContent& content;
+        economy::PurchasingSystem& purchasing;
     } needs;
+    composition::Step starsForOthers{
+        // whatever else costs stars
+        [this] { needs.purchasing.stars.TryGetMore = [this](int) { return WinStars(); }; }};
     features::MapButton button{
         needs.buttons,
         {.area = liveops::ButtonAreaCategory::Tasks,
@@ -138,6 +143,8 @@ private:
     int Stars() const { return needs.inventory.GetAmount("star"); }
     Routine<> Greet(Handle<TaskPanelView> view, StorylineProgression* story);
     Routine<> Pay(TaskOrder order);
+    Routine<bool> AskToPlay();  // he has too few stars
+    Routine<> WinStars();
     void Begin(const TaskOrder& order);
 };
 

@@ -65,6 +65,24 @@ TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
     EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount("star"), task.StarsRequired + 1);
 }
 
+// An offer, for instance.
+TEST_F(TaskPanelTest, WhoLacksStarsForSomethingElseIsAskedToPlayToo) {
+    auto offer = std::make_shared<economy::StarPurchase>();
+    offer->StarPrice = 3;
+    offer->Rewards = {{"Inventory", "Coin", 10}};
+    for (const bool plays : {false, true}) {
+        visit.Start([](this auto, economy::Shop& shop, std::shared_ptr<economy::StarPurchase> offer) -> Routine<> {
+            co_await shop.Purchase(offer, "Test");
+        }(game.Get<economy::Shop>(), offer));
+        auto& question = game.Await<NotEnoughStarsView>();
+        plays ? question.PlayClicked.Raise() : question.Closed.Raise();
+        game.Seconds(1);
+        EXPECT_TRUE(visit.IsTerminated());
+        EXPECT_EQ(levels, plays ? 1 : 0);
+        EXPECT_EQ(inventory.GetAmount("Coin"), 0);
+    }
+}
+
 TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
     int visits = 0;
     while (game.Get<StoryRewards>().GetClaimableRewards(main).empty())

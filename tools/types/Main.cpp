@@ -200,19 +200,24 @@ private:
         return false;
     }
 
-    // Writes the marks of a declaration as constants and gives the name of their list, or {}.
+    // Writes the marks of a declaration as constants and gives the name of their list, or {}. Those of a function's
+    // parameters are the function's, and begin with the name of the parameter.
     std::string MarksOf(const Decl* declaration, Part& part) {
         std::string entries;
-        for (auto* mark : declaration->specific_attrs<AnnotateAttr>()) {
+        const auto add = [&](const AnnotateAttr* mark, const std::string& parameter) {
             auto [name, arguments] = mark->getAnnotation().split('(');
-            arguments = arguments.drop_back();
-            std::string list = "{}";
-            if (!arguments.trim().empty()) {
+            std::string all = arguments.drop_back().trim().str(), list = "{}";
+            if (!parameter.empty()) all = Quoted(parameter) + (all.empty() ? "" : ", ") + all;
+            if (!all.empty()) {
                 list = "arguments" + std::to_string(part.count++);
-                part.definitions += "constexpr Argument " + list + "[] = {" + arguments.str() + "};\n";
+                part.definitions += "constexpr Argument " + list + "[] = {" + all + "};\n";
             }
             entries += "{" + Quoted(name) + ", " + list + "}, ";
-        }
+        };
+        for (auto* mark : declaration->specific_attrs<AnnotateAttr>()) add(mark, "");
+        if (auto* function = dyn_cast<FunctionDecl>(declaration))
+            for (auto* parameter : function->parameters())
+                for (auto* mark : parameter->specific_attrs<AnnotateAttr>()) add(mark, parameter->getName().str());
         if (entries.empty()) return "{}";
         std::string list = "marks" + std::to_string(part.count++);
         part.definitions += "constexpr Mark " + list + "[] = {" + entries + "};\n";

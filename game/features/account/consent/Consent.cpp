@@ -5,8 +5,10 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::consent {
 
@@ -75,6 +77,15 @@ std::optional<CountryConsentRequirement> AgeInfoManager::Requirement() const {
 
 bool AgeInfoManager::ShouldShowPopup() const { return config->IsActive && !stored.Load().IsCollected && Requirement(); }
 
+// Without his consent there is no game; but who only clicks a window away must not think that it has crashed.
+Routine<> AgeInfoManager::AskToLeave() {
+    views::BasicDialogViewController question(views);
+    question.ShowView(L::Get("Leaving already?"), L::Get("The roses will wait for you."), L::Get("Stay"),
+                      L::Get("Leave the game"));
+    if (co_await question.WaitForResultAndClose() == views::BasicDialogResult::SecondButtonClicked)
+        engine::Application::Quit();
+}
+
 Routine<> AgeInfoManager::TryShowPopup() {
     if (!ShouldShowPopup()) co_return;
     const auto required = *Requirement();
@@ -86,7 +97,10 @@ Routine<> AgeInfoManager::TryShowPopup() {
     };
     On terms = opens(view.TermsClicked, config->TermsOfServiceURL, "tos");
     On privacy = opens(view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");
-    On refused{view.CloseClicked, [] { engine::Application::Quit(); }};
+    Fiber leaving;
+    On refused{view.CloseClicked, [&] {
+                   if (leaving.IsTerminated()) leaving.Start(AskToLeave());
+               }};
     std::optional<int> age;  // none as long as he has not agreed
     Handle<UserConsentView> shown = &view;
     On agreed{view.Confirmed, [&] {

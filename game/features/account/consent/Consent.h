@@ -108,6 +108,7 @@ public:
     Routine<> TryShowPopup();
 
 private:
+    Routine<> AskToLeave();
     struct Collected {
         KEY("age_info_collected") bool IsCollected = false;
     };

@@ -112,6 +112,7 @@ TEST_F(ProfileTest, AFrameThatMustBeEarnedGoesWhenItIsNoLongerHis) {
     auto& profile = game.Get<Profile>();
     bool hasPass = true;
     profile.avatarFrames.AddFrameRequirement({"Gold", [&] { return hasPass; }});
+    profile.avatarFrames.AddFrameRequirement({"Night", [] { return false; }});
     Fiber saving([](this auto, accounts::ProfileAccess& profiles) -> Routine<> {
         Avatar golden{.Id = "Face01", .Type = "game"};
         golden.Features["frame"] = "Gold";
@@ -126,6 +127,22 @@ TEST_F(ProfileTest, AFrameThatMustBeEarnedGoesWhenItIsNoLongerHis) {
     game.Seconds(1);
     EXPECT_EQ(Known().Avatar.GetAvatarFeatures().Frame, "");
     EXPECT_EQ(service["avatar"]["value"].Text(), "Face01");
+}
+
+// The golden ticket promises it.
+TEST_F(ProfileTest, WhoMayWearTheNightFrameHasIt) {
+    auto& profile = game.Get<Profile>();
+    bool hasPass = false;
+    profile.avatarFrames.AddFrameRequirement({"Night", [&] { return hasPass; }});
+    Fiber saving([](this auto, accounts::ProfileAccess& profiles) -> Routine<> {
+        co_await profiles.SetProfileInformation("Ann", {.Id = "Face01", .Type = "game"});
+    }(game.Get<accounts::ProfileAccess>()));
+    for (const bool may : {false, true, false}) {
+        hasPass = may;
+        profile.avatarFrames.RequirementsChanged.Raise();
+        game.Seconds(1);
+        EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), may ? "Night" : "");
+    }
 }
 
 }  // namespace features::profile

@@ -14,7 +14,9 @@ bool IsValidAddress(const std::string& address) {
 bool EmailSubscription::ShouldPromptUser() const {
     const int progress = needs.levels.CurrentLevel();
     if (state->HasSubscribed || state->UserChosenDontAskAgain) return false;
-    if (config->RequireEOCBeforePrompt && !needs.levels.AllLevelsCompleted()) return false;
+    if (config->RequireEOCBeforePrompt && !needs.levels.AllLevelsCompleted() &&
+        !needs.storylines.GetMainStorylineProgression().IsOutOfContent())
+        return false;
     if (progress < config->PromptAtLevel) return false;
     if (state->LastLevelUserPrompted < 0) return true;
     const int every = config->RepeatPromptEveryNLevels;
@@ -32,6 +34,8 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
     view->presentPivot->Initialize(needs.inventory, reward, true);
     view->ShowLoadingSpinner(false);
     view->error->SetText("");
+    if (reward.empty()) view->words->SetText(L::Get("News from the garden"));
+    view->dontAskAgainToggle->SetIsOn(state->UserChosenDontAskAgain);
     bool hasAnswered = false, isDone = false;
     On confirms{view->ConfirmClicked, [&] { hasAnswered = true; }};
     On closes{view->CloseClicked, [&] { isDone = true; }};
@@ -50,7 +54,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
         isNew = co_await Subscribe(address);
         isDone = true;
     }
-    state->UserChosenDontAskAgain = view && view->dontAskAgainToggle->isOn;
+    if (view) state->UserChosenDontAskAgain = view->dontAskAgainToggle->isOn;  // else others have closed it
     state->LastLevelUserPrompted = needs.levels.CurrentLevel();
     const RewardGiver giver{needs.transactions, needs.rewardFlows};
     const auto granted = isNew && !reward.empty() ? giver.Grant(reward, "EmailSubscriptionReward") : nullptr;

@@ -12,6 +12,7 @@
 #include "game/liveops/Placements.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/rewards/RewardShow.h"
+#include "game/story/Storylines.h"
 #include "game/ui/InputFields.h"
 #include "game/views/Buttons.h"
 
@@ -21,8 +22,9 @@ struct CONFIG("EmailSubscription") EmailSubscriptionConfig {
     KEY("FeatureEnabled") bool FeatureEnabled = true;
     KEY("EmailListName") std::string ListName;
     KEY("PromptLevel") int PromptAtLevel = 20;
-    KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt = false;  // only who has played all levels
-    KEY("PromptRepeat") int RepeatPromptEveryNLevels = 20;              // 0: never again
+    KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt =
+        false;                                              // only who has seen all levels, or all of the story
+    KEY("PromptRepeat") int RepeatPromptEveryNLevels = 20;  // 0: never again
     KEY("GiveSubscriptionReward") bool GiveSubscriptionReward = true;
     KEY("Reward") GameItemsPackage SubscriptionReward;
 };
@@ -49,6 +51,7 @@ public:
     FIELD() Handle<Object> submitButton;
     FIELD() Handle<RewardGrid> presentPivot;  // what there is for it
     FIELD() Handle<ui::InputFieldsForm> form;
+    FIELD() Handle<ui::UILabel> words;  // what he gets
     FIELD() Handle<ui::UILabel> error;
     BUTTON(InvokeCloseClicked) Event<> CloseClicked;
     BUTTON(InvokeConfirmClicked) Event<> ConfirmClicked;
@@ -67,6 +70,7 @@ struct EmailSubscription : composition::SystemComposer {
         persistence::UserSettings& settings;
         ConfigurationService& configuration;
         levelplay::MainLevelsManager& levels;
+        story::StorylineProgressionCollection& storylines;
         InventoryService& inventory;
         VisualInventoryTransactionFactory& transactions;
         rewards::DefaultGiftRewardFlowFactory& rewardFlows;

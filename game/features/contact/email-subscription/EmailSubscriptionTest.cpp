@@ -57,4 +57,15 @@ TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTime) {
     EXPECT_TRUE(game.View<EmailSubscriptionView>());
 }
 
+TEST_F(EmailSubscriptionTest, WhoDoesNotWantToBeAskedSaysSoOnce) {
+    ComeAt(20)->dontAskAgainToggle->SetIsOn(true);
+    game.View<EmailSubscriptionView>()->CloseClicked.Raise();
+    game.Seconds(1);
+    game.Get<settings::SettingsSystem>();
+    game.Play("tap SettingsButton\nuntil SettingsView\ntap EmailSubscriptionButton\nwait 1");
+    game.View<EmailSubscriptionView>()->CloseClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(ComeAt(140));
+}
+
 }  // namespace features::email_subscription

@@ -28,18 +28,23 @@ void MessageRenderer::Render(const std::string& words, const std::string& date, 
     views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
 }
 
+static bool IsThing(const InventoryService& inventory, const backend::Attachment& gift) {
+    return gift.Amount > 0 && inventory.DoesItemExist(gift.Name);
+}
+
 void MessageAttachmentRenderer::Render(const InventoryService& inventory,
                                        const std::vector<backend::Attachment>& attachments) {
     std::vector<ItemAmount> items;
     for (auto& one : attachments)
-        if (one.Amount > 0 && inventory.DoesItemExist(one.Name)) items.push_back({one.Name, one.Amount});
+        if (IsThing(inventory, one)) items.push_back({one.Name, one.Amount});
     if (gifts->GetSlotItems().empty()) gifts->Initialize(inventory, items, true);
     const bool isClaimed = std::ranges::all_of(attachments, &backend::Attachment::Claimed);
     checkmark->SetActive(isClaimed);
     gift->SetActive(!isClaimed);
 }
 
-void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted) {
+void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted, const std::string& date) {
+    dateLabel->SetText(date);
     if (std::exchange(url, wanted) == wanted) return;
     imageQuad->GetObject().SetActive(false);
     loadingIndicator->SetActive(true);
@@ -72,15 +77,18 @@ std::vector<std::string> LinksIn(const std::string& text) {
     static const std::regex form(R"(https?://[-\w@:%.+~#?&/=]+|([a-zA-Z0-9-]+\.)+[a-z]{2,6}\b[-\w@:%.+~#?&/=]*)",
                                  std::regex::optimize);
     constexpr size_t longest = 2000;  // the search takes a step of the stack for each letter
+    std::string plain = text;         // other languages have no blanks around an address
+    std::ranges::replace_if(plain, [](unsigned char c) { return c >= 128; }, ' ');
     std::vector<std::string> links;
-    std::istringstream words(text);
+    std::istringstream words(plain);
     for (std::string word; words >> word;) {
-        std::smatch found;
-        if (word.size() > longest || !std::regex_search(word, found, form)) continue;
-        std::string link = found.str();
-        while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
-        const size_t protocol = link.find("://");
-        links.push_back("https://" + (protocol == link.npos ? link : link.substr(protocol + 3)));
+        if (word.size() > longest) continue;
+        for (std::sregex_iterator found(word.begin(), word.end(), form), end; found != end; ++found) {
+            std::string link = found->str();
+            while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
+            const size_t protocol = link.find("://");
+            links.push_back("https://" + (protocol == link.npos ? link : link.substr(protocol + 3)));
+        }
     }
     return links;
 }
@@ -100,7 +108,7 @@ Routine<> Conversation::Run() {
     On updated{support.Updated, [this] { Updated(); }};
     On replied{view->ReplyClicked, [this] { Reply(); }};
     On written{view->form->Submit, [this](const std::string&) { Reply(); }};
-    On refused{support.PictureRefused, [this] { Open(Alert(NotPossible())); }};
+    On refused{support.PictureRefused, [this] { TellOfRefusal(); }};
     On picture{view->ImageSelectorClicked, [this] { Open(SendPicture()); }};
     On pressed{view->itemList->EntryPressed, [this](const std::string& row, Object&) { Press(row); }};
     On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
@@ -110,11 +118,19 @@ Routine<> Conversation::Run() {
     co_await views::Ask<bool>(services.views, *view, {{view->ViewClosed, true}});
 }
 
+void Conversation::TellOfRefusal() {
+    if (std::exchange(support.isRefusalNews, false)) Open(Alert(NotPossible()));
+}
+
 Routine<> Conversation::Refresh() {
+    view->ShowLoading(true);
     co_await Frame{};  // the view comes first, then the gifts over it
+    TellOfRefusal();   // of a picture that he sent before
     for (bool isFirst = true;; isFirst = false) {
         support.Send();
-        if (co_await support.Load()) {
+        const bool isLoaded = co_await support.Load();
+        view->ShowLoading(false);
+        if (isLoaded) {
             co_await Wait{1};  // he reads first what the gifts are for
             support.ClaimGifts(true);
         } else if (isFirst) {
@@ -142,7 +158,7 @@ void Conversation::Reply() {
     const std::string words{Trim(view->Field().Typed())};
     if (words.empty()) return;
     if (support.UserName().empty())
-        Open(AskForName(words));
+        Open(SendNamed(words));
     else
         Send(words);
 }
@@ -157,7 +173,11 @@ void Conversation::Send(const std::string& words) {
 }
 
 // Whoever doesn't say it keeps what he has written.
-Routine<> Conversation::AskForName(std::string words) {
+Routine<> Conversation::SendNamed(std::string words) {
+    if (co_await AskForName()) Send(words);
+}
+
+Routine<bool> Conversation::AskForName() {
     Handle<UserInformationInputView> question =
         &Create<UserInformationInputView>("UserSupport/UserInformationInputView");
     question->errorMessageLabel->SetText("");
@@ -168,14 +188,16 @@ Routine<> Conversation::AskForName(std::string words) {
         question->CloseClicked();
     };
     On submitted{question->Submitted, submit};
+    On begun{question->form->Selected, [&](auto&&...) { question->errorMessageLabel->SetText(""); }};
     On typed{question->form->Submit, [&](const std::string&) { submit(); }};
     co_await views::Ask<bool>(services.views, *question, {{question->ViewClosed, true}});
-    if (name.empty()) co_return;
+    if (name.empty()) co_return false;
     support.SetUserName(name);
-    Send(words);
+    co_return true;
 }
 
 Routine<> Conversation::SendPicture() {
+    if (support.UserName().empty() && !co_await AskForName()) co_return;
     const auto picture = co_await ChoosePicture(services.views);
     if (picture) support.SendPicture(picture->EncodePng());
     if (picture && view) view->itemList->JumpToBottom();
@@ -184,12 +206,21 @@ Routine<> Conversation::SendPicture() {
 // ---- What he sees ----
 
 // What the service writes by itself is among the game's texts.
-static std::string WordsOf(const Message& message, bool prefersTranslation) {
+std::string Conversation::WordsOf(const Message& message) const {
     if (!message.IsFromSupport()) return message.Body;
-    return prefersTranslation && !message.BodyTranslated.empty() ? message.BodyTranslated : L::Get(message.Body);
+    const bool isTranslated = support.user.Load().PrefersTranslation && !message.BodyTranslated.empty();
+    return isTranslated ? message.BodyTranslated : L::Get(message.Body);
+}
+
+void Conversation::SwitchLanguage() {
+    auto user = support.user.Load();
+    user.PrefersTranslation = !user.PrefersTranslation;
+    support.user.Save(user);
+    Render();
 }
 
 static std::string DateOf(const Message& message) {
+    if (message.CreatedAt.empty()) return L::Get("on its way");
     const auto date = engine::DateTime::ParseAny(message.CreatedAt);
     return date ? GetPrettyDate(*date) : "";
 }
@@ -226,15 +257,18 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
     const bool isHis = !message.IsFromSupport();
     const bool isPicture = isHis && std::ranges::any_of(message.FileAttachments, &backend::FileAttachment::IsImage);
     if (!isPicture && !message.Body.empty()) {
-        const std::string date = message.CreatedAt.empty() ? L::Get("on its way") : DateOf(message);
-        const std::string words = WordsOf(message, support.user.Load().PrefersTranslation);
+        const std::string words = WordsOf(message);
         const bool isTranslated = !message.BodyTranslated.empty();
         rows.push_back({message.Id, Look(isHis ? "User" : "Support"),
-                        [=](Object& row, int) { row.Get<MessageRenderer>()->Render(words, date, isTranslated); }});
+                        [=, this, id = message.Id, date = DateOf(message)](Object& row, int) {
+                            auto& bubble = *row.Get<MessageRenderer>();
+                            bubble.Render(words, date, isTranslated);
+                            languages.try_emplace(id, bubble.LanguageSwitched, [this] { SwitchLanguage(); });
+                        }});
     }
-    auto gifts = message.Attachments;
-    std::erase_if(gifts, [](auto& gift) { return gift.Name == "AdsOff"; });
-    if (!gifts.empty() && !message.HasPendingBackup())
+    const auto& gifts = message.Attachments;  // some are nothing that one can see
+    if (std::ranges::any_of(gifts, [this](auto& gift) { return IsThing(services.inventory, gift); }) &&
+        !message.HasPendingBackup())
         rows.push_back({message.Id + "/gifts", Look("Gifts"), [this, gifts](Object& row, int) {
                             row.Get<MessageAttachmentRenderer>()->Render(services.inventory, gifts);
                         }});
@@ -242,12 +276,13 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
         const auto& file = message.FileAttachments[i];
         const std::string id = fmt::format("{}/{}", message.Id, i);
         if (file.IsImage())
-            rows.push_back({id, Look(isHis ? "OwnImage" : "Image"), [this, url = file.Url](Object& row, int) {
+            rows.push_back({id, Look(isHis ? "OwnImage" : "Image"),
+                            [this, url = file.Url, date = DateOf(message)](Object& row, int) {
                                 row.Get<ImageMessageRenderer>()->Render(
-                                    services.caching.Create("UserSupportUrlCaching"), url);
+                                    services.caching.Create("UserSupportUrlCaching"), url, date);
                             }});
         else if (file.IsFile() && !isHis)
-            rows.push_back({id, Look("File"),
+            rows.push_back({id, Look(file.Type.starts_with("video/") ? "Film" : "File"),
                             [name = file.Name](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
     }
     if (message.Backup && !isHis)
@@ -263,16 +298,17 @@ void Conversation::Press(const std::string& row) {
     if (auto* picture = view->itemList->Find(row)->Get<ImageMessageRenderer>(); picture && picture->GetTexture())
         return Open(ShowPicture(*picture->GetTexture()));
     if (message == support.messages.end()) return;
-    if (part == "gifts") return support.ClaimGifts(true);
+    if (part == "gifts") return Open(TakeGifts());
     if (part == "backup") return Open(services.garden.Show());
     if (!part.empty()) return engine::OpenAddress(message->FileAttachments.at(std::stoul(part)).Url);
-    if (!message->BodyTranslated.empty()) {
-        auto user = support.user.Load();
-        user.PrefersTranslation = !user.PrefersTranslation;
-        support.user.Save(user);
-        return Render();
-    }
-    if (auto links = LinksIn(message->Body); !links.empty()) Open(ShowLinks(std::move(links)));
+    if (auto links = LinksIn(WordsOf(*message)); !links.empty()) return Open(ShowLinks(std::move(links)));
+    if (!message->BodyTranslated.empty()) SwitchLanguage();
+}
+
+Routine<> Conversation::TakeGifts() {
+    support.ClaimGifts(true);
+    while (!support.claiming.IsTerminated()) co_await Frame{};
+    if (support.claimed.Exists()) co_await Alert(NotPossible());  // nobody has answered
 }
 
 Routine<> Conversation::ShowLinks(std::vector<std::string> urls) {

@@ -16,7 +16,8 @@ namespace features::support {
 class COMPONENT() REQUIRES(ui::UIElement) MessageRenderer : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> messageLabel, dateLabel;
-    FIELD(0) Handle<Object> translation;  // says that the words are translated; a tap on the row shows the others
+    FIELD(0) Handle<Object> translation;  // there are words in two languages; a tap on it shows the others
+    BUTTON(SwitchLanguage) Event<> LanguageSwitched;
     void Render(const std::string& words, const std::string& date, bool isTranslated = false);
 
 protected:
@@ -37,7 +38,9 @@ class COMPONENT() ImageMessageRenderer : public engine::Component {
 public:
     FIELD() Handle<ui::UITextureQuad> imageQuad;
     FIELD() Handle<Object> loadingIndicator;
-    void Render(backend::UrlCacher cacher, const std::string& url);  // also a file of this phone
+    FIELD() Handle<ui::UILabel> dateLabel;
+    void Render(backend::UrlCacher cacher, const std::string& url,
+                const std::string& date);  // also a file of this phone
     engine::Texture* GetTexture() const { return image.get(); }
 
 private:
@@ -58,11 +61,16 @@ public:
 class COMPONENT() ConversationView : public views::UIView {
 public:
     FIELD() Handle<views::ListWidget> itemList;
-    FIELD() Handle<ui::InputFieldsForm> form;  // with one field
+    FIELD() Handle<ui::InputFieldsForm> form;                // with one field
+    FIELD() Handle<Object> imageSelector, loadingIndicator;  // in its place, until somebody has answered
     BUTTON(OnReply) Event<> ReplyClicked;
     BUTTON(SelectImage) Event<> ImageSelectorClicked;
     BUTTON(DismissClicked) Event<> ViewClosed;
     ui::InputField& Field() const { return *form->fields.at(0); }
+    void ShowLoading(bool isLoading) const {
+        imageSelector->SetActive(!isLoading);
+        loadingIndicator->SetActive(isLoading);
+    }
 };
 class COMPONENT() UserInformationInputView : public views::UIView {
 public:
@@ -110,7 +118,12 @@ private:
     void Open(Routine<> dialog);  // one at a time
     Routine<> Refresh();
     Routine<> Read();
-    Routine<> AskForName(std::string words);
+    Routine<bool> AskForName();  // false: he doesn't say it
+    Routine<> SendNamed(std::string words);
+    Routine<> TakeGifts();
+    void TellOfRefusal();
+    void SwitchLanguage();
+    std::string WordsOf(const Message& message) const;
     Routine<> SendPicture();
     Routine<> ShowLinks(std::vector<std::string> urls);
     Routine<> ShowPicture(Handle<engine::Texture> picture);
@@ -121,6 +134,7 @@ private:
     UserSupport& support;
     Handle<ConversationView> view;
     Fiber refreshing, reading, dialog;
+    std::map<std::string, On> languages;  // of the rows that can switch them
 };
 
 // Those in a text, as addresses that can be opened.

@@ -61,7 +61,7 @@ void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& s
     if (given.empty()) return;
     DefaultRewardData show;
     show.BlockOtherViews = true;
-    shows.push_back(needs.rewards.Show(needs.rewards.Grant(given, tag), show));
+    shows.push_back(needs.rewards.Show(needs.rewards.GrantForLater(given, tag), show));
 }
 
 // ---- Levels and days ----

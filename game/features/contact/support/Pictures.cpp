@@ -11,8 +11,10 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/backend/Backend.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/views/SharedViews.h"
 
 namespace features::support {
 
@@ -64,11 +66,13 @@ void ImageSelector::Select() const { gallery->Call("pick", std::string("Select I
 
 void ImageSelector::Load(const std::string& file) {
     const auto bytes = engine::Files::Read(file);
-    engine::Files::Delete(file);  // the gallery's copy
-    constexpr int mostOfAny = 8192;
-    const int side = bytes ? engine::LargestSideOf(*bytes) : 0;
-    auto picture = side > 0 && side <= mostOfAny ? Texture::Decode(*bytes) : nullptr;
-    if (!picture) return Log::Error(category, "This is no picture, or too large");
+    engine::Files::Delete(file);                 // the gallery's copy
+    constexpr int64_t mostPixels = 8192 * 8192;  // a panorama is long, and has no more than others
+    const auto [width, height] = bytes ? engine::SidesOf(*bytes) : std::pair(0, 0);
+    const int64_t pixels = static_cast<int64_t>(width) * height;
+    auto picture = pixels > 0 && pixels <= mostPixels ? Texture::Decode(*bytes) : nullptr;
+    if (!picture) return Unreadable.Raise();
+    const int side = std::max(width, height);
     const float factor = std::min(1.f, static_cast<float>(largestSide) / static_cast<float>(side));
     const auto scaled = [&](int length) {
         return std::max(1, static_cast<int>(std::lround(static_cast<float>(length) * factor)));
@@ -104,6 +108,10 @@ Routine<std::shared_ptr<Texture>> ChoosePicture(views::IViewPresentation& views)
                   if (view) view->SetImage(*one);
               }};
     On refused{selector.Refused, [&] { explaining.Start(ExplainRefusal(views)); }};
+    On unreadable{selector.Unreadable, [&] {
+                      explaining.Start(views::Tell(views, L::Get("Oh no!"),
+                                                   L::Get("This picture can't be read. Please choose another one.")));
+                  }};
     On select{view->Select, [&] { selector.Select(); }};
     const bool sends = co_await views::Ask<bool>(views, *view, {{view->Upload, true}, {view->ViewClosed, false}});
     co_return sends ? picture : nullptr;

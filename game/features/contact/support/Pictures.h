@@ -28,7 +28,8 @@ public:
     ImageSelector();
     void Select() const;  // nothing comes if he changes his mind
     Event<std::shared_ptr<engine::Texture>> Chosen;
-    Event<> Refused;  // by the phone: the game may not see its pictures
+    Event<> Refused;     // by the phone: the game may not see its pictures
+    Event<> Unreadable;  // of a kind that the game doesn't know, or far too large
 
 private:
     void Load(const std::string& file);

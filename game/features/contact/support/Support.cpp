@@ -38,6 +38,13 @@ std::string NotPossible() {
         "later.");
 }
 
+void UserSupport::Forget() {
+    messages.clear();
+    draft.clear();
+    unshown.clear();
+    Updated.Raise();
+}
+
 // The service has acted, or never will; else the same is asked again.
 static bool IsSettled(const backend::ReplyStatus& reply) {
     using enum backend::ReturnCode;
@@ -93,6 +100,7 @@ Routine<bool> UserSupport::SendOne(Outgoing letter) {
         const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
         if (!upload.wasAnswered) co_return false;
         if (upload.url.empty()) {
+            isRefusalNews = true;
             PictureRefused.Raise();
             co_return true;
         }
@@ -147,8 +155,8 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
 
 // ---- What he gets ----
 
-void UserSupport::ClaimGifts(bool isReading) {
-    if (claiming.IsTerminated() && !restoring.Exists()) claiming.Start(ClaimAll(isReading));
+void UserSupport::ClaimGifts(bool isReading, const std::string& onlyOf) {
+    if (claiming.IsTerminated() && !restoring.Exists()) claiming.Start(ClaimAll(isReading, onlyOf));
 }
 
 // He gets it whether or not he looks: it has come unseen, turns advertisements off, or came with a progress that he has taken,
@@ -158,35 +166,41 @@ static bool IsForNow(const Message& message) {
            std::ranges::count(message.Attachments, "AdsOff", &backend::Attachment::Name) > 0;
 }
 
-Routine<> UserSupport::ClaimAll(bool isReading) {
-    if (claimed.Exists() && !co_await Claim(claimed.Load(), isReading)) co_return;
+// A letter for which the service has no answer holds up no other.
+Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
+    for (auto& claim : claimed.All())
+        if (!co_await Claim(claim, isReading)) co_return;
     for (const Message& message : std::vector(messages)) {
         if (!isReading && !IsForNow(message)) continue;
         if (message.HasPendingBackup()) continue;  // that would take them away again
+        if (std::ranges::count(claimed.All(), message.Id, &backend::ClaimAttachmentsParameters::MessageId) > 0)
+            continue;  // asked for just now
         backend::ClaimAttachmentsParameters wanted{message.Id, {}};
         for (auto& gift : message.Attachments)
             if (!gift.Claimed && needs.gifts.Supports(gift.Name)) wanted.AttachmentNames.push_back(gift.Name);
-        if (wanted.AttachmentNames.empty() || !tried.insert(message.Id).second) continue;
+        if (wanted.AttachmentNames.empty()) continue;
+        if (onlyOf.empty() ? !tried.insert(message.Id).second : message.Id != onlyOf) continue;
         if (!co_await Claim(std::move(wanted), isReading)) co_return;
     }
 }
 
 Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {
-    const bool isNoted = claimed.Keep(wanted);
-    backend::Reply<backend::ClaimAttachmentsResult> reply;
-    if (isNoted) reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (!isNoted || !IsSettled(reply)) {
+    if (!claimed.Keep(wanted)) {
         tried.erase(wanted.MessageId);
         co_return false;
     }
-    claimed.Delete();  // in the frame in which he gets them
+    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
+    if (!IsSettled(reply)) co_return reply.code != backend::ReturnCode::ClientConnectionError;
+    claimed.Remove(wanted);  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent;
     if (message != messages.end())
         for (auto& gift : message->Attachments)
             gift.Claimed |= std::ranges::count(wanted.AttachmentNames, gift.Name) > 0;
     std::vector<ItemAmount> gifts;
-    for (auto& gift : reply.result.ClaimedAttachments) gifts.push_back({gift.Name, gift.Amount});
+    for (auto& gift : reply.result.ClaimedAttachments)
+        if (gift.Claimed) gifts.push_back({gift.Name, gift.Amount});
+    Given.Raise(gifts);
     auto show = needs.gifts.Claim(std::move(gifts), isSilent);
     Updated.Raise();
     if (isReading)

@@ -16,11 +16,12 @@
 #include "game/backend/Support.h"
 #include "game/features/contact/support/Gifts.h"
 #include "game/features/contact/support/MetaData.h"
-#include "game/persistence/PlayersRecord.h"
+#include "game/persistence/PlayersList.h"
 
 namespace features::support {
 
 using backend::Message;
+using persistence::PlayersList;
 using persistence::PlayersRecord;
 
 struct UserDetails {
@@ -64,9 +65,11 @@ struct UserSupport : composition::SystemComposer {
     } needs;
 
     Event<> Updated;
-    Event<> PictureRefused;         // it isn't sent again
-    std::vector<Message> messages;  // the oldest first
-    std::string draft;              // begun, and not sent
+    Event<> PictureRefused;                       // it isn't sent again
+    bool isRefusalNews = false;                   // he hasn't been told yet
+    Event<const std::vector<ItemAmount>&> Given;  // what came with a letter
+    std::vector<Message> messages;                // the oldest first
+    std::string draft;                            // begun, and not sent
     std::vector<Outgoing> Waiting() const { return outbox.Load().Letters; }
     int CountNew() const { return static_cast<int>(std::ranges::count_if(messages, &Message::IsNew)); }
     const Message* PendingBackup() const;  // the latest; none if there is none
@@ -82,30 +85,28 @@ struct UserSupport : composition::SystemComposer {
     Routine<bool> SetRead();
     Routine<Settled> SettleBackup(std::string message, bool isApplied);  // each is for one of his phones
     // Those of all letters, or only of those that he never sees. None while it isn't certain which progress he has.
-    void ClaimGifts(bool isReading);
+    void ClaimGifts(bool isReading, const std::string& onlyOf = {});  // one letter
 
     const PlayersRecord<UserDetails> user{needs.settings, needs.storage, "UserSupport", "_User"};
     const PlayersRecord<Outbox> outbox{needs.settings, needs.storage, "UserSupport", "Outbox"};
-    // Asked for, and not answered: it is asked again, word for word.
-    const PlayersRecord<backend::ClaimAttachmentsParameters> claimed{needs.settings, needs.storage, "UserSupport",
-                                                                     "Claimed"};
+    // Asked for, and not answered: each is asked again, word for word.
+    const PlayersList<backend::ClaimAttachmentsParameters> claimed{needs.settings, needs.storage, "UserSupport",
+                                                                   "Claimed"};
     const PlayersRecord<BackupRestoreStatus> restoring{needs.settings, needs.storage, "UserSupport",
                                                        "BackupRestoreStatus"};
     std::set<std::string> tried;     // letters whose gifts were asked for in this run
     std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
     Fiber sending, claiming;
-    On changed{needs.account.UserChanged, [this] {  // what the former one has read is not for the next
-                   messages.clear();
-                   Updated.Raise();
-               }};
+    On changed{needs.account.UserChanged, [this] { Forget(); }};
 
 private:
+    void Forget();  // what the former player has read and begun to write is not for the next one
     void Add(Outgoing letter);
     Routine<> SendAll();
     Routine<bool> SendOne(Outgoing letter);  // false: there is no line
-    Routine<> ClaimAll(bool isReading);
-    Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);
+    Routine<> ClaimAll(bool isReading, std::string onlyOf);
+    Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);  // false: there is no line
     Routine<> ShowGifts();
 };
 

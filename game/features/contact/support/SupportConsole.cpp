@@ -72,14 +72,31 @@ void SubmitImage(UserSupport& support) {
     support.SendPicture(squares.EncodePng());
 }
 
-void ClaimAllAttachmentsInMessages(UserSupport& support) {
+// Says what came, letter by letter; the player then sees it as always.
+static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
+    if (!messageId.empty()) {
+        if (!co_await support.Load()) co_return Log::Error(category, "[USS] Failed to fetch conversation");
+        if (std::ranges::count(support.messages, messageId, &Message::Id) == 0)
+            co_return Log::Error(category, "[USS] Message with ID {} not found.", messageId);
+    } else if (std::ranges::none_of(support.messages, &Message::HasUnclaimedAttachment)) {
+        co_return Log::Info(category, "[USS] No unclaimed attachments found.");
+    }
+    size_t count = 0;
+    On given{support.Given, [&](const std::vector<ItemAmount>& gifts) {
+                 count += gifts.size();
+                 std::string text = fmt::format("[USS] Attachments claimed successfully. Count: {}", gifts.size());
+                 for (auto& [id, amount] : gifts) text += fmt::format("\nAttachment ID: {}, Amount: {}", id, amount);
+                 Log::Info(category, "{}", text);
+             }};
     support.tried.clear();
-    support.ClaimGifts(true);
+    support.ClaimGifts(true, messageId);
+    while (!support.claiming.IsTerminated()) co_await Frame{};
+    if (count == 0) Log::Info(category, "[USS] No attachments was claimed!");
 }
+
+void ClaimAllAttachmentsInMessages(UserSupport& support) { FiberCtrl::Pool.Run(ClaimOf(support, ""), false); }
 void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messageId) {
-    for (auto& message : support.messages) support.tried.insert(message.Id);
-    if (support.tried.erase(messageId) == 0) throw std::invalid_argument("There is no message " + messageId);
-    support.ClaimGifts(true);
+    FiberCtrl::Pool.Run(ClaimOf(support, messageId), false);
 }
 
 static Routine<bool> Settle(UserSupport& support, std::string messageId, bool isApplied) {

@@ -2,8 +2,11 @@
 
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 
 namespace features::support {
+
+static const Category category = "UserSupport";
 
 // ---- May the phone ring? ----
 
@@ -35,13 +38,18 @@ void UserSupportSystem::Ask() {
             [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support));
 }
 
-void UserSupportSystem::Hear(const Json& push) {
-    if (!push["event"].Text().contains("newSupportMessage") || !push.Has("unreadMessages")) return;
-    Ask();
+void UserSupportSystem::Hear(const notifications::PushNotification& push) {
+    const std::string& event = push.Data["event"].Text();
+    const bool isAnswer = event.contains("newSupportMessage") && push.Data.Has("unreadMessages");
+    Log::Info(category, "Pushed: {}: {}, with {}; parsedPayload event: {}, parsedPayload unread: {}", push.Title,
+              push.Body, push.Data.Write(), event, push.Data["unreadMessages"].Int());
+    if (isAnswer) Ask();
 }
 
 // His phone tells him later, if he hasn't read it by then.
 void UserSupportSystem::Remind() {
+    inSettings.Badge().Remind();
+    needs.news.Changed.Raise();
     static constexpr const char* id = "UserSupportAnswer";
     constexpr double later = 3600;
     if (needs.support.CountNew() == 0) return needs.messages.CancelNotification(id);

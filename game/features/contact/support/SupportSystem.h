@@ -65,6 +65,7 @@ struct UserSupportSystem : composition::SystemComposer {
         platform::LocalNotifications& messages;
         notifications::PushNotifications& push;
         settings::SettingsNews& news;
+        accounts::Account& account;
     } needs;
     composition::Step onTheGear{[this] { needs.news.Sources.push_back([this] { return needs.support.CountNew(); }); }};
     NotificationAuthorizationRequest ringing{
@@ -81,12 +82,13 @@ struct UserSupportSystem : composition::SystemComposer {
     Fiber asking;
     On booted{needs.life.BootCompleted, [this] { Ask(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { Ask(); }};
-    On pushed{needs.push.NotificationReceived, [this](const auto& message) { Hear(message.Data); }};
+    On signedIn{needs.account.UserChanged, [this](auto*) { Ask(); }};
+    On pushed{needs.push.NotificationReceived, [this](const auto& message) { Hear(message); }};
     On updated{needs.support.Updated, [this] { Remind(); }};
 
 private:
     void Ask();
-    void Hear(const Json& push);  // the service may call after all
+    void Hear(const notifications::PushNotification& push);  // the service may call after all
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);
     Routine<> AskToRing(views::IViewPresentation& views);

@@ -3,6 +3,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "service/Backups.h"
@@ -204,11 +205,86 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     EXPECT_EQ(Coins(), 0) << "never less than nothing";
 }
 
+// With "ads off" a gift comes unasked, and waits on the map.
+TEST_F(SupportTest, WhileAGiftWaitsToBeShownTheCountersGoOn) {
+    auto& inventory = game.Get<InventoryService>();
+    auto& shown = game.Get<VisualInventory>();
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "No more films", "AdsOff=1", "Coin=20"});
+    Finish(support->AskForNews());
+    game.Seconds(1);
+    inventory.Add(InventoryItem::Coin, 300, {});
+    inventory.Consume(InventoryItem::Life, 2, {});
+    for (auto* item : {InventoryItem::Coin, InventoryItem::Life})
+        EXPECT_EQ(shown.GetVisualAmount(item), inventory.GetAmount(item)) << item;
+}
+
+// The service errs for the second letter, for good.
+TEST_F(SupportTest, AGiftThatNobodyAnswersForHoldsUpNoOther) {
+    support->Write("Hello");
+    game.Seconds(1);
+    for (auto* gift : {"Coin=1", "Coin=10", "Coin=100"}) AtDesk({"own", "Here!", gift});
+    Finish(support->Load());
+    const int coins = Coins();
+    const std::string troubled = support->messages.at(support->messages.size() - 2).Id;
+    game.backend.answers[backend::UserSupportConversationsClaimAttachments.path] = [&](const Json& wanted) {
+        if (wanted["messageId"].Text() == troubled) return Json::Parse(R"({"returnCode": -1})");
+        return game.own.Ask(backend::UserSupportConversationsClaimAttachments.path, wanted);
+    };
+    const auto claim = [&] {
+        Finish(support->Load());
+        support->ClaimGifts(true);
+        for (int i = 0; i < 4; ++i) game.Play("wait 4\ndismiss BasicRewardView(Clone)/touch");
+        return Coins() - coins;
+    };
+    EXPECT_EQ(claim(), 101);
+    game.backend.answers.erase(backend::UserSupportConversationsClaimAttachments.path);
+    Kill();
+    EXPECT_EQ(claim(), 111);
+}
+
+TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLetters) {
+    support->Write("Hello");
+    game.Seconds(1);
+    support->draft = "I have lost my";
+    ASSERT_FALSE(support->messages.empty());
+    game.Get<accounts::Account>().UserChanged.Raise(nullptr);
+    EXPECT_EQ(support->draft, "");
+    EXPECT_TRUE(support->messages.empty());
+    AtDesk({"own", "Here!"});
+    game.Get<accounts::Account>().UserChanged.Raise(nullptr);
+    game.Seconds(1);
+    EXPECT_GT(support->CountNew(), 0);
+}
+
+TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "See https://a.com", "translation=Siehe https://a.com"});
+    Conversation talk({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
+                       game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(2);
+    const std::string letter = support->messages.back().Id;
+    const auto words = [&] { return view.itemList->Find(letter)->Get<MessageRenderer>()->messageLabel->text; };
+    EXPECT_EQ(words(), "Siehe https://a.com");
+    view.itemList->Find(letter)->Get<MessageRenderer>()->LanguageSwitched.Raise();
+    game.Seconds(0.5f);
+    EXPECT_EQ(words(), "See https://a.com");
+    view.itemList->EntryPressed.Raise(letter, *view.itemList->Find(letter));
+    game.Await<UrlsView>();
+}
+
 TEST(LinksTest, AreFoundInWords) {
     using Links = std::vector<std::string>;
     EXPECT_EQ(LinksIn("See (https://a.com/x), or http://b.org."), (Links{"https://a.com/x", "https://b.org"}));
     EXPECT_EQ(LinksIn("www.roses.example/help?id=3 is new"), Links{"https://www.roses.example/help?id=3"});
     EXPECT_EQ(LinksIn("https://roses.photography/a"), Links{"https://roses.photography/a"});
+    EXPECT_EQ(LinksIn("詳しくはhttps://a.com/xをご覧ください。またはwww.b.org、https://c.net"),
+              (Links{"https://a.com/x", "https://www.b.org", "https://c.net"}));
+    EXPECT_EQ(LinksIn("(https://a.com,https://b.org)"), (Links{"https://a.com", "https://b.org"}));
     EXPECT_TRUE(LinksIn("No. Not one... e.g " + std::string(100'000, 'a')).empty());
     EXPECT_EQ(ShortName("https://www.a.com/www.b"), "a.com/www.b");
     EXPECT_EQ(ShortName("https://" + std::string(61, 'a')), std::string(60, 'a') + "...");

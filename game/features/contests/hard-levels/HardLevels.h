@@ -46,8 +46,12 @@ struct HardLevelsInstanceCustomData : FeatureInstanceCustomData {
     KEY("LastLevelFailed") bool LastLevelFailed = false;
     KEY("p") int Progress = 0;                // levels won
     KEY("lrc") int LatestRewardClaimed = -1;  // index of the last present
+    KEY("pt") std::vector<int> PaidTwice;     // on two phones: to be taken back once
     // Levels that were won on both phones are the same ones.
-    void MergeFromOther(const HardLevelsInstanceCustomData& newest, const HardLevelsInstanceCustomData*) {
+    void MergeFromOther(const HardLevelsInstanceCustomData& newest, const HardLevelsInstanceCustomData* last) {
+        if (last)
+            PaidTwice = MergedSteps(PaidTwice, features::PaidTwice(LatestRewardClaimed, newest.LatestRewardClaimed,
+                                                                   last->LatestRewardClaimed));
         Progress = std::max(Progress, newest.Progress);
         LatestRewardClaimed = std::max(LatestRewardClaimed, newest.LatestRewardClaimed);
         ShowedStartedPopup |= newest.ShowedStartedPopup;

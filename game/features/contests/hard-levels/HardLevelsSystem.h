@@ -61,6 +61,11 @@ struct HardLevelsSystem : composition::SystemComposer {
 
     level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
     bool hasAdvanced = false;  // with the latest level
+    On synced = WhenMerged(needs.settings, [this] {
+        if (!event.Data() || event.Data()->PaidTwice.empty()) return;
+        presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
+        event.Save();
+    });
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{

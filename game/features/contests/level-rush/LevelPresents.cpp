@@ -17,6 +17,12 @@ void LevelPresents::GiveRest(const LevelRewards& all, RewardTrack track) {
     for (int step : track.TakeAll()) gifts.Give(all[static_cast<size_t>(step)].Items, tag);
 }
 
+void LevelPresents::TakeBack(InventoryService& inventory, const LevelRewards& all, std::vector<int>& twice) const {
+    for (const int step : std::exchange(twice, {}))
+        if (step >= 0 && step < std::ssize(all))
+            features::TakeBack(inventory, all[static_cast<size_t>(step)].Items, tag);
+}
+
 Routine<> LevelPresents::Open(LastChest lastChest) {
     for (auto& present : std::exchange(taken, {})) {
         DefaultGiftRewardData gift;

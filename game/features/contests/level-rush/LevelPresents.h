@@ -38,6 +38,7 @@ public:
     using LastChest = std::function<Handle<IVisualGift>()>;
     Routine<> Open(LastChest lastChest = {});  // one after the other
     void Forget() { taken.clear(); }           // their show did not come
+    void TakeBack(InventoryService& inventory, const LevelRewards& all, std::vector<int>& twice) const;
 
 private:
     struct Present {

@@ -31,8 +31,12 @@ struct SCHEDULED("level-rush") LevelRushMetaData : FeatureMetaData {
 struct LevelRushInstanceCustomData : FeatureInstanceCustomData {
     KEY("rl") int Progress = 0;               // levels won
     KEY("lrc") int LatestRewardClaimed = -1;  // index of the last present
+    KEY("pt") std::vector<int> PaidTwice;     // on two phones: to be taken back once
     // Levels that were won on both phones are the same ones.
-    void MergeFromOther(const LevelRushInstanceCustomData& newest, const LevelRushInstanceCustomData*) {
+    void MergeFromOther(const LevelRushInstanceCustomData& newest, const LevelRushInstanceCustomData* last) {
+        if (last)
+            PaidTwice = MergedSteps(PaidTwice, features::PaidTwice(LatestRewardClaimed, newest.LatestRewardClaimed,
+                                                                   last->LatestRewardClaimed));
         Progress = std::max(Progress, newest.Progress);
         LatestRewardClaimed = std::max(LatestRewardClaimed, newest.LatestRewardClaimed);
     }

@@ -17,6 +17,7 @@ struct LevelRushSystem : composition::SystemComposer {
         FeatureManager& features;
         ConfigurationService& configuration;
         ILocalStorage& storage;
+        persistence::UserSettings& settings;
         NewToday& news;
         levelplay::MainLevelsManager& levels;
         levelplay::LevelResults& results;
@@ -59,6 +60,11 @@ struct LevelRushSystem : composition::SystemComposer {
 
     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
     bool hasGrown = false;  // with the latest level
+    On synced = WhenMerged(needs.settings, [this] {
+        if (!event.Data() || event.Data()->PaidTwice.empty()) return;
+        presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
+        event.Save();
+    });
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{needs.places,

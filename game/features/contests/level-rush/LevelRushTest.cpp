@@ -5,6 +5,7 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 #include "game/features/contests/level-rush/spare/SituationViews.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 
@@ -93,6 +94,19 @@ TEST_F(LevelRushTest, WhatHisOtherPhoneHasReachedIsPaidAtTheEnd) {
     rush->event.Data()->MergeFromOther({.Progress = 3}, nullptr);
     rush->event.End();
     EXPECT_EQ(Rockets(), 111);
+}
+
+// Both phones had no line.
+TEST_F(LevelRushTest, APresentThatBothPhonesHaveGivenIsTakenBackOnce) {
+    Schedule();
+    ComeToMap();
+    const auto before = *rush->event.Data();
+    Win(), Win(), Win();
+    rush->event.Data()->MergeFromOther({.Progress = 1, .LatestRewardClaimed = 0}, &before);
+    for (int again = 0; again < 2; ++again) {
+        game.Get<persistence::UserSettings>().SettingsSynced.Raise();
+        EXPECT_EQ(Rockets(), 110);
+    }
 }
 
 TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {

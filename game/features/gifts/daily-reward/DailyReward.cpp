@@ -1,5 +1,6 @@
 #include "game/features/gifts/daily-reward/DailyReward.h"
 
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 
 namespace features::daily_reward {
@@ -68,10 +69,26 @@ DailyReward::Claimed DailyReward::Claim(Days days, DateTime now) {
         claimed.milestones->Add(milestone->Rewards, fmt::format("dailyreward_milestone_{}", LongDay()));
         claimed.tier = std::max(claimed.tier, milestone->RewardTier);
     }
+    if (days.Count() == 1) NoteFreeDay(claimed, now);
     state->LastLoggedIn = now;
     state->BoughtDays = 0;
     state.Save();
     return claimed;
+}
+
+void DailyReward::NoteFreeDay(const Claimed& claimed, DateTime now) {
+    constexpr size_t most = 14;
+    auto items = claimed.gifts->GetItems();
+    for (auto& item : claimed.milestones->GetItems()) items.push_back(item);
+    auto& all = state->FreeDays;
+    all.push_back({WholeDays(now.ToUnix()), ItemAmount::GetMergedItems(items)});
+    if (all.size() > most) all.erase(all.begin());
+}
+
+void DailyReward::TakeBackWhatWasTakenTwice(InventoryService& inventory) {
+    if (state->TakenTwice.empty()) return;
+    for (auto& day : std::exchange(state->TakenTwice, {})) TakeBack(inventory, day.Items, "dailyreward_twice");
+    state.Save();
 }
 
 }  // namespace features::daily_reward

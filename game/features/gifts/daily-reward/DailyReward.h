@@ -7,6 +7,7 @@
 // `now` is that of game/feature/Day.h.
 
 #include "game/feature/RewardGiver.h"
+#include "game/feature/RewardTrack.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Dates.h"
 #include "game/levelplay/MainLevels.h"
@@ -36,17 +37,29 @@ struct CONFIG("DailyRewardConfig") DailyRewardConfig {
 struct DailyRewardData {
     KEY("drcd") int CurrentDay = 0;  // that was taken last; 0: none of this round
 };
+struct FreeDay {           // what he has got on it, without paying for others
+    KEY("d") int Day = 0;  // since 1970
+    KEY("i") std::vector<ItemAmount> Items;
+    bool operator==(const FreeDay& other) const { return Day == other.Day; }
+};
 struct RECORD("drps") DailyRewardPersistableState {
     KEY("drdt") std::map<std::string, DailyRewardData> Data;  // of both counts
     KEY("drlli") DateTime LastLoggedIn;                       // as he last took a gift
     KEY("drbd") int BoughtDays = 0;                           // lost ones that he has paid for and not taken yet
+    KEY("drfd") std::vector<FreeDay> FreeDays;                // the latest
+    KEY("drtt") std::vector<FreeDay> TakenTwice;              // on two phones: to be taken back once
 
     // All of it comes from where he took the latest one, but for what he has paid elsewhere.
     void MergeFromOther(const DailyRewardPersistableState& newest, const DailyRewardPersistableState* last) {
         const int bought = std::max(BoughtDays, newest.BoughtDays);
+        auto twice = TakenTwice;
+        if (last) twice = MergedSteps(twice, PaidTwice(FreeDays, newest.FreeDays, last->FreeDays));
+        const auto days = MergedSteps(FreeDays, newest.FreeDays);
         for (auto* other : {last, &newest})
             if (other && other->LastLoggedIn > LastLoggedIn) *this = *other;
         BoughtDays = bought;
+        FreeDays = days;
+        TakenTwice = twice;
     }
 };
 
@@ -83,11 +96,13 @@ public:
         MilestoneRewardTier tier = MilestoneRewardTier::Bronze;  // the highest of them
     };
     Claimed Claim(Days days, DateTime now);
+    void TakeBackWhatWasTakenTwice(InventoryService& inventory);
 
 private:
     int& ShortDay() const { return state->Data["ShortTrackDailyReward"].CurrentDay; }
     int& LongDay() const { return state->Data["LongTrackDailyReward"].CurrentDay; }
     int LastMilestone() const;
+    void NoteFreeDay(const Claimed& claimed, DateTime now);
 
     const persistence::Saved<DailyRewardPersistableState> state;
     const levelplay::MainLevelsManager& levels;

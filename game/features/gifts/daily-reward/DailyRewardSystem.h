@@ -24,6 +24,7 @@ struct DailyRewardSystem : composition::SystemComposer {
         liveops::Placements& placements;
     } needs;
     PROVIDES DailyReward daily{needs.configuration, needs.settings, needs.levels, needs.rewards};
+    On synced = WhenMerged(needs.settings, [this] { daily.TakeBackWhatWasTakenTwice(needs.inventory); });
     liveops::NoBreakPopUp popUp{needs.placements, "DailyRewardPopup", liveops::Turn::Gift,
                                 [this](auto& views) { return Run(views); }};
 

@@ -3,6 +3,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
+#include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 
 namespace features::daily_reward {
@@ -131,6 +132,24 @@ TEST(MilestoneRewardsTest, TheBarEndsBehindWhatIsReachedAndBeforeTheNext) {
     for (auto [progress, fill] : cases)
         EXPECT_FLOAT_EQ(MilestoneRewardsVisuals::FillOf(progress, days, icon), fill) << progress;
     EXPECT_EQ(MilestoneRewardsVisuals::FillOf(3, {}, icon), 0);
+}
+
+// Without a line, so that neither knew of the other.
+TEST_F(DailyRewardTest, TheGiftThatBothPhonesHaveGivenIsTakenBackOnce) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    const persistence::Saved<DailyRewardPersistableState> state{settings};
+    const auto before = *state;
+    Take();
+    const auto there = *state;
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 1, {});  // from there
+    state->MergeFromOther(there, &before);
+    for (int again = 0; again < 2; ++again) {
+        settings.SettingsSynced.Raise();
+        EXPECT_EQ(Amount(InventoryItem::Coin), 1);
+    }
+    state->MergeFromOther(there, &there);
+    settings.SettingsSynced.Raise();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 1) << "the other phone hears that it is settled";
 }
 
 }  // namespace features::daily_reward

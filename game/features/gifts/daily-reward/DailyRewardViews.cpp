@@ -42,6 +42,16 @@ Routine<> DayReward::AnimateGivingRewardsCompleted() {
     });
 }
 
+Routine<> DayReward::ShowAsLatest() {
+    latestFrame->GetObject().SetActive(true);
+    latestFrame->SetAlpha(1);
+    co_await Wait{1.5f};
+    co_await FiberAnimation::Animate(0.3f, [frame = latestFrame](float t) {
+        if (frame) frame->SetAlpha(1 - t);
+    });
+    if (latestFrame) latestFrame->GetObject().SetActive(false);
+}
+
 // ---- Milestones ----
 
 void MilestoneRewardIcon::Initialize(const InventoryService& inventory, const MilestoneRewardData& data) {
@@ -189,8 +199,27 @@ void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay, bool hasLo
     tiles.Terminate();
     ShowButtons(hasLostDays ? returnButtonContainer : claimButtonContainer);
     isClaimable = true;
-    ShowDays(claimable, DayReward::State::Claimable);
+    const auto index = static_cast<size_t>(claimable.first - 1);
+    if (index < days.size() && days[index]->crossOutMark->GetObject().IsActive())
+        tiles.Start(LightUp(claimable));
+    else
+        ShowDays(claimable, DayReward::State::Claimable);
+    if (index > 0 && index <= days.size()) latest.Start(days[index - 1]->ShowAsLatest());
     milestones.Start(milestoneRewardsVisuals->SetNewProgress(milestoneDay));
+}
+
+// They are his again: the crosses go together, and then one day after the other shines.
+Routine<> DailyRewardView::LightUp(Days bought) {
+    constexpr float seconds = 0.3f;
+    const auto last = std::min(bought.last, static_cast<int>(days.size()));
+    co_await FiberAnimation::Animate(seconds, [this, bought, last](float t) {
+        for (int day = bought.first; day <= last; ++day)
+            days[static_cast<size_t>(day - 1)]->crossOutMark->SetAlpha(1 - t);
+    });
+    for (int day = bought.first; day <= last; ++day) {
+        days[static_cast<size_t>(day - 1)]->Show(DayReward::State::Claimable, day == bought.last);
+        co_await Wait{seconds};
+    }
 }
 
 void DailyRewardView::ShowTaken(Days taken) {

@@ -18,13 +18,15 @@ public:
     FIELD() Handle<RewardGrid> rewardGrid;
     FIELD() Handle<Object> checkMark;
     FIELD() Handle<ui::UIWidget> crossOutMark;
-    FIELD() Handle<Object> shimmer;     // behind the gift that can be taken
-    FIELD() Handle<Object> decoration;  // of the large one, between two things
+    FIELD() Handle<Object> shimmer;            // behind the gift that can be taken
+    FIELD() Handle<ui::UIWidget> latestFrame;  // round the one that he took last, for a moment
+    FIELD() Handle<Object> decoration;         // of the large one, between two things
     FIELD() std::string usualSlot = "DaysSlot";
 
     void Initialize(const InventoryService& inventory, int day, const std::vector<ItemAmount>& items);
     void Show(State state, bool isToday);
     Routine<> AnimateGivingRewardsCompleted();
+    Routine<> ShowAsLatest();
 
 private:
     int day = 0;
@@ -101,14 +103,15 @@ public:
     HANDLER void OnProgressResetClicked() { OnProgressReset.Raise(); }
 
 protected:
-    void Destroyed() override { milestones.Terminate(), tiles.Terminate(); }
+    void Destroyed() override { milestones.Terminate(), tiles.Terminate(), latest.Terminate(); }
 
 private:
     void ShowButtons(const Handle<Object>& some);      // and no others
     void ShowDays(Days some, DayReward::State state);  // those before them were taken, those after them wait
     Routine<> CrossOut(Days lost);
+    Routine<> LightUp(Days bought);
     bool isClaimable = false;
-    Fiber milestones, tiles;
+    Fiber milestones, tiles, latest;
 };
 
 // Flies across the view now and then, each time another way.

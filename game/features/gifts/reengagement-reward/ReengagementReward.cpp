@@ -29,11 +29,12 @@ std::optional<ReengagementReward::DueReward> ReengagementReward::GetRewards() co
 }
 
 void ReengagementReward::NoteVisit() {
-    constexpr double aNight = 8 * 3600;
+    double absence = 8 * 3600;  // more than a night, or what the lowest tier asks for
+    for (auto& tier : config->RewardTiers) absence = std::min<double>(absence, tier.SecondsAwayRequired);
     LocalStorage record = storage.Load();
     const DateTime now = DateTime::UtcNow();
     const double away = std::clamp(now - record.LastVisit.value_or(now), 0.0, double(INT32_MAX));
-    if (away > aNight) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
+    if (away >= absence && away > 0) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
     record.LastVisit = now;
     ScheduleNotifications(record);
     storage.Save(record);

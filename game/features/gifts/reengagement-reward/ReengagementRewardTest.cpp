@@ -18,10 +18,11 @@ protected:
         game.Seconds(seconds);
     }
     void Configure() {
-        game.Configure(
-            R"({"ReengagementReward": {"Enabled": true, "LevelRequiredToUnlock": 3, "ReengagementRewardTiers": [
-            {"SecondsAwayRequired": 259200, "Items": [{"Type": "Coin", "Amount": 100}, {"Type": "UnlimitedLives", "Amount": 60}]},
-            {"SecondsAwayRequired": 86400, "Items": [{"Type": "Coin", "Amount": 10}]}]}})");
+        game.Configure(fmt::format(
+            R"({{"ReengagementReward": {{"Enabled": true, "LevelRequiredToUnlock": 3, "ReengagementRewardTiers": [
+            {{"SecondsAwayRequired": 259200, "Items": [{{"Type": "Coin", "Amount": 100}}, {{"Type": "UnlimitedLives", "Amount": 60}}]}},
+            {{"SecondsAwayRequired": {}, "Items": [{{"Type": "Coin", "Amount": 10}}]}}]}}}})",
+            shortest));
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
         feature = &game.Get<ReengagementReward>();
     }
@@ -31,7 +32,7 @@ protected:
         return game.Get<InventoryService>().Coins();
     }
     TestGame game;
-    int level = 2;
+    int level = 2, shortest = day;
     ReengagementReward* feature;
 };
 
@@ -71,6 +72,14 @@ TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
     Begin(0.5f);
     EXPECT_TRUE(game.View<views::UIView>());
     EXPECT_EQ(CoinsAfter(60), 10);
+}
+
+TEST_F(ReengagementRewardTest, ATierOfAFewHoursIsGivenAfterThem) {
+    shortest = 4 * 3600;
+    game.Away(3600);
+    Begin();
+    EXPECT_EQ(CoinsAfter(4 * 3600 - 60), 0);
+    EXPECT_EQ(CoinsAfter(4 * 3600), 10);
 }
 
 }  // namespace features::reengagement_reward

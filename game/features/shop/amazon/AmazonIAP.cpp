@@ -79,7 +79,8 @@ void AmazonIAP::Hear(const Json& message) {
     if (event == "GetPurchaseUpdatesResponse") return PurchaseUpdatesReceived.Raise(answer);
     if (event != "PurchaseResponse") return Log::Warning(logCategory, "Unknown event: {}", event);
     if (answer.Result == Status::Successful) return PurchaseConfirmed.Raise(answer);
-    PurchaseFailed.Raise(answer.Result, "Purchase failed: " + response["status"].Text());
+    PurchaseFailed.Raise(answer.Result, fmt::format("Purchase failed: {}",
+                                                    engine::TypeOf<Status>.NameOf(static_cast<int>(answer.Result))));
 }
 
 }  // namespace features::amazon

@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
+#include "game/features/shop/store/Products.h"
 
 namespace features::quick_shop {
 
@@ -20,7 +21,8 @@ bool QuickShop::HasEnoughCoins() const {
 template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const {
     event.Location = OutOfMoves;
     event.ShopItemIdentifier = item.Identifier;
-    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get())) event.IAPIdentifier = iap->IAPIdentifier;
+    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get()))
+        event.IAPIdentifier = store::InAppProductCorvaneInfo::FullIdentifier(iap->IAPIdentifier);
     event.Rewards = RewardsText(item.Purchase->Rewards);
     needs.analytics.LogEvent(std::move(event));
 }

@@ -2,9 +2,11 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/RewardTrack.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/TimeTracker.h"
+#include "game/persistence/UserSettings.h"
 #include "game/views/SharedViews.h"
 
 namespace features::shop {
@@ -14,7 +16,8 @@ constexpr auto freebieTimer = "FreebieCooldown";
 ShopScreen::ShopScreen(Services services)
     : services(services),
       config(services.configuration.GetConfiguration<ShopViewConfig>()),
-      freebie(services.settings) {}
+      freebie(services.settings),
+      synced(services.settings.SettingsSynced, [this] { TakeBackWhatWasTakenTwice(); }) {}
 
 // ---- A visit ----
 
@@ -226,15 +229,27 @@ ItemAmount ShopScreen::NextFreebie() const {
     return all[static_cast<size_t>(freebie->FreebieIndex) < all.size() ? freebie->FreebieIndex : 0];
 }
 
+void ShopScreen::TakeBackWhatWasTakenTwice() {
+    const auto& all = config->ShopSlots.SmallSlots.FreeRewards.Freebies;
+    if (all.empty() || freebie->TakenTwice.empty()) return;
+    for (const int index : std::exchange(freebie->TakenTwice, {}))
+        TakeBack(services.inventory, {all[static_cast<size_t>(index) % all.size()]}, "Shop");
+    freebie.Save();
+}
+
 int ShopScreen::SecondsToFreebie() const {
     const auto timer = services.timers.GetTimer(freebieTimer);
     return timer ? timer->GetTimeLeftInSeconds() : 0;
 }
 
 bool ShopScreen::HasFreeReward() const {
-    const auto& page = config->Page(Segment(), false).SmallSlotsToShow.Slots;
-    return SecondsToFreebie() == 0 && !config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty() &&
-           std::ranges::find(page, FreeRewardsSlot::FixedId, &Slot::Id) != page.end();
+    if (SecondsToFreebie() > 0 || config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty()) return false;
+    return std::ranges::any_of(std::array{false, true}, [this](bool isComplete) {
+        const auto& page = config->Page(Segment(), isComplete);
+        return std::ranges::count(page.SmallSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id) +
+                   std::ranges::count(page.BigSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id) >
+               0;
+    });
 }
 
 ShopItem ShopScreen::FreeReward() {
@@ -257,6 +272,7 @@ Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
     const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
     const int index = freebie->FreebieIndex + 1;  // written in the frame in which he gets it
     freebie->FreebieIndex = index < std::ssize(slot.Freebies) ? index : 0;
+    ++freebie->Taken;
     freebie.Save();
     services.timers.AddTimer(freebieTimer, slot.CooldownSeconds);
     const FreePurchase free;

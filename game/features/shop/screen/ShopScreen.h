@@ -14,6 +14,7 @@
 #include "game/features/shop/screen/ShopSlots.h"
 #include "game/features/shop/screen/ShopView.h"
 #include "game/features/shop/store/PurchaseTracking.h"
+#include "game/foundation/Schema.h"
 
 namespace features::shop {
 
@@ -38,13 +39,23 @@ struct PurchaseRewardsModifier {
 
 struct RECORD("shopFreebie") ShopFreebiePersistableState {
     KEY("freebieIndex") int FreebieIndex = 0;  // of the next
+    KEY("taken") int Taken = 0;                // ever
+    KEY("twice") std::vector<int> TakenTwice;  // on two phones, by index: to be taken back once
     void MergeFromOther(const ShopFreebiePersistableState& newest, const ShopFreebiePersistableState* last) {
-        if (last) FreebieIndex = std::max(newest.FreebieIndex, last->FreebieIndex);
+        if (last) {
+            const int both = std::min(Taken, newest.Taken) - last->Taken;
+            for (int i = 0; i < both; ++i) TakenTwice.push_back(last->FreebieIndex + i);
+            FreebieIndex = std::max(newest.FreebieIndex, last->FreebieIndex);
+        }
+        Taken = std::max(Taken, newest.Taken);
     }
 };
 
-struct EVENT("shopViewExpandButtonClicked", "ShopView") ShopViewExpandButtonClickedEvent : analytics::BasicEvent {};
-struct EVENT("shopViewClosed", "ShopView") ShopViewClosedEvent : analytics::BasicEvent {};
+struct EVENT("shopViewExpandButtonClicked", "ShopView") DESCRIPTION(
+    "Reported when the user clicks on the expand button in the Shop View") ShopViewExpandButtonClickedEvent
+    : analytics::BasicEvent {};
+struct EVENT("shopViewClosed", "ShopView") DESCRIPTION("Reported when the user closes the Shop View")
+    ShopViewClosedEvent : analytics::BasicEvent {};
 struct EVENT("coinsInventoryButtonClicked", "ShopView") CoinsInventoryButtonClickedEvent : analytics::BasicEvent {
     int ItemAmount = 0;
 };
@@ -95,6 +106,7 @@ private:
     std::string BonusOf(const CoinPackPurchasableSlot& slot) const;
     ShopItem FreeReward();
     ItemAmount NextFreebie() const;
+    void TakeBackWhatWasTakenTwice();
     int SecondsToFreebie() const;
 
     const ShopSegment* Segment() const;
@@ -109,6 +121,7 @@ private:
     std::vector<PurchaseRewardsModifier> modifiers;
     std::vector<std::function<bool(const Purchase&)>> closing;
     ItemAmount lastFreebie;
+    const On synced;
 };
 
 struct ShopSystem : composition::SystemComposer {

@@ -115,6 +115,22 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
     EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
 }
 
+TEST_F(ShopScreenTest, AGiftThatBothPhonesHaveTakenIsTakenBackOnce) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    const persistence::Saved<ShopFreebiePersistableState> state{settings};
+    const auto before = *state;
+    Screen().Push(0);
+    game.Await<ShopView>().BuyClicked.Raise("FreeRewards");
+    TakeRewards();
+    const int coins = Coins();
+    game.Get<InventoryService>().Add(InventoryItem::Coin, coins, {});  // from the other one
+    state->MergeFromOther(ShopFreebiePersistableState(*state), &before);
+    for (int again = 0; again < 2; ++again) {
+        settings.SettingsSynced.Raise();
+        EXPECT_EQ(Coins(), coins);
+    }
+}
+
 TEST_F(ShopScreenTest, WithoutAConnectionTheGiftIsThereAndPricesComeLater) {
     auto& reachability = engine::Phone::Get().reachability;
     const auto usual = std::exchange(reachability, 0);

@@ -3,9 +3,11 @@
 #include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/ListPanels.h"
+#include "game/ui/Sprite.h"
 #include "game/views/Buttons.h"
 
 namespace features::shop {
@@ -43,6 +45,18 @@ static void ShowIf(const Handle<Object>& object, bool isShown) {
     if (object) object->SetActive(isShown);
 }
 
+// As many as make the goods largest.
+static void FitColumns(ui::UIGridLayout& area, int count) {
+    const Vec2 size = area.Element().Size();
+    float largest = 0;
+    for (int columns = area.numColums; columns <= count; ++columns) {
+        const auto rows = static_cast<float>((count + columns - 1) / columns);
+        const float side = std::min(size.x / static_cast<float>(columns), size.y / rows);
+        if (side > largest) area.numColums = columns;
+        largest = std::max(largest, side);
+    }
+}
+
 void PurchasableShopViewItem::Initialize(const InventoryService& inventory, const Content& content) {
     for (int i = 0; i < std::ssize(images); ++i) images[i]->SetActive(i == content.image);
     if (title) title->SetText(content.title);
@@ -64,7 +78,13 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
         if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE &&
             item.ItemId != InventoryItem::Coin)
             others.push_back({item.ItemId, item.Amount});
+    FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
     rewardGrid->Initialize(inventory, others);
+    constexpr float smallest = 0.62f;                // that one can read
+    for (auto& slot : rewardGrid->GetSlotItems()) {  // the amount with its picture
+        const float part = ui::GetElementSize(slot.RewardItem->GetObject()).x / rewardGrid->itemArea->maxElementSize.x;
+        slot.RewardItem->label->GetTransform().SetLocalScale(std::clamp(part, smallest, 1.f));
+    }
 }
 
 void PurchasableShopViewItem::ShowExtra(const InventoryService& inventory,
@@ -167,7 +187,10 @@ void ShopView::Add(ShopViewItem& item, const std::string& id) {
 
 Routine<> ShopView::AnimateOut() {
     changing.Terminate();
-    return UIView::AnimateOut();
+    std::vector<Routine<>> together;
+    together.push_back(ItemsOut());
+    together.push_back(UIView::AnimateOut());
+    return FiberHelper::RunParallel(std::move(together));
 }
 
 }  // namespace features::shop

@@ -262,8 +262,10 @@ Routine<> Store::Recover() {
         for (float left = mostSecondsOffline; left > 0 && !services.connection.IsConnected();
              left -= Clock::UnscaledFrameTime())
             co_await Frame{};
-        if (services.connection.IsConnected()) FetchPurchases();
-        for (float left = mostSecondsToFetch; left > 0 && !session->status; left -= Clock::UnscaledFrameTime())
+        const bool canAsk = services.connection.IsConnected();
+        if (canAsk) FetchPurchases();
+        for (float left = mostSecondsToFetch; canAsk && left > 0 && !session->status;
+             left -= Clock::UnscaledFrameTime())
             co_await Frame{};
     }
     if (session->status) co_return;

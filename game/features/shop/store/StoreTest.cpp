@@ -148,6 +148,19 @@ TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
     EXPECT_EQ(Coins(), 100);
 }
 
+// Who has cancelled may have paid all the same, and only the store knows.
+TEST_F(StoreTest, WithoutALineACancelledPurchaseWaitsForHalfAMinute) {
+    game.Seconds(1);
+    billing.Script("purchase", {.answer = Json("cancelled"), .delay = 2});
+    Fiber purchase(Buy(1));
+    game.Seconds(1.5f);
+    engine::Phone::Get().reachability = 0;
+    game.Seconds(29);
+    EXPECT_FALSE(result);
+    game.Seconds(4);
+    EXPECT_EQ(result, false);
+}
+
 TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
     game.Seconds(1);
     engine::Phone::Get().reachability = 0;

@@ -69,6 +69,7 @@ std::optional<std::vector<GameItem>> WebShop::ItemsOf(const std::string& product
 std::string WebShop::WhyNot(const std::string& product) const {
     const auto items = ItemsOf(product);
     if (!items) return "No configuration";
+    if (items->empty()) return "No rewards";
     std::string unknown;
     for (auto& item : *items)
         if (!needs.inventory.DoesItemExist(item.ItemId)) unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
@@ -77,10 +78,13 @@ std::string WebShop::WhyNot(const std::string& product) const {
 
 Routine<> WebShop::Claim(views::IViewPresentation& views) {
     if (!std::exchange(isWaiting, false)) co_return;
-    if (claimed.Exists() && !co_await HandOver(claimed.Load())) co_return;
+    for (auto& claim : claimed.All())
+        if (!co_await HandOver(claim)) co_return;
     const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
     if (!reply.WasSuccessful()) co_return;
     for (auto& product : reply.result.Products) {
+        if (std::ranges::count(claimed.All(), product.TransactionId, &ClaimedProduct::TransactionId) > 0)
+            continue;  // asked for just now, and still not answered
         if (needs.store.records.WasDelivered(product.TransactionId)) {
             co_await Redeem(product);  // the service has missed it
         } else if (const std::string reason = WhyNot(product.ProductId); !reason.empty()) {
@@ -90,20 +94,21 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
                                                                     .Network = product.Network,
                                                                     .Info = reason});
             co_await views.ShowViewAndWait(Create<views::UIView>("WebShopClaim/WebShopClaimIncompatibleProductView"));
-        } else if (!co_await HandOver(product)) {
+        } else if (!co_await HandOver({product, *ItemsOf(product.ProductId)})) {
             co_return;
         }
     }
 }
 
-Routine<bool> WebShop::HandOver(WebshopProduct product) {
-    const auto items = ItemsOf(product.ProductId);
-    if (!items) co_return false;
-    if (!claimed.Keep(product)) co_return false;
-    const auto reply = co_await Redeem(product);
-    if (!reply.WasAnswered()) co_return false;
-    claimed.Delete();
-    if (reply.result.RedeemedCount > 0 && !items->empty()) co_await Deliver(std::move(product), *items);
+Routine<bool> WebShop::HandOver(ClaimedProduct claim) {
+    // Earlier versions did not keep what it holds.
+    const auto items = claim.Items.empty() ? ItemsOf(claim.ProductId).value_or(claim.Items) : claim.Items;
+    if (items.empty()) co_return true;  // it waits until somebody says so
+    if (!claimed.Keep(claim)) co_return false;
+    const auto reply = co_await Redeem(claim);
+    if (!reply.WasAnswered()) co_return reply.code != backend::ReturnCode::ClientConnectionError;
+    claimed.Remove(claim);
+    if (reply.result.RedeemedCount > 0) co_await Deliver(std::move(claim), items);
     co_return true;
 }
 

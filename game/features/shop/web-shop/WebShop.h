@@ -11,7 +11,7 @@
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
-#include "game/persistence/PlayersRecord.h"
+#include "game/persistence/PlayersList.h"
 #include "game/ui/Label.h"
 
 namespace features::web_shop {
@@ -29,6 +29,10 @@ struct ProductConfiguration {
     KEY("Id") std::string Id;
     KEY("Rewards") std::vector<Reward> Rewards;
     std::vector<GameItem> Items() const;
+};
+// Asked for, with what it holds: the operator may take it off the list before the answer is here.
+struct ClaimedProduct : WebshopProduct {
+    KEY("items") std::vector<GameItem> Items;
 };
 struct CONFIG("Webshop") WebShopConfig {
     KEY("Products") std::vector<ProductConfiguration> Products;
@@ -78,8 +82,8 @@ struct WebShop : composition::SystemComposer {
     } needs;
     const ConfigGetter<WebShopConfig> config = needs.configuration.GetConfiguration<WebShopConfig>();
 
-    const persistence::PlayersRecord<WebshopProduct> claimed{needs.settings, needs.storage, "WebShop",
-                                                             "Claimed"};  // and not answered
+    const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop",
+                                                           "Claimed"};  // and not answered
     bool isWaiting = false;  // something was there when the service was asked last
     std::set<std::string> reported;
     Fiber asking{FiberBucket::Update};
@@ -94,7 +98,7 @@ private:
     Routine<> AskRepeatedly(int times);
     void ClaimOnMap();
     Routine<> Claim(views::IViewPresentation& views);
-    Routine<bool> HandOver(WebshopProduct product);  // false: nobody knows whether it is his
+    Routine<bool> HandOver(ClaimedProduct claim);  // false: there is no line, or no place on the disk
     Routine<> Deliver(WebshopProduct product, std::vector<GameItem> items);
     std::optional<std::vector<GameItem>> ItemsOf(const std::string& product) const;
     std::string WhyNot(const std::string& product) const;  // empty: it can be handed over

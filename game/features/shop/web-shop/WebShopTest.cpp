@@ -19,9 +19,11 @@ protected:
         Begin();
     }
     void Begin() {
-        game.Configure(R"({"Webshop": {"Products": [
-            {"Id": "coins", "Rewards": [{"id": "Inventory|Coin", "amount": 500}]},
-            {"Id": "odd", "Rewards": [{"id": "Inventory|Sock", "amount": 1}]}]}})");
+        game.Configure(fmt::format(R"({{"Webshop": {{"Products": [
+            {{"Id": "{}", "Rewards": [{{"id": "Inventory|Coin", "amount": {}}}]}},
+            {{"Id": "odd", "Rewards": [{{"id": "Inventory|Sock", "amount": 1}}]}},
+            {{"Id": "empty", "Rewards": []}}]}}}})",
+                                   offered, offered == "coins" ? 500 : 20));
         game.Get<WebShop>();
         game.Seconds(1);
         game.ShowMap();
@@ -31,6 +33,7 @@ protected:
 
     std::string sold = R"({"products": [{"network": "web", "transactionId": "t1", "productId": "coins",
                                          "payment": {"price": 499}}]})";
+    std::string offered = "coins";
     bool isRedeemed = true;
     TestGame game;
 };
@@ -85,14 +88,37 @@ TEST_F(WebShopTest, WithAFullDiskItStaysWithTheService) {
     }
 }
 
-TEST_F(WebShopTest, WhatTheGameDoesNotKnowWaits) {
-    sold = R"({"products": [{"transactionId": "t3", "productId": "odd"}]})";
-    game.Kill();
-    Begin();
-    EXPECT_TRUE(game.View<views::UIView>());
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("webShopInvalidProductEvent"))["Info"].Text(),
-              "Unsupported game items: Sock");
-    EXPECT_NE(sold, "{}");
+TEST_F(WebShopTest, WhatTheGameCantGiveWaits) {
+    for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"}, {"empty", "No rewards"}}) {
+        sold = fmt::format(R"({{"products": [{{"transactionId": "t3", "productId": "{}"}}]}})", product);
+        game.Kill();
+        Begin();
+        EXPECT_TRUE(game.View<views::UIView>());
+        EXPECT_EQ((*game.Get<analytics::Analytics>().Last("webShopInvalidProductEvent"))["Info"].Text(), reason);
+        EXPECT_NE(sold, "{}");
+    }
+}
+
+// Nobody knows whose the first one is, and meanwhile it is no longer for sale.
+TEST_F(WebShopTest, AClaimWithoutAnAnswerHoldsUpNoOther) {
+    const auto answer = [&](bool isTroubled) {
+        game.backend.answers[backend::WebshopRedeemProducts.path] = [this, isTroubled](const Json& wanted) {
+            const bool isFirst = wanted["products"].Items().at(0)["transactionId"].Text() == "t6";
+            if (isFirst && isTroubled) return Json::Parse(R"({"returnCode": -1})");
+            sold = "{}";
+            return Json::Parse(R"({"redeemedCount": 1})");
+        };
+        game.Kill();
+        Begin();
+        return Coins();
+    };
+    sold = R"({"products": [{"transactionId": "t6", "productId": "coins"}]})";
+    EXPECT_EQ(answer(true), 500);
+    offered = "few";
+    sold = R"({"products": [{"transactionId": "t7", "productId": "few"}]})";
+    EXPECT_EQ(answer(true), 520);
+    EXPECT_EQ(answer(false), 1020) << "with what it held when he paid for it";
+    EXPECT_EQ(answer(false), 1020);
 }
 
 }  // namespace features::web_shop
