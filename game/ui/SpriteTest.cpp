@@ -1,5 +1,6 @@
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/PivotOffset.h"
 #include "game/ui/spare/TiledSprite.h"
 
 namespace ui {
@@ -117,6 +118,30 @@ TEST_F(Sprites, RepeatTheirInnerPart) {
     quad.repeatOffset = {0.5f, 0};
     EXPECT_EQ(Shown(quad), "0..200x0..100 50..450, ");
     EXPECT_TRUE(texture->repeats);
+}
+
+TEST(PivotOffsetTest, CountsTheMarginsThatWereTrimmed) {
+    UIAtlas atlas;
+    atlas.sprites = {
+        {.name = "plain"},
+        {.name = "trimmed", .paddingLeft = 0.1f, .paddingRight = 0.3f, .paddingTop = 0.2f, .paddingBottom = 0.4f}};
+    auto& sprite = engine::Object::Create("sprite").Add<UISprite>();
+    sprite.Atlas = &atlas;
+    using enum UIPivot;
+    for (auto& [name, pivot, offset] :
+         std::vector<std::tuple<const char*, UIPivot, Vec2>>{{"plain", TopLeft, {0, 0}},
+                                                             {"plain", Center, {-0.5f, 0.5f}},
+                                                             {"plain", BottomRight, {-1, 1}},
+                                                             {"trimmed", TopLeft, {0.1f, -0.2f}},
+                                                             {"trimmed", Center, {-0.6f, 0.6f}},
+                                                             {"trimmed", BottomRight, {-1.3f, 1.4f}},
+                                                             {"none", Center, {0, 0}}}) {
+        sprite.SpriteName = name;
+        sprite.pivot = pivot;
+        EXPECT_NEAR(PivotOffset(sprite).x, offset.x, 1e-5f) << name << static_cast<int>(pivot);
+        EXPECT_NEAR(PivotOffset(sprite).y, offset.y, 1e-5f) << name << static_cast<int>(pivot);
+    }
+    engine::Scene::Clear();
 }
 
 }  // namespace

@@ -10,9 +10,13 @@ void BoneFollower::LateUpdate() {
     if (auto* slot = skeleton.FindSlot(boneName)) {
         const float alpha = slot->color.a;
         if (widget && widget->Alpha() != alpha) widget->SetAlpha(alpha);
-        if (particleSystemRoot)
-            for (auto* system : particleSystemRoot->FindAllBelow<engine::ParticleSystem>())
-                system->startColor.from.a = system->startColor.to.a = alpha;
+        Object* const made = instantiator ? instantiator->GetInstance() : nullptr;
+        if (auto* picture = made ? made->Get<UIWidget>() : nullptr; picture && picture->Alpha() != alpha)
+            picture->SetAlpha(alpha);
+        for (const Object* root : {particleSystemRoot.Get(), made})
+            if (root)
+                for (auto* system : root->FindAllBelow<engine::ParticleSystem>())
+                    system->startColor.from.a = system->startColor.to.a = alpha;
         if (objectToDisable) objectToDisable->SetActive(slot->attachment != nullptr);
     }
     auto* bone = followsScale ? skeleton.FindBone(boneName) : nullptr;

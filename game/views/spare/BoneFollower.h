@@ -5,6 +5,7 @@
 //     {"class": "BoneFollower", "skeletonRenderer": "/figure", "boneName": "Lamp", "widget": "/glow"}
 
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/ui/Instantiator.h"
 #include "game/ui/Widget.h"
 #include "game/views/View.h"
 
@@ -14,11 +15,12 @@ namespace views {
 class COMPONENT() BoneFollower : public Component {
 public:
     FIELD() Handle<engine::SkeletalAnimation> skeletonRenderer;
-    FIELD() std::string boneName;               // of the slot, for the size of the bone
-    FIELD() Handle<UIWidget> widget;            // fades
-    FIELD() Handle<Object> particleSystemRoot;  // all particles below it fade
-    FIELD() Handle<Object> objectToDisable;     // while the slot shows nothing
-    FIELD() bool followsScale = false;          // this object
+    FIELD() std::string boneName;                   // of the slot, for the size of the bone
+    FIELD() Handle<UIWidget> widget;                // fades
+    FIELD() Handle<Object> particleSystemRoot;      // all particles below it fade
+    FIELD() Handle<ui::Instantiator> instantiator;  // what this has made fades, with its particles
+    FIELD() Handle<Object> objectToDisable;         // while the slot shows nothing
+    FIELD() bool followsScale = false;              // this object
 
 protected:
     void LateUpdate() override;
