@@ -1,6 +1,7 @@
 #include "game/features/ads/network/AdNetwork.h"
 
 #include "engine/device/Phone.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::ads {

@@ -1,6 +1,7 @@
 #include "game/features/ads/rules/AdConfiguration.h"
 
 #include "engine/base/DateTime.h"
+#include "game/composition/LifeCycle.h"
 
 namespace features::ads {
 

@@ -9,11 +9,14 @@
 //
 // Of several entries whose rule is met, the last one counts. Whatever the configuration gets wrong is off; all else stays on.
 
-#include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/features/ads/rules/AdRewards.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/platform/Install.h"
+
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 
 namespace features::ads {
 
