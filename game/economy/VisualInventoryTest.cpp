@@ -8,6 +8,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/InventorySystem.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/NewPlayer.h"

@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
 #include "game/backend/LiveContent.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/Localization.h"

@@ -1,6 +1,7 @@
 #include "game/platform/Notifications.h"
 
 #include "engine/base/Clock.h"
+#include "game/composition/LifeCycle.h"
 #include "game/foundation/Dates.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LineEnds.h"

@@ -10,10 +10,13 @@
 // scheduled meanwhile is posted once he wants them again.
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Event.h"
 #include "engine/base/Json.h"
-#include "game/composition/LifeCycle.h"
 #include "game/persistence/Saved.h"
 
+namespace composition {
+class ApplicationLifeCycleEvents;
+}
 namespace engine {
 class Plugin;
 }

@@ -1,6 +1,7 @@
 #include "game/reports/FirstSteps.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/composition/ComponentLifecycle.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/StartView.h"
 
@@ -25,9 +26,12 @@ void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step)
         Log(step);
 }
 
-void FirstTimeExperienceLogger::AwaitFirstLevel(levelplay::LevelStartView& view) {
-    if (needs.levels.CurrentLevel() == 0)
-        startsLevel = On(view.PlayButtonClicked, [this] { Log(FirstTimeExperienceStep::PlayLevelClicked); });
+std::shared_ptr<void> FirstTimeExperienceLogger::ListenToStartViews() {
+    using composition::OnComponent, levelplay::LevelStartView;
+    return std::make_shared<OnComponent<LevelStartView>>(composition::Timing::Created, [this](LevelStartView& view) {
+        if (needs.levels.CurrentLevel() == 0)
+            startsLevel = On(view.PlayButtonClicked, [this] { Log(FirstTimeExperienceStep::PlayLevelClicked); });
+    });
 }
 
 }  // namespace reports

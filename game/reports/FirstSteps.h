@@ -3,16 +3,14 @@
 // The way of a new player into the game, step by step, so that one sees where players get lost.
 
 #include "game/analytics/Events.h"
-#include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/home/MapButtons.h"
 #include "game/story/ActionLogic.h"
 #include "game/story/Storylines.h"
 
 namespace levelplay {
-class LevelStartView;
 class MainLevelsManager;
-}  // namespace levelplay
+}
 
 namespace reports {
 
@@ -59,12 +57,11 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
             [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialTaskDoIt); }};
     On plays{needs.playButton.Pressed, [this] { LogBeforeFirstTask(FirstTimeExperienceStep::PlayNowClicked); }};
     On startsLevel{};
-    composition::OnComponent<levelplay::LevelStartView> starts{
-        composition::Timing::Created, [this](levelplay::LevelStartView& view) { AwaitFirstLevel(view); }};
+    std::shared_ptr<void> startViews = ListenToStartViews();
 
     void Log(FirstTimeExperienceStep step, bool skipped = false);
     void LogBeforeFirstTask(FirstTimeExperienceStep step);
-    void AwaitFirstLevel(levelplay::LevelStartView& view);
+    std::shared_ptr<void> ListenToStartViews();
 };
 
 }  // namespace reports

@@ -4,6 +4,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Definitions.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/InventorySystem.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"

@@ -19,7 +19,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 #include "game/story/Story.h"
 #include "game/tutorials/Elements.h"
 

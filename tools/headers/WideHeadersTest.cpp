@@ -61,6 +61,7 @@ const std::map<std::string, size_t> used = {
     {"game/economy/Inventory.h", 175},
     {"game/ui/Instantiator.h", 175},
     {"game/ui/Label.h", 210},
+    {"game/ui/Sprite.h", 175},
 };
 
 // What includes what: the lines as they stand, without the system's headers.
