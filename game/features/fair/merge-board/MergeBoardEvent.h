@@ -131,7 +131,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     void HasEnded(const Fair::Ended& over);
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);
-    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int film, int coins);
+    Routine<> FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted, int energy, int film,
+                       int coins);
 
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

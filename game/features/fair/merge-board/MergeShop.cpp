@@ -35,7 +35,9 @@ std::vector<GameItem> MergeShopOffer::Rewards() const {
 
 std::shared_ptr<Purchase> MergeShopOffer::MakePurchase() const {
     std::shared_ptr<Purchase> purchase;
-    if (Config.Type == OfferType::IAP) {
+    if (Config.Type == OfferType::Free) {
+        purchase = std::make_shared<FreePurchase>();
+    } else if (Config.Type == OfferType::IAP) {
         auto money = std::make_shared<IAPPurchase>();
         money->IAPIdentifier = Config.IapId;
         purchase = money;
@@ -48,7 +50,7 @@ std::shared_ptr<Purchase> MergeShopOffer::MakePurchase() const {
     return purchase;
 }
 
-MergeShop::MergeShop(Needs given) : needs(std::move(given)) { needs.items.RegisterSupportedGameItems(*this); }
+MergeShop::MergeShop(Services given) : needs(std::move(given)) { needs.items.RegisterSupportedGameItems(*this); }
 
 int64_t MergeShop::GetSecondsToNextRefresh() const {
     const int64_t period = int64_t{needs.config->MergeShopConfig.RefreshTime} * 60;
@@ -102,15 +104,15 @@ bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
         const auto* piece =
             item.Category == ItemCategory::MergeBoardPiece ? needs.pieces().Find(item.PieceId) : nullptr;
         const bool isKnown =
-            piece ? !piece->IsCover() && !piece->Is(mergeboard::PieceRole::Empty)
+            piece ? !piece->IsCover() && piece->Role != mergeboard::PieceRole::Empty
                   : item.Category == ItemCategory::InventoryItem && needs.inventory.DoesItemExist(item.PieceId);
         if (!isKnown || item.Quantity < 1) fault = fmt::format("{} x '{}'", item.Quantity, item.PieceId);
     }
     if (fault.empty()) return true;
     if (leftOut.insert(offer.OfferId).second) {
         Log::Error("MergeBoard", "The stall can't sell '{}': it holds {}", offer.OfferId, fault);
-        needs.analytics.LogEvent(analytics::ClientErrorEvent{
-            .errorName = "MergeShop.OfferLeftOut", .data0 = offer.OfferId, .data1 = fault});
+        needs.analytics.LogEvent(
+            analytics::ClientErrorEvent{.errorName = "MergeShop.OfferLeftOut", .data0 = offer.OfferId, .data1 = fault});
     }
     return false;
 }
@@ -285,7 +287,7 @@ void MergeShopView::Show(const Wares& wares) {
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
             fmt::format(fmt::runtime(L::Get("{0} left")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
-        buy.SetDisabled(offer.IsSoldOut());
+        buy.SetGrayed(offer.IsSoldOut());
         ShowPrice(buy, offer, wares.store);
         if (!offer.IsSoldOut()) continue;
         buy.SetTitle(L::Get("Sold out"));

@@ -29,7 +29,7 @@ struct MergeShopOffer {
     int Bought = 0;
     bool IsSoldOut() const { return Bought >= Config.BuyLimit; }
     std::vector<GameItem> Rewards() const;
-    std::shared_ptr<Purchase> MakePurchase() const;  // not of what is free
+    std::shared_ptr<Purchase> MakePurchase() const;
 };
 
 class MergeShop final : public ISupportedGameItems {
@@ -38,7 +38,7 @@ public:
     static constexpr size_t places = 6;  // for single goods; two more for baskets
     static constexpr size_t mostInABasket = 3;
 
-    struct Needs {
+    struct Services {
         persistence::UserSettings& settings;
         GameItemsDistributor& items;
         const InventoryService& inventory;
@@ -47,7 +47,7 @@ public:
         const ConfigGetter<MergeBoardConfig> config;
         std::function<const mergeboard::PieceSet&()> pieces;
     };
-    explicit MergeShop(Needs given);
+    explicit MergeShop(Services given);
 
     Event<> NewSeed;
     void RegenerateIfNeeded();
@@ -72,7 +72,7 @@ private:
     std::vector<MergeShopOffer> Shuffled(const std::vector<MergeShopOfferConfig>& list) const;
     bool CanBeGiven(const MergeShopOfferConfig& offer) const;
 
-    const Needs needs;
+    const Services needs;
     const persistence::Saved<MergeShopPersistableState> state{needs.settings};
     mutable std::set<std::string> leftOut;  // and told: once is enough
 };
