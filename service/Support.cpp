@@ -217,10 +217,10 @@ void AddSupport(Service& service) {
         std::erase_if(result.Messages, [](auto& message) { return !message.IsFromSupport() || message.IsRead; });
         return result;
     });
-    service.On(UserSupportConversationsSetRead, [&](Asked& asked, const SetConversationReadParameters&) {
+    service.On(UserSupportConversationsSetRead, [&](Asked& asked, const SetConversationReadParameters& wanted) {
         Letters letters(service.file);
         for (auto& letter : letters.Of(OwnerOf(asked)))
-            if (!std::exchange(letter.Message.IsRead, true)) letters.Save(letter);
+            if (std::exchange(letter.Message.IsRead, wanted.IsRead) != wanted.IsRead) letters.Save(letter);
         return NullResult();
     });
     service.On(UserSupportConversationsApplyBackup, [&](Asked& asked, const SupportBackupParameters& wanted) {

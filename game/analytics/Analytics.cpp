@@ -1,5 +1,6 @@
 #include "game/analytics/Analytics.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Text.h"
 #include "engine/base/Threads.h"
@@ -68,7 +69,8 @@ Json Analytics::ParametersNow(const State& state) const {
 }
 
 void Analytics::Tell(std::string_view name, Json parameters) {
-    recent.push_back({std::string(name), std::move(parameters)});
+    recent.push_back(
+        {std::string(name), std::move(parameters), static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000});
     if (recent.size() > kept) recent.pop_front();
     EventLogged.Raise(recent.back());
 }

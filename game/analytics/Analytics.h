@@ -41,6 +41,7 @@ struct EVENT("clientError", "Debug") ClientErrorEvent {
 struct LoggedEvent {
     std::string Name;
     Json Parameters;  // those that were set, by the names of their members
+    double Time = 0;  // seconds since 1970
 };
 
 class IAnalytics {

@@ -164,6 +164,8 @@ void Attribution::Promote(const char* method, const std::string& game) const {
 void Attribution::Forward(const std::string& name, const ExternalAnalytics::Value& value) const {
     if (!sdk || name == "in_app_purchase") return;
     if (auto* ad = std::get_if<AdRevenueDTO>(&value)) {
+        Log::Info("Attribution", "Log ad revenue: AD_UNIT: {}, AD_TYPE: {}, PLACEMENT: {}, REVENUE: {}, CURRENCY: {}",
+                  ad->AdUnitId, ad->AdType, ad->AdPlacementName, ad->Revenue, ad->CurrencyCode);
         sdk->Call(
             "logAdRevenue", ad->NetworkName, mediation, ad->CurrencyCode, ad->Revenue,
             Json(Json::Object{{"ad_unit", ad->AdUnitId}, {"ad_type", ad->AdType}, {"placement", ad->AdPlacementName}}));

@@ -51,9 +51,26 @@ static std::string Tell(void (AttributionSdkComponent::*message)(std::string), c
 std::string TestDeeplinkCallback() { return TestUserInviteDeeplink("00000000-0000-4000-8000-000000000001"); }
 
 std::string TestUserInviteDeeplink(const std::string& profileId) {
-    const Json link =
-        Json::Object{{"media_source", "User_invite"}, {"deep_link_value", "invite"}, {"deep_link_sub1", profileId},
-                     {"af_sub1", profileId},          {"campaign", "friends"},       {"is_deferred", false}};
+    const std::string scheme = Constants::GAME_URL_SCHEME;
+    const std::string opened = fmt::format(
+        "{0}://?af_deeplink=true&af_dp={0}%3A%2F%2F&af_qr=true&af_reengagement_window=30d&af_sub1={1}&af_xp=referral&"
+        "campaign=friends&deep_link_sub1={1}&deep_link_value=invite&is_retargeting=true&media_source=User_invite&"
+        "shortlink=bemyfriendagain&source_caller=ui",
+        scheme, profileId);
+    const Json link = Json::Object{{"af_dp", scheme + "://"},
+                                   {"media_source", "User_invite"},
+                                   {"scheme", scheme},
+                                   {"link", opened},
+                                   {"deep_link_sub1", profileId},
+                                   {"deep_link_value", "invite"},
+                                   {"af_sub1", profileId},
+                                   {"path", ""},
+                                   {"af_xp", "referral"},
+                                   {"host", ""},
+                                   {"campaign", "friends"},
+                                   {"source_caller", "ui"},
+                                   {"af_qr", "true"},
+                                   {"is_deferred", false}};
     return Tell(&AttributionSdkComponent::onDeepLinking,
                 Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}});
 }

@@ -2,6 +2,8 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Definitions.h"
+#include "game/analytics/EventReporter.h"
 #include "game/ui/Label.h"
 
 namespace devtools {
@@ -9,7 +11,8 @@ namespace devtools {
 constexpr size_t most = 60;
 constexpr float lineHeight = 26;
 
-void EventView::Follow(analytics::Analytics& analytics) {
+void EventView::Follow(analytics::Analytics& analytics, const analytics::EventReporter& tellsOf) {
+    reporter = &tellsOf;
     for (auto& event : analytics.Recent()) AddEvent(event);
     logged = On(analytics.EventLogged, [this](const analytics::LoggedEvent& event) { AddEvent(event); });
     closed = On(CloseButtonClicked, [this] {
@@ -19,7 +22,7 @@ void EventView::Follow(analytics::Analytics& analytics) {
 }
 
 void EventView::AddEvent(const analytics::LoggedEvent& event) {
-    entries.push_front({++count, event});
+    entries.push_front({++count, event, reporter->SessionId()});
     if (entries.size() > most) entries.pop_back();
     isChanged = true;
 }
@@ -30,8 +33,13 @@ void EventView::Update() {
 
 std::string EventView::Entry::Text() const {
     std::string text = fmt::format("{} - {}", number, event.Name);
-    if (isOpen)
-        for (auto& [name, value] : event.Parameters.Entries()) text += fmt::format("\n   {} = {}", name, value.Write());
+    if (!isOpen) return text;
+    text += "\nEncoded:";
+    for (auto& [name, value] : event.Parameters.Entries()) text += fmt::format("\n   {} = {}", name, value.Write());
+    const auto definition = analytics::Definitions().find(event.Name);
+    text +=
+        fmt::format("\nDefault:\n   eventTimestamp = {:.3f}\n   sessionId = {}\n   eventSchemaHash = {}", event.Time,
+                    session, definition == analytics::Definitions().end() ? "" : definition->second.hash);
     return text;
 }
 
@@ -61,7 +69,7 @@ void EventView::Fill() {
 void EventViewSystem::Show() const {
     if (needs.views.FindView<EventView>()) return;
     auto& view = engine::Resources::Load<engine::Template>("Devtools/EventView")->Create<EventView>();
-    view.Follow(needs.analytics);
+    view.Follow(needs.analytics, needs.reporter);
     needs.views.ShowViewInstance(view);
 }
 

@@ -8,6 +8,10 @@
 #include "game/ui/ListPanels.h"
 #include "game/views/ViewManager.h"
 
+namespace analytics {
+class EventReporter;
+}
+
 namespace devtools {
 
 class COMPONENT() EventEntryElement : public engine::Component {
@@ -22,7 +26,7 @@ public:
     FIELD() Handle<EventEntryElement> entry;
     BUTTON(CloseClicked) Event<> CloseButtonClicked;
 
-    void Follow(analytics::Analytics& analytics);
+    void Follow(analytics::Analytics& analytics, const analytics::EventReporter& reporter);
     void AddEvent(const analytics::LoggedEvent& event);
 
 protected:
@@ -32,10 +36,12 @@ private:
     struct Entry {
         int number;
         analytics::LoggedEvent event;
+        int64_t session;
         bool isOpen = false;
         std::string Text() const;
     };
     void Fill();
+    const analytics::EventReporter* reporter = nullptr;
     std::deque<Entry> entries;  // the newest first
     int count = 0;
     bool isChanged = true;
@@ -46,6 +52,7 @@ private:
 struct EventViewSystem : composition::SystemComposer {
     struct Needs {
         analytics::Analytics& analytics;
+        analytics::EventReporter& reporter;
         views::UIViewManager& views;
     } needs;
     composition::Step known{[this] { present = this; }};

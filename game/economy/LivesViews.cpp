@@ -5,6 +5,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/views/ViewManager.h"
 
 namespace economy {
 
@@ -100,9 +101,11 @@ Routine<> OutOfLivesView::BuyLives() {
     }
 }
 
+// Such as by signing in, whose windows are still above this one.
 Routine<> OutOfLivesView::ShowRefill(int lives) {
     auto animator = services->visualInventory.CreateAnimator();
     animator->AddAnimatingItem(InventoryItem::Life, lives);
+    while (services->views.GetTopLayerView() != this) co_await Frame{};
     co_await AnimateAndLeave(animator);
 }
 

@@ -12,6 +12,10 @@
 #include "game/economy/VisualInventory.h"
 #include "game/views/Presentation.h"
 
+namespace views {
+class UIViewManager;
+}
+
 namespace economy {
 
 // Sells a full set of lives.
@@ -61,6 +65,7 @@ struct LivesViewServices {
     VisualInventory& visualInventory;
     FreeLivesFlowRegistry& freeLives;
     ILivesPurchaser& purchaser;
+    views::UIViewManager& views;
 };
 
 class COMPONENT() HasLivesView : public views::UIView {
@@ -136,6 +141,7 @@ struct LivesViewsSystem : composition::SystemComposer {
         LivesManager& lives;
         VisualInventory& visualInventory;
         ILivesPurchaser& purchaser;
+        views::UIViewManager& views;
     } needs;
     PROVIDES FreeLivesFlowRegistry freeLives;
     On regenerated{needs.lives.LifeWasRegenerated,
@@ -147,8 +153,9 @@ struct LivesViewsSystem : composition::SystemComposer {
                                             [this](auto& display) { display.Initialize(needs.lives); }};
     Handler<HasLivesView> hasLives{composition::Timing::Created, [this](auto& view) { view.Initialize(needs.lives); }};
     Handler<OutOfLivesView> outOfLives{
-        composition::Timing::Created,
-        [this](auto& view) { view.Initialize({needs.lives, needs.visualInventory, freeLives, needs.purchaser}); }};
+        composition::Timing::Created, [this](auto& view) {
+            view.Initialize({needs.lives, needs.visualInventory, freeLives, needs.purchaser, needs.views});
+        }};
 };
 
 }  // namespace economy

@@ -92,7 +92,7 @@ protected:
     VisualInventorySystem visual{.needs = {inventory, controller}};
     VisualInventory& shown = visual.visualInventory;
     Purchaser purchaser{inventory};
-    LivesViewsSystem views{.needs = {lives, shown, purchaser}};
+    LivesViewsSystem views{.needs = {lives, shown, purchaser, manager}};
 
     static void Pass(float seconds) {
         for (int i = 0; i < static_cast<int>(std::lround(seconds * 60)); ++i) Application::Step(1 / 60.f);

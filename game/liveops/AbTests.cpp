@@ -34,6 +34,44 @@ template <class List, class Id, class Value> auto* Find(List& list, Id id, const
 
 }  // namespace
 
+static std::string NameForService(const Type& type) {
+    using enum Type::Kind;
+    switch (type.GetKind()) {
+        case Bool:
+            return "Boolean";
+        case Integer:
+            return type.Size() > 4 ? "Int64" : "Int32";
+        case Real:
+            return type.Size() > 4 ? "Double" : "Single";
+        case Text:
+            return "String";
+        case List:
+            return "List`1";
+        default:
+            return std::string(type.Name());
+    }
+}
+
+static void Collect(const Type& record, std::vector<std::pair<std::string, std::string>>& entries) {
+    if (record.GetKind() != Type::Kind::Class) return;
+    for (auto* member : record.Members()) {
+        const auto* key = member->Find("Key");
+        if (!key) continue;
+        Collect(member->type->GetKind() == Type::Kind::List ? member->type->Element() : *member->type, entries);
+        const std::string name(key->Text());
+        entries.emplace_back(name, fmt::format("{}-{}-{}-", record.Name(), name, NameForService(*member->type)));
+    }
+}
+
+std::string DescribeParameters(const Type& record) {
+    std::vector<std::pair<std::string, std::string>> entries;
+    Collect(record, entries);
+    std::ranges::stable_sort(entries, {}, &std::pair<std::string, std::string>::first);
+    std::string text;
+    for (auto& [_, entry] : entries) text += entry;
+    return text;
+}
+
 AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, backend::Backend& backend,
                  backend::TargetingParameters& targeting, analytics::IAnalytics& analytics)
     : stored(storage, "abTest", "PersistedStateKey"),

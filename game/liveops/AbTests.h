@@ -62,6 +62,10 @@ struct EVENT("abTestGroupChanged") AbTestGroupChangedEvent : AbTestEvent {
 
 class AbTest;
 
+// A record as the service describes it: for each member, by key, the record's name, the key and the type ("Int32", "String" …),
+// with a hyphen after each.
+std::string DescribeParameters(const Type& record);
+
 class AbTests {
 public:
     using Active = backend::AbTestDTO;
@@ -100,9 +104,7 @@ public:
     struct Definition {
         std::string name;
         int version = 1;
-        // The record of the group's parameters as the service describes it: for each member, by key, the record's name,
-        // the key and the type ("Int32", "String" …), with a hyphen after each.
-        std::string parameters;
+        std::string parameters;  // of a group: DescribeParameters(TypeOf<MyParameters>); another record is another test
         std::string conversion;  // what is to be reached
     };
     AbTest(AbTests& tests, Definition definition, std::function<void(bool isInGroup)> apply = {});

@@ -67,8 +67,8 @@ void Placements::RegisterRunnable(Runnable runnable) {
         throw std::logic_error(fmt::format("An IPlacementRunnable with ID {} is already registered", id));
     const auto found = TryGetCategory(runnable);
     if (!found) ReportError("PlacementIdNotFound", id);
-    registered.emplace(
-        id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default), FeatureGuard::Current()});
+    registered.emplace(id, Registered{std::move(runnable), found.value_or(PlacementCategory::Default),
+                                      FeatureGuard::Current(), found.has_value()});
 }
 
 std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdentifier placement,
@@ -149,6 +149,7 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
 // Its views must have gone before the next pop-up comes.
 Routine<bool> Placements::RunPlacement(Runnable runnable) {
     running = runnable.ID;
+    if (!registered.at(running).isListed) ReportError("CategoryNotFoundForPlacementId", running);
     waiting.erase(running);
     OnExit over{[this] { running.clear(); }};
     auto& mediator = mediators.at(CategoryOf(runnable));

@@ -147,6 +147,7 @@ private:
         Runnable runnable;
         PlacementCategory category;  // as configured when it registered
         const FeatureGuard* guard;   // none if it is no feature's
+        bool isListed;               // some configuration named it then
     };
     using Entries = std::vector<PlacementConfigData::PlacementRunnableData>;
     const PlacementConfigData& ConfigOf(PlacementIdentifier placement) const;

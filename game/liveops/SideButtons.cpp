@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 
 namespace liveops {
@@ -93,7 +94,30 @@ bool FoldingButtons::Gather() {
     std::vector<Handle<Object>> now;
     for (auto& button : buttons)
         if (button.object->IsActive()) now.push_back(button.object);
-    return std::exchange(shown, now) != now;
+    const auto before = std::exchange(shown, now);
+    for (auto& button : shown)
+        if (!before.empty() && std::ranges::count(before, button) == 0) slides.Run(SlideIn(button));
+    return before != shown;
+}
+
+Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
+    constexpr float seconds = 0.3f;
+    const Handle<ui::UIElement> column = &Column().Element();
+    const Vec3 size = button->transform.LocalScale();
+    OnExit rests{[&] {
+        if (button) button->transform.SetLocalScale(size);
+        if (column) column->MarkNeedsLayout();
+    }};
+    button->transform.SetLocalScale({0, 0, 1});  // until it has its place
+    co_await Frame{};
+    if (!button || button->Parent() != &GetObject()) co_return;
+    button->transform.SetLocalScale(size);
+    const Vec3 place = button->transform.LocalPosition();
+    const float beyond = (column->LocalPosition().x < 0 ? -2.f : 2.f) * column->Size().x;
+    co_await FiberAnimation::Animate(seconds, [=](float part) {
+        const float left = (1 - part) * (1 - part);
+        if (button) button->transform.SetLocalPosition(place + Vec3(beyond * left, 0, 0));
+    });
 }
 
 void FoldingButtons::Fold() {

@@ -6,8 +6,9 @@
 //         +FoldingButtons areas=[./features] more=./more shelf=/Shelf
 //
 // On a low screen a column has fewer places. When there are more buttons than places, the last place becomes an arrow
-// with their number; it opens a shelf with the rest.
+// with their number; it opens a shelf with the rest. One that comes while others are there slides in from beyond the edge.
 
+#include "game/foundation/FiberRunner.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/ui/Layouts.h"
 
@@ -75,6 +76,7 @@ private:
     void Fold();
     void ArrangeShelf(int count);
     void Open(bool open);
+    Routine<> SlideIn(Handle<Object> button);
     SideButtonsLayoutWithDoubleColumns& Column() const {
         return *GetObject().Get<SideButtonsLayoutWithDoubleColumns>();
     }
@@ -82,6 +84,7 @@ private:
     int places = 0, openedAt = 0, closeIn = 0;  // frames
     std::vector<Button> buttons;
     std::vector<Handle<Object>> shown;  // those of them that want to be seen
+    FiberRunner slides;
 };
 
 }  // namespace liveops

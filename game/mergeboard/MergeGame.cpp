@@ -287,6 +287,7 @@ std::string MergeGame::PickSpawn(const PieceDefinition& spawner) {
 // ---- Time ----
 
 void MergeGame::Tick(float seconds) {
+    DropUnknownRewards();  // another phone with a newer game may have won them
     const std::vector<PiecePtr> all = board.Pieces();
     for (auto& piece : all) {
         auto* start = piece->Bubble    ? &piece->Bubble->CreationTime

@@ -101,7 +101,8 @@ public:
     bool CanBeSold(const Piece& piece) const;
     bool DestroySelectedPiece();  // for a coin
     bool CanRestore() const { return destroyed && board.IsEmpty(destroyed->At); }
-    PiecePtr RestoreDestroyedPiece();  // and the coin goes back
+    const PiecePtr& SoldPiece() const { return destroyed; }  // the last one, while it can be had back
+    PiecePtr RestoreDestroyedPiece();                        // and the coin goes back
     // Coins end a wait, pop a bubble or take away a web. None: there is nothing to pay for.
     std::optional<int> PriceOf(const Piece& piece) const;
     bool GiveBought(const PiecePtr& piece);  // once it is paid; false if there is nothing to give any more

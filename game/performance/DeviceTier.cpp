@@ -35,7 +35,10 @@ TierType TierOfScore(int score, const PassmarkDatabaseConfiguration& thresholds)
 
 DeviceTier::DeviceTier(ConfigGetter<TieredPerformanceConfig> configuration, analytics::IAnalytics& analytics,
                        ILocalStorage& storage)
-    : configuration(configuration), analytics(analytics), stored(storage, "TieredPerformance", "PersistedTier") {
+    : configuration(configuration),
+      analytics(analytics),
+      stored(storage, "TieredPerformance", "PersistedTier"),
+      byHand(storage, "TieredPerformance", "PassmarkOverrides") {
     for (auto& one : configuration->DatabasesAndroid) databases.push_back(Load(one));
 }
 
@@ -65,6 +68,16 @@ DeviceTier::Scores DeviceTier::Load(const PassmarkDatabaseConfiguration& configu
 }
 
 std::optional<Tier> DeviceTier::FindScored(const std::string& model) const {
+    const auto scoresByHand = byHand.Load().Overrides;
+    if (const auto found = scoresByHand.find(model); found != scoresByHand.end()) {
+        const PassmarkDatabaseConfiguration usual;
+        return Tier{TierOfScore(found->second, usual),
+                    DeviceToTierMappingInfo::PassmarkMapping,
+                    found->second,
+                    "Overrides",
+                    usual.ThresholdLowToNormal,
+                    usual.ThresholdNormalToHigh};
+    }
     for (auto& [from, scores] : databases) {
         const auto found = scores.find(model);
         if (found == scores.end()) continue;
@@ -107,12 +120,22 @@ Tier DeviceTier::FindDefault() const {
 static Tier ChosenTier(TierType type) { return {type, DeviceToTierMappingInfo::UserMapping, 0, "UserSelected"}; }
 
 const Tier& DeviceTier::GetTier() {
-    if (!tier) {
-        const TierType chosen = stored.Load().Tier;
-        tier = chosen != TierType::None ? ChosenTier(chosen) : FindDefault();
-        Report(*tier);
-    }
+    if (!tier) ResolveTier();
     return *tier;
+}
+
+void DeviceTier::ResolveTier() {
+    const TierType chosen = stored.Load().Tier;
+    tier = chosen != TierType::None ? ChosenTier(chosen) : FindDefault();
+    Report(*tier);
+    TierChanged.Raise(*tier);
+}
+
+void DeviceTier::SetScore(const std::string& model, int score) {
+    auto scores = byHand.Load();
+    scores.Overrides.erase(model);
+    if (score > 0) scores.Overrides[model] = score;
+    byHand.Save(scores);
 }
 
 void DeviceTier::SetTierAndQuit(TierType chosen) {

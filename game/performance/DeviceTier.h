@@ -51,6 +51,9 @@ struct EVENT("deviceTierSelected", "TieredPerformance") DeviceTierSelectedEvent 
 struct PersistableTier {
     KEY("Tier") TierType Tier = TierType::None;
 };
+struct PersistablePassmarkOverrides {
+    KEY("Overrides") std::map<std::string, int> Overrides;  // scores by model, before all lists
+};
 
 // A score of 0 or less: not known.
 TierType TierOfScore(int score, const PassmarkDatabaseConfiguration& thresholds);
@@ -60,8 +63,11 @@ public:
     DeviceTier(ConfigGetter<TieredPerformanceConfig> configuration, analytics::IAnalytics& analytics,
                ILocalStorage& storage);
 
-    const Tier& GetTier();               // decided when somebody first asks, and told to analytics
-    void SetTierAndQuit(TierType tier);  // the player's choice
+    Event<const Tier&> TierChanged;
+    const Tier& GetTier();                               // decided when somebody first asks, and told to analytics
+    void ResolveTier();                                  // anew
+    void SetScore(const std::string& model, int score);  // by hand, for who tries something; below 1: none
+    void SetTierAndQuit(TierType tier);                  // the player's choice
     void UseDefaultTierAndQuit() { SetTierAndQuit(TierType::None); }
 
 private:
@@ -77,6 +83,7 @@ private:
     const ConfigGetter<TieredPerformanceConfig> configuration;
     analytics::IAnalytics& analytics;
     const persistence::DeviceRecord<PersistableTier> stored;
+    const persistence::DeviceRecord<PersistablePassmarkOverrides> byHand;
     std::vector<Scores> databases;  // the first one that knows a model decides
     std::optional<Tier> tier;
 };

@@ -151,7 +151,19 @@ void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger
                                         .data5 = fmt::format("MeanFPS: {}", result.MeanFPS)});
         samples.erase(key);
     }
-    samples.try_emplace(key, id, trigger, context).first->second.RecordMemory();
+    auto& sample = samples.try_emplace(key, id, trigger, context).first->second;
+    sample.RecordMemory();
+    SampleStarted.Raise(sample);
+}
+
+void LiveProfiler::RecordSample(const std::string& id, const std::string& trigger, const std::string& context,
+                                int milliseconds) const {
+    LiveProfilerSample sample(id, trigger, context);
+    sample.RecordMemory();
+    sample.RecordDownloads(downloads.NumActiveDownloads());
+    sample.End();
+    sample.Result().SampleDurationMS = milliseconds;
+    Report(sample);
 }
 
 void LiveProfiler::PauseSample(const std::string& key) {
@@ -173,6 +185,7 @@ void LiveProfiler::EndSample(const std::string& key) {
     auto* sample = Find(key);  // none: it was not measured, or the player was away
     if (!sample) return;
     sample->End();
+    SampleEnded.Raise(*sample);
     if (IsEnabled()) Report(*sample);
     samples.erase(key);
 }

@@ -70,7 +70,12 @@ public:
                  int deviceHash);
     ~LiveProfiler() override { LiveProfilerHooks::LiveProfiler = nullptr; }
 
+    Event<const LiveProfilerSample&> SampleStarted, SampleEnded;
+
     bool IsEnabled() const;
+    // Of what somebody has measured himself; also on phones that measure nothing else.
+    void RecordSample(const std::string& id, const std::string& trigger, const std::string& context,
+                      int milliseconds) const;
     void BeginSample(const std::string& id, const std::string& trigger, const std::string& context,
                      const std::string& uniqueId) override;
     void PauseSample(const std::string& key) override;

@@ -75,6 +75,18 @@ TEST_F(PerformanceTest, ListsKnowWeakPhonesAndThePlayersChoiceHolds) {
     EXPECT_EQ(tierOf("SM-J320F"), "2 None");
     EXPECT_EQ(Told("clientError", "data0"), R"("Missing")");
 
+    {
+        DeviceTier tier(configuration.GetConfiguration<TieredPerformanceConfig>(), analytics, storage);
+        int changes = 0;
+        On changed{tier.TierChanged, [&](auto&) { ++changes; }};
+        tier.SetScore("SM-J320F", 9500);
+        tier.ResolveTier();
+        EXPECT_EQ(tier.GetTier().CurrentTier, TierType::High) << "by hand";
+        EXPECT_EQ(changes, 1);
+        tier.SetScore("SM-J320F", 0);
+    }
+    EXPECT_EQ(tierOf("SM-J320F"), "2 None");
+
     storage.Signed("TieredPerformance", "PersistedTier")->Save(R"({"Tier":3})");
     EXPECT_EQ(tierOf("SM-J320F"), "3 UserSelected");
     EXPECT_EQ(Told("deviceTierSelected", "MappingInfo"), R"("UserMapping")");
@@ -123,6 +135,9 @@ TEST_F(PerformanceTest, AStretchOfPlayTellsHowEvenItsFramesWere) {
     EXPECT_EQ(told["NumFramesBelowTargetFPS"].Int(), 4);
     EXPECT_EQ(told["UserInteractionSpikeCount"].Int(), 1);
     EXPECT_EQ(told["AssetBundleDownloadsStarted"].Int(), 1);
+
+    profiler.RecordSample("Shop", "Opened", "", 120);
+    EXPECT_EQ(Told("liveProfilerSample", "SampleDurationMS"), "120") << "measured by somebody else";
 
     life.BootWasCompleted();
     {

@@ -13,6 +13,7 @@
 #include "game/platform/GameSession.h"
 #include "game/platform/Notifications.h"
 #include "game/platform/PlatformSystems.h"
+#include "game/platform/spare/AndroidNotifications.h"
 
 using namespace platform;
 using engine::Application;
@@ -293,4 +294,14 @@ TEST(GameSessionTest, BeginsAfterAWhileAwayAndAfterAnUpdate) {
     engine::Application::FocusChanged.Raise(true);
     EXPECT_TRUE(sessions->HasPendingSessionForRecipient(&storage));
     engine::Clock::MakeReal();
+}
+
+TEST_F(PlatformTest, APhoneWithTheOlderPluginIsAskedInItsWords) {
+    EXPECT_EQ(AndroidNotifications::ScheduleNotification(60, "Come", "back"), -1) << "there is none";
+    engine::Plugin::Add(AndroidNotifications::className)
+        .With("scheduleNotification", [](auto& arguments) { return engine::Json(arguments.at(0).Int() + 1); })
+        .With("cancelNotification", [](auto&) { return engine::Json(); });
+    EXPECT_EQ(AndroidNotifications::ScheduleNotification(60, "Come", "back"), 61);
+    AndroidNotifications::CancelNotification(61);
+    EXPECT_TRUE(engine::Plugin::Record().back().contains("cancelNotification(61)"));
 }

@@ -385,6 +385,20 @@ bool ViewTutorialsClientSystem::IsRocketNew() const {
     return rocket && rocket->ShouldBeFree() && needs.unlocks.WereFreeBoostersGranted(*rocket);
 }
 
+void ViewTutorialsClientSystem::ReportIfStuck(const story::ITaskInfo& task) const {
+    const std::string& id = needs.placements.RunningPlacementId();
+    auto& story = needs.storylines.GetMainStorylineProgression();
+    const auto& all = story.AllTasks();
+    const auto first = std::ranges::find_if(all, [](auto* one) { return one->ActionType != story::TaskType::Intro; });
+    if (id != lockId || story.CurrentChapter() != 1 || first == all.end() || (*first)->ID != task.ID) return;
+    const std::string problem =
+        fmt::format("Task in chapter: 1 with title: {} could not be started due to a running placement with ID: {}",
+                    task.Title, id);
+    Log::Error("Placements", "{}", problem);
+    needs.analytics.LogEvent(
+        analytics::ClientErrorEvent{.errorName = "NonTerminatingPlacementError", .data0 = problem});
+}
+
 Routine<> ViewTutorialsClientSystem::WaitForTutorial(bool& breakFlow) {
     while (needs.tutorials.IsOnScreen()) {
         breakFlow = true;

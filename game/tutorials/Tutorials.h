@@ -169,6 +169,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         story::StoryEvents& story;
         levelplay::BoosterModel& boosters;
         levelplay::BoosterUnlockModel& unlocks;
+        analytics::IAnalytics& analytics;
     } needs;
     composition::Step conditions{[this] {
         auto add = [this](const char* id, int levelsWon, size_t activeTask) {
@@ -180,10 +181,13 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         needs.tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
     }};
     On taskEnded{needs.story.TaskEnded, [this](auto&) { needs.tutorials.TryToRunAllTutorials(); }};
-    liveops::CanBreakPopUp lock{needs.placements, "ViewTutorialsLock", liveops::Turn::Lesson,
+    On paid{needs.story.TaskCompletedByCurrency, [this](auto& task, auto) { ReportIfStuck(task); }};
+    static constexpr auto lockId = "ViewTutorialsLock";
+    liveops::CanBreakPopUp lock{needs.placements, lockId, liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
-    bool IsAt(int levelsWon, size_t activeTask) const;  // in the first chapter
-    bool IsRocketNew() const;                           // it has been presented, and this level is its first
+    bool IsAt(int levelsWon, size_t activeTask) const;       // in the first chapter
+    bool IsRocketNew() const;                                // it has been presented, and this level is its first
+    void ReportIfStuck(const story::ITaskInfo& task) const;  // he has paid for his first task, and it can't begin
     Routine<> WaitForTutorial(bool& breakFlow);
 };
 

@@ -126,6 +126,15 @@ TEST_F(ElementTest, LayoutsArrangeTheirChildren) {
     fitter.Layout();
     EXPECT_EQ(fitter.Element().Size(), Vec2(50, 30));
     EXPECT_EQ(fitter.GetObject().Children()[1]->transform.Position(), Vec3(30, 10, 0));
+
+    auto& plate = Fill<LabelContentFitter>({10, 30}, {{80, 20}});
+    plate.label = &plate.GetObject().Children()[0]->Add<UILabel>();
+    plate.sideMargins = 7;
+    plate.Layout();
+    EXPECT_EQ(plate.Element().Size(), Vec2(94, 30));
+    plate.minWidth = 120;
+    plate.Layout();
+    EXPECT_EQ(plate.Element().Size(), Vec2(120, 30));
 }
 
 TEST_F(ElementTest, WidgetsFillOnlyAfterAChange) {

@@ -47,9 +47,10 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     SetAmount(alsoAmount, given.Amount);
     if (given.Amount > 0) also->SetSprite(given.Icon);
     canBeCompleted = false;
-    Refresh(game);
+    const bool canBeServed = Refresh(game);
     if (!isNew) return;
     if (!isFirst) Sounds::Play("ViewOpen");
+    if (!isFirst && canBeServed) Sounds::Play("Goal");
     slide.Start(SlideIn({0, 0}));
 }
 
@@ -115,15 +116,19 @@ void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToCons
 }
 
 void PieceInfoView::Show(const MergeGame& game) {
-    const PiecePtr piece = game.SelectedPiece();
-    const auto description = piece ? DescribePiece(game, *piece) : PieceDescription();
-    ShowPictures(game.Pieces(), game.CanRestore() ? std::vector<PieceToConsume>() : description.Pictures);
+    const bool isSold = game.CanRestore();
+    const PiecePtr piece = isSold ? game.SoldPiece() : game.SelectedPiece();
+    const auto description = piece && !isSold ? DescribePiece(game, *piece) : PieceDescription();
+    ShowPictures(game.Pieces(), description.Pictures);
     const auto crate = piece ? game.GetBoard().Get(piece->At, Layer::Attachments) : nullptr;
+    const auto above = piece && !crate ? game.GetBoard().CoverOf(piece->At) : nullptr;
     shown = piece && !crate && game.Pieces().HasSet(piece->Id()) ? piece->Id() : "";
     SetShown(info, !shown.empty());
     SetShown(&icon->GetObject(), piece != nullptr);
-    SetShown(&sell->GetObject(), game.CanRestore() || (piece && game.CanBeSold(*piece)));
-    const auto price = piece ? game.PriceOf(*piece) : std::nullopt;
+    SetShown(&cover->GetObject(), above != nullptr);
+    SetShown(star, piece && !crate && game.Pieces().IsFinalPiece(piece->Id()));
+    SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
+    const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
@@ -133,17 +138,22 @@ void PieceInfoView::Show(const MergeGame& game) {
                                            : piece     ? 40
                                                        : 0,
                                            0, text->GetTransform().LocalPosition().z});
-    text->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 58});
+    ui::GetElement(text->GetObject())->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 58});
 
-    if (game.CanRestore()) {
-        text->SetText(L::Get("Sold. Do you want it back?"));
+    const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
+        if (text->Text() != words) text->SetText(words);
+    };
+    if (!piece) return say(L::Get("Drag equal things together!"));
+    const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
+    icon->SetSprite(definition.Icon());
+    if (isSold) {
+        say(L::Get("Sold. Do you want it back?"));
         sell->SetTitle(L::Get("Take back") + " 1 [C]");
         return;
     }
-    if (!piece) return text->SetText(L::Get("Drag equal things together!"));
-    const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
-    icon->SetSprite(definition.Icon());
-    text->SetText(fmt::format("{}\n{}", PieceName(definition), description.Text));
+    if (above) cover->SetSprite(above->Definition->Icon());
+    const std::string state = above ? fmt::format(" ({})", PieceName(*above->Definition)) : "";
+    say(fmt::format("{}{}\n{}", PieceName(definition), state, description.Text));
     if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
@@ -180,6 +190,7 @@ void MergeGameView::Initialize(MergeGame& played) {
     info->Show(*game);
     SetShown(&message->GetObject(), false);
     SetShown(lesson, false);
+    SetShown(finger, false);
     HideLesson();
 }
 
@@ -286,7 +297,17 @@ void MergeGameView::HideLesson() {
     if (board) board->HintsRest = false;
     pointing.Terminate();
     if (lesson && lesson->IsActive()) explaining.Start(ScaleLesson(0, 0.1f));
-    if (finger) finger->SetActive(false);
+    if (finger && finger->IsActive()) pointing.Start(HideFinger());
+}
+Routine<> MergeGameView::HideFinger() {
+    Handle<Object> hand = finger;
+    OnExit gone{[hand] {
+        if (hand) hand->SetActive(false);
+    }};
+    const Vec3 size = hand->transform.LocalScale();
+    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+        if (hand) hand->transform.SetLocalScale(size * (1 - part));
+    });
 }
 Routine<> MergeGameView::ScaleLesson(float to, float duration) {
     Handle<Object> shown = lesson;
@@ -310,7 +331,7 @@ Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
         const float press = isTap ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
-        const float scale = 1.1f - 0.14f * press;
+        const float scale = (1.1f - 0.14f * press) * std::min(time / 0.25f, 1.0f);
         hand->transform.SetLocalScale({side * scale, scale, 1});
         co_await Frame{};
     }
@@ -327,7 +348,7 @@ void MergeGameView::SellClicked() {
 }
 void MergeGameView::Sell() {
     if (game->CanRestore()) {
-        game->RestoreDestroyedPiece();
+        if (auto* back = board->Find(game->RestoreDestroyedPiece())) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
     } else if (game->DestroySelectedPiece()) {
         Sounds::Play("Coin");
     }
@@ -383,7 +404,7 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     SetShown(slot->serve, false);
     Sounds::Play("Goal");
     co_await FiberHelper::RunParallel(std::move(flights));
-    Sounds::Play("GoalDone");
+    Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
     ObjectiveServed.Raise(objective, *slot);
     if (!objective.PieceReward.empty()) board->FlyToBox(objective.PieceReward, slot->piece->GetTransform().Position());
     slot->face->GetTransform().SetLocalScale(1);

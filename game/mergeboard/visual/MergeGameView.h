@@ -5,6 +5,7 @@
 
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 #include "game/views/Buttons.h"
+#include "game/views/MultiLabel.h"
 
 namespace mergeboard {
 
@@ -50,7 +51,9 @@ private:
 class COMPONENT() PieceInfoView : public engine::Component {
 public:
     FIELD() Handle<ui::UISprite> icon;
-    FIELD() Handle<ui::UILabel> text;
+    FIELD() Handle<ui::UISprite> cover;  // a web or a bubble over it
+    FIELD() Handle<Object> star;         // the last of its chain
+    FIELD() Handle<views::UIMultiLabel> text;
     FIELD() Handle<views::AnimatedButton> sell;  // or take it back
     FIELD() Handle<views::AnimatedButton> pay;   // for what can be had sooner
     FIELD() Handle<Object> film;                 // the same for who watches one
@@ -129,6 +132,7 @@ private:
     Routine<> FloatMessage(std::string text, Vec3 from);
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Vec3 from, Vec3 to);
+    Routine<> HideFinger();
 
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;

@@ -16,6 +16,9 @@ static std::string With(const std::string& text, const std::string& name) {
     return fmt::format(fmt::runtime(text), name);
 }
 
+// Set off from the words around it.
+static std::string Marked(const PieceDefinition& piece) { return "<name>" + PieceName(piece) + "</name>"; }
+
 static std::vector<PieceToConsume> AllItGives(const PieceDefinition& spawner) {
     std::vector<PieceToConsume> given;
     for (auto& spawn : spawner.Spawns) given.push_back({spawn.Piece});
@@ -31,9 +34,19 @@ static std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
     return missing;
 }
 
+// How often it can still be tapped, and what comes then.
+static std::string TapsLeft(const Piece& spawner) {
+    const auto& definition = *spawner.Definition;
+    const std::string text = definition.IsFinite                ? L::Get("Tap it: {0} left, then it's gone")
+                             : !definition.Eats.empty()         ? L::Get("Tap it: {0} left, then it's hungry")
+                             : definition.DowntimeInSeconds > 0 ? L::Get("Tap it: {0} left, then it rests")
+                                                                : L::Get("Tap it: {0} left");
+    return With(text, std::to_string(definition.MaxSpawns - spawner.Spawner->SpawnCount));
+}
+
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
     if (!piece.Description.empty()) return L::Get(piece.Description);
-    if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), PieceName(*next));
+    if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), Marked(*next));
     return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing can be finer!") : "";
 }
 
@@ -44,14 +57,13 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     if (piece.Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         return {waiting.empty() ? L::Get(piece.Definition->Description)
-                                : With(L::Get("Tap it: {0}!"), PieceName(game.Pieces().Get(waiting.back())))};
+                                : With(L::Get("Tap it: {0}!"), Marked(game.Pieces().Get(waiting.back())))};
     }
     if (piece.Spawner && game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
-    const bool isSurprise = piece.Definition->IsFinite && !piece.Definition->Description.empty();
-    if (!piece.Spawner || isSurprise) return {DescribeKind(game.Pieces(), *piece.Definition)};
+    if (!piece.Spawner) return {DescribeKind(game.Pieces(), *piece.Definition)};
     if (!game.CanSpawn(piece)) return {L::Get("Still wants:"), MissingFood(piece)};
-    const int left = piece.Definition->MaxSpawns - piece.Spawner->SpawnCount;
-    return {With(L::Get("Tap it: {0} left"), std::to_string(left)), AllItGives(*piece.Definition)};
+    if (piece.Definition->IsFinite) return {TapsLeft(piece)};  // a surprise
+    return {TapsLeft(piece), AllItGives(*piece.Definition)};
 }
 
 }  // namespace mergeboard

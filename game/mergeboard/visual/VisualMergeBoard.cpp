@@ -151,6 +151,7 @@ VisualMergePiece& VisualMergeBoard::Add(const PiecePtr& piece) {
 }
 
 void VisualMergeBoard::Removed(const PiecePtr& piece) {
+    StopHint();
     auto* visual = Find(piece);
     visuals.erase(piece->Number);
     if (piece == held) held = nullptr;
@@ -281,7 +282,6 @@ void VisualMergeBoard::UpdateDrag(float dt) {
 // ---- What has happened ----
 
 void VisualMergeBoard::Play(const MergeInputResult& result) {
-    idle = 0;
     StopHint();
     auto* from = Find(result.FromPiece);
     auto* to = Find(result.ToPiece);
@@ -326,8 +326,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             Sounds::Play("Chip");
             break;
         case Type::SelectedCoveredPiece:
-            react(Find(game->GetBoard().CoverOf(result.Info.From)),
-                  ShakeHead(Find(game->GetBoard().CoverOf(result.Info.From))->body));
+            if (auto* cover = Find(game->GetBoard().CoverOf(result.Info.From))) cover->React(ShakeHead(cover->body));
             Sounds::Play("Chip");
             break;
         case Type::NoEnergyForSpawn:
@@ -490,10 +489,7 @@ void VisualMergeBoard::UpdateHint(float dt) {
     idle = held || Locks > 0 || HintsRest ? 0 : idle + dt;
     const bool isShown = !hinted.empty() || isSuggesting;
     if (idle <= (isShown ? 10 : 5)) return;
-    if (isShown) {
-        idle = 0;
-        return StopHint();
-    }
+    if (isShown) return StopHint();
     idle = 5;
     const auto match = game->FindHint();
     if (!match) {
@@ -512,6 +508,7 @@ void VisualMergeBoard::UpdateHint(float dt) {
 }
 
 void VisualMergeBoard::StopHint() {
+    idle = 0;
     if (std::exchange(isSuggesting, false)) SpawnerSuggested.Raise(nullptr);
     for (auto& piece : std::exchange(hinted, {}))
         if (piece) piece->React(Bounce(piece->body, 1, 1.01f, 0.05f));

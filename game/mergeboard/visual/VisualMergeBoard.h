@@ -40,6 +40,7 @@ public:
     FIELD() Handle<ui::UISprite> wish;   // what a hungry one would like to eat
     FIELD() Handle<ui::UISprite> wishIcon;
     FIELD() Handle<views::AnimatedProgressBar> fed;  // how much he has had of it
+    FIELD() Handle<Object> halves;                   // parts it, for who wants two kinds
 
     PiecePtr Piece;
 
@@ -59,8 +60,13 @@ protected:
     void Disabled() override { Stop(); }
 
 private:
-    Fiber movement, reaction;
+    void RefreshHunger(const MergeGame& game);
+    Routine<> WishNowAndThen();
+    Routine<> Eat(float from, float to);
+    Fiber movement, reaction, wishing, eating;
     std::string shownIcon, shownText;
+    bool isHungry = false;
+    std::optional<float> hadFed;  // as last shown; none: it has just come
 };
 
 class COMPONENT() REQUIRES(engine::BoxCollider) VisualMergeBoard : public engine::Component {

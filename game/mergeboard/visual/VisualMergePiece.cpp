@@ -11,6 +11,7 @@ void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     Piece = piece;
     shownIcon.clear();
     shownText = "?";
+    hadFed.reset();
     if (piece->Is(PieceRole::Bubble)) icon->SetSize({112, 112});
     glow->GetObject().SetActive(false);
     wish->GetObject().SetActive(false);
@@ -34,18 +35,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         if (!spawns && !definition.IsFinite) sprite += "Low";
         if (game.IsWaiting(*Piece)) text = ClockText(game.GetRemainingWaitTime(*Piece));
         badge->GetObject().SetActive(spawns && definition.Cost > 0);
-        if (auto* consumer = Piece->Consumer()) {  // what is missing comes up now and then
-            std::string missing;
-            for (auto& food : definition.Eats)
-                if (missing.empty() && std::ranges::count(consumer->ConsumedPiecesIds, food.Piece) < food.Amount)
-                    missing = food.Piece;
-            const bool isHungry = !consumer->WasMaxLevelReached && !missing.empty() && !board.IsCovered(Piece->At);
-            if (isHungry) wishIcon->SetSprite(missing);
-            wish->GetObject().SetActive(isHungry && std::fmod(engine::Clock::Time(), 14) < 6);
-            fed->GetObject().SetActive(isHungry);
-            fed->SetFillAmount(static_cast<float>(consumer->ConsumedPiecesIds.size()) /
-                               static_cast<float>(std::max(definition.GetTotalPieceCount(), 1)));
-        }
+        if (Piece->Consumer()) RefreshHunger(game);
     } else if (Piece->Bubble) {
         text = Piece->Bubble->ShouldWaitUntilBought ? L::Get("Free!") : ClockText(game.GetRemainingWaitTime(*Piece));
     }
@@ -65,6 +55,72 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         icon->SetColor(tint);
     const bool isSeen = Piece->Is(PieceRole::Crate) || !board.Get(Piece->At, Layer::Attachments);
     if (body->IsActive() != isSeen) body->SetActive(isSeen);
+}
+
+// ---- A hungry one ----
+
+void VisualMergePiece::RefreshHunger(const MergeGame& game) {
+    const PieceDefinition& definition = *Piece->Definition;
+    const auto& consumer = *Piece->Consumer();
+    std::string missing;
+    for (auto& food : definition.Eats)
+        if (missing.empty() && std::ranges::count(consumer.ConsumedPiecesIds, food.Piece) < food.Amount)
+            missing = food.Piece;
+    isHungry = !consumer.WasMaxLevelReached && !missing.empty() && !game.GetBoard().IsCovered(Piece->At);
+    if (isHungry) wishIcon->SetSprite(game.Pieces().Get(missing).Icon());
+    halves->SetActive(definition.Eats.size() > 1);
+
+    const float now = static_cast<float>(consumer.ConsumedPiecesIds.size()) /
+                      static_cast<float>(std::max(definition.GetTotalPieceCount(), 1));
+    const auto had = std::exchange(hadFed, now);
+    if (had == now) {
+        if (eating.IsTerminated()) fed->GetObject().SetActive(isHungry);
+        if (!isHungry) wish->GetObject().SetActive(false);
+        return;
+    }
+    wishing.Start(WishNowAndThen());
+    if (had && now > *had) {
+        eating.Start(Eat(*had, now));
+    } else {
+        eating.Terminate();
+        fed->SetFillAmount(now);
+        fed->GetObject().SetActive(isHungry);
+    }
+}
+
+// With the last bite it gets full before it goes.
+Routine<> VisualMergePiece::Eat(float from, float to) {
+    const Handle<views::AnimatedProgressBar> bar = fed;
+    bar->GetObject().SetActive(true);
+    co_await FiberAnimation::Animate(0.5f, [=](float part) {
+        if (bar) bar->SetFillAmount(from + (to - from) * part);
+    });
+}
+
+static Routine<> Scale(Handle<Object> object, float from, float to, float duration) {
+    co_await FiberAnimation::Animate(duration, [=](float part) {
+        if (object) object->transform.SetLocalScale(from + (to - from) * part);
+    });
+}
+
+// What is missing comes up; each meal lets it go, and the wait begins anew.
+Routine<> VisualMergePiece::WishNowAndThen() {
+    const Handle<VisualMergePiece> self = this;
+    const Handle<Object> bubble = &wish->GetObject();
+    OnExit gone{[bubble] {
+        if (bubble) bubble->SetActive(false), bubble->transform.SetLocalScale(1);
+    }};
+    if (bubble->IsActive()) co_await Scale(bubble, 1, 0, 0.3f);
+    while (self) {
+        bubble->SetActive(false);
+        co_await Wait{30};
+        while (self && !self->isHungry) co_await Frame{};
+        if (!self) co_return;
+        bubble->SetActive(true);
+        co_await Scale(bubble, 0, 1, 0.25f);
+        co_await Wait{5};
+        co_await Scale(bubble, 1, 0, 0.3f);
+    }
 }
 
 // ---- Reactions ----

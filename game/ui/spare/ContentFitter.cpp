@@ -17,4 +17,12 @@ void UIContentFitter::Layout() {
     for (auto& [child, place] : places) child->GetTransform().SetPosition(place);
 }
 
+void LabelContentFitter::Layout() {
+    if (!label) return;
+    const float width = std::max(minWidth, GetElement(label->GetObject())->Size().x + 2 * sideMargins);
+    const Vec2 pivot = Element().PivotPosition();
+    Element().SetSize({width, Element().Size().y});
+    Element().SetPivotPosition(pivot);
+}
+
 }  // namespace ui

@@ -2,6 +2,7 @@
 
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/account/consent/AppTracking.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
 
@@ -95,4 +96,15 @@ TEST_F(ConsentTest, AHeldButtonStepsFasterAndFaster) {
         seen += " " + view->labelAge->text;
     }
     EXPECT_EQ(seen, "1 2 21 23 61 97 100+ 100+");
+}
+
+TEST_F(ConsentTest, OnlyOneKindOfPhoneAsksWhetherAdvertisementsMayFollow) {
+    auto& tracking = game.Get<AppTracking>();
+    const platform::VersionName before("14.4"), since("14.5"), later("15");
+    EXPECT_FALSE(tracking.IsDue("Android", later));
+    EXPECT_FALSE(tracking.IsDue("iOS", before));
+    EXPECT_TRUE(tracking.IsDue("iOS", since));
+    EXPECT_TRUE(tracking.IsDue("iOS", later));
+    tracking.stored.Save({.IsRequestAllowed = false});
+    EXPECT_FALSE(tracking.IsDue("iOS", later)) << "only once";
 }

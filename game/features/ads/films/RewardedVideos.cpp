@@ -24,7 +24,7 @@ std::string RewardedVideoPresenter::WhyNot(const std::string& place) const {
 Routine<bool> RewardedVideoPresenter::Watch(FilmOffer offer, Earned earned) {
     Chosen.Raise(offer);
     if (!IsAllowed(offer.Place) || !co_await WaitUntilReady()) {
-        co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video now. Please try again later."));
+        co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video right now. Please try again later."));
         co_return false;
     }
     co_return co_await network.Show(AdFormat::RewardedVideo, offer.Place, [&] {

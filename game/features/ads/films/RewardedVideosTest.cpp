@@ -216,11 +216,15 @@ TEST_F(RewardedVideosTest, AFilmWhoseEndIsNeverToldDoesNotHoldTheGame) {
 TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChosenForHim) {
     StartIn("de_DE");
     engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "declined"});
-    EXPECT_EQ(CallsOf("ConsentForm show"), "");
+    auto& platform = game.Get<platform::UserMessagingPlatform>();
+    platform.IsTakenAsAsked = true;  // by who tries the game
     Allow(9, 0);
+    Watch("finished");
+    EXPECT_EQ(CallsOf("ConsentForm show"), "");
+    platform.IsTakenAsAsked = false;
     for (int i = 0; i < 3; ++i) Watch("finished");
     EXPECT_EQ(CallsOf("ConsentForm show"), "ConsentForm show() = \"declined\"\n");
-    EXPECT_EQ(game.Get<InventoryService>().Coins(), 75) << "he is rewarded all the same";
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 100) << "he is rewarded all the same";
     EXPECT_FALSE(CallsOf("AdMediation setConsent").contains("true"));
 
     engine::Plugin::Find("ConsentForm")->Script("show", {.answer = "accepted"});  // he changes his mind

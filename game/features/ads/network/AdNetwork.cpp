@@ -212,7 +212,7 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
     const std::string& booked = startConfig->Interstitials.AdUnit;
     unit->Show(format == AdFormat::Interstitial && !booked.empty() ? booked : place);
     for (; !isOver && left > 0; left -= std::min(engine::Clock::UnscaledFrameTime(), 1.f)) co_await Frame{};
-    if (!isOver) Happened.Raise(AdEvent::GivenUp, unit->Complete({.Placement = place}));
+    if (!isOver) Happened.Raise(isOpen ? AdEvent::GivenUp : AdEvent::OpenError, unit->Complete({.Placement = place}));
     Request(format);
     if (asking.IsTerminated()) asking.Start(services.form.AskIfDue());
     co_return isEarned;

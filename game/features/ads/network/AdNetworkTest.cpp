@@ -39,6 +39,8 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
     Start(waterfall);
     EXPECT_EQ(Loads("gold"), 1);
     EXPECT_EQ(Loads("silver"), 0) << "the first one has its time";
+    game.Seconds(0.5f);
+    EXPECT_TRUE(Network().IsLoading(AdFormat::RewardedVideo)) << "who wants a film waits for the next one too";
     game.Seconds(4);
     EXPECT_EQ(Loads("silver"), 1);
     for (auto [seconds, loads] : {std::pair(1, 1), {5, 2}, {20, 2}, {40, 3}, {60, 3}, {524, 4}}) {

@@ -1,6 +1,7 @@
 #include "game/features/ads/places/FilmPlaces.h"
 
 #include "engine/device/Plugin.h"
+#include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
@@ -115,7 +116,13 @@ TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAF
     for (int films : {0, 1}) {
         Play();
         EXPECT_EQ(Rockets(), 0);
-        game.Play("wait 15\nuntil present/gift\ntap present/gift\ngone present/gift\nwait 4");
+        game.Play("wait 15\nuntil present/gift\nwait 1");
+        auto* hammer = game.Get<levelplay::BoosterModel>().Find("BoosterClearSingle");
+        hammer->SetSelected(true);
+        game.Play("tap present/gift\nwait 1");
+        EXPECT_TRUE(engine::Scene::Find("gift")->IsActive()) << "he aims at a piece";
+        hammer->SetSelected(false);
+        game.Play("tap present/gift\ngone present/gift\nwait 4");
         EXPECT_EQ(Rockets(), 1) << films;
         EXPECT_EQ(game.Get<Films>().WatchedToday("InLevel"), films);
         if (films == 0) game.Kill();

@@ -1,6 +1,7 @@
 #include "game/features/ads/reports/AdReports.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/attribution/ExternalAnalytics.h"
 #include "game/feature/testing/TestGame.h"
 
 namespace features::ads {
@@ -10,6 +11,11 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     TestGame game;
     game.Configure(R"({"RavelleConfig": {"initializeSDKAutomatically": true}})");
     game.Get<AdReports>();
+    std::string outside;  // who asked to be told of what they earn
+    game.Get<attribution::ExternalAnalyticsSystem>();
+    On earned{game.Get<attribution::ExternalAnalytics>().Tracked, [&](const std::string& name, const auto& value) {
+                  if (name == "ad_revenue") outside = std::get<attribution::AdRevenueDTO>(value).NetworkName;
+              }};
     game.Seconds(3);
     const auto told = [&](const char* event, const char* what) {
         const Json* last = game.Get<analytics::Analytics>().Last(event);
@@ -33,6 +39,7 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
         EXPECT_EQ(told(event, "Rewards"), told("adPlacementDisplayed", "Rewards")) << event;
     }
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
+    EXPECT_EQ(outside, "Garden Films");
     watch("closed");
     EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), "") << "it was not offered anew";
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "ForceClose");

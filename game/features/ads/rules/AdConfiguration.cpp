@@ -109,22 +109,28 @@ AdConfigurationProvider::ActiveConfigurationData AdConfigurationProvider::GetAct
             rule(GetBannerConfig())};
 }
 
-Routine<> AdConfigurationProvider::ResolveLater() {
-    const int since = SecondsSinceFirstInstall();
-    int next = 0;
-    for (auto& rule : config->ConfigurationSelectionRules)
-        if (const int seconds = rule.RequirementsConfiguration.MinimumSecondsBeforeFirstAd - since; seconds > 0)
-            next = next == 0 ? seconds : std::min(next, seconds);
-    if (next == 0) co_return;
-    co_await FiberHelper::WaitForRealtime(static_cast<float>(next) + 1);
-    Resolve();
+void AdConfigurationProvider::Resolve() {
+    TellChange();
+    later.Start(ResolveLater());
 }
 
-void AdConfigurationProvider::Resolve() {
-    later.Start(ResolveLater());
+void AdConfigurationProvider::TellChange() {
     if (auto now = GetActive(); now != known) {
         known = std::move(now);
         OnConfigurationChanged.Raise();
+    }
+}
+
+// Each time that the player has known the game for long enough for another rule.
+Routine<> AdConfigurationProvider::ResolveLater() {
+    for (;; TellChange()) {
+        const int since = SecondsSinceFirstInstall();
+        int next = 0;
+        for (auto& rule : config->ConfigurationSelectionRules)
+            if (const int left = rule.RequirementsConfiguration.MinimumSecondsBeforeFirstAd - since; left > 0)
+                next = next == 0 ? left : std::min(next, left);
+        if (next == 0) co_return;
+        co_await FiberHelper::WaitForRealtime(static_cast<float>(next) + 1);
     }
 }
 

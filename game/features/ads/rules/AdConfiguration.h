@@ -103,7 +103,8 @@ private:
     bool IsMet(const std::string& ruleId) const;
     int SecondsSinceFirstInstall() const;
     void Resolve();
-    Routine<> ResolveLater();  // once the player has known the game for long enough
+    void TellChange();
+    Routine<> ResolveLater();
 
     const ConfigGetter<AdConfiguration> config;
     const persistence::Saved<AdsPersistableState> state;

@@ -2,9 +2,11 @@
 #include "game/features/contact/notifications/AskForNotifications.h"
 #include "game/features/contact/notifications/NotificationsToggle.h"
 #include "game/features/contact/notifications/PushConsole.h"
+#include "game/features/contact/notifications/spare/PushTags.h"
 
 #include "engine/device/Phone.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
 
 using namespace features::notifications;
 using engine::Json;
@@ -115,4 +117,15 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     EXPECT_TRUE(push.IsAuthorized());
     phone.Script("getLastNotificationOpened", {});
     EXPECT_EQ(game.Get<backend::DeviceRegistrator>().BuildDeviceInfo().PushNotificationToken, push.GetToken());
+}
+
+TEST(PushTagsTest, SayHowFarThePlayerIs) {
+    features::TestGame game;
+    game.Get<home::HomeStory>();
+    game.ShowMap();
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(7);
+    const auto tags = PushTags(levels, game.Get<story::StorylineProgressionCollection>());
+    EXPECT_EQ(tags.at("progress"), "8");
+    EXPECT_EQ(tags.at("day"), "1");
 }

@@ -24,9 +24,10 @@ const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
     return kinds;
 }
 
+// Between two fairs, what belongs onto its board waits in its letter.
 bool AttachmentClaimer::Supports(const std::string& name) const {
     return needs.inventory.DoesItemExist(name) || std::ranges::count(Kinds(), name, &Kind::name) > 0 ||
-           needs.fair.Content().Pieces.Find(name);
+           (needs.fair.fair.IsOn() && needs.fair.Content().Pieces.Find(name));
 }
 
 Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently) {

@@ -5,12 +5,26 @@
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/persistence/UserSettings.h"
+#include "game/tutorials/Tutorials.h"
 
 namespace features::album {
 
 static std::vector<PhotoAlbumDefinition> ReadDefinitions() {
     const auto text = engine::Resources::ReadFile("Definitions/PhotoAlbumDefinitions", ".json");
     return foundation::JsonSerializer::Decode<std::vector<PhotoAlbumDefinition>>(text.value_or("[]")).value();
+}
+
+std::vector<std::string> PhotoAlbumIds() {
+    std::vector<std::string> ids;
+    for (auto& album : ReadDefinitions()) ids.push_back(album.Id);
+    return ids;
+}
+std::vector<std::string> PhotoIds() {
+    std::vector<std::string> ids;
+    for (auto& album : ReadDefinitions())
+        for (auto& group : album.Groups)
+            for (auto& photo : group.Photos) ids.push_back(photo.Id);
+    return ids;
 }
 
 PhotoAlbum::PhotoAlbum(persistence::UserSettings& settings, economy::InventoryService& inventory, Fair fair)
@@ -191,10 +205,18 @@ void PhotoAlbum::MarkAsSeen(const AlbumPhoto& photo) {
     state.Save();
 }
 
-bool PhotoAlbum::TakeFirstLook() {
-    const bool isFirst = !std::exchange(state->WasOpened, true);
-    if (isFirst) state.Save();
-    return isFirst;
+void PhotoAlbum::MarkAsSeenInCollection(const AlbumPhoto& photo) {
+    if (!IsNewInCollection(photo)) return;
+    state->Stuck.push_back(photo);
+    state.Save();
+}
+
+bool PhotoAlbum::NeedsExplaining() const {
+    const auto now = fair();
+    return now && now->plan->TutorialEnabled && !state->WasOpened && tutorials::AreTutorialsAllowed();
+}
+void PhotoAlbum::MarkAsExplained() {
+    if (!std::exchange(state->WasOpened, true)) state.Save();
 }
 
 std::vector<RewardTrack::Way> PhotoAlbum::WayFrom(int seenFilm) const {

@@ -15,6 +15,7 @@
 #include "engine/base/Event.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 
 namespace economy {
@@ -27,7 +28,7 @@ using economy::ItemAmount;
 // ---- What a fair says of its album: "album" in the schedule's meta ----
 
 struct PhotoAlbumStageRewardData {
-    KEY("photoRewardId") std::string PhotoRewardId;  // a photo, or else
+    KEY("photoRewardId") SCHEMAENUM("Photo") std::string PhotoRewardId;  // a photo, or else
     KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("amount") int Amount = 1;
 };
@@ -36,8 +37,9 @@ struct PhotoAlbumStageConfig {
     KEY("reward") PhotoAlbumStageRewardData Reward;
 };
 struct PhotoAlbumFeatureMetaData {
-    KEY("photoAlbumId") std::string PhotoAlbumId;
-    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
+    KEY("photoAlbumId") SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;
+    KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = true;  // at the first look
+    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;                     // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
     KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 20};
 };
@@ -68,10 +70,12 @@ struct AlbumPhoto {
 struct RECORD("photoAlbumPersistableState") PhotoAlbumPersistableState {
     KEY("photos") std::vector<AlbumPhoto> Photos;  // in the order in which he won them
     KEY("seen") std::vector<AlbumPhoto> Seen;      // those that have been shown to him as new
+    KEY("stuck") std::vector<AlbumPhoto> Stuck;    // those that he has seen come into the collection
     KEY("opened") bool WasOpened = false;          // then he knows what it is good for
     void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState*) {
         Photos = MergedSteps(Photos, newest.Photos);
         Seen = MergedSteps(Seen, newest.Seen);
+        Stuck = MergedSteps(Stuck, newest.Stuck);
         WasOpened |= newest.WasOpened;
     }
 };
@@ -92,6 +96,8 @@ struct PhotoAlbumDefinition {
     KEY("id") std::string Id;
     KEY("groups") std::vector<GroupPhotoDefinition> Groups;
 };
+ENUMVALUES("PhotoAlbum") std::vector<std::string> PhotoAlbumIds();
+ENUMVALUES("Photo") std::vector<std::string> PhotoIds();
 
 // The running fair, for one moment.
 struct AlbumOfFair {
@@ -132,8 +138,13 @@ public:
     const PhotoAlbumDefinition* Definition() const;  // of this fair; none: this game doesn't know it
     bool Has(const AlbumPhoto& photo) const { return std::ranges::count(state->Photos, photo) > 0; }
     bool IsNew(const AlbumPhoto& photo) const { return Has(photo) && std::ranges::count(state->Seen, photo) == 0; }
+    bool IsNewInCollection(const AlbumPhoto& photo) const {
+        return Has(photo) && std::ranges::count(state->Stuck, photo) == 0;
+    }
     void MarkAsSeen(const AlbumPhoto& photo);
-    bool TakeFirstLook();  // true once
+    void MarkAsSeenInCollection(const AlbumPhoto& photo);
+    bool NeedsExplaining() const;  // until he has read how it works
+    void MarkAsExplained();
     // How the bar goes on from film that the player has seen there before: RewardTrack.h.
     std::vector<RewardTrack::Way> WayFrom(int seenFilm) const;
     int SeenFilm() const;

@@ -65,9 +65,10 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
-    if (needs.album.TakeFirstLook()) view->infoOverlay->SetActive(true);
+    if (needs.album.NeedsExplaining()) view->Explain();
     canTap = true;
     while (IsOpen() && !view->Wanted) {
+        if (!view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
         if (const auto step = std::exchange(claimed, std::nullopt)) co_await Claim(*step);
         co_await Frame{};
     }
@@ -109,7 +110,10 @@ Routine<> ClientPhotoAlbumFlow::RevealPhotos() {
         const AlbumPhoto photo = PhotoOf(*group, definition.Id);
         if (!needs.album.IsNew(photo)) continue;
         auto& display = *view->photos[i];
+        Fiber dusk(view->FadeDusk(true));
         co_await display.Reveal(TextureOf(definition.Id), L::Get(definition.Caption));
+        if (!shown) co_return;
+        co_await view->FadeDusk(false);
         if (!shown) co_return;
         needs.album.MarkAsSeen(photo);
         const Vec3 place = display.GetTransform().LocalPosition();
@@ -231,6 +235,7 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
         return FiberAnimation::Animate(seconds, [this, shown, start = std::exchange(from, to), to](float part) {
             if (!shown) return;
             SetBar(static_cast<float>(start) + static_cast<float>(to - start) * part);
+            bar->GetObject().FindBelow<engine::ParticleSystem>()->Emit(1);
             views::AnimatedProgressBar::AnyFills.Raise(part);
         });
     };
@@ -250,8 +255,8 @@ Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     if (!gift) co_return;
     const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
     auto& display = *stageDisplays[static_cast<size_t>(step)];
-    display.Show(true, true);
     audio::Sounds::Play("Present");
+    Fiber claiming(display.Claim());
     QuickRewardData show;
     show.WorldPos = display.GetTransform().Position();
     co_await needs.rewards.Show(granted, show);
@@ -265,53 +270,80 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     const Handle<PhotoAlbumView> shown = view;
     view->rewards->SetActive(false);
     view->collection->SetActive(true);
-    int newest = 0;
-    for (auto& one : album->Groups) {
-        if (!needs.album.IsNew(PhotoOf(one))) continue;
-        newest = static_cast<int>(&one - album->Groups.data());
-        std::vector<Handle<Texture>> parts;
-        for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
-        co_await view->Fuse(parts);
-        if (!shown) co_return Page::None;
-        needs.album.MarkAsSeen(PhotoOf(one));
-        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption));
-        if (!shown) co_return Page::None;
-    }
-    ShowCollections();
-    view->collections->SetScrollToItem(newest);
-    canTap = true;
     view->Wanted.reset();
+    ShowCollections();
+    co_await ShowNewCollections();
+    if (!shown) co_return Page::None;
+    canTap = true;
     while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }
 
-void ClientPhotoAlbumFlow::ShowCollections() {
-    view->collections->BeginAdding();
+// A group whose photos have not all been turned over yet is for the next time: its photo would tell who is on them.
+bool ClientPhotoAlbumFlow::IsWhole(const GroupPhotoDefinition& one) const {
+    return needs.album.Has(PhotoOf(one)) &&
+           std::ranges::none_of(one.Photos, [&](auto& photo) { return needs.album.IsNew(PhotoOf(one, photo.Id)); });
+}
+
+Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
+    const Handle<PhotoAlbumView> shown = view;
     for (auto& one : album->Groups) {
-        const bool isComplete = needs.album.Has(PhotoOf(one));
-        auto& display = isComplete ? groupPhotoLook.Create() : collectionLook.Create();
-        display.caption->SetText(L::Get(isComplete ? one.Caption : one.Name));
-        if (isComplete) {
-            display.groupPhoto->SetTexture(TextureOf(one.Id));
-            taps.emplace_back(display.groupPhoto->GetObject().Parent()->Get<ui::UIButton>()->Clicked, [this, &one] {
-                if (magnified.IsTerminated()) magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
-            });
-        }
-        int won = 0;
-        for (size_t i = 0; i < std::min(display.photos.size(), one.Photos.size()); ++i) {
-            const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
-            if (needs.album.Has(photo)) {
-                ++won;
-                display.photos[i]->Show(TextureOf(photo.Id), "");
-            } else {
-                display.photos[i]->ShowHint(photo.Id, "");
-            }
-            MagnifyWhenTapped(*display.photos[i], photo);
-        }
-        if (display.count) display.count->SetText(fmt::format("{}/{}", won, one.Photos.size()));
-        view->collections->AddToContent(*ui::GetElement(display.GetObject()));
+        if (!IsWhole(one) || !needs.album.IsNew(PhotoOf(one))) continue;
+        view->collections->SetScrollToItem(static_cast<int>(&one - album->Groups.data()));
+        std::vector<Handle<Texture>> parts;
+        for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
+        co_await view->Fuse(parts);
+        if (!shown) co_return;
+        needs.album.MarkAsSeen(PhotoOf(one));
+        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption), groupPhotos[one.Id]);
+        if (!shown) co_return;
     }
+    for (auto& [at, display, photo] : std::exchange(arriving, {})) {
+        if (!display) co_return;
+        view->collections->SetScrollToItem(at);
+        co_await display->PopIn(TextureOf(photo.Id));
+        if (!shown) co_return;
+        needs.album.MarkAsSeenInCollection(photo);
+    }
+}
+
+void ClientPhotoAlbumFlow::ShowCollections() {
+    arriving.clear();
+    groupPhotos.clear();
+    view->collections->BeginAdding();
+    for (auto& one : album->Groups) ShowCollection(one);
     view->collections->EndAdding();
+}
+
+void ClientPhotoAlbumFlow::ShowCollection(const GroupPhotoDefinition& one) {
+    const bool isWhole = IsWhole(one);
+    auto& display = isWhole ? groupPhotoLook.Create() : collectionLook.Create();
+    display.caption->SetText(L::Get(isWhole ? one.Caption : one.Name));
+    if (isWhole) {
+        display.groupPhoto->SetTexture(TextureOf(one.Id));
+        Object& frame = *display.groupPhoto->GetObject().Parent();
+        frame.SetActive(!needs.album.IsNew(PhotoOf(one)));
+        groupPhotos[one.Id] = &frame;
+        taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {
+            if (canTap && magnified.IsTerminated())
+                magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
+        });
+    }
+    int won = 0;
+    for (size_t i = 0; i < std::min(display.photos.size(), one.Photos.size()); ++i) {
+        const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
+        const bool isThere = needs.album.Has(photo) && !needs.album.IsNew(photo);
+        won += isThere;
+        if (isThere && !needs.album.IsNewInCollection(photo)) {
+            display.photos[i]->Show(TextureOf(photo.Id), "");
+        } else {
+            display.photos[i]->ShowHint(photo.Id, "");
+            if (isThere) arriving.push_back({static_cast<int>(&one - album->Groups.data()), display.photos[i], photo});
+        }
+        if (isThere) MagnifyWhenTapped(*display.photos[i], photo);
+    }
+    if (display.count) display.count->SetText(fmt::format("{}/{}", won, one.Photos.size()));
+    view->collections->AddToContent(*ui::GetElement(display.GetObject()));
 }
 
 }  // namespace features::album

@@ -43,6 +43,9 @@ private:
     float FillFor(float film) const;
     Routine<> Claim(int step);
     void ShowCollections();
+    void ShowCollection(const GroupPhotoDefinition& one);
+    Routine<> ShowNewCollections();
+    bool IsWhole(const GroupPhotoDefinition& one) const;
 
     AlbumPhoto PhotoOf(const GroupPhotoDefinition& group, const std::string& id = {}) const;
     Handle<Texture> TextureOf(const std::string& id) const { return needs.assets.Load<Texture>("Photos/" + id); }
@@ -66,6 +69,13 @@ private:
     float stageWidth = 0;
     std::optional<int> claimed;  // a step whose gift was tapped
     bool canTap = false;
+    struct Arriving {  // it waits until its turn
+        int group;     // its place in the list
+        Handle<PhotoAlbumPhotoDisplay> display;
+        AlbumPhoto photo;
+    };
+    std::vector<Arriving> arriving;
+    std::map<std::string, Handle<Object>> groupPhotos;  // on the page, by their group
     std::vector<On> taps;
     Fiber magnified;
 };

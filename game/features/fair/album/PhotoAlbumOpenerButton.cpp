@@ -20,7 +20,8 @@ void PhotoAlbumOpenerButton::ShowNews() const {
     constexpr int MAX_STAGES_TO_DISPLAY = 99;
     const int news = album->CountNews();
     lastCompletedStagesContainer->SetActive(news > 0);
-    lastCompletedStagesLabel->SetText(std::to_string(std::min(news, MAX_STAGES_TO_DISPLAY)));
+    lastCompletedStagesLabel->SetText(news > MAX_STAGES_TO_DISPLAY ? fmt::format("{}+", MAX_STAGES_TO_DISPLAY)
+                                                                   : std::to_string(news));
 }
 
 Routine<> PhotoAlbumOpenerButton::Fill() {

@@ -52,6 +52,7 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         self->GetTransform().SetLocalScale({scale * width, scale, 1});
     };
     Sounds::Play("ViewOpen");
+    GetObject().Get<ui::UISprite>()->SetSprite("Photo");  // nothing shines through that
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(Smooth(part), 1); });
     bool isTurned = false;
     co_await FiberAnimation::Animate(
@@ -68,6 +69,19 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     if (!self) co_return;
     GetObject().FindBelow<engine::ParticleSystem>()->Play();
     co_await Wait{0.5f};
+}
+
+Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
+    const Handle<PhotoAlbumPhotoDisplay> self = this;
+    OnExit there{[self] {
+        if (self) self->GetTransform().SetLocalScale(1);
+    }};
+    Show(photo, "");
+    Sounds::Play("Land");
+    GetObject().FindBelow<engine::ParticleSystem>()->Play();
+    co_await FiberAnimation::Animate(0.35f, [self](float part) {
+        if (self) self->GetTransform().SetLocalScale(part + 0.3f * std::sin(part * glm::pi<float>()));
+    });
 }
 
 // ---- A step ----
@@ -93,6 +107,32 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
         self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
         self->GetTransform().SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
     });
+    if (self && wasClaimed) co_await Claim();
+}
+
+Routine<> StageDisplay::Claim() {
+    const Handle<StageDisplay> self = this;
+    const bool isPhoto = !claimButton->GetObject().IsActive();
+    const Handle<Object> flying = isPhoto ? &icon->GetObject().Copy(&GetObject()) : nullptr;
+    OnExit end{[=] {
+        if (flying) flying->Destroy();
+        if (!self) return;
+        self->claimedIcon->transform.SetLocalScale(1);
+        self->claimButton->GetTransform().SetLocalScale(1);
+        self->Show(true, true);
+    }};
+    if (isPhoto) Sounds::Play("Magic");
+    lockedIcon->SetActive(false);
+    claimedIcon->SetActive(true);
+    const Vec3 from = icon->GetTransform().LocalPosition();
+    co_await FiberAnimation::Animate(0.4f, [=](float part) {
+        if (!self) return;
+        self->claimedIcon->transform.SetLocalScale(part + 0.4f * std::sin(part * glm::pi<float>()));
+        self->claimButton->GetTransform().SetLocalScale(1 - part);
+        if (!flying) return;
+        flying->transform.SetLocalPosition(from + Vec3(0, 150 * part, -1));
+        flying->Get<ui::UISprite>()->SetAlpha(1 - part * part);
+    });
 }
 
 // ---- What comes near ----
@@ -102,7 +142,18 @@ void PhotoAlbumView::ShowShade(bool shown, bool canTap) {
     tapToContinue->SetActive(shown && canTap);
 }
 
-Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption) {
+Routine<> PhotoAlbumView::FadeDusk(bool isComing) {
+    const Handle<ui::UISprite> dark = dusk;
+    OnExit end{[=] {
+        if (dark) dark->GetObject().SetActive(isComing);
+    }};
+    dark->GetObject().SetActive(true);
+    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+        if (dark) dark->SetAlpha(0.8f * (isComing ? part : 1 - part));
+    });
+}
+
+Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Handle<Object> place) {
     const Handle<PhotoAlbumView> self = this;
     auto& shown = caption.empty() ? *simplePhoto : *widePhoto;
     const Handle<Object> frame = shown.GetObject().Parent();
@@ -123,6 +174,37 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption) {
     });
     while (self && !isTapped) co_await Frame{};
     Sounds::Play("ViewClose");
+    if (self && place) co_await FlyTo(frame, place);
+}
+
+// It shrinks and tilts on its way, while the dark goes.
+Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
+    const Handle<ui::UISprite> dark = shade;
+    const Vec3 from = frame->transform.LocalPosition(), start = frame->transform.Position();
+    const float alpha = dark->color.a, tilt = place->transform.LocalAngles().z;
+    const float size = ui::GetElementSize(*place).x / ui::GetElementSize(*frame).x;
+    OnExit landed{[=] {
+        if (frame) {
+            frame->transform.SetLocalPosition(from);
+            frame->transform.SetLocalAngles({0, 0, 0});
+            frame->transform.SetLocalScale(1);
+        }
+        if (dark) dark->SetAlpha(alpha);
+    }};
+    tapToContinue->SetActive(false);
+    co_await FiberAnimation::Animate(0.5f, [=](float part) {
+        if (!frame || !place || !dark) return;
+        const float way = Smooth(part);
+        const Vec2 at = glm::mix(Vec2(start), Vec2(place->transform.Position()), way);
+        frame->transform.SetPosition({at, start.z});
+        frame->transform.SetLocalScale(1 + (size - 1) * way);
+        frame->transform.SetLocalAngles({0, 0, (tilt > 180 ? tilt - 360 : tilt) * way});
+        dark->SetAlpha(alpha * (1 - part));
+    });
+    if (!place) co_return;
+    place->SetActive(true);
+    place->FindBelow<engine::ParticleSystem>()->Play();
+    Sounds::Play("Land");
 }
 
 Routine<> PhotoAlbumView::Fuse(std::vector<Handle<Texture>> parts) {
@@ -133,7 +215,10 @@ Routine<> PhotoAlbumView::Fuse(std::vector<Handle<Texture>> parts) {
         self->flash->GetObject().SetActive(false);
         self->ShowShade(false);
     }};
-    for (size_t i = 0; i < fusedPhotos.size(); ++i) fusedPhotos[i]->Show(parts.at(i), "");
+    for (size_t i = 0; i < fusedPhotos.size(); ++i) {  // a group may have fewer
+        fusedPhotos[i]->GetObject().SetActive(i < parts.size());
+        if (i < parts.size()) fusedPhotos[i]->Show(parts[i], "");
+    }
     fusion->SetActive(true);
     ShowShade(true, false);
     bool isTapped = false;

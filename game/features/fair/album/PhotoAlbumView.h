@@ -2,6 +2,7 @@
 
 // What the album shows: two pages of one book, and what comes near over them. PhotoAlbumFlow.h fills it.
 
+#include "engine/base/Clock.h"
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/ui/ListPanels.h"
 #include "game/views/Progress.h"
@@ -25,6 +26,7 @@ public:
     void Show(Handle<Texture> photo, const std::string& text);
     void ShowHint(const std::string& photoId, const std::string& text);
     Routine<> Reveal(Handle<Texture> photo, std::string text);  // comes near, turns over, and goes back to its place
+    Routine<> PopIn(Handle<Texture> photo);                     // the first time that it is among the others
 };
 
 // A step of the bar.
@@ -38,6 +40,7 @@ public:
     FIELD() Handle<ui::UIButton> claimButton;
     void Show(bool isUnlocked, bool wasClaimed);
     Routine<> Unlock(bool wasClaimed);  // the lock drops
+    Routine<> Claim();                  // the check mark comes; a photo flies off into the album
 };
 
 // A group in the collection: its photos, or what they have become.
@@ -54,7 +57,8 @@ public:
     FIELD() Handle<Object> rewards;
     FIELD() Handle<ui::UILabel> title;
     FIELD() std::vector<Handle<PhotoAlbumPhotoDisplay>> photos;
-    FIELD() Handle<Object> shine;  // behind a new one
+    FIELD() Handle<Object> shine;       // behind a new one
+    FIELD() Handle<ui::UISprite> dusk;  // over the page while one comes near
     FIELD() Handle<ui::UIListPanel> stages;
     FIELD() Handle<Object> infoOverlay;
     FIELD() Handle<Object> collection;
@@ -74,16 +78,27 @@ public:
     HANDLER void HandlePlayButtonClicked() { Wanted = Page::None; }
     HANDLER void HandleCollectionTabOpenerButtonClicked() { Wanted = Page::Collection; }
     HANDLER void HandleRewardsTabOpenerButtonClicked() { Wanted = Page::Rewards; }
-    HANDLER void HandleInfoButtonClicked() { infoOverlay->SetActive(true); }
-    HANDLER void HandleOverlayClicked() { infoOverlay->SetActive(false); }
+    HANDLER void HandleOutsideClicked() { Wanted = collection->IsActive() ? Page::Rewards : Page::None; }
+    HANDLER void HandleInfoButtonClicked() { Explain(); }
+    HANDLER void HandleOverlayClicked() {  // who was still tapping gets to read it
+        if (engine::Clock::Time() > explainedSince + 0.5f) infoOverlay->SetActive(false);
+    }
+    void Explain() {
+        infoOverlay->SetActive(true);
+        explainedSince = engine::Clock::Time();
+    }
     BUTTON(HandleTapToContinueClicked) Event<> TappedToContinue;
 
-    Routine<> Magnify(Handle<Texture> photo, std::string caption);  // a group photo has a caption; until a tap
-    Routine<> Fuse(std::vector<Handle<Texture>> parts);             // four photos slide together, and flash
+    // Until a tap. A group photo has a caption, and a new one flies to its place in the collection.
+    Routine<> Magnify(Handle<Texture> photo, std::string caption, Handle<Object> place = {});
+    Routine<> Fuse(std::vector<Handle<Texture>> parts);  // four photos slide together, and flash
     void ShowShade(bool shown, bool canTap = true);
+    Routine<> FadeDusk(bool isComing);
 
 private:
+    Routine<> FlyTo(Handle<Object> frame, Handle<Object> place);
     Routine<> SlideTogether();
+    float explainedSince = 0;
 };
 
 }  // namespace features::album

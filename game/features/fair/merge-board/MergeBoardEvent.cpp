@@ -2,6 +2,7 @@
 
 #include "game/economy/VisualInventory.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
+#include "game/foundation/FiberHelper.h"
 
 namespace features::merge_board {
 
@@ -113,8 +114,8 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
     const int amount = energy.CurrentEnergy(), film = album.GetExcess();
-    const int coins = GetCoinsToReceive(config->MergeEnergyConversionRate, amount) +
-                      GetCoinsToReceive(config->PhotoCurrencyConversionRate, film);
+    const int forEnergy = GetCoinsToReceive(config->MergeEnergyConversionRate, amount),
+              forFilm = GetCoinsToReceive(config->PhotoCurrencyConversionRate, film), coins = forEnergy + forFilm;
 
     auto& made = engine::Create<MergeBoardEndView>("MergeBoard/MergeBoardEndView");
     Handle<MergeBoardEndView> view = &made;
@@ -127,16 +128,20 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     if (!fair.Data()) co_return;
     const int now = std::min(energy.CurrentEnergy(), amount);
     needs.inventory.Consume(InventoryItem::MergeBoardEnergy, now, "MergeEnergyConversion");
-    RewardGiver::Granted granted;
-    if (coins > 0) granted = needs.rewards.Grant({{InventoryItem::Coin, coins}}, "MergeEnergyConversion");
+    std::vector<RewardGiver::Granted> granted;
+    for (auto [paid, cause] : {std::pair(forEnergy, "MergeEnergyConversion"), {forFilm, "PhotoCurrencyConversion"}})
+        if (paid > 0) granted.push_back(needs.rewards.Grant({{InventoryItem::Coin, paid}}, cause));
     fair.End();
-    if (granted && isClaimed) co_await FlyCoins(view, granted, amount, film, coins);
+    if (coins > 0 && isClaimed) co_await FlyCoins(view, std::move(granted), amount, film, coins);
 }
 
 // However it ends, the gifts that wait in the album are his. Energy is worth nothing any more: it becomes coins, too.
 void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     const std::shared_ptr<const album::PhotoAlbumFeatureMetaData> plan(std::shared_ptr<void>(), &over.meta.Album);
-    auto gifts = album.ClaimAll({plan, FilmOf(over.id), over.data.Album});
+    const int film = FilmOf(over.id);
+    statistics.Ending = {over.id, film};
+    auto gifts = album.ClaimAll({plan, film, over.data.Album});
+    statistics.Ending.reset();
     for (auto& gift : gifts)
         if (gift.ItemId == InventoryItem::MergeBoardEnergy)
             gift = {InventoryItem::Coin, GetCoinsToReceive(config->MergeEnergyConversionRate, gift.Amount)};
@@ -146,8 +151,8 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
 }
 
 // While they fly to their counter, what is left of all amounts dwindles.
-Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int film,
-                                    int coins) {
+Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted,
+                                    int energy, int film, int coins) {
     const auto notShown = [&] { return needs.inventory.Coins() - needs.shown.GetVisualAmount(InventoryItem::Coin); };
     const int later = notShown() - coins;  // out of the album
     On landed{needs.shown.VisualInventoryChanged, [&](const std::string& item) {
@@ -160,7 +165,9 @@ Routine<> MergeBoardEvent::FlyCoins(Handle<MergeBoardEndView> view, RewardGiver:
                   view->ShowAmounts(partOf(energy), partOf(film), left);
               }};
     const Vec3 from = view->coinsToReceiveLabel->GetTransform().Position();
-    co_await granted->Animate([from](auto&) { return from; });
+    std::vector<Routine<>> flights;
+    for (auto& one : granted) flights.push_back(one->Animate([from](auto&) { return from; }));
+    co_await FiberHelper::RunParallel(std::move(flights));
 }
 
 }  // namespace features::merge_board

@@ -102,7 +102,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     album::PhotoAlbum album{needs.settings, needs.inventory, [this] { return AlbumNow(); }};
     FeatureBundle albumAssets{needs.bundles, needs.life, "PhotoAlbumAssets"};
     album::ClientPhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
-    MergeShop shop{needs.settings, needs.items, fair, config};
+    MergeShop shop{{needs.settings, needs.items, needs.inventory, needs.analytics, fair, config,
+                    [this]() -> const mergeboard::PieceSet& { return Content().Pieces; }}};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
 
@@ -130,7 +131,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     void HasEnded(const Fair::Ended& over);
     Routine<> Visit();
     Routine<> End(views::IViewPresentation& views);
-    Routine<> FlyCoins(Handle<MergeBoardEndView> view, RewardGiver::Granted granted, int energy, int film, int coins);
+    Routine<> FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted, int energy, int film,
+                       int coins);
 
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

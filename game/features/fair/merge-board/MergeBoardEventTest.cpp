@@ -376,9 +376,43 @@ TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     game.Play("wait 1\ntap first/card/serve\nwait 4");
     EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences, (std::vector<std::string>{"merge", "serve"}));
     const Coord shed = view.Game()->FindSpawner()->At;
+    const auto moved = view.Game()->HandleInput({shed, view.Game()->GetBoard().NearestEmptyCell(shed).value(), true});
+    EXPECT_EQ(moved.Type, MergeInputResultType::Return) << "or the hand would point at an empty cell";
     for (int i = 0; i < 2; ++i) view.Game()->HandleInput({shed, shed});
     game.Frames(2);
     EXPECT_TRUE(view.resting[0]->IsEnabled());
+}
+
+TEST_F(MergeBoardEventTest, ALessonCanNotBeMadeImpossible) {
+    auto* view = &Join();
+    game.Seconds(1.5f);
+    const auto hint = view->Game()->FindHint();
+    view->Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true});
+    game.Seconds(1);
+    const PiecePtr sprout = view->Game()->SelectedPiece();
+    ASSERT_TRUE(sprout && view->info->sell->GetObject().IsActiveInHierarchy());
+    game.Play("tap info/sell\nwait 1");
+    EXPECT_EQ(view->Game()->SelectedPiece(), sprout) << "somebody waits for it";
+
+    view->CloseClicked();  // who leaves in the middle is taught again
+    game.Seconds(2);
+    view = &ComeBack();
+    game.Seconds(2);
+    EXPECT_TRUE(view->lesson->IsActive());
+    EXPECT_EQ(view->Game()->BasicData().TutorialsData.PlayedSequences, std::vector<std::string>{"merge"});
+}
+
+TEST_F(MergeBoardEventTest, NoLessonBeginsBeneathAWindow) {
+    auto& view = JoinAsOldHand();
+    auto& played = view.Game()->BasicData().TutorialsData.PlayedSequences;
+    std::erase(played, "chest");
+    game.Play("wait 1\ntap shop\nuntil MergeShopView");
+    view.Game()->World().RewardedPieces() = {"Box1"};
+    game.Seconds(3);
+    EXPECT_FALSE(view.lesson->IsActive());
+    game.View<MergeShopView>()->CloseClicked();
+    game.Seconds(3);
+    EXPECT_TRUE(view.lesson->IsActive());
 }
 
 TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
@@ -389,6 +423,8 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 1");
     EXPECT_TRUE(feature->album.IsNew(photo)) << "who leaves now sees it the next time";
     game.Play("until infoOverlay\ntap infoOverlay/shade\nwait 1");
+    EXPECT_TRUE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive()) << "he was still tapping";
+    game.Play("tap infoOverlay/shade\nwait 1");
     EXPECT_FALSE(feature->album.IsNew(photo));
     const int coins = Inventory().Coins();
     game.Play("tap StageDisplay(Clone)/claim\nwait 1");
@@ -551,6 +587,35 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     game.Play("tap a/buy\nwait 3");
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
     EXPECT_EQ(Inventory().Coins(), coins);
+}
+
+TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
+    JoinAsOldHand();
+    auto config = *feature->config;
+    const MergeShopOfferItem tea{"Tea2"};
+    config.MergeShopConfig.RegularOffers = {
+        {.OfferId = "nothing", .Price = 30},
+        {.OfferId = "moon", .Price = 30, .OfferedItems = {{"Moon9"}}},
+        {.OfferId = "web", .Price = 30, .OfferedItems = {{"Web"}}},
+        {.OfferId = "less", .Price = 30, .OfferedItems = {{.PieceId = "Tea2", .Quantity = 0}}},
+        {.OfferId = "hat", .Price = 30, .OfferedItems = {{"NoSuchItem", ItemCategory::InventoryItem}}},
+        {.OfferId = "tea", .Price = 30, .OfferedItems = {tea}}};
+    config.MergeShopConfig.BundlesTopOffers = {{.OfferId = "four", .Price = 40, .OfferedItems = {tea, tea, tea, tea}}};
+    config.MergeShopConfig.FreebieItems = {{"Moon9"}, {"Tea3"}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    feature->shop.AllowFreebies();
+    feature->shop.RegisterBought(MergeShop::tutorialOffer, feature->shop.Seed());
+    feature->shop.ForceRegenerate();
+    std::set<std::string> told;
+    On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  if (event.Name == "clientError") told.insert(event.Parameters["data0"].Text());
+              }};
+    game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1");
+    std::vector<std::string> sold;
+    for (auto& offer : feature->shop.GetOffers()) sold.push_back(offer.Config.OfferId);
+    EXPECT_EQ(sold, (std::vector<std::string>{"FreeTea3", "tea"}));
+    EXPECT_TRUE(feature->shop.GetBaskets().empty());
+    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "four", "FreeMoon9"}));
 }
 
 TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {

@@ -55,20 +55,25 @@ struct MergeShopConfig {
     KEY("BundlesTop") std::vector<MergeShopOfferConfig> BundlesTopOffers;
     KEY("BundlesBottom") std::vector<MergeShopOfferConfig> BundlesBottomOffers;
     KEY("FreebieItems") std::vector<MergeShopOfferItem> FreebieItems;
-    KEY("ShopRefreshTime") int RefreshTime = 0;    // minutes; 0: it stays as it is
-    KEY("ManualRefreshCost") int RefreshCost = 0;  // coins; 0: not for sale
-    KEY("ManualRefreshMinimumSecondsForNextAutoRefresh") int ManualRefreshMinimumSecondsForNextAutoRefresh = 0;
+    KEY("ShopRefreshTime") int RefreshTime = 0;  // minutes; 0: it stays as it is
+    KEY("ManualRefreshCost") DESCRIPTION(
+        "Cost in coins to manually refresh the regular offers. Set 0 to disable.") int RefreshCost = 0;
+    KEY("ManualRefreshMinimumSecondsForNextAutoRefresh") DESCRIPTION(
+        "How many seconds at minimum there should be to the next automatic refresh to have manual refresh "
+        "available.") int ManualRefreshMinimumSecondsForNextAutoRefresh = 0;
 };
 
 struct EnergyPerAdsWatchedMapping {
-    KEY("adsWatched") int AdsWatched = 0;  // today, for energy
-    KEY("energy") int Energy = 0;          // that the next one brings
+    KEY("adsWatched") TITLE("Ads Watched") int AdsWatched = 0;  // today, for energy
+    KEY("energy") TITLE("Energy") DESCRIPTION("Energy granted given ads watched this day") int Energy = 0;
 };
 struct AdsData {  // how often each is offered, and how far apart, stands in AdConfig.json
-    KEY("IsEnabled") bool IsEnabled = false;
-    KEY("EnergyPerAdsWatchedMappings") std::vector<EnergyPerAdsWatchedMapping> EnergyPerAdsWatchedMappings;
-    KEY("SpawnerMaximumSecondsForAd") float SpawnerMaximumSecondsForAd = 0;  // of the rest that is left
-    KEY("BubbleMaximumCoinPriceForAd") float BubbleMaximumCoinPriceForAd = 0;
+    KEY("IsEnabled") TITLE("IsEnabled") DESCRIPTION("Use this toggle to enable/disable Ads") bool IsEnabled = false;
+    KEY("EnergyPerAdsWatchedMappings") TITLE(
+        "Energy Per Ads Watched") std::vector<EnergyPerAdsWatchedMapping> EnergyPerAdsWatchedMappings;
+    KEY("SpawnerMaximumSecondsForAd") TITLE("Spawner maximum seconds for ad") float SpawnerMaximumSecondsForAd =
+        0;  // of the rest that is left
+    KEY("BubbleMaximumCoinPriceForAd") TITLE("Bubble maximum coin price for ad") float BubbleMaximumCoinPriceForAd = 0;
 };
 
 struct CONFIG("MergeBoardConfig") MergeBoardConfig {

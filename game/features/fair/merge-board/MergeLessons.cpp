@@ -1,5 +1,6 @@
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/foundation/Localization.h"
+#include "game/views/ViewManager.h"
 
 namespace features::merge_board {
 
@@ -7,6 +8,17 @@ using namespace mergeboard;
 using Type = MergeInputResultType;
 
 namespace {
+
+bool IsOpen(const Handle<MergeGameView>& view) { return view && view->Game() && !view->IsClosing(); }
+
+// He looks at the board, and nobody is being served.
+bool IsQuiet(MergeGameView& view) {
+    return view.board->Locks == 0 && !view.board->IsDragging() &&
+           views::UIViewManager::Instance()->GetTopLayerView() == &view;
+}
+Routine<> UntilQuiet(Handle<MergeGameView> view) {
+    while (IsOpen(view) && !IsQuiet(*view)) co_await Frame{};
+}
 
 class Lesson {
 public:
@@ -22,8 +34,8 @@ public:
     static bool IsDue(const Handle<MergeGameView>& view, const std::string& id) {
         return view && view->Game() && std::ranges::count(Played(*view), id) == 0;
     }
-    void Done() {
-        if (!view || !view->Game()) return;
+    void Done() {  // who has left in the middle is taught again the next time
+        if (!IsOpen(view)) return;
         Played(*view).push_back(id);
         view->Game()->SaveImmediately();
     }
@@ -36,8 +48,6 @@ private:
     const std::string id;
 };
 
-bool IsOpen(const Handle<MergeGameView>& view) { return view && view->Game() && !view->IsClosing(); }
-
 PiecePtr FindPiece(const MergeGame& game, const std::function<bool(const Piece&)>& fits) {
     for (auto& piece : game.GetBoard().Pieces())
         if (piece->IsMain() && fits(*piece)) return piece;
@@ -45,6 +55,7 @@ PiecePtr FindPiece(const MergeGame& game, const std::function<bool(const Piece&)
 }
 
 Routine<> TeachMerging(Handle<MergeGameView> view) {
+    co_await UntilQuiet(view);
     Lesson lesson(view, "merge");
     const auto hint = lesson.IsDue() ? view->Game()->FindHint() : std::nullopt;
     if (!hint) co_return;
@@ -61,6 +72,7 @@ Routine<> TeachMerging(Handle<MergeGameView> view) {
 }
 
 Routine<> TeachServing(Handle<MergeGameView> view) {
+    co_await UntilQuiet(view);
     Lesson lesson(view, "serve");
     if (!lesson.IsDue()) co_return;
     auto& objectives = view->Game()->GetObjectives();
@@ -78,21 +90,23 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
 }
 
 Routine<> TeachSpawning(Handle<MergeGameView> view) {
+    co_await UntilQuiet(view);
     Lesson lesson(view, "spawn");
     if (!lesson.IsDue()) co_return;
-    while (IsOpen(view) && view->board->Locks > 0) co_await Frame{};  // somebody is being served
-    if (!IsOpen(view)) co_return;
     MergeGame& game = *view->Game();
     const auto shed =
         FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanMove(piece) && game.CanSpawn(piece); });
     if (!shed || game.World().CurrentEnergy() < 3) co_return;
+    game.RestrictTo(Type::Spawn);  // it stays where the hand points
     game.RestrictDragging(std::vector{shed->At});
     view->RestButtons(true);
     game.Select(shed);  // or the first tap would do no more than that
     const Vec3 place = view->board->WorldPosition(shed->At);
     view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), place, place);
     int made = 0;
-    On spawned{game.HandledInput, [&](auto& result) { made += result.Type == Type::Spawn; }};
+    On spawned{game.HandledInput, [&](auto& result) {
+                   made += result.Type == Type::Spawn ? 1 : result.Type == Type::NoRoomForSpawn ? 2 : 0;
+               }};
     while (IsOpen(view) && made < 2) co_await Frame{};
     lesson.Done();
 }
@@ -166,7 +180,7 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
 Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs) {
     while (IsOpen(view) && !needs.empty()) {
         co_await Wait{1};
-        if (!IsOpen(view) || view->board->Locks > 0 || view->board->IsDragging()) continue;
+        if (!IsOpen(view) || !IsQuiet(*view)) continue;
         std::erase_if(needs, [&](auto& need) { return !Lesson::IsDue(view, need.id); });
         for (auto& need : needs) {
             const auto pointed = need.due(*view);

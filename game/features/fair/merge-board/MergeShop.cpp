@@ -1,6 +1,7 @@
 #include "game/features/fair/merge-board/MergeShop.h"
 
 #include "engine/assets/Resources.h"
+#include "game/analytics/Analytics.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
@@ -34,7 +35,9 @@ std::vector<GameItem> MergeShopOffer::Rewards() const {
 
 std::shared_ptr<Purchase> MergeShopOffer::MakePurchase() const {
     std::shared_ptr<Purchase> purchase;
-    if (Config.Type == OfferType::IAP) {
+    if (Config.Type == OfferType::Free) {
+        purchase = std::make_shared<FreePurchase>();
+    } else if (Config.Type == OfferType::IAP) {
         auto money = std::make_shared<IAPPurchase>();
         money->IAPIdentifier = Config.IapId;
         purchase = money;
@@ -47,19 +50,15 @@ std::shared_ptr<Purchase> MergeShopOffer::MakePurchase() const {
     return purchase;
 }
 
-MergeShop::MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, Fair& fair,
-                     ConfigGetter<MergeBoardConfig> config)
-    : state(settings), fair(fair), config(config) {
-    items.RegisterSupportedGameItems(*this);
-}
+MergeShop::MergeShop(Services given) : needs(std::move(given)) { needs.items.RegisterSupportedGameItems(*this); }
 
 int64_t MergeShop::GetSecondsToNextRefresh() const {
-    const int64_t period = int64_t{config->MergeShopConfig.RefreshTime} * 60;
+    const int64_t period = int64_t{needs.config->MergeShopConfig.RefreshTime} * 60;
     return period < 1 ? 0 : period - engine::Clock::UtcMilliseconds() / 1000 % period;
 }
 
 int MergeShop::MakeSeed() const {
-    const int64_t period = int64_t{config->MergeShopConfig.RefreshTime} * 60;
+    const int64_t period = int64_t{needs.config->MergeShopConfig.RefreshTime} * 60;
     const int64_t turn = period < 1 ? 0 : engine::Clock::UtcMilliseconds() / 1000 / period;
     return state->SeedOffset + static_cast<int>(turn);
 }
@@ -79,7 +78,7 @@ void MergeShop::ForceRegenerate() {
 }
 
 std::optional<int> MergeShop::RefreshPrice() const {
-    auto& shop = config->MergeShopConfig;
+    auto& shop = needs.config->MergeShopConfig;
     const int64_t left = GetSecondsToNextRefresh();
     if (shop.RefreshCost < 1 || (left > 0 && left <= shop.ManualRefreshMinimumSecondsForNextAutoRefresh)) return {};
     return shop.RefreshCost;
@@ -96,31 +95,61 @@ MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
     return {std::move(offer), bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity};
 }
 
+// Nobody pays for what he can't be given.
+bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
+    std::string fault = offer.OfferedItems.empty()                  ? "nothing"
+                        : offer.OfferedItems.size() > mostInABasket ? "too much"
+                                                                    : "";
+    for (auto& item : offer.OfferedItems) {
+        const auto* piece =
+            item.Category == ItemCategory::MergeBoardPiece ? needs.pieces().Find(item.PieceId) : nullptr;
+        const bool isKnown =
+            piece ? !piece->IsCover() && piece->Role != mergeboard::PieceRole::Empty
+                  : item.Category == ItemCategory::InventoryItem && needs.inventory.DoesItemExist(item.PieceId);
+        if (!isKnown || item.Quantity < 1) fault = fmt::format("{} x '{}'", item.Quantity, item.PieceId);
+    }
+    if (fault.empty()) return true;
+    if (leftOut.insert(offer.OfferId).second) {
+        Log::Error("MergeBoard", "The stall can't sell '{}': it holds {}", offer.OfferId, fault);
+        needs.analytics.LogEvent(
+            analytics::ClientErrorEvent{.errorName = "MergeShop.OfferLeftOut", .data0 = offer.OfferId, .data1 = fault});
+    }
+    return false;
+}
+
+std::vector<MergeShopOffer> MergeShop::Shuffled(const std::vector<MergeShopOfferConfig>& list) const {
+    std::vector<MergeShopOffer> offers;
+    for (auto& offer : ShuffleWithSeed(list, state->Seed))
+        if (CanBeGiven(offer)) offers.push_back(WithCount(offer));
+    return offers;
+}
+
 std::vector<MergeShopOffer> MergeShop::GetOffers() const {
-    auto& shop = config->MergeShopConfig;
+    auto& shop = needs.config->MergeShopConfig;
     std::vector<MergeShopOffer> offers;
     if (state->IsTutorialOfferAllowed) {
         const bool isFirst = !state->HasPurchasedTutorialOffer || state->TutorialOfferSeed == state->Seed;
+        std::vector<MergeShopOfferConfig> free;
         if (isFirst) {
-            offers.push_back(
-                WithCount({.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}}));
-        } else if (!shop.FreebieItems.empty()) {
-            const auto item = ShuffleWithSeed(shop.FreebieItems, state->Seed).front();
-            offers.push_back(
-                WithCount({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}}));
+            free = {{.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}}};
+        } else {
+            for (auto& item : shop.FreebieItems)
+                free.push_back({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}});
         }
+        if (auto first = Shuffled(free); !first.empty()) offers.push_back(std::move(first.front()));
     }
-    for (auto& offer : ShuffleWithSeed(shop.RegularOffers, state->Seed))
-        if (offers.size() < places) offers.push_back(WithCount(offer));
+    for (auto& offer : Shuffled(shop.RegularOffers))
+        if (offers.size() < places) offers.push_back(std::move(offer));
     return offers;
 }
 
 std::vector<MergeShopOffer> MergeShop::GetBaskets() const {
+    auto& shop = needs.config->MergeShopConfig;
     std::vector<MergeShopOffer> baskets;
-    for (auto* list : {&config->MergeShopConfig.BundlesTopOffers, &config->MergeShopConfig.BundlesBottomOffers}) {
+    for (auto* list : {&shop.BundlesTopOffers, &shop.BundlesBottomOffers}) {
         std::optional<MergeShopOffer> least;
-        for (auto& one : ShuffleWithSeed(*list, state->Seed))
-            if (auto offer = WithCount(one); !least || offer.Bought <= least->Bought) least = std::move(offer);
+        for (auto& offer : Shuffled(*list))
+            if (!least || offer.Bought <= least->Bought) least = std::move(offer);
         if (least) baskets.push_back(std::move(*least));
     }
     return baskets;
@@ -144,7 +173,7 @@ void MergeShop::RegisterBought(const std::string& offerId, int seed) {
 }
 
 void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
-    auto* data = fair.Data();
+    auto* data = needs.fair.Data();
     for (auto& item : items) {
         if (!IsItemSupported(item)) continue;
         if (data) {
@@ -155,7 +184,7 @@ void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfo
                        info.AnalyticsTag);
         }
     }
-    if (data) fair.Save();
+    if (data) needs.fair.Save();
 }
 
 // ---- Energy ----
@@ -258,7 +287,7 @@ void MergeShopView::Show(const Wares& wares) {
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
             fmt::format(fmt::runtime(L::Get("{0} left")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);
-        buy.SetDisabled(offer.IsSoldOut());
+        buy.SetGrayed(offer.IsSoldOut());
         ShowPrice(buy, offer, wares.store);
         if (!offer.IsSoldOut()) continue;
         buy.SetTitle(L::Get("Sold out"));

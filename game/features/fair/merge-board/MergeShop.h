@@ -2,6 +2,7 @@
 
 // The stall beside the board: pieces and boosters for coins, and one thing for nothing. Every few hours it has other
 // goods; what it has follows from the hour and from what was paid for there, so that closing the game changes nothing.
+// Its list comes from the service and may be newer than this game: what can't be given isn't for sale.
 
 #include "game/economy/Shop.h"
 #include "game/features/fair/merge-board/MergeEnergy.h"
@@ -28,16 +29,25 @@ struct MergeShopOffer {
     int Bought = 0;
     bool IsSoldOut() const { return Bought >= Config.BuyLimit; }
     std::vector<GameItem> Rewards() const;
-    std::shared_ptr<Purchase> MakePurchase() const;  // not of what is free
+    std::shared_ptr<Purchase> MakePurchase() const;
 };
 
 class MergeShop final : public ISupportedGameItems {
 public:
     static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
     static constexpr size_t places = 6;  // for single goods; two more for baskets
+    static constexpr size_t mostInABasket = 3;
 
-    MergeShop(persistence::UserSettings& settings, GameItemsDistributor& items, Fair& fair,
-              ConfigGetter<MergeBoardConfig> config);
+    struct Services {
+        persistence::UserSettings& settings;
+        GameItemsDistributor& items;
+        const InventoryService& inventory;
+        analytics::IAnalytics& analytics;
+        Fair& fair;
+        const ConfigGetter<MergeBoardConfig> config;
+        std::function<const mergeboard::PieceSet&()> pieces;
+    };
+    explicit MergeShop(Services given);
 
     Event<> NewSeed;
     void RegenerateIfNeeded();
@@ -59,9 +69,12 @@ public:
 private:
     int MakeSeed() const;
     MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
-    const persistence::Saved<MergeShopPersistableState> state;
-    Fair& fair;
-    const ConfigGetter<MergeBoardConfig> config;
+    std::vector<MergeShopOffer> Shuffled(const std::vector<MergeShopOfferConfig>& list) const;
+    bool CanBeGiven(const MergeShopOfferConfig& offer) const;
+
+    const Services needs;
+    const persistence::Saved<MergeShopPersistableState> state{needs.settings};
+    mutable std::set<std::string> leftOut;  // and told: once is enough
 };
 
 template <class T> std::vector<T> ShuffleWithSeed(std::vector<T> list, int seed) {

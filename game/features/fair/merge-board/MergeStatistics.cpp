@@ -32,7 +32,7 @@ MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics:
                 this->analytics.LogEvent(event);
             }),
       claimed(album.RewardClaimed, [this](const album::PhotoAlbum::Stage& stage) {
-          auto event = OfStage<PhotoAlbumRewardClaimedEvent>(stage, this->album.Film());
+          auto event = OfStage<PhotoAlbumRewardClaimedEvent>(stage, Ending ? Ending->Film : this->album.Film());
           event.RewardId = stage.GivesPhoto() ? stage.Photo.Id : stage.Gift.ItemId;
           event.RewardAmount = stage.GivesPhoto() ? 1 : stage.Gift.Amount;
           event.RewardType = stage.GivesPhoto() ? "Photo" : "Client";
@@ -41,8 +41,9 @@ MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics:
 
 template <class T> T MergeStatistics::OfAlbum() const {
     T event;
-    static_cast<MergeBoardAnalyticsBaseEvent&>(event) = visit;
-    event.PhotoAlbumFeatureInstanceId = album.IsOn() ? fair.Id() : "NOT_ACTIVE";
+    event.MergeFeatureInstanceId = Ending ? Ending->Id : fair.Data() ? fair.Id() : "NOT_ACTIVE";
+    event.MergeLevelSessionId = visit.MergeLevelSessionId;
+    event.PhotoAlbumFeatureInstanceId = Ending || album.IsOn() ? event.MergeFeatureInstanceId : "NOT_ACTIVE";
     return event;
 }
 template <class T> T MergeStatistics::OfStage(const album::PhotoAlbum::Stage& stage, int film) const {
@@ -53,9 +54,10 @@ template <class T> T MergeStatistics::OfStage(const album::PhotoAlbum::Stage& st
     return event;
 }
 
-void MergeStatistics::Start(MergeGame& played) {
+void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
     End();
     game = &played;
+    alsoGiven = std::move(ordersAlsoGive);
     visit = {};
     visit.MergeFeatureInstanceId = fair.Id();
     visit.MergeLevelSessionId = engine::NewUuid();
@@ -77,9 +79,7 @@ void MergeStatistics::Start(MergeGame& played) {
     listen(game->HandledInput, [this](const MergeInputResult& result) {
         visit.MergeCount += result.Type == MergeInputResultType::Merge;
         visit.BubbledPiecesSpawned += result.Bubble != nullptr;
-        // Kept beside the board, and written with it.
-        visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
-        state->Visit = visit;
+        Keep();
     });
     listen(game->GetBoard().PieceAdded,
            [this](const PiecePtr& piece) { visit.PiecesSpawned += piece->IsMain() && !piece->Is(PieceRole::Empty); });
@@ -89,14 +89,33 @@ void MergeStatistics::Start(MergeGame& played) {
     });
     listen(game->GetObjectives().ObjectiveCompleted,
            [this](const ObjectiveDefinition& objective) { Completed(objective); });
+    keeping.Start(KeepOn());
+}
+
+void MergeStatistics::Count() {
+    const Board& board = game->GetBoard();
+    visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
+    visit.EmptyTilesLeft = 0;
+    for (Coord at : board.Cells()) visit.EmptyTilesLeft += board.Get(at) && board.Get(at)->Is(PieceRole::Empty);
+}
+
+// Beside the board, and written with it; also while he only looks.
+void MergeStatistics::Keep() {
+    Count();
+    state->Visit = visit;
+}
+Routine<> MergeStatistics::KeepOn() {
+    for (;;) {
+        Keep();
+        co_await Wait{5};
+    }
 }
 
 void MergeStatistics::End() {
     if (!game) return;
     subscriptions.clear();
-    const Board& board = game->GetBoard();
-    visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
-    for (Coord at : board.Cells()) visit.EmptyTilesLeft += board.Get(at) && board.Get(at)->Is(PieceRole::Empty);
+    keeping.Terminate();
+    Count();
     visit.SessionStatus = "COMPLETED";
     game = nullptr;
     state->Visit.reset();
@@ -110,10 +129,14 @@ void MergeStatistics::Completed(const ObjectiveDefinition& objective) {
     task.TaskId = objective.Id();
     for (auto& goal : objective.Goals) task.TaskCost += fmt::format("{} x {},", goal.Amount, goal.Piece);
     task.PieceReceived = objective.PieceReward;
-    if (objective.CurrencyReward > 0) {
-        task.TokenType = InventoryItem::Coin;
-        task.TokensReceived = objective.CurrencyReward;
-    }
+    const auto tell = [&](const std::string& type, int amount) {
+        if (amount < 1 || task.TokensReceived > 0) return;
+        task.TokenType = type;
+        task.TokensReceived = amount;
+    };
+    tell("cameras", objective.PhotoAlbumReward);  // film
+    for (auto& item : alsoGiven(objective)) tell(item.ItemId, item.Amount);
+    tell(InventoryItem::Coin, objective.CurrencyReward);
     task.TaskProgression = game->GetObjectives().CompletedCount();
     analytics.LogEvent(task);
 

@@ -61,11 +61,22 @@ public:
                     album::PhotoAlbum& album, InventoryService& inventory,
                     composition::ApplicationLifeCycleEvents& life);
 
-    void Start(mergeboard::MergeGame& game);
+    using AlsoGiven = std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)>;
+    void Start(mergeboard::MergeGame& game, AlsoGiven ordersAlsoGive);
     void End();
+
+    // While what is left of a fair is paid out: it has gone by then, and what is told is about that one.
+    struct EndingFair {
+        std::string Id;
+        int Film = 0;
+    };
+    std::optional<EndingFair> Ending;
 
 private:
     void Completed(const mergeboard::ObjectiveDefinition& objective);
+    void Count();
+    void Keep();
+    Routine<> KeepOn();
     template <class T> T OfAlbum() const;
     template <class T> T OfStage(const album::PhotoAlbum::Stage& stage, int film) const;
 
@@ -75,10 +86,12 @@ private:
     album::PhotoAlbum& album;
     InventoryService& inventory;
     mergeboard::MergeGame* game = nullptr;
+    AlsoGiven alsoGiven;
     MergeLevelEnded visit;
     engine::DateTime start;
     int energy = 0;
     std::vector<On> subscriptions;
+    Fiber keeping;
     On boot, photo, claimed;
 };
 

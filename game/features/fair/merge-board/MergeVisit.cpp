@@ -51,7 +51,7 @@ Routine<> MergeVisit::ScreenAcquired() {
     view->Initialize(*game);
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
-    event.statistics.Start(*game);
+    event.statistics.Start(*game, event.OrdersAlsoGive);
 
     const auto listen = [this](auto& raised, auto handler) { subscriptions.push_back(On(raised, std::move(handler))); };
     listen(view->LostFocus, [this] { game->SaveImmediately(); });
@@ -107,12 +107,12 @@ Routine<> MergeVisit::Play() {
     }
 }
 
-// "41 /50", and when it is full. One that has come back by itself is heard.
+// "41 /50", and when it is full. What comes is heard, unless he has just bought it.
 void MergeVisit::ShowEnergy() {
     const int energy = CurrentEnergy(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
     SetText(*view->mostEnergy, energy <= most ? fmt::format("/{}", most) : "");
     SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
-    if (energy == shownEnergy + 1 && left > 0) audio::Sounds::Play("Clink");
+    if (energy > shownEnergy && asked.IsTerminated()) audio::Sounds::Play("Clink");
     shownEnergy = energy;
 }
 
@@ -319,6 +319,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
                          [&](auto& gifts) {
                              won = event.needs.rewards.Grant(gifts, "MergeEnergyShopAds");
                              progress.CountFilm();
+                             progress.IncrementProgress();  // the next jar is dearer after it, too
                          },
                      .watched = [&] { return event.needs.rewards.Show(won, QuickRewardData{}); }});
     bool wantsEnergy = false;
@@ -378,7 +379,10 @@ Routine<> MergeVisit::ShowShop() {
             }
         }
         event.shop.RegenerateIfNeeded();
-        if (shop) shop->ShowTime(event.shop);
+        if (shop) {
+            shop->ShowTime(event.shop);
+            film.Refresh();  // just before the goods change by themselves, nobody need watch one for that
+        }
         co_await Frame{};
     }
     if (view && game) view->board->RefreshAll();
@@ -387,14 +391,14 @@ Routine<> MergeVisit::ShowShop() {
 Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const auto found = event.shop.OfferAt(place);
     const bool isBasket = place >= static_cast<int>(MergeShop::places);
-    if (!found || (found->IsSoldOut() && !isBasket)) co_return;
-    const MergeShopOffer offer = *found;
-    const int seed = event.shop.Seed();
-    if (offer.Config.Type == OfferType::Free) {
-        event.needs.items.GiveItems(offer.Rewards(), {.AnalyticsTag = MergeShop::TagOf(offer)});
-    } else if (!(co_await event.needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) {
+    if (!found) co_return;
+    if (found->IsSoldOut() && !isBasket) {
+        audio::Sounds::Play("Denied");
         co_return;
     }
+    const MergeShopOffer offer = *found;
+    const int seed = event.shop.Seed();
+    if (!(co_await event.needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 

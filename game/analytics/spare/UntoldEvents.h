@@ -1,0 +1,27 @@
+#pragma once
+
+// Events that the service knows and that this game has no reason to tell: values of another kind of phone, and what can't happen
+// here.
+
+#include "game/analytics/Events.h"
+
+namespace analytics {
+
+struct EVENT("requiredParamMissing", "CorvaneAnalytics") RequiredParamMissing {  // such an event doesn't build here
+    std::string MissingEventName, MissingParamName, MissingEventType;
+};
+
+// Logs whenever the value changes by which another kind of phone sums up a player's first days.
+struct EVENT("sKAdNetworkConversionValueUpdated") SKAdNetworkConversionValueUpdatedEvent {
+    int ConversionValue = 0;  // 0 to 63
+    std::string Provider;
+};
+
+// What the player did when he had seen what he would lose with a level.
+struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : BasicEvent {
+    bool PlayOn = false;
+    int LevelNumber = 0;
+    std::string ConsequenceType, ConsequenceInfo;  // who has told of the loss, and what it would be
+};
+
+}  // namespace analytics

@@ -1,0 +1,34 @@
+#pragma once
+
+// Experiments that were thought of and never begun: nothing registers them, and nobody asks what they would switch. Who begins
+// one makes an AbTest of its definition.
+
+#include "game/liveops/AbTests.h"
+
+namespace liveops {
+
+// Rockets on the first attempt at a level, by numbers that never reach their end.
+struct FirstAttemptBiasedRocketsAbTestMetadata {
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsBeforeEndOfContent = 0;  // who has fewer left takes no part
+};
+inline AbTest::Definition FirstAttemptBiasedRockets() {
+    return {.name = "FirstAttemptBiasedRockets",
+            .parameters = DescribeParameters(TypeOf<FirstAttemptBiasedRocketsAbTestMetadata>),
+            .conversion =
+                "Unbiased RNG method random.Range vs. the biased one which never results in value "
+                "(maxExclusive - 1). Tested just for rockets on first attempt."};
+}
+
+// Levels with one character alone.
+inline AbTest::Definition OnlyOdrinLevels() {
+    return {.name = "OnlyOdrin-WF-Levels", .version = 2, .conversion = "Play WF levels with the Only Odrin behaviour."};
+}
+inline AbTest::Definition OnlyOdrinCharacter() {
+    return {.name = "OnlyOdrin-Forced-Character", .conversion = "Forced Character Test."};
+}
+struct OnlyOdrinAbTestManager {
+    bool IsWFLevelsTestActive = false, IsForcedCharacterTestActive = false;
+    bool IsAnyTestActive() const { return IsWFLevelsTestActive || IsForcedCharacterTestActive; }
+};
+
+}  // namespace liveops
