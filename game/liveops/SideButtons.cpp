@@ -5,7 +5,6 @@
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberAnimation.h"
-#include "game/foundation/FiberHelper.h"
 #include "game/ui/Label.h"
 
 namespace liveops {
@@ -110,7 +109,7 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
         if (column) column->MarkNeedsLayout();
     }};
     button->transform.SetLocalScale({0, 0, 1});  // until it has its place
-    co_await FiberHelper::WaitForFrames(3);
+    for (int frame = 0; frame < 2; ++frame) co_await Frame{};
     if (!button || button->Parent() != &GetObject()) co_return;
     button->transform.SetLocalScale(size);
     const float place = button->transform.LocalPosition().x;
