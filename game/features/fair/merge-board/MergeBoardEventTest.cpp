@@ -10,7 +10,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/mergeboard/Headless.h"
-#include "game/mergeboard/visual/spare/BoardShow.h"
+#include "game/ui/Sprite.h"
 
 namespace features::merge_board {
 
@@ -508,29 +508,6 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("Hive"), "Honey1 Honey2 Honey3 ");
     EXPECT_EQ(picturesOf("Sheep"), "2Rose2 2Fruit2 ");
     EXPECT_EQ(picturesOf("Rose1"), "");
-}
-
-TEST_F(MergeBoardEventTest, TheBoardCanBeMovedUntilAPlaceIsInTheMiddle) {
-    auto& view = JoinAsOldHand();
-    game.Seconds(1);
-    Fiber pan(PanViewToPoint(view.board, {0, 0}, 0.5f));
-    game.Seconds(1);
-    EXPECT_LT(glm::length(GetRequiredOffsetToCentre(*view.board, {0, 0})), 1);
-    std::string order;
-    BoardReveal reveal;
-    reveal.Add({.AnimateReveal = [&](this auto, float) -> Routine<> {
-                    order += "after ";
-                    co_return;
-                },
-                .RevealsAfterPieces = true});
-    reveal.Add({.PostReveal = [&] { order += "end"; },
-                .AnimateReveal = [&](this auto, float) -> Routine<> {
-                    order += "before ";
-                    co_return;
-                }});
-    Fiber open(reveal.Play(view.board, 1));
-    game.Seconds(2);
-    EXPECT_EQ(order, "before after end");
 }
 
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
