@@ -82,6 +82,7 @@ AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, ba
       state(stored.Load()),
       metaDataReceived(backend.MetaDataReceived, [this](const Json& metaData, const std::string& endpoint) {
           const Json* tests = metaData.Find("abTests");
+          if (tests && !tests->IsArray()) return;  // what that says is for others
           TakeOver(tests ? JsonSerializer::FromJson<std::vector<AbServerTest>>(*tests) : std::vector<AbServerTest>(),
                    endpoint);
       }) {

@@ -141,7 +141,8 @@ void ButtonAreaModel::PopArea(ButtonArea& area) {
     std::erase_if(pushedAreas, [&](auto& one) { return !one || one == &area; });
 }
 
-// The category's buttons go to the end of the list, those that the configuration names in its order before the others.
+// The category's buttons go to the end of the list, those that the configuration names in its order before the others. It
+// names them by their templates' roots, or as their ButtonAreaExternallyConfiguredPriority says.
 void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& category) {
     const auto& entries = config->ButtonPrioritiesPerAreaCategory;
     auto entry = std::ranges::find_if(

@@ -218,6 +218,20 @@ TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
     EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
+// No list of the service has it.
+TEST_F(FeaturesTest, WhatTheGameHasBegunByItselfGoesOnOnTheOtherPhoneToo) {
+    game.Schedule({});
+    auto& settings = game.Get<persistence::UserSettings>();
+    auto state = settings.GetSettings<FeatureManagerPersistableState>();
+    auto cloud = *state;
+    ActivatedFeatureInstanceData there;
+    there.Feature() = {"local-7", "race", game.Now() - hour, game.Now() + day};
+    cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas = {there};
+    state->MergeFromOther(cloud, nullptr);
+    settings.SettingsMerged.Raise();
+    EXPECT_EQ(race->Id(), "local-7");
+}
+
 TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     game.Schedule({Race("r1", day)});
     race->EndOrBegin();

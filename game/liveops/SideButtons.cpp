@@ -109,14 +109,16 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
         if (column) column->MarkNeedsLayout();
     }};
     button->transform.SetLocalScale({0, 0, 1});  // until it has its place
-    co_await Frame{};
+    for (int frame = 0; frame < 2; ++frame) co_await Frame{};
     if (!button || button->Parent() != &GetObject()) co_return;
     button->transform.SetLocalScale(size);
-    const Vec3 place = button->transform.LocalPosition();
+    const float place = button->transform.LocalPosition().x;
     const float beyond = (column->LocalPosition().x < 0 ? -2.f : 2.f) * column->Size().x;
     co_await FiberAnimation::Animate(seconds, [=](float part) {
         const float left = (1 - part) * (1 - part);
-        if (button) button->transform.SetLocalPosition(place + Vec3(beyond * left, 0, 0));
+        if (!button) return;
+        const Vec3 now = button->transform.LocalPosition();
+        button->transform.SetLocalPosition({place + beyond * left, now.y, now.z});
     });
 }
 

@@ -19,6 +19,14 @@ Board::Board(const PieceSet& pieces, const BoardData& data)
     for (auto& piece : data.pieces) Make(piece.id, {piece.x, piece.y}, piece.states);
 }
 
+std::vector<std::shared_ptr<RuntimeState>> Piece::States() const {
+    std::vector<std::shared_ptr<RuntimeState>> states;
+    if (Spawner) states.push_back(Spawner->CreateCopy());
+    if (Bubble) states.push_back(Bubble->CreateCopy());
+    for (auto& other : Others) states.push_back(other->CreateCopy());
+    return states;
+}
+
 std::vector<Coord> Board::Cells() const {
     std::vector<Coord> found;
     for (int y = 0; y < rows; ++y)
@@ -59,6 +67,7 @@ PiecePtr Board::Make(const std::string& id, Coord at, const std::vector<std::sha
         if (spawner && piece->Spawner && isConsumer == (piece->Consumer() != nullptr)) piece->Spawner = spawner;
         const auto bubble = std::dynamic_pointer_cast<BubbleRuntimeState>(copy);
         if (bubble && piece->Bubble) piece->Bubble = bubble;
+        if (copy && !spawner && !bubble) piece->Others.push_back(copy);
     }
     cells[Slot(at)].layers[definition->BoardLayer()] = piece;
     pieces.push_back(piece);
@@ -107,9 +116,7 @@ BoardData Board::Save() const {
     BoardData data{columns, rows, Cells(), {}};
     for (auto& piece : pieces) {
         if (piece->Is(PieceRole::Empty)) continue;
-        auto& saved = data.pieces.emplace_back(piece->At.x, piece->At.y, piece->Id());
-        if (piece->Spawner) saved.states.push_back(piece->Spawner->CreateCopy());
-        if (piece->Bubble) saved.states.push_back(piece->Bubble->CreateCopy());
+        data.pieces.emplace_back(piece->At.x, piece->At.y, piece->Id(), piece->States());
     }
     return data;
 }

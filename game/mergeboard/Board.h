@@ -17,7 +17,14 @@ struct Piece {
     Coord At;
     std::shared_ptr<SpawnerRuntimeState> Spawner;  // also of a consumer
     std::shared_ptr<BubbleRuntimeState> Bubble;
+    std::vector<std::shared_ptr<RuntimeState>> Others;  // of whoever builds on the board; kept and saved
 
+    template <class T> T* FindState() const {
+        for (auto& state : Others)
+            if (auto* found = dynamic_cast<T*>(state.get())) return found;
+        return nullptr;
+    }
+    std::vector<std::shared_ptr<RuntimeState>> States() const;  // copies of all
     const std::string& Id() const { return Definition->Id; }
     bool Is(PieceRole role) const { return Definition->Role == role; }
     bool IsMain() const { return !Definition->IsCover(); }

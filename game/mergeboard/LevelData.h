@@ -106,14 +106,38 @@ struct LevelFeatureData {
     virtual ~LevelFeatureData() = default;
 };
 struct JSONTYPE("mb") MergeLevelBasicData : LevelFeatureData {
+    KEY("me") int MaxEnergy = 50;  // of a level with energy of its own; the fair's is in the inventory
+    KEY("mee") int MaxExtraEnergy = 10;
+    KEY("e") int Energy = 30;
+    KEY("err") int EnergyRechargeRate = 180;
     KEY("kp") KnownPieces KnownPieces;
     KEY("co") CompletedObjectives CompletedObjectives;
     KEY("coids") CurrentObjectivesIDs CurrentObjectivesIDs;
     KEY("t") TutorialsPersistableData TutorialsData;
     KEY("pa") int PhotoAlbumCurrency = 0;  // film that the orders have brought
 };
-// Pieces that the first free cells of their column get, the lowest first.
+struct MergeLevelGoal {
+    KEY("id") std::string PieceId;
+    KEY("pg") int PieceGoal = 0;
+    KEY("ca") bool IsClearAllGoal = false;
+    KEY("ci") bool IsCollectItemGoal = false;
+};
+struct JSONTYPE("mGoals") MergeLevelGoals : LevelFeatureData {  // kept for games that play for them
+    KEY("gl") std::vector<MergeLevelGoal> Goals;
+};
+enum class SpawnerMode { Always = 0, StopWhenEnoughOnBoard = 1, StopWhenGoalReached = 2 };
+struct MergeBoardSpawner {
+    KEY("wt") float Weight = 1;
+    KEY("plc") int BoardCap = -1;
+    KEY("pmc") int PerMoveCap = -1;
+    KEY("mode") SpawnerMode Mode = SpawnerMode::Always;
+    KEY("pid") std::string PieceId;
+    KEY("dsl") std::vector<Coord> DisabledSpawnLocations;
+    KEY("sd") std::vector<std::shared_ptr<RuntimeState>> PieceStates;
+};
 struct JSONTYPE("MergeBoardSpawnC") MergeBoardSpawningConfiguration : LevelFeatureData {
+    KEY("sp") std::vector<MergeBoardSpawner> Spawners;  // no rule asks for them
+    // The first free cells of their column get them, the lowest first.
     KEY("pdsp") std::vector<PieceData> PreDeterminedPieces;
 };
 

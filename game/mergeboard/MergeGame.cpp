@@ -506,7 +506,12 @@ void MergeGame::Save(bool immediately) {
     if (immediately) sinceWriting = 0;
     LevelData saved = level;
     saved.BoardData = board.Save();
-    saved.LevelSubDatas.erase("MergeBoardSpawnC");  // has been handed out
+    if (auto* planned = saved.GetData<MergeBoardSpawningConfiguration>("MergeBoardSpawnC")) {
+        auto rest = std::make_shared<MergeBoardSpawningConfiguration>(*planned);
+        rest->PreDeterminedPieces.clear();  // have been handed out
+        saved.LevelSubDatas["MergeBoardSpawnC"] = rest;
+        if (rest->Spawners.empty()) saved.LevelSubDatas.erase("MergeBoardSpawnC");
+    }
     saved.LevelSubDatas["mb"] = std::make_shared<MergeLevelBasicData>(*basic);
     world.Save(std::move(saved), immediately);
 }

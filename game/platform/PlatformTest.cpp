@@ -232,6 +232,14 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     notifications->EnableNotifications();
     Frames(30);
     EXPECT_EQ(received, "gift later");
+
+    notifications->ScheduleNotification(
+        {.Id = "away", .UtcWhen = DateTime::UtcNow().AddSeconds(90'000), .Body = "away"});
+    Application::SetHidden(true);
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 100'000'000);
+    Application::SetHidden(false);
+    Frames(5);
+    EXPECT_EQ(received, "gift later") << "the phone has shown it; he was not playing";
 }
 
 TEST_F(PlatformTest, ThePhoneShowsOneMessageADay) {

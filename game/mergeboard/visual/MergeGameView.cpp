@@ -133,12 +133,12 @@ void PieceInfoView::Show(const MergeGame& game) {
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
     const bool hasButton = sell->GetObject().IsActive() || price || !pictured.empty();
-    text->GetTransform().SetLocalPosition({hasFilm     ? -84
-                                           : hasButton ? -48
+    text->GetTransform().SetLocalPosition({hasFilm     ? -88
+                                           : hasButton ? -54
                                            : piece     ? 40
                                                        : 0,
                                            0, text->GetTransform().LocalPosition().z});
-    ui::GetElement(text->GetObject())->SetSize({hasFilm ? 258 : hasButton ? 330 : 460, 58});
+    ui::GetElement(text->GetObject())->SetSize({hasFilm ? 250 : hasButton ? 318 : 460, 62});
 
     const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
         if (text->Text() != words) text->SetText(words);

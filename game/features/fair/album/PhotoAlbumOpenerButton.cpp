@@ -3,6 +3,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::album {
 

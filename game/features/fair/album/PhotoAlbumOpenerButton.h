@@ -3,7 +3,6 @@
 // The album on the fair's board: a bar that fills with film, what it leads to next, and how much waits in the album behind it.
 
 #include "game/features/fair/album/PhotoAlbum.h"
-#include "game/ui/Sprite.h"
 #include "game/views/Progress.h"
 
 namespace features::album {

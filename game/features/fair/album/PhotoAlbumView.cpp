@@ -47,7 +47,7 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     const auto pose = [=](float nearness, float width) {
         if (!self) return;
         const float scale = 1 + 0.8f * nearness;
-        self->GetTransform().SetLocalPosition(place + (near - place) * nearness);
+        self->GetTransform().SetLocalPosition({glm::mix(Vec2(place), Vec2(near), nearness), near.z});
         self->GetTransform().SetLocalAngles(angles * (1 - nearness));
         self->GetTransform().SetLocalScale({scale * width, scale, 1});
     };

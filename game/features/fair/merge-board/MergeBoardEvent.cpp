@@ -111,8 +111,10 @@ static int GetCoinsToReceive(float rate, int amount) {
 
 // Counted, paid and over in one frame: nobody is paid twice, and nobody misses it.
 Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
+    if (!fair.Data()) co_return;  // he has ended it on his other phone
     const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
+    if (!fair.Data()) co_return;
     const int amount = energy.CurrentEnergy(), film = album.GetExcess();
     const int forEnergy = GetCoinsToReceive(config->MergeEnergyConversionRate, amount),
               forFilm = GetCoinsToReceive(config->PhotoCurrencyConversionRate, film), coins = forEnergy + forFilm;

@@ -10,6 +10,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/mergeboard/Headless.h"
+#include "game/ui/Sprite.h"
 
 namespace features::merge_board {
 
@@ -41,9 +42,8 @@ protected:
                         .Type = "merge-board",
                         .EndAt = game.Now() + seconds,
                         .Meta = Json::Parse(R"({"Context": "fair", "album": {
-                            "photoAlbumId": "GardenFair", "stagesConfig": [
-                                {"currency": 5, "reward": {"itemId": "Coin", "amount": 7}},
-                                {"currency": 10, "reward": {"photoRewardId": "TeaTime"}}],
+                            "photoAlbumId": "GardenFair", "stagesConfig": [)" +
+                                            stages + R"(],
                             "then": {"currency": 10, "reward": {"itemId": "Coin", "amount": 3}}}})"),
                         .MetaVersion = 1}});
     }
@@ -78,6 +78,8 @@ protected:
         return state + "\n" + ToText(*view.Game());
     }
 
+    std::string stages = R"({"currency": 5, "reward": {"itemId": "Coin", "amount": 7}},
+                            {"currency": 10, "reward": {"photoRewardId": "TeaTime"}})";
     int regenerationTime = 120;
     bool isEnabled = true;
     TestGame game;
@@ -366,6 +368,28 @@ TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
     }
 }
 
+TEST_F(MergeBoardEventTest, AnOrderIsToldWithItsFilmAndALateGiftWithItsFair) {
+    auto& view = JoinAsOldHand();
+    const auto& analytics = game.Get<analytics::Analytics>();
+    feature->energy.AddExtraEnergy(100);
+    while (feature->album.Film() < 5) PlayStep(*view.Game());
+    const Json order = *analytics.Last("mergeTaskCompleted");
+    EXPECT_EQ(order["TokenType"].Text(), "cameras");
+    EXPECT_GT(order["TokensReceived"].Int(), 0);
+
+    const std::string fair = feature->fair.Id();
+    const int film = feature->album.Film();
+    Schedule(1);
+    game.Seconds(1);
+    SkipStory();
+    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
+    game.Seconds(1);
+    const Json gift = *analytics.Last("photoAlbumRewardClaimedEvent");
+    EXPECT_EQ(gift["MergeFeatureInstanceId"].Text(), fair);
+    EXPECT_EQ(gift["PhotoAlbumFeatureInstanceId"].Text(), fair);
+    EXPECT_EQ(gift["CurrentAmountCameras"].Int(), film);
+}
+
 TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     auto& view = Join();
     game.Seconds(1.5f);
@@ -432,6 +456,25 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     game.Play(
         "tap PhotoAlbumView(Clone)/book/rewards/play\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
     EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {
+    stages.clear();
+    for (const char* photo :
+         {"FirstRoses", "WarmBuns", "HighKite", "CatNap", "TeaTime", "HoneyThief", "SweetLetter", "GoodDog"})
+        stages += fmt::format(R"({{"currency": 1, "reward": {{"photoRewardId": "{}"}}}},)", photo);
+    stages.pop_back();
+    auto& view = JoinAsOldHand();
+    feature->energy.AddExtraEnergy(100);
+    while (feature->album.Film() < 1) PlayStep(*view.Game());
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 20");
+    const auto& groups = feature->album.Definition()->Groups;
+    const album::AlbumPhoto first{"GardenFair", groups[0].Id}, second{"GardenFair", groups[1].Id};
+    for (int i = 0; i < 2; ++i) game.Play("tap 0.5 0.4\nwait 3");
+    EXPECT_FALSE(feature->album.IsNew(first));
+    EXPECT_TRUE(feature->album.IsNew(second)) << "its own photos come first";
+    game.Play("tap back\nwait 20\ntap 0.5 0.4\nwait 3");
+    EXPECT_FALSE(feature->album.IsNew(second));
 }
 
 TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {

@@ -1,5 +1,6 @@
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/foundation/Localization.h"
+#include "game/tutorials/Tutorials.h"
 #include "game/views/ViewManager.h"
 
 namespace features::merge_board {
@@ -200,6 +201,7 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs)
 }  // namespace
 
 Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies) {
+    if (!tutorials::AreTutorialsAllowed()) co_return;
     co_await TeachMerging(view);
     co_await TeachServing(view);
     co_await TeachSpawning(view);

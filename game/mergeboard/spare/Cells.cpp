@@ -1,0 +1,57 @@
+#include "game/mergeboard/spare/Cells.h"
+
+namespace mergeboard {
+
+Coord Rotate(Coord at, CoordAngle clockwise) {
+    for (int turned = 0; turned < static_cast<int>(clockwise); turned += 90) at = {at.y, -at.x};
+    return at;
+}
+
+std::vector<Coord> GetSquare(Coord min, Coord max) {
+    std::vector<Coord> all;
+    for (int x = min.x; x <= max.x; ++x)
+        for (int y = min.y; y <= max.y; ++y) all.push_back({x, y});
+    return all;
+}
+
+bool OpenCells::Has(Coord at, CellsFilter filter) const {
+    return board.HasCell(at) && (filter == CellsFilter::AllCells ||
+                                 std::ranges::none_of(closed, [&](auto& isClosed) { return isClosed(at); }));
+}
+
+std::optional<Coord> OpenCells::FindNextCell(Coord from, Coord direction, CellsFilter filter) const {
+    if (direction == Coord{}) return std::nullopt;
+    for (Coord at = from + direction; at.x >= 0 && at.x < board.Columns() && at.y >= 0 && at.y < board.Rows();
+         at = at + direction)
+        if (board.HasCell(at)) return Has(at, filter) ? std::optional(at) : std::nullopt;
+    return std::nullopt;
+}
+
+std::vector<Coord> OpenCells::GetNeighbors(Coord at, CellsFilter filter) const {
+    std::vector<Coord> found;
+    for (Coord way : {Left, Up, Right, Down})
+        if (Has(at + way, filter)) found.push_back(at + way);
+    return found;
+}
+
+bool Footprints::Place(const PiecePtr& piece, Coord anchor, const std::vector<Coord>& offsets, CoordAngle turned) {
+    std::vector<Coord> wanted;
+    for (Coord offset : offsets) wanted.push_back(anchor + Rotate(offset, turned));
+    const bool isFree = std::ranges::all_of(wanted, [&](Coord at) {
+        const PiecePtr there = At(at);
+        return cells.Has(at) && (!there || there == piece);
+    });
+    if (!isFree) return false;
+    Remove(piece);
+    for (Coord at : wanted) covered[at] = piece;
+    return true;
+}
+void Footprints::Remove(const PiecePtr& piece) {
+    std::erase_if(covered, [&](auto& one) { return one.second == piece; });
+}
+PiecePtr Footprints::At(Coord at) const {
+    const auto found = covered.find(at);
+    return found == covered.end() ? nullptr : found->second;
+}
+
+}  // namespace mergeboard

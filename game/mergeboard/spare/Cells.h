@@ -1,0 +1,67 @@
+#pragma once
+
+// For boards with holes, with cells that are closed for a while, and with pieces that lie on several cells.
+//
+//     OpenCells open(board);
+//     open.Close([](Coord at) { return at.y > 5; });             // until EnabledCellsChanged says otherwise
+//     auto below = open.FindNextCell({2, 8}, Down);              // past the holes
+//     Footprints wide(open);
+//     wide.Place(bench, {1, 1}, {{0, 0}, {1, 0}}, CoordAngle::Angle90);
+
+#include "game/mergeboard/Board.h"
+
+namespace mergeboard {
+
+constexpr Coord Left{-1, 0}, Up{0, 1}, Right{1, 0}, Down{0, -1};
+
+enum class CoordAngle { Angle0 = 0, Angle90 = 90, Angle180 = 180, Angle270 = 270 };
+Coord Rotate(Coord at, CoordAngle clockwise);
+std::vector<Coord> GetSquare(Coord min, Coord max);  // both inclusive, column by column
+inline std::string ToText(Coord at) { return fmt::format("[{},{}]", at.x, at.y); }
+
+enum class CellsFilter { OnlyEnabledCells = 0, AllCells = 1 };
+
+class OpenCells {
+public:
+    explicit OpenCells(const Board& board) : board(board) {}
+    Event<> EnabledCellsChanged;  // raised by whoever closes cells
+    void Close(std::function<bool(Coord)> isClosed) { closed.push_back(std::move(isClosed)); }
+    bool Has(Coord at, CellsFilter filter = CellsFilter::OnlyEnabledCells) const;
+    // The first cell in that direction. A closed one ends the search.
+    std::optional<Coord> FindNextCell(Coord from, Coord direction,
+                                      CellsFilter filter = CellsFilter::OnlyEnabledCells) const;
+    std::vector<Coord> GetNeighbors(Coord at, CellsFilter filter = CellsFilter::OnlyEnabledCells) const;
+
+private:
+    const Board& board;
+    std::vector<std::function<bool(Coord)>> closed;
+};
+
+class Footprints {
+public:
+    explicit Footprints(const OpenCells& cells) : cells(cells) {}
+    // False, and nothing, unless all of its cells are there and free of others.
+    bool Place(const PiecePtr& piece, Coord anchor, const std::vector<Coord>& offsets,
+               CoordAngle turned = CoordAngle::Angle0);
+    void Remove(const PiecePtr& piece);
+    PiecePtr At(Coord at) const;
+
+private:
+    const OpenCells& cells;
+    std::map<Coord, PiecePtr> covered;
+};
+
+// Typed data of a cell, one of each type.
+class CellTraits {
+public:
+    template <class T> void Set(Coord at, T trait) { traits[{at, typeid(T)}] = std::make_shared<T>(std::move(trait)); }
+    template <class T> const T* Get(Coord at) const {
+        const auto found = traits.find({at, typeid(T)});
+        return found == traits.end() ? nullptr : static_cast<const T*>(found->second.get());
+    }
+
+private:
+    std::map<std::pair<Coord, std::type_index>, std::shared_ptr<void>> traits;
+};
+
+}  // namespace mergeboard

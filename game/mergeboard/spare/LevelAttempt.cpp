@@ -1,0 +1,32 @@
+#include "game/mergeboard/spare/LevelAttempt.h"
+
+namespace mergeboard {
+
+foundation::Routine<MergeBoardState> LevelAttempt::Run() {
+    while (State == MergeBoardState::Running) {
+        const bool areGoalsDone = IsBlockingInput = CompletedAllGoals();
+        if (IsBoardStable() && (areGoalsDone || CurrentEnergy() <= 0))
+            State = areGoalsDone ? MergeBoardState::CompletedGoals : MergeBoardState::OutOfEnergy;
+        else
+            co_await foundation::Frame{};
+    }
+    co_return State;
+}
+
+bool Scroll(Board& board, Coord direction) {
+    const OpenCells cells(board);
+    auto all = board.Cells();
+    // Those in front make room first.
+    std::ranges::stable_sort(all, std::greater(), [&](Coord at) { return at.x * direction.x + at.y * direction.y; });
+    for (Coord at : all) {
+        const auto next = cells.FindNextCell(at, direction, CellsFilter::AllCells);
+        if (next && board.IsEmpty(*next) && !board.Get(at)->Is(PieceRole::Empty)) board.SwapMainPieces(at, *next);
+    }
+    return std::ranges::none_of(board.Cells(), [&](Coord at) {
+        const auto next = cells.FindNextCell(at, direction, CellsFilter::AllCells);
+        return !board.Get(at)->Is(PieceRole::Empty) &&
+               (!next || !cells.FindNextCell(*next, direction, CellsFilter::AllCells));
+    });
+}
+
+}  // namespace mergeboard

@@ -1,0 +1,37 @@
+#pragma once
+
+// What may happen to a piece beside the rules of merging: it is busy or somebody's for a while, it dies with a show of
+// its own, or another one like it is made.
+
+#include "game/foundation/Routine.h"
+#include "game/mergeboard/Board.h"
+
+namespace mergeboard {
+
+using foundation::Fiber;
+using foundation::Routine;
+
+class PieceLife {
+public:
+    explicit PieceLife(Board& board) : board(board) {}
+
+    void SetBusy(const Piece& piece, bool isBusy) { isBusy ? ++busy[piece.Number] : --busy[piece.Number]; }
+    bool IsBusy(const Piece& piece) const { return busy.contains(piece.Number) && busy.at(piece.Number) > 0; }
+    bool Lock(const Piece& piece, const void* owner);  // false: it is somebody else's
+    void Unlock(const Piece& piece, const void* owner);
+    bool IsLocked(const Piece& piece) const { return owners.contains(piece.Number); }
+
+    Event<const PiecePtr&> DeathSequenceStarted, PieceCollectedForGoal;
+    std::function<Routine<>(PiecePtr)> DeathSequence;  // none: it is gone at once
+    void Die(PiecePtr piece);
+    PiecePtr ClonePieceAt(const Piece& piece, Coord at);  // none if its place is taken
+
+private:
+    Routine<> PlayDeath(PiecePtr piece);
+    Board& board;
+    std::map<int, int> busy;
+    std::map<int, const void*> owners;
+    std::map<int, Fiber> dying;
+};
+
+}  // namespace mergeboard

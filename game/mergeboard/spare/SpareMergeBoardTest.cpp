@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+
+#include "game/mergeboard/Content.h"
+#include "game/mergeboard/spare/Attacks.h"
+#include "game/mergeboard/spare/LevelAttempt.h"
+
+namespace mergeboard {
+
+static const MergeContent& Content() {
+    static const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
+    return content;
+}
+static Board Drawn(std::vector<std::string> rows) {
+    BoardData data = BoardPlan{"", std::move(rows)}.ToBoardData();
+    for (Coord cell : GetSquare({0, 0}, {data.width - 1, data.height - 1}))  // a free one has the empty piece
+        if (std::ranges::none_of(data.pieces, [&](auto& piece) { return Coord{piece.x, piece.y} == cell; }))
+            data.pieces.push_back({cell.x, cell.y, PieceDefinition::EmptyPiece});
+    return Board(Content().Pieces, data);
+}
+
+TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
+    BoardData column{1, 5, {{0, 0}, {0, 3}, {0, 4}}, {}};
+    const Board board(Content().Pieces, column);
+    OpenCells cells(board);
+    EXPECT_EQ(cells.FindNextCell({0, 0}, Up), (Coord{0, 3})) << "past the holes";
+    cells.Close([](Coord at) { return at == Coord{0, 3}; });
+    EXPECT_EQ(cells.FindNextCell({0, 0}, Up), std::nullopt);
+    EXPECT_EQ(cells.FindNextCell({0, 0}, Up, CellsFilter::AllCells), (Coord{0, 3}));
+    EXPECT_EQ(Rotate({1, 0}, CoordAngle::Angle90), (Coord{0, -1}));
+    EXPECT_EQ(Rotate({0, 1}, CoordAngle::Angle270), (Coord{-1, 0}));
+
+    const Board square(Content().Pieces, {3, 3, {}, {}});
+    const OpenCells open(square);
+    EXPECT_EQ(open.GetNeighbors({1, 1}), (std::vector<Coord>{{0, 1}, {1, 2}, {2, 1}, {1, 0}}));
+    Footprints wide(open);
+    const auto bench = std::make_shared<Piece>(), other = std::make_shared<Piece>();
+    EXPECT_FALSE(wide.Place(bench, {2, 2}, {{0, 0}, {1, 0}})) << "it would lie beyond the board";
+    EXPECT_TRUE(wide.Place(bench, {2, 2}, {{0, 0}, {1, 0}}, CoordAngle::Angle90));
+    EXPECT_EQ(wide.At({2, 1}), bench);
+    EXPECT_FALSE(wide.Place(other, {2, 1}, {{0, 0}}));
+}
+
+TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
+    Board board(Content().Pieces, {2, 1, {}, {}});
+    const auto health = std::make_shared<HealthState>();
+    health->HitPoints = 2;
+    const PiecePtr rose = board.Create("Rose1", {0, 0}, {health});
+    board.Create("Web", {0, 0});
+    PieceLife life(board);
+    AttackSystem attacks(board, life, [](auto& piece) {
+        return HitRules{.Accepts = piece.Role == PieceRole::Web ? Click : Click | Power};
+    });
+    const auto blow = attacks.CreateAttackScope();
+    for (int i = 0; i < 2; ++i) blow->AttackCell({0, 0}, Power);  // the web lets it through
+    EXPECT_EQ(rose->FindState<HealthState>()->HitPoints, 2) << "it waits for the next tick";
+    attacks.Tick();
+    EXPECT_EQ(rose->FindState<HealthState>()->HitPoints, 1);
+
+    const Board reopened(Content().Pieces, board.Save());
+    EXPECT_EQ(reopened.Get({0, 0})->FindState<HealthState>()->HitPoints, 1);
+    life.SetBusy(*rose, true);
+    attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
+    EXPECT_EQ(board.Get({0, 0}), rose) << "it is busy";
+    life.SetBusy(*rose, false);
+    attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
+    EXPECT_TRUE(board.Get({0, 0})->Is(PieceRole::Empty));
+}
+
+TEST(SpareMergeBoardTest, ABoardScrollsUntilItsTopIsReached) {
+    Board board = Drawn({". .", ". .", ". .", "Rose1 ."});
+    EXPECT_TRUE(Scroll(board));
+    EXPECT_EQ(board.Get({0, 1})->Id(), "Rose1");
+    EXPECT_FALSE(Scroll(board)) << "two more cells, and it is out";
+}
+
+TEST(SpareMergeBoardTest, AnAttemptEndsWithoutEnergyOrWithItsGoals) {
+    for (const bool hasGoals : {false, true}) {
+        LevelAttempt attempt{.CurrentEnergy = [&] { return hasGoals ? 5 : 0; },
+                             .CompletedAllGoals = [&] { return hasGoals; }};
+        foundation::Fiber played([run = &attempt](this auto) -> foundation::Routine<> { co_await run->Run(); }());
+        EXPECT_EQ(attempt.State, hasGoals ? MergeBoardState::CompletedGoals : MergeBoardState::OutOfEnergy);
+        EXPECT_EQ(attempt.IsBlockingInput, hasGoals);
+    }
+}
+
+TEST(SpareMergeBoardTest, WhatThisGameDoesNotPlayForStaysInTheBoardsFile) {
+    const std::string text = R"({"_type_":"mGoals","gl":[{"id":"Rose5","pg":2,"ca":false,"ci":true}]})";
+    const auto goals = foundation::JsonSerializer::Decode<std::shared_ptr<LevelFeatureData>>(text).value();
+    EXPECT_EQ(foundation::JsonSerializer::Encode(goals), text);
+}
+
+}  // namespace mergeboard
