@@ -14,8 +14,12 @@ Board::Board(const PieceSet& pieces, const BoardData& data)
       cells(static_cast<size_t>(columns * rows)) {
     if (data.cells.empty())
         for (Cell& cell : cells) cell.exists = true;
-    for (Coord at : data.cells)
-        if (at.x >= 0 && at.x < columns && at.y >= 0 && at.y < rows) cells[Slot(at)].exists = true;
+    for (auto& cell : data.cells) {
+        const Coord at = cell;
+        if (at.x < 0 || at.x >= columns || at.y < 0 || at.y >= rows) continue;
+        cells[Slot(at)].exists = true;
+        if (cell.Traits) Traits[at] = *cell.Traits;
+    }
     for (auto& piece : data.pieces) Make(piece.id, {piece.x, piece.y}, piece.states);
 }
 
@@ -113,7 +117,11 @@ std::optional<Coord> Board::NearestEmptyCell(Coord from) const {
 }
 
 BoardData Board::Save() const {
-    BoardData data{columns, rows, Cells(), {}};
+    BoardData data{columns, rows, {}, {}};
+    for (Coord at : Cells()) {
+        auto& cell = data.cells.emplace_back(at.x, at.y);
+        if (const auto found = Traits.find(at); found != Traits.end()) cell.Traits = found->second;
+    }
     for (auto& piece : pieces) {
         if (piece->Is(PieceRole::Empty)) continue;
         data.pieces.emplace_back(piece->At.x, piece->At.y, piece->Id(), piece->States());

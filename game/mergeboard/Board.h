@@ -64,7 +64,8 @@ public:
     // In growing squares, each from its upper right; none where a whole square lies beyond the board.
     std::optional<Coord> NearestEmptyCell(Coord from) const;
 
-    BoardData Save() const;  // shares nothing with the board
+    BoardData Save() const;                                           // shares no piece with the board
+    std::map<Coord, std::vector<std::shared_ptr<CellTrait>>> Traits;  // kept and saved
 
 private:
     struct Cell {

@@ -67,10 +67,20 @@ struct PieceData {
     KEY("id") std::string id;
     KEY("sd") std::vector<std::shared_ptr<RuntimeState>> states;
 };
+// What a board knows of a cell beside its place, one of each class; the fair's cells have none.
+struct CellTrait {
+    virtual ~CellTrait() = default;
+};
+struct CellData {
+    KEY("x") int x = 0;
+    KEY("y") int y = 0;
+    KEY("trts") std::optional<std::vector<std::shared_ptr<CellTrait>>> Traits;
+    operator Coord() const { return {x, y}; }
+};
 struct BoardData {
     KEY("width") int width = 0;
     KEY("height") int height = 0;
-    KEY("cells") std::vector<Coord> cells;
+    KEY("cells") std::vector<CellData> cells;
     KEY("pcs") std::vector<PieceData> pieces;
 };
 

@@ -51,17 +51,12 @@ private:
     std::map<Coord, PiecePtr> covered;
 };
 
-// Typed data of a cell, one of each type.
-class CellTraits {
-public:
-    template <class T> void Set(Coord at, T trait) { traits[{at, typeid(T)}] = std::make_shared<T>(std::move(trait)); }
-    template <class T> const T* Get(Coord at) const {
-        const auto found = traits.find({at, typeid(T)});
-        return found == traits.end() ? nullptr : static_cast<const T*>(found->second.get());
-    }
-
-private:
-    std::map<std::pair<Coord, std::type_index>, std::shared_ptr<void>> traits;
-};
+template <class T> std::shared_ptr<T> FindTrait(const Board& board, Coord at) {
+    const auto found = board.Traits.find(at);
+    if (found != board.Traits.end())
+        for (auto& trait : found->second)
+            if (auto wanted = std::dynamic_pointer_cast<T>(trait)) return wanted;
+    return nullptr;
+}
 
 }  // namespace mergeboard

@@ -40,6 +40,15 @@ TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
     EXPECT_FALSE(wide.Place(other, {2, 1}, {{0, 0}}));
 }
 
+TEST(SpareMergeBoardTest, WhatACellHasIsSavedWithItsBoard) {
+    struct Wet : CellTrait {};
+    Board board(Content().Pieces, {2, 1, {}, {}});
+    board.Traits[{1, 0}] = {std::make_shared<Wet>()};
+    const Board reopened(Content().Pieces, board.Save());
+    EXPECT_TRUE(FindTrait<Wet>(reopened, {1, 0}));
+    EXPECT_FALSE(FindTrait<Wet>(reopened, {0, 0}));
+}
+
 TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     Board board(Content().Pieces, {2, 1, {}, {}});
     const auto health = std::make_shared<HealthState>();

@@ -264,6 +264,11 @@ static void ShowItem(Object& place, const MergeShopOfferItem& item, const MergeS
 static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeShopView::Wares& wares) {
     const auto& items = offer.Config.OfferedItems;
     const auto& goods = basket.FindChild("goods")->Children();
+    const std::string& name = offer.Config.Name;  // if the service gives it one
+    basket.FindChild("name")->Get<ui::UILabel>()->SetText(name.empty() ? "" : L::Get(name));
+    auto& row = basket.FindChild("goods")->transform;
+    row.SetLocalScale(name.empty() ? 1 : 0.8f);
+    row.SetLocalPosition({row.LocalPosition().x, name.empty() ? 42 : 26, row.LocalPosition().z});
     const float step = 70;
     for (size_t i = 0; i < goods.size(); ++i) {
         Object& good = *goods[i];
