@@ -523,7 +523,9 @@ void Teams::AddRankings() {
         for (auto& one : Ranking(asked.now))
             for (auto& member : one.members)
                 if (isIn(member.Country, wanted)) result.Profiles.push_back({member, one.team});
-        const auto best = [](auto& one) { return -one.Profile->Score; };
+        const auto best = [](auto& one) {  // of equals those who really play
+            return std::pair(-one.Profile->Score, OtherPlayer::OfProfile(one.Profile->Id).has_value());
+        };
         std::ranges::stable_sort(result.Profiles, {}, best);
         result.Profiles.resize(std::min<size_t>(result.Profiles.size(), most));
         return result;

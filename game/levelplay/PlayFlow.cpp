@@ -41,8 +41,11 @@ Routine<bool> CorePlayFlow::RunSession(int priorSessions) {
 }
 
 Routine<> CorePlayFlow::EnsureGameScreen() {
-    if (services.screens.Top().get() == this) return services.screens.ChangeToSameScreen();
-    return services.screens.Push(shared_from_this());
+    co_await services.screens.WaitForChange();  // of the map, say, whose language has changed as he pressed "Play"
+    if (services.screens.Top().get() == this)
+        co_await services.screens.ChangeToSameScreen();
+    else
+        co_await services.screens.Push(shared_from_this());
 }
 
 Routine<> CorePlayFlow::ScreenAcquired() {

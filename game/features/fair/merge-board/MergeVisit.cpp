@@ -129,7 +129,7 @@ std::string MergeVisit::PlayAhead(int steps) {
         idle = PlayStep(*game) ? 0 : idle + 1;
         done += idle == 0;
         game->Tick(1);
-        if (CurrentEnergy() < 1) event.energy.AddExtraEnergy(50);
+        if (idle > 0 || CurrentEnergy() < 1) event.energy.AddExtraEnergy(50);
     }
     served = nullptr;  // the counters need not wait for it
     for (auto& gone : view->board->TakeLeaving())

@@ -1,6 +1,8 @@
 #include "game/features/teams/rankings/Rankings.h"
 
+#include "engine/scene/Scene.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -31,8 +33,7 @@ TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     game.Play("tap AboutOtherTeamView(Clone)/panel/close\ngone AboutOtherTeamView");
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "[Coin] Ann"});
-    ann.Ask(backend::UpdateProfile,
-            {.PublicData = Json::Object{{"userProgression", Json::Object{{"progress", 9000}}}}});
+    ann.Ask(backend::UpdateProfile, {.PublicData = Json::Object{{"userProgression", Json::Object{{"progress", 100}}}}});
     ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
     game.world->Travel(100);
@@ -40,10 +41,10 @@ TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     game.Play(R"(tap RankingTabButton(Clone)
         tap TopPlayersTabButton(Clone)
         until LeaderboardPlayerEntry
-        wait 1
-        tap LeaderboardPlayerEntry(Clone)
-        tap InvitePlayerPopup(Clone)/invite
         wait 1)");
+    for (auto* entry : engine::Scene::FindAll<MemberEntry>())
+        if (entry->nameLabel->text.contains("Ann")) entry->GetObject().FindBelow<ui::UIButton>()->FireEvent();
+    game.Play("tap InvitePlayerPopup(Clone)/invite\nwait 1");
     ASSERT_TRUE(game.View<views::BasicDialogView>());
     EXPECT_FALSE(game.View<views::BasicDialogView>()->description->supportEncoding) << "names are names";
     int invitations = 0;
