@@ -74,7 +74,8 @@ struct CellTrait {
 struct CellData {
     KEY("x") int x = 0;
     KEY("y") int y = 0;
-    KEY("trts") std::optional<std::vector<std::shared_ptr<CellTrait>>> Traits;
+    KEY("trts", foundation::NullOmissionOption::AlwaysOmitNull) std::optional<std::vector<std::shared_ptr<CellTrait>>>
+        Traits;
     operator Coord() const { return {x, y}; }
 };
 struct BoardData {
