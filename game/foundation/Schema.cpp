@@ -147,18 +147,20 @@ private:
     Json Record(const Type& type) {
         Json result = Json::Object{{"type", "object"}}, properties = Json::Object{}, required;
         AddPlainMarks(result, type.AllMarks());
+        const bool isEvent = type.Find("Event");  // its parameters have no keys
         Json defaults;
-        if (type.CanCreate()) defaults = JsonSerializer::EncodeValue(type, type.Create().get());
+        if (type.CanCreate() && !isEvent) defaults = JsonSerializer::EncodeValue(type, type.Create().get());
         for (auto* member : type.Members()) {
             auto* key = member->Find("Key");
-            if (!key || member->Find("IgnoreProperty")) continue;
+            if (!(key || isEvent) || member->Find("IgnoreProperty")) continue;
+            const std::string_view name = isEvent ? member->name : key->Text();
             Json property = Value(*member->type);
             AddPlainMarks(property, member->marks);
             AddAllowedTexts(property, *member);
-            const Json& value = std::as_const(defaults)[key->Text()];
+            const Json& value = std::as_const(defaults)[name];
             if (!value.IsNull() && !value.IsArray() && !value.IsObject()) property["default"] = value;
-            properties[key->Text()] = std::move(property);
-            if (type.Find("RequireAll") || member->Find("Required")) required.Append(key->Text());
+            properties[name] = std::move(property);
+            if (type.Find("RequireAll") || member->Find("Required")) required.Append(name);
         }
         result["properties"] = std::move(properties);
         if (!required.IsNull()) result["required"] = std::move(required);
@@ -196,8 +198,10 @@ Json SchemaOf(const Type& record) {
 
 std::string PrintSchema(const std::string& name) {
     const Type* type = Type::FindByName(name);
+    for (auto* event : Type::Marked("Event"))
+        if (!type && event->Find("Event")->Text() == name) type = event;
     return type && type->GetKind() == Kind::Class ? SchemaOf(*type).WriteIndented()
-                                                  : fmt::format("There is no record '{}'", name);
+                                                  : fmt::format("There is no record or event '{}'", name);
 }
 
 }  // namespace foundation

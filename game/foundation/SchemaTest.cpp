@@ -29,5 +29,12 @@ TEST(SchemaTest, DescribesARecordAndAllThatItHolds) {
 
 TEST(SchemaTest, RefusesWhatCanNotBeDescribed) {
     EXPECT_THROW(SchemaOf(TypeOf<schematest::NoTexts>), std::invalid_argument);
-    EXPECT_EQ(PrintSchema("Stranger"), "There is no record 'Stranger'");
+    EXPECT_EQ(PrintSchema("Stranger"), "There is no record or event 'Stranger'");
+}
+
+TEST(SchemaTest, ShowsWhatAnEventTells) {
+    const Json event = Json::Parse(PrintSchema("schemaBedMade"))["$defs"]["schematest::BedMade"];
+    EXPECT_EQ(event["description"].Text(), "A bed was dug.");
+    EXPECT_EQ(event["properties"].Write(),
+              R"({"Length":{"type":"integer","description":"In steps"},"Owner":{"type":"string"}})");
 }

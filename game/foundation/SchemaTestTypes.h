@@ -38,4 +38,9 @@ struct NoTexts {
     KEY("a") STRINGENUM() std::string Letter;
 };
 
+struct EVENT("schemaBedMade") DESCRIPTION("A bed was dug.") BedMade {
+    DESCRIPTION("In steps") int Length = 0;
+    std::string Owner;
+};
+
 }  // namespace schematest
