@@ -152,13 +152,13 @@ Routine<> Chat::SayAll() {
         "Failed to send chat message. Please try again later.",
         {{ReturnCode::NotAllowedOperation, "Failed to send chat message. You're no longer part of this team."}}};
     while (!unsaid.empty()) {
-        const auto reply =
-            co_await backend.Call(backend::SendTeamChatMessage, {unsaid.front()}, backend::Priority::Interactive);
+        const std::string text = unsaid.front();
+        const auto reply = co_await backend.Call(backend::SendTeamChatMessage, {text}, backend::Priority::Interactive);
         if (!reply.WasSuccessful()) {
             if (isOpen && co_await calls.TryAgain(reply, failure)) continue;
             break;
         }
-        if (!unsaid.empty()) unsaid.pop_front();  // else he is in another team by now
+        if (!unsaid.empty() && unsaid.front() == text) unsaid.pop_front();  // else he is in another team by now
         Said.Raise();
         Ask();
     }

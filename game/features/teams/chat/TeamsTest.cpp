@@ -176,6 +176,21 @@ TEST_F(TeamsTest, WhoeverHasANewNameHasItInAllThatHeSaid) {
     EXPECT_EQ(names["I am me"], "Rose");
 }
 
+// The answer to what he said in his old team comes when he has already spoken in the new one.
+TEST_F(TeamsTest, ALateAnswerTakesNoWordsFromANewTeam) {
+    Join();
+    const TeamDTO team = mine->Get();
+    game.backend.secondsToAnswer = 5;
+    chat->Say("Goodbye");
+    game.Seconds(0.5f);
+    game.backend.secondsToAnswer = 0;
+    mine->Set({});
+    mine->Set(team);
+    chat->Say("Hello");
+    game.Seconds(12);
+    EXPECT_EQ(std::ranges::count(chat->Messages(), "Hello", &ChatMessageDTO::Text), 1);
+}
+
 TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     Join();
     const auto teams = game.own.Ask(backend::GetTeamLeaderboard).Teams;
