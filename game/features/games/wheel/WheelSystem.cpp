@@ -41,6 +41,7 @@ std::shared_ptr<Purchase> WheelSystem::PurchaseOf(int prize, int coins) const {
     if (coins > 0) {
         auto paid = std::make_shared<CoinPurchase>();
         paid->CoinPrice = coins;
+        paid->isStillOffered = [this] { return wheel.IsOn(); };
         purchase = paid;
     }
     for (auto& item : wheel.Meta()->Rewards.at(static_cast<size_t>(prize)).Reward)
@@ -54,7 +55,12 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     std::optional<Spin> spin;
     const int prize = wheel.Draw();
     if (how == Wish::FilmSpin) {
+        const auto meta = wheel.Meta();
         co_await needs.films.Watch(film, [&](auto&) {
+            if (!event.Data()) {  // it has ended on his other phone, and he has earned his prize
+                needs.rewards.Grant(meta->Rewards.at(static_cast<size_t>(prize)).Reward, place);
+                return;
+            }
             needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
             booked.Start(Book(PurchaseOf(prize, 0)));
             spin = Turn(prize);

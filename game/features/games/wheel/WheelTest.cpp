@@ -197,6 +197,17 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
+TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsMeanwhile) {
+    Open();
+    engine::Plugin::Find("AdMediation")->Script("show", {.delay = 4});
+    game.Play("tap free\ntap BasicRewardView(Clone)/touch\nwait 3\ntap film\nwait 1");
+    ASSERT_EQ(Has("BoosterBomb"), 1);
+    system->event.End();
+    game.Seconds(8);
+    EXPECT_EQ(Has("BoosterBomb"), 2);
+    EXPECT_TRUE(visit.IsTerminated());
+}
+
 TEST_F(WheelTest, TwoPhonesShareADay) {
     Turn();
     auto there = *system->event.Data();
