@@ -58,6 +58,17 @@ constexpr Window windows[] = {
     {"survey", "SurveyIntroductionView", "popups SurveyPlacement\nadvance 1"},
     {"survey", "SurveyPageView", "popups SurveyPlacement\nadvance 1\ntap ok"},
     {"survey", "SurveyInfoView", "popups SurveyPlacement\nadvance 1\ntap ok\ntap info"},
+    {"collection-league", "LeagueQualificationView", "tap CollectionLeagueMapButton"},
+    {"collection-league", "LeagueQualificationInfoView", "tap CollectionLeagueMapButton\ntap info"},
+    {"one-life-league", "OneLifeLeagueQualificationView", "tap OneLifeLeagueMapButton"},
+    {"attempts-tournament", "AttemptsTournamentQualificationView", "tap AttemptsTournamentMPMapButton"},
+    {"battle-royale", "BattleRoyaleIntroView", "tap BattleRoyaleMapButton"},
+    {"battle-royale", "BattleRoyaleInfoView", "tap BattleRoyaleMapButton\ntap info"},
+    {"battle-royale", "BattleRoyaleFindingPlayersView", "tap BattleRoyaleMapButton\ntap start"},
+    {"battle-royale", "BattleRoyaleMainView",
+     "tap BattleRoyaleMapButton\ntap start\ntap dismiss\ntap continueOverlay\ntap dismissOverlay"},
+    {"level-rush", "LevelRushInfoView", "tap LevelRushInfoButton"},
+    {"hard-levels-vistel", "HardLevelsInfoPopup", "tap HardLevelsMapButton"},
 };
 void PrintTo(const Window& window, std::ostream* out) { *out << window.event << ", " << window.name; }
 

@@ -60,6 +60,7 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view, LevelCompletedSeque
     const double end = engine::Clock::Time() + allSteps;
     for (size_t i = 0; i < present.size() && shownIn && !sequence.GoesOn(); ++i) {
         const auto share = static_cast<float>(end - engine::Clock::Time()) / static_cast<float>(present.size() - i);
+        if (!present[i]->isThere()) continue;  // an event may have ended meanwhile, on his other phone
         const Handle<Object> made = present[i]->create(view.steps->GetObject());
         if (!made) continue;
         co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), sequence);

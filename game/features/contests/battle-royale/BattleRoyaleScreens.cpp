@@ -50,7 +50,7 @@ Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
 
 Routine<> BattleRoyaleScreens::ShowStart(Views& views) {
     co_await ShowFindingPlayers(views);
-    if (!known->IsTutorialShown) {
+    if (!known->IsTutorialShown && race.Shown()) {
         co_await ShowInfo(views);
         known->IsTutorialShown = true;
         known.Save();
@@ -66,6 +66,7 @@ Routine<> BattleRoyaleScreens::ShowFindingPlayers(Views& views) {
 }
 
 Routine<> BattleRoyaleScreens::ShowInfo(Views& views) {
+    if (!race.Shown()) co_return;  // it has just ended on his other phone
     auto& view = services.assets.Create<BattleRoyaleInfoView>("Views/BattleRoyaleInfoView");
     view.Refresh(Player());
     co_await views.ShowViewAndWait(view);
@@ -107,6 +108,7 @@ ProgressWidgetData BattleRoyaleScreens::GatherMiss() const {
 }
 
 Routine<> BattleRoyaleScreens::ShowMain(Views& views) {
+    if (!race.Shown()) co_return;
     auto& made = services.assets.Create<BattleRoyaleMainView>("Views/BattleRoyaleMainView");
     Handle<BattleRoyaleMainView> view = &made;
     view->progressWidget->Refresh(Gather());

@@ -219,7 +219,7 @@ struct LeagueScreens::News {
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto error = co_await league.Synchronize();
     showsListSoon = false;
-    if (!view) co_return;
+    if (!view || !league.event.Data()) co_return;  // it may have ended on his other phone
     if (error != TournamentRequestError::NoError)
         co_return view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
     const int pending = looks.pending ? looks.pending() : 0;
@@ -282,8 +282,10 @@ Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
 }
 
 Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) {
+    const auto meta = league.event.Meta();
+    if (!meta) co_return;  // it has just ended on his other phone
     auto& view = Create<LeagueQualificationInfoView>(looks.qualificationInfo);
-    for (auto& piece : view.pieces) looks.objective(league.event.Meta()->ObjectiveType).ShowOn(*piece);
+    for (auto& piece : view.pieces) looks.objective(meta->ObjectiveType).ShowOn(*piece);
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 

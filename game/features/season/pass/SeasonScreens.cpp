@@ -92,7 +92,9 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On claimed{view->scrollList->Claimed, [&](Side side, int stage) { claims.emplace_back(Claim(view, side, stage)); }};
     On claimedAll{view->OnTakeAll, [&] { claims.emplace_back(ClaimAll(view)); }};
     On tapped{view->scrollList->Tapped, [&](Side side, int stage) { Explain(*view, side, stage); }};
-    On timed{view->scrollList->TimerTapped, [&](Side side, int stage) { info.Start(ExplainTimer(side, stage)); }};
+    On timed{view->scrollList->TimerTapped, [&](Side side, int stage) {
+                 if (season.IsOn()) info.Start(ExplainTimer(side, stage));
+             }};
     On expired{season.CountdownChanged, [&] {
                    if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
