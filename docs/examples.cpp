@@ -1,4 +1,5 @@
-// The examples of feature.md in their order, as they are printed there: whoever changes what they use finds them here.
+// The examples of feature.md in their order, as they are printed there: whoever changes what they use finds them here. They
+// get the headers that the page names, and no others: a reader has no others either.
 
 // clang-format off
 #include "1.h"
@@ -16,6 +17,7 @@ namespace features::daily_gift {
 #include "game/backend/LiveContent.h"
 namespace features::acorns {
 #include "5.h"
+#include "6.h"
 }  // namespace features::acorns
 
 #include "game/features/contests/league/LeagueScreens.h"
@@ -31,10 +33,10 @@ struct Streak {
         LevelPlaces& places;
     } needs;
     persistence::Saved<StreakState> state;
-#include "6.h"
+#include "7.h"
 };
 }  // namespace levelplay
 
 namespace features::contests {
-#include "8.h"
+#include "9.h"
 }  // namespace features::contests
