@@ -2,7 +2,7 @@
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
-missing=$(comm -23 <(sort -u packages.txt) \
+missing=$(comm -23 <(sed "s/ *#.*//; /^$/d" packages.txt | sort -u) \
     <(dpkg-query -Wf '${db:Status-Abbrev}${Package}\n' | sed -n 's/^ii *//p' | sort -u))
 if [ -n "$missing" ]; then
     echo "Installing: $(echo $missing)"
