@@ -32,14 +32,21 @@ namespace {
 // ./play shows these lines, too.
 constexpr std::string_view help = R"(
 garden                     opens it in a phone-shaped window
-garden --headless          the same without a window, on a virtual clock
+garden --size 720x1280     the same in a window of this size
+garden --headless          without a window, on a virtual clock
+garden --no-pictures       the same, and nothing is drawn: faster, for scripts that take no pictures
 garden --script FILE       does what the file says (see Script.h), and ends with it
 garden --scene PATH        opens another first scene
 garden --level FILE        plays this level over and over, apart from the player's data
-garden --gallery FOLDER    writes pictures of all views, in all shapes (see Gallery.h)
+garden --gallery FOLDER    writes pictures of all views, in all shapes; with a word behind it, of those with it in their name
 garden --list-services     says which systems there are, and who gets what from whom
 garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
 garden --ask COMMAND       has the running game execute a console command; "help" lists them
+GARDEN_DATA=FOLDER         where the player's data lies, in place of ~/.local/share/garden
+GARDEN_WORLD=FOLDER        the same for what the service knows, so that two phones can meet
+GARDEN_PHONE=2             on another phone, of those without a window
+GARDEN_ACCOUNT=NAME        who signs in on it
+GARDEN_SETTINGS=FILE       with the service that wrote this file
 )";
 
 std::string ConsolePath() { return Files::DataFolder() + "/console"; }
