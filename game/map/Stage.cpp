@@ -18,6 +18,20 @@ float Overlap(const Rect& a, const Rect& b) {
     return std::max(width, 0.f) * std::max(height, 0.f);
 }
 
+// What is against a person there, so far from where he should be: as many units as he would rather go farther.
+float Against(Vec2 feet, float distance, const Stage::Scene& scene) {
+    constexpr float hiding = 400;  // for the thing, if he stands before it with his whole body
+    constexpr float cut = 5;       // for each unit of him that is beyond the picture's sides
+    constexpr float unheard = 5;   // for each by which his face is too low, or what he says too high
+    constexpr float bubble = 60;   // so high is what he says
+    const Rect his = BodyAt(feet);
+    const bool isBefore = feet.y < scene.thing.y + body.y / 4;
+    const float hidden = isBefore ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
+    const float beside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
+    const float beyond = std::max({0.f, scene.frame.y - (feet.y + faceLow.y), his.Top() + bubble - scene.frame.Top()});
+    return distance + hiding * hidden + cut * beside + unheard * beyond;
+}
+
 }  // namespace
 
 // What stands there only until a place is open is in nobody's way: nobody goes there before.
@@ -71,35 +85,28 @@ bool Stage::IsSeen(const Vec3& place) const {
 }
 
 std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
-    constexpr float farthest = 200, step = 20, beside = 64;
-    constexpr float atOnce = 12;              // this near, the ground is free
-    constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
-    constexpr float hiding = 400, cut = 5;    // rather goes so far than hide the thing, or be cut off by a unit
-    constexpr float unseen = 5, bubble = 60;  // or have his face too low, or what he says above it too high
+    constexpr float farthest = 200, step = 20;
     auto& view = ClientGameSetup::Get();
     const Vec2 wish(view.FromWorld(scene.wish));
-    const float thingFoot = scene.thing.y;
 
     std::vector<std::pair<float, Vec2>> places;  // with how much is against them
     for (float x = -farthest; x <= farthest; x += step)
         for (float y = -farthest; y <= farthest; y += step) {
             const Vec2 feet = wish + Vec2(x, y);
-            const Rect his = BodyAt(feet);
-            const float covered = feet.y < thingFoot + body.y / 4 ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
-            const float outside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
-            const float unheard =
-                std::max({0.f, scene.frame.y - (feet.y + faceLow.y), his.Top() + bubble - scene.frame.Top()});
-            places.emplace_back(glm::length(Vec2(x, y)) + hiding * covered + cut * outside + unseen * unheard, feet);
+            places.emplace_back(Against(feet, glm::length(Vec2(x, y)), scene), feet);
         }
     std::ranges::stable_sort(places, {}, &std::pair<float, Vec2>::first);
 
     auto isTaken = [&](Vec2 feet) {
+        constexpr float beside = 64;
         return std::ranges::any_of(scene.others, [&](auto& other) {
             const Vec2 apart = glm::abs(Vec2(view.FromWorld(other)) - feet);
             return apart.x < beside && apart.y < body.y;
         });
     };
     auto isReached = [&](const Vec3& place) {
+        constexpr float atOnce = 12;              // this near, the ground is free
+        constexpr float detour = 1.6f, way = 60;  // so much longer the way may be than the straight line
         const auto free = Ways().FindClosestPosition(place);
         if (!free || glm::distance(*free, place) > atOnce) return false;
         const auto path = Ways().GetPath(scene.front, place);
