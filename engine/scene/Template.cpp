@@ -243,10 +243,9 @@ void Remap(const Type& type, void* value, const Copies& copies) {
                 if (void* copy = copies.Find(held)) shape.take(value, copy);
             break;
         case Type::Kind::List:
-            for (size_t i = 0, count = shape.element->HasOperations() && shape.element->GetKind() >= Type::Kind::Class
-                                           ? shape.count(value)
-                                           : 0;
-                 i < count; ++i)
+            if (!shape.element->HasOperations() || shape.element->GetKind() < Type::Kind::Class)
+                break;  // such as numbers
+            for (size_t i = 0, count = shape.count(value); i < count; ++i)
                 Remap(*shape.element, shape.at(value, i), copies);
             break;
         case Type::Kind::Optional:
@@ -259,6 +258,15 @@ void Remap(const Type& type, void* value, const Copies& copies) {
             break;
         default:
             break;
+    }
+}
+
+// Between two components of this type.
+void CopyFields(const Type& type, void* source, void* copy) {
+    for (auto* member : type.Members()) {
+        if (!member->Find("Field")) continue;
+        void* owner = type.Cast(copy, *member->owner);
+        member->Read(type.Cast(source, *member->owner), [&](const void* value) { member->Write(owner, value); });
     }
 }
 
@@ -288,11 +296,7 @@ Object& Template::CopyTree(const Object& source, Object* parent, const std::func
             copy->object = &to;
             copy->isEnabled = component->isEnabled;
             void* whole = Type::Whole(*component);
-            for (auto* member : type.Members()) {
-                if (!member->Find("Field")) continue;
-                void* owner = type.Cast(fresh, *member->owner);
-                member->Read(type.Cast(whole, *member->owner), [&](const void* value) { member->Write(owner, value); });
-            }
+            CopyFields(type, whole, fresh);
             copies.Add(whole, type.Size(), fresh);
             made.push_back(copy);
         }
