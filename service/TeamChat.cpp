@@ -159,75 +159,79 @@ int Teams::CountHelps(const std::string& plea) const {
     return std::stoi(*file.Find("SELECT count(*) FROM help WHERE plea = ?", plea));
 }
 
+// Once in a while, as the game is configured; until then the one that was made stands.
+void Teams::MayAsk(const std::string& profile, bool forLives, int64_t now) const {
+    const int64_t pause =
+        Configured("Teams")["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
+    if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", profile, forLives,
+                  now - pause))
+        throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");
+}
+
+Plea Teams::OpenPlea(const std::string& id, bool forLives, const std::string& helper) const {
+    for (auto& plea : PleasOf(Own(helper).id))
+        if (plea.id == id && plea.tiers.empty() == forLives && plea.profile != helper) return plea;
+    throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
+}
+
+// Helping is rewarded. Whoever sends one phone after the other into his team has little of it.
+void Teams::MayHelp(const std::string& profile, const Plea& plea, int64_t now) const {
+    static const std::string ofNewcomer =
+        "plea.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = plea.profile "
+        "AND member.team = plea.team AND since <= plea.time - 86400)";
+    if (file.Find("SELECT id FROM plea WHERE id = ? AND " + ofNewcomer, plea.id) &&
+        std::stoi(*file.Find("SELECT count(*) FROM help JOIN plea ON plea.id = help.plea WHERE sender = ? AND "
+                             "help.time > ? AND " +
+                                 ofNewcomer,
+                             profile, now - oneDay)) >= mostOfNewcomers)
+        throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who have just come");
+}
+
 void Teams::AddHelp() {
-    // Once in a while, as the game is configured; until then the one that was made stands.
-    auto mayAsk = [this](const std::string& me, bool forLives, int64_t now) {
-        const int64_t pause =
-            Configured("Teams")["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
-        if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", me, forLives,
-                      now - pause))
-            throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");
-    };
-    auto openPlea = [this](const std::string& me, const std::string& id, bool forLives) {
-        for (auto& plea : PleasOf(Own(me).id))
-            if (plea.id == id && plea.tiers.empty() == forLives && plea.profile != me) return plea;
-        throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
-    };
-    // Helping is rewarded. Whoever sends one phone after the other into his team has little of it.
-    auto checkNewcomers = [this](const std::string& me, const Plea& asks, int64_t now) {
-        static const std::string ofNewcomer =
-            "plea.profile NOT LIKE 'other-%' AND NOT EXISTS (SELECT 1 FROM member WHERE member.profile = plea.profile "
-            "AND member.team = plea.team AND since <= plea.time - 86400)";
-        if (file.Find("SELECT id FROM plea WHERE id = ? AND " + ofNewcomer, asks.id) &&
-            std::stoi(*file.Find("SELECT count(*) FROM help JOIN plea ON plea.id = help.plea WHERE sender = ? AND "
-                                 "help.time > ? AND " +
-                                     ofNewcomer,
-                                 me, now - oneDay)) >= mostOfNewcomers)
-            throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who have just come");
-    };
-    service.On(RequestLivesInTeam, [this, mayAsk](Asked& asked, const RequestLivesInTeamParameters& wanted) {
+    service.On(RequestLivesInTeam, [this](Asked& asked, const RequestLivesInTeamParameters& wanted) {
         constexpr int most = 8;
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);
-        mayAsk(me, true, asked.now);
+        MayAsk(me, true, asked.now);
         const std::string id = Ask(team.id, me, std::clamp(wanted.Amount.value_or(5), 1, most), "", {}, asked.now);
         life->Asked(team.id, id, asked.now);
         return RequestLivesInTeamResult{CreatedDTO{id}};
     });
-    service.On(SendLifeInTeam, [this, openPlea, checkNewcomers](Asked& asked, const SendLifeInTeamParameters& wanted) {
+    service.On(SendLifeInTeam, [this](Asked& asked, const SendLifeInTeamParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
-        const Plea plea = openPlea(me, wanted.LifeRequestId, true);
-        checkNewcomers(me, plea, asked.now);
+        const Plea plea = OpenPlea(wanted.LifeRequestId, true, me);
+        MayHelp(me, plea, asked.now);
         Help(plea, me, asked.now);
         life->Helped(plea, me, asked.now);
         return NullResult();
     });
-    service.On(
-        RequestTierBoostersInTeam, [this, mayAsk](Asked& asked, const RequestTierBoostersInTeamParameters& wanted) {
-            constexpr size_t mostTiers = 10;
-            constexpr int mostHelps = 1000;
-            const std::string me = OwnProfile(service, asked).Id;
-            const Team team = Own(me);
-            // All others see them on a bar, one behind the other.
-            const bool isInOrder = std::ranges::adjacent_find(wanted.Tiers, std::greater_equal(),
-                                                              &RequestTierBoosterDTO::Helps) == wanted.Tiers.end();
-            if (wanted.Tiers.empty() || wanted.Tiers.size() > mostTiers || wanted.Type.size() > 200 || !isInOrder ||
-                wanted.Tiers.front().Helps < 1 || wanted.Tiers.back().Helps > mostHelps)
-                throw Refusal(ReturnCode::ValidationError, "Nobody can help with this");
-            mayAsk(me, false, asked.now);
-            const std::string id = Ask(team.id, me, wanted.Tiers.back().Helps, wanted.Type, wanted.Tiers, asked.now);
-            life->Asked(team.id, id, asked.now);
-            return RequestBoostersInTeamResult{CreatedDTO{id}};
-        });
-    service.On(SendTierBoosterInTeam,
-               [this, openPlea, checkNewcomers](Asked& asked, const BoostersRequestParameters& wanted) {
-                   const std::string me = OwnProfile(service, asked).Id;
-                   const Plea plea = openPlea(me, wanted.InventoryItemRequestId, false);
-                   checkNewcomers(me, plea, asked.now);
-                   Help(plea, me, asked.now);
-                   life->Helped(plea, me, asked.now);
-                   return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
-               });
+}
+
+void Teams::AddBoosterHelp() {
+    service.On(RequestTierBoostersInTeam, [this](Asked& asked, const RequestTierBoostersInTeamParameters& wanted) {
+        constexpr size_t mostTiers = 10;
+        constexpr int mostHelps = 1000;
+        const std::string me = OwnProfile(service, asked).Id;
+        const Team team = Own(me);
+        // All others see them on a bar, one behind the other.
+        const bool isInOrder = std::ranges::adjacent_find(wanted.Tiers, std::greater_equal(),
+                                                          &RequestTierBoosterDTO::Helps) == wanted.Tiers.end();
+        if (wanted.Tiers.empty() || wanted.Tiers.size() > mostTiers || wanted.Type.size() > 200 || !isInOrder ||
+            wanted.Tiers.front().Helps < 1 || wanted.Tiers.back().Helps > mostHelps)
+            throw Refusal(ReturnCode::ValidationError, "Nobody can help with this");
+        MayAsk(me, false, asked.now);
+        const std::string id = Ask(team.id, me, wanted.Tiers.back().Helps, wanted.Type, wanted.Tiers, asked.now);
+        life->Asked(team.id, id, asked.now);
+        return RequestBoostersInTeamResult{CreatedDTO{id}};
+    });
+    service.On(SendTierBoosterInTeam, [this](Asked& asked, const BoostersRequestParameters& wanted) {
+        const std::string me = OwnProfile(service, asked).Id;
+        const Plea plea = OpenPlea(wanted.InventoryItemRequestId, false, me);
+        MayHelp(me, plea, asked.now);
+        Help(plea, me, asked.now);
+        life->Helped(plea, me, asked.now);
+        return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
+    });
     // What he gets is worked out by the game from this answer, which is given again until he has heard it.
     service.On(
         ClaimTierBoostersInTeam, IfLost::UntilHeard, [this](Asked& asked, const BoostersRequestParameters& wanted) {

@@ -57,10 +57,12 @@ Teams::Teams(Service& service) : file(service.file), service(service) {
     life = std::make_unique<TeamLife>(*this);
     AddEndpoints();
     AddMembership();
+    AddJoinRequests();
     AddInvitations();
     AddRankings();
     AddChat();
     AddHelp();
+    AddBoosterHelp();
     AddGifts();
     AddLevelHelp();
 }
@@ -365,7 +367,7 @@ void Teams::AddMembership() {
 
 // ---- Being let in, and being invited ----
 
-void Teams::AddInvitations() {
+void Teams::AddJoinRequests() {
     service.On(GetJoinTeamRequests, [this](Asked& asked, const NullParameters&) {
         GetJoinTeamRequestsResult result;
         const std::string me = OwnProfile(service, asked).Id;
@@ -399,7 +401,9 @@ void Teams::AddInvitations() {
         takeKnock(asked, wanted.RequestId);
         return NullResult();
     });
+}
 
+void Teams::AddInvitations() {
     service.On(CreateInviteToTeam, [this](Asked& asked, const CreateTeamInviteParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);

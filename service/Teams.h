@@ -86,10 +86,12 @@ private:
     };
     void AddEndpoints();
     void AddMembership();
+    void AddJoinRequests();
     void AddInvitations();
     void AddRankings();
     void AddChat();
     void AddHelp();
+    void AddBoosterHelp();
     void AddGifts();
     void AddLevelHelp();
 
@@ -97,6 +99,10 @@ private:
     Team Owned(const std::string& profile) const;  // refuses who does not lead it
     Team Wanted(const std::string& id) const;      // refuses if there is none
     void MayEnter(const backend::ProfileDTO& profile, const Team& team, int64_t now) const;
+    void MayAsk(const std::string& profile, bool forLives, int64_t now) const;  // refuses who has just done it
+    // Refuses if it is not there, or his own.
+    Plea OpenPlea(const std::string& id, bool forLives, const std::string& helper) const;
+    void MayHelp(const std::string& profile, const Plea& plea, int64_t now) const;  // refuses after many newcomers
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
     std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed
