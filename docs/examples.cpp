@@ -22,6 +22,7 @@ namespace features::acorns {
 
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/levelplay/AroundLevel.h"
+#include "game/levelplay/LevelResult.h"
 
 namespace levelplay {
 struct StreakState {
