@@ -211,6 +211,18 @@ TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     game.Await<LeagueEndView>();
 }
 
+// He has ended it on his other phone, and asks here what it is about.
+TEST_F(CollectionLeagueTest, ALeagueThatHasJustEndedIsNotExplained) {
+    ASSERT_TRUE(Mine().event.Begin());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1");
+    Mine().event.End();
+    game.Play("tap LeagueQualificationView(Clone)/panel/info\nwait 1");
+    EXPECT_FALSE(game.View<LeagueQualificationInfoView>());
+    game.Play("tap LeagueQualificationView(Clone)/panel/close\ngone LeagueQualificationView");
+}
+
 // Without a goal on the way into it, too.
 TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
     Join(5);
