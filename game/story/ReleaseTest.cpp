@@ -65,6 +65,20 @@ TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
     EXPECT_LE(stars, std::ssize(engine::Resources::List("Levels")));
 }
 
+// Three days are there at once. Who has spent the stars of all days before the next one finds it open.
+TEST(ReleaseTest, WhoWinsTwoLevelsADayNeverWaitsForADate) {
+    TestGame game;
+    const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
+    const Json schedule = Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json"));
+    int stars = 0, next = 1;
+    for (const char* later : {"DayFour", "DayFive", "DaySix"}) {
+        const Json& event = schedule[later];
+        for (; next < event["meta"]["MaxChapterForStories"].Items().front()["MaxAvailableChapter"].Int(); ++next)
+            for (auto* task : tasks->GetTasksInChapter({StorylineDatabase::Main, next})) stars += task->StarsRequired;
+        EXPECT_LE(std::stoi(event["start"].Text()) * 2, stars) << later;
+    }
+}
+
 TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     TestGame game;
     game.Configure(R"({"StoryConfig": {

@@ -92,7 +92,8 @@ struct Balance::World {
     std::vector<std::set<std::string>> isOn;  // on each day, by the names of the calendar
     std::vector<int> fairDay;                 // since it began, -1 without one
     std::vector<LevelOdds> levels;
-    std::vector<int> starsForStory;  // for all days up to this one
+    std::vector<int> starsForStory;        // for all days up to this one
+    std::vector<int> storyOpens{0, 0, 0};  // its days, in days after the first start
     mergeboard::MergeContent fair = mergeboard::MergeContent::FromFolder("assets/resources/MergeBoard");
     std::vector<mergeboard::PlayerLife> fairLives;
     DateTime first{2026, 12, 20};
@@ -304,8 +305,7 @@ private:
     }
 
     void Story() {
-        constexpr std::array opens{0, 0, 0, 3, 7, 14};  // days after the first start
-        while (storyDays < lastStoryDay && day >= opens[static_cast<size_t>(storyDays)] &&
+        while (storyDays < lastStoryDay && day >= world.storyOpens[static_cast<size_t>(storyDays)] &&
                levelsWon >= world.starsForStory[static_cast<size_t>(storyDays)]) {
             outcome.storyFinished[++storyDays] += day + 1;
             for (const char* list : {"Rewards", "DefaultRewards"})
@@ -399,6 +399,8 @@ Balance::Balance(int gamesALevel) {
     made->levels = MeasureLevels(gamesALevel);
     for (int day = 1; day <= lastStoryDay; ++day)
         made->starsForStory.push_back(StarsOf(day) + (day > 1 ? made->starsForStory.back() : 0));
+    for (const char* later : {"DayFour", "DayFive", "DaySix"})
+        made->storyOpens.push_back(std::stoi(made->schedule[later]["start"].Text()));  // "8d"
     for (int seed = 0; seed < 40; ++seed)
         made->fairLives.push_back(mergeboard::PlayLife(made->fair, {.visits = 3, .days = fairDays}, seed));
 

@@ -6,7 +6,8 @@ TEST(BalanceTest, WhoNeverPaysLivesWellAndByMoreThanOneThing) {
     const auto outcome = Balance(5).Play(AllKinds().front(), 40);
     const Flows& coins = outcome.in[static_cast<size_t>(Good::Coins)];
     for (auto& [source, byWeek] : coins) EXPECT_LE(Sum(byWeek), Sum(coins) / 2) << source;
-    EXPECT_LE(outcome.storyFinished.at(6), 25);
+    EXPECT_GE(outcome.storyFinished.at(6), 31) << "the story is over in its first month";
+    EXPECT_LE(outcome.storyFinished.at(6), 40);
     for (auto& [day, left] : outcome.coinsAfterDay) {
         EXPECT_GE(left, 50) << "after day " << day;
         EXPECT_LE(left, 6000) << "after day " << day << " coins buy nothing more that he wants";
