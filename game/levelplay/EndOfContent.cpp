@@ -2,6 +2,7 @@
 
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Random.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/platform/SystemInfo.h"
@@ -74,6 +75,10 @@ void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
 }
 
 // ---- The play ----
+
+std::string EndOfContentLevelsPlayFlowContext::GetLevelDescriptionForEndUser() const {
+    return L::Format("Again: {0}", MainLevelPlayFlowContext::GetLevelDescriptionForEndUser());
+}
 
 Routine<PostLevelPlayedAction> EndOfContentLevelsPlayFlowContext::ShowVictoryScreenAndChooseAction(
     LevelAttempt& attempt) {

@@ -76,6 +76,7 @@ class EndOfContentLevelsPlayFlowContext : public MainLevelPlayFlowContext {
 public:
     using MainLevelPlayFlowContext::MainLevelPlayFlowContext;
     std::string Identifier() const override { return "EOC"; }
+    std::string GetLevelDescriptionForEndUser() const override;  // which also says that it comes again
     Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 };
 

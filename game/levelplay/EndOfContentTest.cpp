@@ -76,7 +76,9 @@ TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
 
     flows.StartNextLevelFlow();
     game.Frames(60);
-    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    auto& start = game.Await<LevelStartView>();
+    EXPECT_TRUE(start.levelName->text.starts_with("Again: ")) << start.levelName->text;
+    start.PlayButtonClicked.Raise();
     auto& screen = game.Await<GameView>();
     for (int frame = 0; frame < 1200 && !screen.IsPauseButtonVisible(); ++frame) game.Frames(1);
     EXPECT_FALSE(screen.board->levelNoLabel->GetObject().IsActive()) << "it has no place of its own";
