@@ -31,15 +31,23 @@ TeamLife::TeamLife(Teams& teams) : teams(teams), talk(PackagedFiles("Talk/talk")
 
 // ---- A world with people in it ----
 
+// What those of a team call it, and talk in.
+static std::string LanguageOf(const std::string& country) {
+    return country == "DE" ? "DE" : country == "JP" ? "JA" : "EN";
+}
+
 void TeamLife::Fill() {
-    const Json names = talk["Teams"]["EN"];
-    if (names.Items().empty()) return;  // a service that comes without the game's content
+    const Json& names = talk["Teams"];
+    if (names["EN"].Items().empty()) return;  // a service that comes without the game's content
     const int64_t now = static_cast<int64_t>(teams.service.clock.Now());
     engine::Database::Transaction whole(teams.file);
+    std::map<std::string, size_t> taken;  // of the names in each language
     for (int number = 0; number < teamsAtFirst; ++number) {
         const uint32_t draw = NoiseRNG::Value(1, static_cast<uint32_t>(number));
         const std::string country = OtherPlayer(static_cast<uint32_t>(number) * othersOfTeam).Country();
-        const Json& name = names.Items()[static_cast<size_t>(number) % names.Items().size()];
+        std::string language = LanguageOf(country);
+        if (taken[language] >= names[language].Items().size()) language = "EN";
+        const Json& name = names[language].Items()[taken[language]++ % names[language].Items().size()];
         const bool isClosed = draw % 5 == 0;
         const int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
         const std::string team = teams.Found(OtherOf(number, 0),
@@ -186,8 +194,7 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
                      int64_t time) {
     const int level = OtherPlayer::OfProfile(who)->Level(time);
     if (topic == "Level" && level >= NumberOfLevels()) topic = "Garden";
-    const std::string language = team.country == "DE" ? "DE" : team.country == "JP" ? "JA" : "EN";
-    const auto& lines = talk[topic][language].Items();
+    const auto& lines = talk[topic][LanguageOf(team.country)].Items();
     if (lines.empty()) return;
     const std::string name = about.empty() ? std::to_string(level) : about;
     std::set<std::string> said;
