@@ -23,7 +23,7 @@ tutorials false
 popups none
 level 45
 story 6
-travel 18d
+travel 31d
 tap Start
 until SkipView
 dismiss skip

@@ -143,7 +143,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
         if (text->Text() != words) text->SetText(words);
     };
-    if (!piece) return say(L::Get("Drag equal things together!"));
+    if (!piece) return say(L::Get("Drag two of the same together!"));
     const PieceDefinition& definition = crate ? *crate->Definition : *piece->Definition;
     icon->SetSprite(definition.Icon());
     if (isSold) {

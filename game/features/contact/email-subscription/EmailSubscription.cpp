@@ -47,7 +47,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
         if (!view || !std::exchange(hasAnswered, false)) continue;
         const std::string address = view->Address();
         if (!IsValidAddress(address)) {
-            view->error->SetText(L::Get("This is no e-mail address"));
+            view->error->SetText(L::Get("That isn't an e-mail address"));
             continue;
         }
         view->ShowLoadingSpinner(true);

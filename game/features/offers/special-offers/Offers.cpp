@@ -42,8 +42,8 @@ void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCu
 
 std::string EndsSoon(const std::string& name, int secondsLeft) {
     const int hours = secondsLeft / 3600, minutes = secondsLeft / 60;
-    const std::string left =
-        hours < 1 ? fmt::format("{} {}", minutes, L::Get("minutes")) : fmt::format("{} {}", hours, L::Get("hours"));
+    const std::string left = hours < 1 ? fmt::format("{} {}", minutes, L::Get(minutes == 1 ? "minute" : "minutes"))
+                                       : fmt::format("{} {}", hours, L::Get(hours == 1 ? "hour" : "hours"));
     return L::Format("The {0} will expire in {1}!", L::Get(name), left);
 }
 

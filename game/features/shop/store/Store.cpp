@@ -186,7 +186,7 @@ void Store::ConfirmOnceSaved(const std::string& order) {
 // ---- A purchase ----
 
 static Routine<> TellOfWait(views::IViewPresentation& views) {
-    return views::Tell(views, L::Get("Nearly yours"), L::Get("It comes to you as soon as it is paid."));
+    return views::Tell(views, L::Get("Nearly yours"), L::Get("It is yours as soon as the payment has gone through."));
 }
 
 Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
