@@ -10,6 +10,7 @@
 namespace features::ads {
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
+constexpr int away = 3 * 86400;  // seconds; who comes back after them finds a game, and no advertisement
 
 bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
     switch (Placement) {
@@ -27,6 +28,9 @@ bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
 
 void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
     justPlayed = level.EndState;
+    const DateTime before = latestLevel.Load().Utc;
+    isBackAfterDays = before != DateTime() && needs.day.SecondsSince(before) >= away;
+    latestLevel.Save({needs.day.Utc()});
     if (InterstitialRequirementsAreMet() && config->Interstitial->IsForMap(level.IsWon()))
         needs.network.Request(AdFormat::Interstitial);
 }
@@ -50,7 +54,7 @@ bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
     return active && when && !needs.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
            needs.day.SecondsSince(shown.LastShownUtc, shown.LastInterstitialShown) >=
                active->MinimumSecondsBetweenInterstitials &&
-           !HasJustWatchedFilm();
+           !isBackAfterDays && !HasJustWatchedFilm();
 }
 
 bool InterstitialPresenter::HasJustWatchedFilm() const {

@@ -1,7 +1,8 @@
 #pragma once
 
 // An advertisement that nobody has asked for: before the way back from a won level. A few a day at most, never soon after a
-// film, and never for who has bought anything. The configuration may add a thank-you, and other moments.
+// film, never after the first level of who has been away for days, and never for who has bought anything. The
+// configuration may add a thank-you, and other moments.
 
 #include "game/economy/RewardGrid.h"
 #include "game/feature/Films.h"
@@ -49,6 +50,9 @@ struct InterstitialProviderManagerData {
     KEY("InterstitialsShownToday") int InterstitialsShownToday = 0;                    // on that day
     KEY("ProgressionLastInterstitialShown") int ProgressionLastInterstitialShown = 0;  // his farthest level then
 };
+struct LatestLevel {
+    KEY("utc") DateTime Utc;  // when it ended
+};
 
 struct InterstitialsCooldownData {
     KEY("timestamp") std::string Timestamp;  // UTC, of the latest film that he chose to watch
@@ -90,6 +94,8 @@ struct InterstitialPresenter : composition::SystemComposer {
                                                                              "ProviderManagerData"};
     const persistence::DeviceRecord<InterstitialsCooldownData> latestFilm{needs.storage, "ClientAds",
                                                                           "InterstitialsGracePeriod"};
+    const persistence::DeviceRecord<LatestLevel> latestLevel{needs.storage, "Interstitial", "LatestLevel"};
+    bool isBackAfterDays = false;                        // with the level that has just ended
     std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
     RewardGiver::Granted thanks;                         // his already, and not shown yet
 

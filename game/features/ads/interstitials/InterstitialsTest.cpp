@@ -54,6 +54,13 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
     EXPECT_EQ(After(win), 0) << "enough for today";
 }
 
+TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
+    EXPECT_EQ(After(win), 1);
+    game.Away(5 * 86400);
+    EXPECT_EQ(After(win), 0);
+    EXPECT_EQ(After(win), 1);
+}
+
 TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {
     const auto& presenter = game.Get<InterstitialPresenter>();
     EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
