@@ -63,6 +63,7 @@ BoosterRunner::BoosterRunner(BoosterModel& model, BoosterButtonsListener& button
 
 void BoosterRunner::NewGame(PlayLevelImplementation& started) {
     model.DeselectAll();
+    isInHurry = false;
     gameHooks.clear();
     started.SelectedPregameBoosters = [this] { return Describe(); };
     gameHooks.push_back(started.TutorialCompleted.Register(
@@ -108,13 +109,16 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
     co_await board.animator->Enable();
 
     const auto& item = model.Find(boosterId)->MetaData;
-    {
+    if (!isInHurry) {
         auto& view = Create<PreGameBoosterActivatedView>("Boosters/PreGameBoosterActivatedView");
         view.title->SetText(L::Get(item.Title));
         view.icon->SetSprite(item.IconSpriteName);
         views.ShowView(view);
         views::ScopedView closed(&view);
-        co_await FiberAnimation::ScaleTransform(view.animationPivot, Vec3(0), Vec3(1), view.scaleCurve, 0);
+        On tapped{view.Tapped, [this] { isInHurry = true; }};
+        co_await FiberHelper::RunWhile(
+            FiberAnimation::ScaleTransform(view.animationPivot, Vec3(0), Vec3(1), view.scaleCurve, 0),
+            [this] { return !isInHurry; });
     }
 
     // It may have been spent elsewhere since it was chosen.

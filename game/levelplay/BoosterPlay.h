@@ -30,6 +30,7 @@ public:
     FIELD() Handle<ui::UISprite> icon;
     FIELD() Handle<Object> animationPivot;
     FIELD() Curve scaleCurve;
+    BUTTON(Tapped) Event<> Tapped;  // he knows it, and the ones that follow
 };
 
 class BoosterRunner {
@@ -75,6 +76,7 @@ private:
     economy::InventoryService& inventory;
     views::IViewPresentation& views;
     std::weak_ptr<PlayLevelImplementation> game;  // that is being played
+    bool isInHurry = false;                       // to play it: nothing more is announced
     struct Chosen {
         std::string boosterId;
         bool isPaidFor;  // unlimited time may run out while the board is made ready

@@ -310,6 +310,12 @@ Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
 
 Routine<bool> Tutorials::RunStep(TutorialStep step) {
     co_await WaitUntilViewReady(step);
+    if (step.after > 0) {
+        ui::InputLock lock;
+        co_await Wait{step.after};
+        lock.Release();
+        co_await WaitUntilViewReady(step);
+    }
     const Handle<UIView> view = FindView(step.viewName);
     const auto look = engine::Resources::Load<engine::Template>(step.tutorialStepContentName);
     if (!look) {

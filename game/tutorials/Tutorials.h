@@ -37,6 +37,7 @@ struct TutorialStep {
     FIELD() std::string viewName;  // of the template
     FIELD() std::string tutorialStepContentName = "ViewTutorials/Message";
     FIELD() bool hasDarkOverlay = true;
+    FIELD() float after = 0;  // seconds, for what is to be seen in the light before
 
     // For the usual content: what is said, and what is lit. If there is a button it is to be pressed, else any tap will do.
     FIELD() std::string message;

@@ -8,6 +8,7 @@
 #include "game/feature/BoughtItems.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
+#include "game/levelplay/MainLevels.h"
 #include "game/views/Buttons.h"
 #include "game/views/ContentAreas.h"
 
@@ -47,6 +48,7 @@ struct QuickShop : composition::SystemComposer {
         BoughtItems& bought;
         levelplay::LeaveLevelViews& leaveViews;
         levelplay::MovesFromFails& moves;
+        levelplay::MainLevelsManager& levels;
         views::ContentAreas& areas;
         analytics::IAnalytics& analytics;
     } needs;
@@ -54,9 +56,10 @@ struct QuickShop : composition::SystemComposer {
     const ConfigGetter<QuickShopConfig> config = needs.configuration.GetConfiguration<QuickShopConfig>();
 
     composition::Step offers{[this] {
-        needs.areas.Offer("OutOfMovesView", {.id = "QuickShop",
-                                             .look = "OutOfMoves/OutOfMovesQuickShopWidget",
-                                             .isThere = [this] { return !HasEnoughCoins() && OfferAt(OutOfMoves); }});
+        needs.areas.Offer("OutOfMovesView",
+                          {.id = "QuickShop", .look = "OutOfMoves/OutOfMovesQuickShopWidget", .isThere = [this] {
+                               return !IsNewPlayer() && !HasEnoughCoins() && OfferAt(OutOfMoves);
+                           }});
     }};
     composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
                                                       [this](auto& widget) { Fill(widget); }};
@@ -64,7 +67,8 @@ struct QuickShop : composition::SystemComposer {
     Fiber purchase{FiberBucket::Update};
 
     const CatalogItem* OfferAt(const std::string& location) const;  // none: nothing is sold there
-    bool HasEnoughCoins() const;                                    // to go on with the level
+    bool IsNewPlayer() const { return needs.levels.GetFarthestUnlockedHumanNumber() < 10; }  // who is to win first
+    bool HasEnoughCoins() const;                                                             // to go on with the level
 
 private:
     void Fill(QuickShopWidget& widget);

@@ -18,6 +18,7 @@ protected:
             {"Identifier": "ShopItemQuickRefill", "Purchase": {"_type_": "FreePurchase",
              "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 500}]}}]}})");
         game.Get<QuickShop>();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
         game.Seconds(1);
     }
     // The view as the level shows it.
@@ -47,7 +48,10 @@ TEST_F(QuickShopTest, WhoCannotPayForMovesBuysARefillAndPlaysOn) {
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("quickShopBuyPurchased"))["Rewards"].Text(), "500xCoin");
 }
 
-TEST_F(QuickShopTest, WhoHasEnoughIsNotBothered) {
+TEST_F(QuickShopTest, WhoHasEnoughOrHasJustBegunIsNotBothered) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(0);
+    EXPECT_FALSE(Offered());
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
     game.Get<InventoryService>().Add(InventoryItem::Coin, 90, {});
     EXPECT_FALSE(Offered());
 }
