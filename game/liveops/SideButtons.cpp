@@ -56,7 +56,7 @@ void ButtonCapacityReports::Tell(const std::string& category, int count) const {
 namespace {
 
 constexpr float pitch = 128, leastPitch = 120;  // from one button to the next
-constexpr float shelfPitch = 110;
+constexpr float shelfPitch = 130;               // as wide as their labels
 constexpr int shelfColumns = 3;
 
 }  // namespace

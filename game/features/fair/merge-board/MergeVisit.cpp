@@ -240,7 +240,7 @@ Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> butt
     co_await Wait{0.5f};
     if (!button || !button->IsActiveInHierarchy()) co_return;
     known->Save("1");
-    button->FindBelow<views::HideableTooltip>()->Show();
+    button->FindBelow<views::HideableTooltip>()->ShowForDuration(3);
 }
 
 Routine<> MergeVisit::WatchFilm(PiecePtr piece) {

@@ -48,7 +48,8 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
-// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present.
+// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day. Who
+// catches up has the others right on the map.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
@@ -56,6 +57,9 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         NoteAsSeen();
         isPointedOut = true;
         co_await ShowPromise(views);
+    } else if (calendar.Waiting() >= 0 && visitedOn == needs.day.Today()) {
+        co_await Open(calendar.Waiting());
+        if (event.Data() && calendar.IsFinished()) event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
         co_await Visit(views, breakFlow);
     }
@@ -74,6 +78,7 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
         co_await ShowInfo();
         if (!IsReady()) co_return;
     }
+    visitedOn = needs.day.Today();
     auto& view = assets.Create<LevelCalendarView>("Views/LevelCalendarView");
     Build(view);
     std::optional<bool> plays;

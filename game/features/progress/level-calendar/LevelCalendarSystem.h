@@ -81,6 +81,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
 
     std::vector<On> taps;        // on the windows
     bool hasBegunLevel = false;  // by a button: nobody asks
+    int visitedOn = 0;           // the day
     bool isPointedOut = false;   // its button jumps: he has only heard of it
 
 private:
