@@ -223,7 +223,7 @@ Routine<> TaskPanel::Show() {
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
     views::ScopedView open{view};
-    if (!needs.day.GetTasks().empty()) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
+    if (needs.day.GetTasks().size() > 1) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
 
