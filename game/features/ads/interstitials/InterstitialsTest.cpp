@@ -57,6 +57,9 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
 TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 1);
     game.Away(5 * 86400);
+    game.Get<InterstitialPresenter>();
+    game.ShowMap();
+    game.Seconds(3);
     EXPECT_EQ(After(win), 0);
     EXPECT_EQ(After(win), 1);
 }

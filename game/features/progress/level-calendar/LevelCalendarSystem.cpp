@@ -57,7 +57,7 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         NoteAsSeen();
         isPointedOut = true;
         co_await ShowPromise(views);
-    } else if (calendar.Waiting() >= 0 && visitedOn == needs.day.Today()) {
+    } else if (calendar.Waiting() >= 0 && openedOn == needs.day.Today()) {
         co_await Open(calendar.Waiting());
         if (event.Data() && calendar.IsFinished()) event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
@@ -78,7 +78,6 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
         co_await ShowInfo();
         if (!IsReady()) co_return;
     }
-    visitedOn = needs.day.Today();
     auto& view = assets.Create<LevelCalendarView>("Views/LevelCalendarView");
     Build(view);
     std::optional<bool> plays;
@@ -204,6 +203,7 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
         if (visual) co_await visual->Hop();
         if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
+        openedOn = needs.day.Today();
         co_await Open(day);
         if (visual) co_await visual->LightUp();
         calendar.CompleteDays();
