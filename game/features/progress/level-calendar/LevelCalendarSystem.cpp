@@ -48,8 +48,7 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
-// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day. Who
-// catches up has the others right on the map.
+// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
@@ -57,9 +56,6 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         NoteAsSeen();
         isPointedOut = true;
         co_await ShowPromise(views);
-    } else if (calendar.Waiting() >= 0 && openedOn == needs.day.Today()) {
-        co_await Open(calendar.Waiting());
-        if (event.Data() && calendar.IsFinished()) event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
         co_await Visit(views, breakFlow);
     }
@@ -203,7 +199,6 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
         if (visual) co_await visual->Hop();
         if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
-        openedOn = needs.day.Today();
         co_await Open(day);
         if (visual) co_await visual->LightUp();
         calendar.CompleteDays();

@@ -81,7 +81,6 @@ struct LevelCalendarSystem : composition::SystemComposer {
 
     std::vector<On> taps;        // on the windows
     bool hasBegunLevel = false;  // by a button: nobody asks
-    int openedOn = 0;            // the day of the latest present that was opened here
     bool isPointedOut = false;   // its button jumps: he has only heard of it
 
 private:

@@ -157,23 +157,5 @@ TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), coins);
 }
 
-TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
-    Travel(1.5);
-    feature->event.Data()->PeriodInfoShownOnce = true;
-    const auto win =
-        "until LevelStartView\nwait 1\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\n"
-        "until LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\nuntil BasicRewardView\nwait 2\n"
-        "tap BasicRewardView(Clone)/touch\nwait 4";
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play(win);
-    ASSERT_TRUE(game.View<LevelCalendarView>());
-    const int coins = game.Get<InventoryService>().Coins();
-    Win();
-    game.Play("tap LevelCalendarView(Clone)/safe/play");
-    game.Play(win);
-    EXPECT_FALSE(game.View<LevelCalendarView>());
-    EXPECT_GE(game.Get<InventoryService>().Coins(), coins + 10);
-}
-
 }  // namespace
 }  // namespace features::level_calendar
