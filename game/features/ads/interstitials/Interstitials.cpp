@@ -10,7 +10,7 @@
 namespace features::ads {
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
-constexpr int away = 3 * 86400;  // seconds; who comes back after them finds a game, and no advertisement
+constexpr int away = 7 * 86400;  // seconds; who comes back after them finds a game, and no advertisement
 
 bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
     switch (Placement) {

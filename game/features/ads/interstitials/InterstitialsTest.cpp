@@ -56,7 +56,7 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
 
 TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 1);
-    game.Away(5 * 86400);
+    game.Away(8 * 86400);
     game.Get<InterstitialPresenter>();
     game.ShowMap();
     game.Seconds(3);
