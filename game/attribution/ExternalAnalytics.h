@@ -11,6 +11,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 #include "game/platform/Install.h"
 #include "game/story/StoryEvents.h"
@@ -40,13 +41,17 @@ public:
 
 // Which levels and chapters have an event of their own.
 struct TrackedValues {
+    DESCRIPTION("Human number values.")
     KEY("values") std::vector<int> Values;
-    KEY("inFirst24Hours") std::vector<int> InFirst24Hours;  // after the game was installed
+    DESCRIPTION("Completed in the first 24 hours after install.")
+    KEY("inFirst24Hours") TITLE("Completed In First 24 Hours") std::vector<int> InFirst24Hours;
 };
 struct CONFIG("ExternalAnalyticsProgressionEventsConfig") ExternalAnalyticsProgressionEventsConfig {
     KEY("enabled") bool Enabled = false;
-    KEY("completedLevels") TrackedValues TrackedLevels;
-    KEY("completedChapters") TrackedValues TrackedChapters;
+    DESCRIPTION("Completed levels.")
+    KEY("completedLevels") TITLE("Tracked Levels") TrackedValues TrackedLevels;
+    DESCRIPTION("Completed chapters.")
+    KEY("completedChapters") TITLE("Tracked Chapters") TrackedValues TrackedChapters;
 };
 
 struct RECORD("externalAnalytics") ExternalAnalyticsState {

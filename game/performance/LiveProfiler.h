@@ -10,17 +10,21 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/LiveProfilerHooks.h"
+#include "game/foundation/Schema.h"
 #include "game/performance/DeviceCapabilities.h"
 
 namespace performance {
 
 using namespace foundation;
 
-struct CONFIG("LiveProfilerConfig") LiveProfilerConfig {
+struct CONFIG("LiveProfilerConfig") REQUIREALL LiveProfilerConfig {
     KEY("Enabled") bool Enabled = false;
+    DESCRIPTION("Only use a subset of all samples")
     KEY("EnabledForEveryNthDevice") int EnabledForEveryNthDevice = 0;  // 0: for none
+    DESCRIPTION("Should detect Application Not Responding Errors and send errors to crash reporter")
     KEY("ReportANRErrors") bool ReportANRErrors = true;
-    KEY("ANRThresholdSeconds") float ANRThresholdSeconds = 5;  // the game stood still for longer
+    DESCRIPTION("How long frame time before we send an ANR report")
+    KEY("ANRThresholdSeconds") float ANRThresholdSeconds = 5;
 };
 
 struct EVENT("liveProfilerSample", "LiveProfiling") LiveProfilerSampleEvent {

@@ -8,6 +8,7 @@
 #include "game/content/RequiredDownloads.h"
 #include "game/content/VistelAssetLoader.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/story/StoryController.h"
 
 namespace story {
@@ -46,16 +47,22 @@ private:
 };
 
 struct CONFIG("ChapterPreloading") ChapterPreloadingConfig {
+    DESCRIPTION("Whether or not the chapter preloading is enabled")
     KEY("Enabled") bool Enabled = true;
-    KEY("RemaininTaskToPreload") int RemainingTasksToPreload = 5;  // of the present day
+    DESCRIPTION(
+        "Required remaining tasks to complete the current chapter before starting the download of the next chapter")
+    KEY("RemaininTaskToPreload") int RemainingTasksToPreload = 5;
 };
 
 struct EVENT() RequiredDownloadsEvent {
     std::string StorylineID, AssetBundleIdList;  // a JSON list
     int Chapter = 0, NumberAssetBundles = 0;
 };
+// Sent when the user is shown the loading screen for required downloads.
 struct EVENT("requiredAssetBundlesDownloadStarted") RequiredAssetBundlesDownloadStartedEvent : RequiredDownloadsEvent {
 };
+// Sent when the user reaches the end of the required downloads flow, either by successfully downloading all bundles or
+// failing to download some and being shown a retry screen.
 struct EVENT("requiredAssetBundlesDownloadCompleted") RequiredAssetBundlesDownloadCompletedEvent
     : RequiredDownloadsEvent {
     int CompletedNumberAssetBundles = 0, SecondsSpent = 0;

@@ -4,6 +4,7 @@
 // there is one, and where.
 
 #include "game/feature/RewardGiver.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/liveops/Placements.h"
@@ -13,15 +14,18 @@ namespace features::external_survey {
 
 using namespace liveops;
 
-struct CONFIG("ExternalSurvey") SurveyConfig {
+struct CONFIG("ExternalSurvey") REQUIREALL SurveyConfig {
+    DESCRIPTION("Whether or not the survey is enabled")
     KEY("Enabled") bool Enabled = false;
 };
 
-struct Survey {
+struct REQUIREALL Survey {
     KEY("Items") std::vector<ItemAmount> Reward;
+    DESCRIPTION("URL of the survey")
     KEY("URL") std::string URL;
 };
-struct SCHEDULED("external-survey") SurveyMetaData : FeatureMetaData {
+struct SCHEDULED("external-survey") REQUIREALL SurveyMetaData : FeatureMetaData {
+    DESCRIPTION("The survey data")
     KEY("SurveyData") Survey SurveyData;
 };
 
@@ -41,6 +45,7 @@ struct SurveyTypeCustomData : FeatureTypeCustomData {
     }
 };
 
+// Sent when user completes a survey
 struct EVENT("externalSurveyResult") ExternalSurveyResultEvent : analytics::BasicEvent {
     std::string SurveyId;
     bool IsComplete = false;  // the game can't see what happens in the browser

@@ -10,6 +10,7 @@
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/foundation/FiberRunner.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/LevelSessionEvents.h"
 
 namespace levelplay {
@@ -23,13 +24,15 @@ struct PointsForAttempt {
     KEY("Points") int Points = 0;
 };
 struct AttemptsTournamentConfig : LeagueConfig {
-    KEY("PointsForAttempt") std::vector<PointsForAttempt> PointsForAttempts;
+    DESCRIPTION("The points given for a completed level depending on number of attempts.")
+    KEY("PointsForAttempt") REQUIRED std::vector<PointsForAttempt> PointsForAttempts;
 
     // Of a level after so many that have failed; a hard one counts twice.
     int GetPointsForAttempts(const std::string& difficulty, int attempts) const;
     std::vector<PointsForAttempt> GetPointsForAttemptsAscending() const;
 };
 
+// Sent when the starting a attempts tournament level
 struct EVENT("attemptsTournamentLevelStarted", "Tournaments") AttemptsTournamentLevelStartedEvent
     : analytics::BasicEvent {
     std::string FeatureType, FeatureInstanceId;

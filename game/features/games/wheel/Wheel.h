@@ -13,6 +13,7 @@
 #include "game/feature/Day.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features::wheel {
@@ -20,8 +21,10 @@ namespace features::wheel {
 using namespace liveops;
 
 struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
-    KEY("enabled") bool FeatureEnabled = false;
-    KEY("levelRequired") int LevelRequired = 0;
+    DESCRIPTION("Is feature enabled?")
+    KEY("enabled") TITLE("Enabled") bool FeatureEnabled = false;
+    DESCRIPTION("Minimum level required to be able to activate this feature")
+    KEY("levelRequired") TITLE("level Required") int LevelRequired = 0;
 };
 
 // ---- What the schedule says ----
@@ -44,21 +47,29 @@ struct WheelOfFortuneStepsClientCustomSettings {
     KEY("cooldown") int AdsCooldown = 0;  // seconds between two turns for films
 };
 struct WheelOfFortuneStepsConfig {
+    TITLE("Steps")
+    DESCRIPTION("Progression steps")
     KEY("steps") std::vector<WheelOfFortuneStep> Steps;  // of the tower, each with the price of the turn that fills it;
                                                          // none: there is no tower, and turns are free
-    KEY("firstSpinFree") bool FirstSpinFree = false;     // of the day
-    KEY("dailySpins") int DailySpins = 0;
-    KEY("cooldownAfterReset") int CooldownAfterReset = 0;  // seconds of rest after the chest
-    KEY("customSettings") WheelOfFortuneStepsClientCustomSettings CustomSettings;
+    DESCRIPTION("First spin of the day cost will be overriden and be free.")
+    KEY("firstSpinFree") TITLE("First Spin Free") bool FirstSpinFree = false;
+    DESCRIPTION("How many spins the user will have each day.")
+    KEY("dailySpins") TITLE("Daily Spins") int DailySpins = 0;
+    DESCRIPTION("Cooldown in seconds that is active just after resetting the feature.")
+    KEY("cooldownAfterReset") TITLE("Cooldown after reset") int CooldownAfterReset = 0;
+    KEY("customSettings") TITLE("Custom Settings") WheelOfFortuneStepsClientCustomSettings CustomSettings;
 };
 struct WheelOfFortuneReward {
     KEY("reward") std::vector<ItemAmount> Reward;
-    KEY("isChest") bool IsChest = false;  // it is shown as a chest, and a tap says what is in it
+    DESCRIPTION("Show chest for this group of rewards")
+    KEY("isChest") TITLE("Is chest?") bool IsChest = false;
 };
 struct SCHEDULED("wheel-of-fortune") WheelOfFortuneMetadata : FeatureMetaData {
-    KEY("stepsConfig") WheelOfFortuneStepsConfig StepsConfig;
-    KEY("rewards") std::vector<WheelOfFortuneReward> Rewards;  // from the top to the left
-    KEY("goalRewards") WheelOfFortuneReward GoalReward;
+    KEY("stepsConfig") TITLE("Steps Configuration") WheelOfFortuneStepsConfig StepsConfig;
+    DESCRIPTION("Possible rewards to get in each spin")
+    KEY("rewards") TITLE("Spin Rewards") std::vector<WheelOfFortuneReward> Rewards;  // from the top to the left
+    DESCRIPTION("Reward given when reaching max progression")
+    KEY("goalRewards") TITLE("Goal Rewards") WheelOfFortuneReward GoalReward;
 };
 
 // ---- What the player has done ----

@@ -5,6 +5,7 @@
 #include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/Notifications.h"
@@ -16,8 +17,11 @@ struct RewardTier {
     KEY("Items") std::vector<ItemAmount> Items;
 };
 struct CONFIG("ReengagementReward") Config {
+    DESCRIPTION("Whether or not ReengagementReward is enabled")
     KEY("Enabled") bool Enabled = false;
+    DESCRIPTION("Minimum level to unlock the feature.")
     KEY("LevelRequiredToUnlock") int LevelRequired = 0;
+    DESCRIPTION("Reengagement Rewards Tiers")
     KEY("ReengagementRewardTiers") std::vector<RewardTier> RewardTiers;
 };
 
@@ -28,6 +32,7 @@ struct LocalStorage {  // of this device
     KEY("scheduledNotificationIds") std::vector<std::string> ScheduledNotificationIds;
 };
 
+// This event is sent when the users obtain the ReengagementReward rewards.
 struct EVENT("reengagementRewardClaimed") ReengagementRewardClaimedEvent : analytics::BasicEvent {
     int Tier = 0, DaysAway = 0;  // the first tier is 1
     std::string Rewards;         // 10xCoin,3600xUnlimitedLives

@@ -5,6 +5,7 @@
 
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/screen/ShopScreen.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/views/TimerLabel.h"
@@ -12,10 +13,13 @@
 namespace features::coins_multiplier {
 
 struct CONFIG("ShopCoinsMultiplierConfig") ShopCoinsMultiplierConfig {
+    DESCRIPTION("Is feature enabled?")
     KEY("Enabled") bool FeatureEnabled = false;
+    DESCRIPTION("Main Progression requirement to activate feature")
     KEY("Level Requirement") int LevelRequirement = 0;  // levels that must have been won
 };
 struct SCHEDULED("shop-coins-multiplier") ShopCoinsMultiplierMetadata : FeatureMetaData {
+    DESCRIPTION("Applied coins multiplier during the event")
     KEY("multiplier") int Multiplier = 2;
     KEY("skin") std::string Skin;  // how it looks this time
 };

@@ -8,6 +8,7 @@
 
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/features/offers/special-offers/Offers.h"
+#include "game/foundation/Schema.h"
 
 namespace features::offers {
 
@@ -16,21 +17,27 @@ namespace features::offers {
 enum class SpecialOfferTemplate { PricePositionToTheRight, PricePositionOnBuyButton };
 
 struct SpecialOfferOverview : OfferOverviewBase {
+    TITLE("Type of Special Offer")
     KEY("SpecialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
+    TITLE("Special Offer Template")
     KEY("SpecialOfferTemplate") REQUIRED offers::SpecialOfferTemplate SpecialOfferTemplate =
         offers::SpecialOfferTemplate::PricePositionToTheRight;
-    KEY("ShowDismissButton") REQUIRED bool ShowDismissButton = true;
+    KEY("ShowDismissButton") REQUIRED TITLE("Show Dismiss Button (X)?") bool ShowDismissButton = true;
     KEY("textureURL") REQUIRED TITLE("Creative Image URL") std::string TextureURL;
     KEY("buttonTextureURL") REQUIRED TITLE("Side map button") std::string ButtonTextureURL;
 };
 struct SpecialOfferNewPrice : LabelConfig {
     KEY("IapPriceNow") REQUIRED std::string IapPriceNow;  // products are named without the game's own prefix
+    TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
     KEY("CoinOrStarPriceNow") REQUIRED std::string CoinOrStarPriceNow;
 };
 struct SpecialOfferOldPrice : LabelConfig {
+    TITLE("[IAP type only] The IAP identifier for the Old Price")
     KEY("IapPriceBefore") std::string IapPriceBefore;
+    TITLE("[Coin/Star type only] The Old Price in Coins/Stars")
     KEY("CoinPriceBefore") std::string CoinOrStarPriceBefore;
-    KEY("CoinPriceBeforeAsIAP") std::string CoinOrStarPriceBeforeAsIAP;  // what so many coins would cost
+    TITLE("[Coin/Star type only] The coin/star price before in real currency (IAP)")
+    KEY("CoinPriceBeforeAsIAP") std::string CoinOrStarPriceBeforeAsIAP;
 };
 struct SpecialOfferDiscount : LabelConfig {
     KEY("PriceReduction") REQUIRED TITLE("Discount percentage (without %)") std::string PriceReduction;
@@ -42,21 +49,24 @@ struct SpecialOfferBuyNow : LabelConfig {
     KEY("ShowLabel") REQUIRED TITLE("Show Buy Now Button?") bool ShowLabel = true;
 };
 struct SpecialOfferPurchaseCount : LabelConfig {
-    KEY("Amount") REQUIRED DESCRIPTION("How many times players can buy this offer before we end it.") int Amount = 0;
+    DESCRIPTION("How many times players can buy this offer before we end it.")
+    KEY("Amount") REQUIRED TITLE("Purchase count amount") int Amount = 0;
 };
 struct SpecialOfferRewards {
+    TITLE("Do you want rewards to be automatically setup at runtime?")
     KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
-    KEY("reward") REQUIRED DESCRIPTION("The contents of the offer") ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
+    DESCRIPTION("The contents of the offer")
+    KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
 };
 struct SCHEDULED("special-offer") SpecialOfferMetaData : FeatureMetaData {
     KEY("Overview") SpecialOfferOverview Overview;
-    KEY("NewPrice") SpecialOfferNewPrice NewPrice;
-    KEY("OldPrice") SpecialOfferOldPrice OldPrice;
-    KEY("Discount") SpecialOfferDiscount Discount;
-    KEY("Timer") SpecialOfferTimer Timer;
-    KEY("BuyNow") SpecialOfferBuyNow BuyNow;
-    KEY("PurchaseCount") SpecialOfferPurchaseCount PurchaseCount;
-    KEY("Rewards") SpecialOfferRewards Rewards;
+    KEY("NewPrice") TITLE("SALE PRICE") SpecialOfferNewPrice NewPrice;
+    KEY("OldPrice") TITLE("OLD PRICE") SpecialOfferOldPrice OldPrice;
+    KEY("Discount") TITLE("DISCOUNT") SpecialOfferDiscount Discount;
+    KEY("Timer") TITLE("TIMER") SpecialOfferTimer Timer;
+    KEY("BuyNow") TITLE("BUY NOW BUTTON") SpecialOfferBuyNow BuyNow;
+    KEY("PurchaseCount") TITLE("PURCHASE COUNT") SpecialOfferPurchaseCount PurchaseCount;
+    KEY("Rewards") TITLE("REWARDS") SpecialOfferRewards Rewards;
 
     OfferPrice PriceNow() const {
         return {Overview.SpecialOfferType, NewPrice.IapPriceNow, NewPrice.CoinOrStarPriceNow};

@@ -7,6 +7,7 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/progress/win-streak/WinStreakViews.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/BoosterPlay.h"
 #include "game/levelplay/LevelResult.h"
@@ -15,11 +16,15 @@
 namespace features::win_streak {
 
 struct TierRewards {
-    KEY("Boosters") std::vector<ItemAmount> Boosters;  // besides those of the tiers below
+    DESCRIPTION("New boosters the tier will provide besides the already given boosters from previous tiers")
+    KEY("Boosters") std::vector<ItemAmount> Boosters;
 };
-struct CONFIG("WinStreak") WinStreakConfig {
+struct CONFIG("WinStreak") REQUIREALL WinStreakConfig {
+    DESCRIPTION("Is feature enabled")
     KEY("Enabled") bool FeatureEnabled = false;
-    KEY("LevelRequired") int LevelRequired = 0;  // as the player counts
+    DESCRIPTION("Required level to have reached to unlock the feature")
+    KEY("LevelRequired") int LevelRequired = 0;
+    DESCRIPTION("List tiers the current stage gives")
     KEY("Tiers") std::vector<TierRewards> Tiers;
 
     // Each item once, in the order in which the tiers bring it; those above the last one bring no more.
@@ -39,7 +44,11 @@ struct RECORD("winStreak") WinStreakPersistableState {
 struct EVENT() WinStreakBasicEvent : analytics::BasicEvent {
     int LevelNumber = 0, TierReached = 0;
 };
+// The win streak tier reached event is sent when the feature is active and the player progresses by beating a level for
+// the first time.
 struct EVENT("winStreakTierReached", "WinStreak") WinStreakTierReached : WinStreakBasicEvent {};
+// The win streak lost event is sent when the feature is active and the player progress is reset. That happens when the
+// player fails a level attempt.
 struct EVENT("winStreakLost", "WinStreak") WinStreakLost : WinStreakBasicEvent {};
 struct EVENT("winStreakBonusActivated", "WinStreak") WinStreakBonusActivated : WinStreakBasicEvent {
     std::string BonusActivated;  // the boosters

@@ -6,6 +6,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
@@ -14,12 +15,16 @@
 
 namespace features::quick_shop {
 
-struct QuickShopLocationConfig {
-    KEY("Location") std::string Location;  // OutOfMoves
+struct REQUIREALL QuickShopLocationConfig {
+    DESCRIPTION("Location where is shown (e.g.: OutOfMoves)")
+    KEY("Location") std::string Location;
+    DESCRIPTION("Shop Item Identifier")
     KEY("ShopItemIdentifier") std::string ShopItemIdentifier;
+    DESCRIPTION("Enable/disable location")
     KEY("Enabled") bool Enabled = false;
 };
-struct CONFIG("QuickShopConfig") QuickShopConfig {
+struct CONFIG("QuickShopConfig") REQUIREALL QuickShopConfig {
+    DESCRIPTION("Locations in game where the quick shop is shown")
     KEY("QuickShopLocationConfigs") std::vector<QuickShopLocationConfig> QuickShopLocationConfigs;
 };
 
