@@ -80,7 +80,7 @@ TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
     for (auto& [outcome, reason] : {Case{"cancelled", ""},
                                     {"paymentDeclined", "payment was declined"},
                                     {"purchasingUnavailable", "can't be reached"},
-                                    {"later", "as soon as it is paid"}}) {
+                                    {"later", "as soon as the payment has gone through"}}) {
         Answer(outcome);
         Fiber purchase(Buy(1));
         game.Seconds(3);

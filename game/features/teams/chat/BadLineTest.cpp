@@ -86,7 +86,7 @@ TEST_P(BadLineTest, ChangingToAnother) {
         until LeaderboardTeamEntry
         tap search
         tap SearchView(Clone)/dialog/form/words
-        type Turtle
+        type Moonlight
         key return
         until SearchTeamEntry
         wait 1)");

@@ -245,7 +245,7 @@ TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
         until LeaderboardTeamEntry
         tap search
         tap SearchView(Clone)/dialog/form/words
-        type Turtle
+        type Thyme
         key return
         until SearchTeamEntry
         wait 1)");
