@@ -148,7 +148,7 @@ void TimeChecker::Compare(int64_t time) {
 
 std::string FormatTime(double seconds) {
     const double length = std::abs(seconds);
-    std::string text = fmt::format("{} ms", static_cast<int>(length * 1000));
+    std::string text = fmt::format("{} ms", static_cast<int64_t>(length * 1000));
     for (auto [unit, name] : {std::pair{1, " sec(s)"}, {60, " min(s)"}, {3600, " hour(s)"}, {86'400, " day(s)"}})
         if (length >= unit) text = fmt::format("{}{}", static_cast<int64_t>(length) / unit, name);
     return (seconds < 0 ? "-" : "") + text;

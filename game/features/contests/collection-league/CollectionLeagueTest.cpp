@@ -170,14 +170,17 @@ TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
 TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     Join(5);
     PassTime(8 * 86'400);
-    const auto end = game.Wait(Mine().Finish());
+    auto end = std::make_unique<LeagueOutcome>(game.Wait(Mine().Finish()));
+    const std::string rank = std::to_string(end->Board().GetUserRank());
+    const size_t presents = end->groupGifts.size();
     const int coins = Coins();
+    end.reset();
     game.Kill();
     Start();
     game.ShowMap();
     auto& view = game.Await<LeagueEndView>();
-    EXPECT_EQ(view.rank->text, std::to_string(end.Board().GetUserRank()));
-    for (auto& _ : end.groupGifts) OpenPresent();
+    EXPECT_EQ(view.rank->text, rank);
+    for (size_t i = 0; i < presents; ++i) OpenPresent();
     game.Play("tap claim\ngone LeagueEndView\ncalm");
     EXPECT_EQ(Coins(), coins) << "they only fly to their counter";
     EXPECT_FALSE(Mine().event.Always().Ended);
