@@ -131,6 +131,7 @@ TEST_F(ServiceTest, AKillGivesNothingTwice) {
         void LogIn() {
             phone.LogIn("ann");
             phone.Call(UserSettingsCreate);
+            Application::Step(1);  // it has kept who it is
         }
     };
     std::mt19937 random(7);
