@@ -183,6 +183,24 @@ TEST_F(Drawing, DevelopersDrawOverAllCameras) {
     EXPECT_EQ(device->records[2].vertices.size(), 8u);
 }
 
+// ---- The window ----
+
+TEST(Window, FramesWaitForTheirTimeUnlessTheyHurry) {
+    Clock::MakeReal();
+    Window::Open({.title = "test", .visible = false, .draws = false});
+    auto secondsFor = [](int frames) {
+        const double start = Clock::Stopwatch();
+        while (frames-- > 0) Window::Show();
+        return Clock::Stopwatch() - start;
+    };
+    Window::Hurry(60);
+    EXPECT_LT(secondsFor(120), 1);
+    Window::Hurry(0);
+    EXPECT_GT(secondsFor(13), 0.19);
+    Window::Close();
+    Clock::MakeVirtual();
+}
+
 // ---- Pictures ----
 
 // Mesa reads its settings once, so each picture is drawn by a process of its own.

@@ -21,7 +21,7 @@ SDL_Window* secondWindow = nullptr;  // never shown; for the thread that makes l
 SDL_GLContext secondContext = nullptr;
 SDL_Haptic* vibrator = nullptr;
 bool isVisible = false;
-double nextFrame = 0;
+double nextFrame = 0, nextPicture = 0, hurriesUntil = 0;
 constexpr double frameTime = 1.0 / Application::TargetFrameRate;
 
 std::optional<Key> KeyOf(SDL_Keycode code) {
@@ -221,15 +221,23 @@ void Window::PumpEvents() {
 }
 
 void Window::Show() {
-    if (context) {
+    if (context && (Device::IsScreenSeen || Clock::IsVirtual())) {
         Device::Current()->Present();
         SDL_GL_SwapWindow(window);
+        nextPicture = Clock::Stopwatch() + frameTime;
     }
     if (Clock::IsVirtual()) return;
     // The swap interval does nothing in software, so the loop itself waits out the frame.
     const double now = Clock::Stopwatch();
-    nextFrame = std::max(nextFrame + frameTime, now);
+    constexpr double leastTime = 0.001;  // others work, too
+    nextFrame = now < hurriesUntil ? now + leastTime : std::max(nextFrame + frameTime, now);
     if (nextFrame > now) std::this_thread::sleep_for(std::chrono::duration<double>(nextFrame - now));
+}
+
+void Window::Hurry(float seconds) { hurriesUntil = Clock::Stopwatch() + seconds; }
+bool Window::IsPictureDue() {
+    const double now = Clock::Stopwatch();
+    return now >= std::min(hurriesUntil, nextPicture);
 }
 
 void Window::Close() {

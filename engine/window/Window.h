@@ -18,6 +18,9 @@ public:
     static void Open(const WindowOptions& options);
     static void PumpEvents();
     static void Show();  // what has been drawn; waits for the rest of the frame's time, unless time is virtual
+    // While a bar shows how far work has come: frames don't wait, and only some of them need a picture.
+    static void Hurry(float seconds);
+    static bool IsPictureDue();
     static void Close();
 
     static void BringToFront();  // also when it is minimised

@@ -135,7 +135,7 @@ int main(int count, char** values) {
         while (!Application::IsQuitting()) {
             Window::PumpEvents();
             if (script && !script->BeforeFrame()) Application::Quit();
-            Device::IsScreenSeen = window.visible || !script || script->WantsPicture();
+            Device::IsScreenSeen = window.visible ? Window::IsPictureDue() : !script || script->WantsPicture();
             Application::Frame();
             if (script) script->AfterFrame();
             Window::Show();

@@ -53,6 +53,7 @@ void Boot_DI::InitializeCrashReporter() {
 
 Routine<> Boot_DI::Boot() {
     co_await Frame{};
+    engine::Window::Hurry(2);  // what takes longer waits for others, such as a slow line
     container = std::make_unique<DIContainer>();
     ApplyAll(*container);
     if (ApplyEditorConfiguration) ApplyEditorConfiguration(*container);
@@ -60,6 +61,7 @@ Routine<> Boot_DI::Boot() {
     co_await PostResolve();
     co_await LoadAssets();
     co_await BootCompleted();
+    engine::Window::Hurry(0);
     container->Get<composition::ApplicationLifeCycleEvents>().BootWasCompleted();
     co_await StartGame();
 }
