@@ -7,7 +7,7 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/features/offers/special-offers/Spare.h"
+#include "game/features/offers/special-offers/spare/RewardView.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"

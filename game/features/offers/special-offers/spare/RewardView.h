@@ -1,12 +1,11 @@
 #pragma once
 
-// Works and is tested, but nothing in the game needs it yet.
+// An offer's goods alone, such as for who has got them without the offer's own view.
 
 #include "game/features/offers/special-offers/OfferViews.h"
 
 namespace features::offers {
 
-// An offer's goods alone, such as for who has got them without the offer's own view.
 class COMPONENT() SpecialOfferRewardView : public views::UIView {
 public:
     FIELD() Handle<engine::Object> rewardLayoutPivot;

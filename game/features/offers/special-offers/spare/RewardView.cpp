@@ -1,4 +1,4 @@
-#include "game/features/offers/special-offers/Spare.h"
+#include "game/features/offers/special-offers/spare/RewardView.h"
 
 #include "engine/assets/Resources.h"
 #include "engine/scene/Template.h"
