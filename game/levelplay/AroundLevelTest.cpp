@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
 #include "game/levelplay/FreePlaces.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelPlaying.h"
@@ -84,6 +85,21 @@ TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
     game.Seconds(0.6f);
     game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView");
     EXPECT_TRUE(played.starts_with("A") && !played.contains("B")) << played << "a tap leads on from all";
+}
+
+TEST_F(AroundLevelTest, ButtonsOfTheMapMakeRoomForTheStartOfALevel) {
+    game.Get<RoomForStartSystem>();
+    const auto areThere = [&] {
+        auto* buttons = game.ShowMap().UI.ButtonsView();
+        return buttons && buttons->GetObject().IsActiveInHierarchy();
+    };
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView");
+    EXPECT_FALSE(areThere());
+    game.Play("tap LevelStartView(Clone)/panel/close\ngone LevelStartView\nwait 0.1");
+    EXPECT_TRUE(areThere()) << "he has thought better of it";
+    game.WinLevel();
+    EXPECT_TRUE(areThere());
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "game/levelplay/LevelPlaying.h"
 
+#include "game/home/HomeScreen.h"
+
 namespace levelplay {
 
 void MainLevelsClientSystemComposer::Settle(const LevelResult& level) {
@@ -13,6 +15,11 @@ void MainLevelsClientSystemComposer::Settle(const LevelResult& level) {
     } else if (level.ConsumesNormalLives) {
         needs.lives.UseLifeIfNotUnlimited("");
     }
+}
+
+void RoomForStartSystem::ShowButtons(bool show) {
+    if (auto map = needs.stack.Find<home::MainMapState>())
+        buttons.Start(show ? map->GetUI().ShowUI() : map->GetUI().HideUI());
 }
 
 }  // namespace levelplay

@@ -93,4 +93,20 @@ struct HomecomingSystem : composition::SystemComposer {
     composition::Step first{[this] { needs.map.WaitWhile([this] { return needs.wins.IsFlying(); }); }};
 };
 
+// The buttons of the map leave while the window of a level is there: features show the same signs on both.
+struct RoomForStartSystem : composition::SystemComposer {
+    struct Needs {
+        FlowStack& stack;
+        PlayFlowEvents& flows;
+    } needs;
+    On started, ended;
+    On created{needs.flows.PlayFlowCreated, [this](CorePlayFlow& flow) {
+                   if (flow.PlayFlowContext->SkipLevelStartView()) return;
+                   started = On(flow.LevelSessionStarted, [this](auto&) { ShowButtons(false); });
+                   ended = On(flow.PlayFlowEnded, [this] { ShowButtons(true); });
+               }};
+    void ShowButtons(bool show);
+    Fiber buttons{FiberBucket::Update};
+};
+
 }  // namespace levelplay
