@@ -99,6 +99,7 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
 
 Routine<> WheelSystem::Visit() {
     if (!wheel.IsOn()) co_return;
+    if (!std::exchange(event.Data()->HasShownIntroView, true)) event.Save();  // he has found it himself
     auto& made = assets.Create<WheelOfFortuneMainView>("WheelOfFortuneMainView");
     Handle<WheelOfFortuneMainView> view = &made;
     view->Initialize(needs.inventory, wheel);

@@ -252,6 +252,14 @@ TEST_F(WheelTest, WhoHasUsedUpHisTurnsIsNotInvited) {
     game.Await<WheelOfFortuneIntroView>();
 }
 
+TEST_F(WheelTest, WhoHasFoundItHimselfIsNotInvited) {
+    Open().wish = Wish::Close;
+    game.Seconds(2);
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
+}
+
 TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     game.ShowMap();
     game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
