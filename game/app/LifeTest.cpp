@@ -279,6 +279,28 @@ TEST_F(LifeTest, WhoeverTapsAnythingJustAfterPlayPlays) {
     EXPECT_EQ(Run(app::Script::Read(script), "phone"), "");
 }
 
+TEST_F(LifeTest, WhoeverChangesHisLanguageInAStoryHearsItToItsEnd) {
+    EXPECT_EQ(Run(app::Script::Read(R"(until BootPresentationView
+        level 9
+        popups none
+        tutorials false
+        tap Start
+        until MainMapButtonsView
+        calm
+        item star 1
+        wait 1
+        tap TasksButton
+        tap buy
+        until DialogView
+        SetLanguage DE
+        wait 2
+        dismiss DialogView
+        until ChoosePropView
+        SetLanguage EN)"),
+                  "phone"),
+              "");
+}
+
 // As a child does. A level has to be left on purpose; from all else the back key leads home.
 TEST_F(LifeTest, WhoeverTapsAnywhereComesHome) {
     std::mt19937 random(11);

@@ -1,7 +1,7 @@
 #pragma once
 
-// Whoever gives his phone another language finds it in the game as he comes back: on the map at once, elsewhere from the next
-// screen on. The same holds for a language chosen by command.
+// Whoever gives his phone another language finds it in the game as he comes back: on the map at once, or as soon as the story
+// has been told, elsewhere from the next screen on. The same holds for a language chosen by command.
 
 #include "engine/scene/Application.h"
 #include "game/foundation/Localization.h"
@@ -32,7 +32,10 @@ struct PhoneLanguageSystem : composition::SystemComposer {
 
     static foundation::Routine<> ShowMapAnew(foundation::FullScreenManager& screens) {
         co_await screens.WaitForChange();  // it may lead to a level
-        if (std::dynamic_pointer_cast<home::MainMapState>(screens.Top())) co_await screens.ChangeToSameScreen();
+        while (auto map = std::dynamic_pointer_cast<home::MainMapState>(screens.Top())) {
+            if (!map->IsStoryInProgress()) co_return co_await screens.ChangeToSameScreen();
+            co_await foundation::Frame{};
+        }
     }
 };
 

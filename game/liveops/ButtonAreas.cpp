@@ -175,8 +175,9 @@ ButtonAreaController::ButtonAreaController(views::UIController& views, ButtonAre
                       for (auto* area : view.GetObject().FindAllBelow<ButtonArea>()) model.PushArea(*area);
                   }),
       viewDestroyed(views.ViewDestroyed,
-                    [&model](views::UIView& view) {
-                        for (auto* area : view.GetObject().FindAllBelow<ButtonArea>()) model.PopArea(*area);
+                    [&model](views::UIView& view) {  // perhaps one that was hidden meanwhile
+                        for (auto* area : view.GetObject().FindAllBelow<ButtonArea>(engine::Inactive::Include))
+                            model.PopArea(*area);
                     }),
       created(model.ButtonCreated, [this](ButtonAreaButton& button) { buttons.push_back(&button); }),
       destroyed(model.ButtonDestroyed,

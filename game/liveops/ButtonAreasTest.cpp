@@ -123,6 +123,21 @@ TEST_F(ButtonAreasTest, AButtonIsInTheNewestAreaThatTakesIt) {
     EXPECT_FALSE(services->areas.controller.GetButton<ButtonAreaButton>());
 }
 
+// As the map's buttons are while the story plays.
+TEST_F(ButtonAreasTest, AHiddenViewTakesItsButtonsAlong) {
+    std::string heard;
+    services->areas.model.RegisterButton(
+        "MapLeft", Button("Shop"),
+        {.Created = [&](auto&) { heard += "+"; }, .Destroyed = [&](auto&) { heard += "-"; }});
+    auto& map = Show("MapLeft");
+    map.GetObject().SetActive(false);
+    map.CloseImmediately();
+    auto& next = Show("MapLeft");
+    Frames(2);
+    EXPECT_EQ(In(next), "Shop ");
+    EXPECT_EQ(heard, "+-+");
+}
+
 #ifndef NDEBUG
 TEST_F(ButtonAreasTest, AnAreaThatNoScreenHasIsToldInTheLog) {
     auto transport = std::make_shared<EngineDebugTransport>();
