@@ -50,6 +50,7 @@ void ChooseCharacterPowerView::UpdateUI() {
     }
     finger->SetActive(!IsChoiceValid());
     button->SetActive(IsChoiceValid());
+    invitation->SetActive(!IsChoiceValid());
     animFiber.Start(ScaleCharacters());
 }
 

@@ -71,6 +71,7 @@ public:
     FIELD() engine::Curve selectCurve;  // of the sizes
     FIELD() Handle<Object> finger;      // on the one who has to be chosen
     FIELD() Handle<Object> button;      // to agree
+    FIELD() Handle<Object> invitation;  // in its place until then
 
     std::string ChosenId;
     std::string forceSelectId;  // nobody else can be chosen; empty: all can
