@@ -1,6 +1,7 @@
 #include "game/levelplay/AroundLevel.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/levelplay/FreePlaces.h"
@@ -100,6 +101,23 @@ TEST_F(AroundLevelTest, ButtonsOfTheMapMakeRoomForTheStartOfALevel) {
     EXPECT_TRUE(areThere()) << "he has thought better of it";
     game.WinLevel();
     EXPECT_TRUE(areThere());
+}
+
+TEST_F(AroundLevelTest, TheBoardLeavesRoomForWhatCountsAndForBoosters) {
+    for (const Vec2 screen : {Vec2{640, 1136}, Vec2{1600, 2560}, Vec2{1536, 2048}}) {
+        engine::Device::SetScreenSize(screen);
+        game.Get<MainLevelsManager>().SetCurrentLevel(36);  // eight cells wide and nine high
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
+        const auto& board = *game.View<GameView>()->board;
+        const auto& cells = *board.visualLevelSimulation;
+        const float half = match3::cellSize * cells.GetTransform().Scale().y / 2;
+        const float one = cells.WorldPositionFromLocation({3, 0}).y, other = cells.WorldPositionFromLocation({3, 8}).y;
+        EXPECT_LT(std::max(one, other) + half, board.above->GetRectInWorldPos().y) << screen.x;
+        const auto boosters = board.below->GetRectInWorldPos();
+        EXPECT_GT(std::min(one, other) - half, boosters.y + boosters.height) << screen.x;
+        game.Play("tap pause\ntap LevelPauseView(Clone)/panel/leave\ngone GameView\nwait 1");
+    }
 }
 
 }  // namespace

@@ -16,7 +16,8 @@ Routine<> GameBoardAnimatorPivot::Move(Vec3 to) {
 
 void GameBoardAnimator::Initialize() {
     auto* view = GetObject().FindAbove<views::UIView>();
-    for (auto* pivot : (view ? view->GetObject() : GetObject()).FindAllBelow<GameBoardAnimatorPivot>()) {
+    for (auto* pivot :
+         (view ? view->GetObject() : GetObject()).FindAllBelow<GameBoardAnimatorPivot>(engine::Inactive::Include)) {
         pivot->Hide();
         pivots.push_back(pivot);
     }

@@ -30,6 +30,7 @@ void GameBoard::Initialize(LevelProxy level) {
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
     if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;
     turnsWorth.emplace(*simulation);
+    MakeRoom();
     visualLevelSimulation->Initialize(*simulation);
     animator->Initialize();
     movesCounter->Initialize(*session, *animator);
@@ -46,6 +47,20 @@ void GameBoard::Initialize(LevelProxy level) {
     movesCounter->GetObject().SetActive(session->MovesLeft < 200);  // as good as without limit
     movesCounter->UpdateMovesLeft();
     if (levelNoLabel) levelNoLabel->SetText(L::Format("Level {0}", level.DisplayName()));
+}
+
+void GameBoard::MakeRoom() {
+    constexpr float frame = 11;  // round the cells
+    const auto edge = [this](const ui::UIElement& element, float side) {
+        return GetTransform().PointFromWorld(element.GetTransform().Position()).y + side * element.Size().y / 2;
+    };
+    const float upper = edge(*above, -1) - frame, lower = edge(*below, 1) + frame;
+    auto& board = *ui::GetElement(visualLevelSimulation->GetObject());
+    const float height = std::min(board.Size().y, upper - lower);
+    board.SetSize({board.Size().x, height});
+    auto& place = animator->scaleTransform->transform;
+    const float middle = std::clamp(place.LocalPosition().y, lower + height / 2, upper - height / 2);
+    place.SetLocalPosition({place.LocalPosition().x, middle, place.LocalPosition().z});
 }
 
 void GameBoard::End() {

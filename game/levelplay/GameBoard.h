@@ -32,7 +32,8 @@ public:
     FIELD() Handle<GameBoardMovesLeftAnimator> movesCounter;
     FIELD() Handle<GameBoardAnimator> animator;
     FIELD() Handle<ui::UILabel> levelNoLabel;
-    FIELD() Handle<Object> goals;  // after a win the coins are counted in their place
+    FIELD() Handle<Object> goals;                // after a win the coins are counted in their place
+    FIELD() Handle<ui::UIElement> above, below;  // what the board leaves room for; a tablet is low
 
     std::vector<match3::ClusterPower> ClusterPowers;  // of the player's character; none: everybody's
     StartingMovesRules StartingMoves;
@@ -75,6 +76,7 @@ protected:
     void Destroyed() override { End(); }
 
 private:
+    void MakeRoom();
     void OnTouch(const Vec3& position);
     Routine<> WaitForBoardAnimations();
 
