@@ -312,13 +312,12 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     using enum League::End;
     auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
-        co_await views::Tell(views, L::Get("The league is over!"),
+        co_await views::Tell(views, L::Get("It's over!"),
                              L::Get("The reward for this tournament has already been claimed on another device."));
     if (seen.end == NotFound)
-        co_await views::Tell(views, L::Get("The league is over!"), Explain(TournamentRequestError::TournamentNotFound));
+        co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
     if (seen.end == NeverJoined)
-        co_await views::Tell(views, L::Get("The league is over!"),
-                             L::Get("Thank you for taking part! Here is a present."));
+        co_await views::Tell(views, L::Get("It's over!"), L::Get("Thank you for taking part! Here is a present."));
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
     league.event.Always().Ended.reset();
     league.event.Save();

@@ -9,7 +9,8 @@ namespace features::coins_multiplier {
 
 void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
     title->SetText(L::Format("x{0} Coins!", multiplier));
-    description->SetText(multiplier == 2 ? L::Get("Double the coins!") : L::Format("{0} times the coins!", multiplier));
+    description->SetText(multiplier == 2 ? L::Get("Twice the coins in the shop!")
+                                         : L::Format("{0} times the coins in the shop!", multiplier));
 }
 
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
