@@ -57,8 +57,13 @@ struct EVENT() ExternalUserRegistrationBase : analytics::BasicEvent {
 };
 struct EVENT("externalUserRegistered", "ExternalAccountsSynchronization") ExternalUserRegisteredEvent
     : ExternalUserRegistrationBase {};
+// Logged when the user has taken an explicit action to log out of an external account from the client, for example
+// Facebook or AppleSignin. Event can be logged multiple times if the user keeps logging in and out.
 struct EVENT("externalUserDeregistered", "ExternalAccountsSynchronization") ExternalUserDeregisteredEvent
     : ExternalUserRegistrationBase {};
+// Logged when the user has logged out or deauthorized the game from an external context. For example going into an
+// iPhones settings and logging out from our games.Event can be logged multiple times if the user keeps logging in and
+// out.
 struct EVENT("externalUserDeregisteredExternally",
              "ExternalAccountsSynchronization") ExternalUserDeregisteredExternallyEvent : ExternalUserRegistrationBase {
 };

@@ -60,6 +60,7 @@ public:
     BUTTON(Clicked) Event<> Dismissed;
 };
 
+// The intro skipped event is sent when a player actively clicks a visual skip option before the intro is complete.
 // What those do who watch an intro film. The seconds are those of the film.
 struct EVENT("introSkipped") IntroSkippedEvent : analytics::BasicEvent {
     REQUIRED double SecondsWatched = 0;

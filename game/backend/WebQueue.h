@@ -55,6 +55,10 @@ struct CONFIG("CorvaneRequestDiagnosticsConfig") RequestDiagnosticsConfig {
     KEY("EnabledForEveryNthDevice") int LogEventsForEveryNthDevice = 10;
 };
 
+// Logged after each request execution completion, regardless if the request was completed or failed. This event should
+// be used to collect statistics about request executions to measure performance of both our servers, but also the users
+// connections. This event is only logged if a user is picked through the LogEventsForEveryNthDevice in configuration.
+// This ratio is picked per game.
 struct EVENT("requestExecution", "RequestDiagnostics") RequestExecutionEvent {
     double QueueTime = 0, RoundTripTime = 0;  // milliseconds
     std::string Endpoint;                     // the address without its query

@@ -100,6 +100,7 @@ private:
 
 // ---- When ----
 
+// Sent when the initial synchronization takes more than the defined MaxTimeout
 struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchronizationTimedOutEvent
     : analytics::BasicEvent {
     double MaxTimeout = 0;

@@ -72,9 +72,11 @@ public:
     virtual Routine<> ShowApplicationQuitView() = 0;  // the game closes after it
 };
 
+// Logged after user logged in to another user than previously logged into, and chose to continue the login flow.
 struct EVENT("loginSwitchUser", "UserSettings") LoginSwitchUserEvent : analytics::BasicEvent {
     std::string NewUserId;
 };
+// Logged after user logged in to another user than previously logged into, and chose to cancel the login flow.
 struct EVENT("loginCancelSwitchUser", "UserSettings") LoginCancelSwitchUserEvent : analytics::BasicEvent {
     std::string NewUserId;
 };

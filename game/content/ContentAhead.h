@@ -56,10 +56,13 @@ struct ContentAhead : composition::SystemComposer {
 struct EVENT() DownloadEventBase {
     std::string AssetBundleUrl, AssetBundleId, AssetBundleDownloadSessionId;
 };
+// This event is sent when an asset bundle is about to start downloading.
 struct EVENT("assetBundleDownloadStarted") AssetBundleDownloadStartedEvent : DownloadEventBase {};
+// This event is sent when an asset bundle has been successfully downloaded.
 struct EVENT("assetBundleDownloadCompleted") AssetBundleDownloadCompletedEvent : DownloadEventBase {
     int BytesDownloaded = 0;
 };
+// This event is sent when an asset bundle failed to be downloaded.
 struct EVENT("assetBundleDownloadFailed") AssetBundleDownloadFailedEvent : DownloadEventBase {
     std::string DownloadError;
 };

@@ -10,6 +10,9 @@
 //     };
 //     std::string text = SchemaOf(TypeOf<LivesConfig>).WriteIndented();     // on the console: schema LivesConfig
 //
+// What an event tells is shown in the same way: schema vaultCoinsAdded. A member without DESCRIPTION is described by the
+// remark at the end of its line, an event by the one above it.
+//
 // The game itself reads none of this; the build refuses packaged settings with a text that isn't allowed.
 
 #include "engine/base/Json.h"
@@ -51,7 +54,7 @@ enum class Platform { Default, ios, android, fireos, webgl, windows, osx };
 Json SchemaOf(const Type& record);
 Json AllowedTexts(const engine::Member& member);  // a list; null if it may hold any
 
-COMMAND("schema", "What an editor must know of a record: schema CLASS") std::string PrintSchema(
+COMMAND("schema", "What an editor must know of a record, or what an event tells: schema NAME") std::string PrintSchema(
     const std::string& name);
 
 }  // namespace foundation

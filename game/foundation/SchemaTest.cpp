@@ -32,9 +32,13 @@ TEST(SchemaTest, RefusesWhatCanNotBeDescribed) {
     EXPECT_EQ(PrintSchema("Stranger"), "There is no record or event 'Stranger'");
 }
 
-TEST(SchemaTest, ShowsWhatAnEventTells) {
+TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
     const Json event = Json::Parse(PrintSchema("schemaBedMade"))["$defs"]["schematest::BedMade"];
-    EXPECT_EQ(event["description"].Text(), "A bed was dug.");
+    EXPECT_EQ(event["description"].Text(), "A bed was dug. Once for each.");
     EXPECT_EQ(event["properties"].Write(),
-              R"({"Length":{"type":"integer","description":"In steps"},"Owner":{"type":"string"}})");
+              R"({"Length":{"type":"integer","description":"in steps; \"0\": unknown"},"Owner":{"type":"string"}})");
+    const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
+    EXPECT_EQ(row["a"]["description"].Text(), "from the gate to the well");
+    EXPECT_EQ(row["b"]["description"].Text(), "Its own words");
+    EXPECT_FALSE(row["c"].Has("description"));
 }

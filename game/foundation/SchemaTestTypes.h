@@ -38,9 +38,18 @@ struct NoTexts {
     KEY("a") STRINGENUM() std::string Letter;
 };
 
-struct EVENT("schemaBedMade") DESCRIPTION("A bed was dug.") BedMade {
-    DESCRIPTION("In steps") int Length = 0;
+// ---- What people say of it ----
+// A bed was dug.
+// Once for each.
+struct EVENT("schemaBedMade") BedMade {
+    int Length = 0;  // in steps; "0": unknown
     std::string Owner;
+};
+struct Row {
+    KEY("a") int Length = 0;                              // from the gate
+                                                          // to the well
+    KEY("b") DESCRIPTION("Its own words") int Width = 0;  // not these
+    KEY("c") std::string Place = "http://garden";
 };
 
 }  // namespace schematest

@@ -40,7 +40,9 @@ struct RECORD("phfs") PersistableHapticFeedbackSettings {
     }
 };
 
+// This event is triggered when a player enables haptic feedback in the game settings and game board settings.
 struct EVENT("hapticFeedbackEnabled", "HapticFeedback") HapticFeedbackEnabledAnalyticsEvent : analytics::BasicEvent {};
+// This event is triggered when a player disables haptic feedback in the game settings and game board settings.
 struct EVENT("hapticFeedbackDisabled", "HapticFeedback") HapticFeedbackDisabledAnalyticsEvent : analytics::BasicEvent {
 };
 

@@ -65,8 +65,8 @@ private:
     const MainLevelsManager& levels;
 };
 
-struct EVENT("endOfContentLevelCompleted", "LevelPlaying") DESCRIPTION("End of Content Level Completed")
-    EndOfContentLevelEvent {
+// End of Content Level Completed
+struct EVENT("endOfContentLevelCompleted", "LevelPlaying") EndOfContentLevelEvent {
     int ProgressionInSequence = 0, LevelSequenceStartIndex = 0;
     std::string LevelContext;  // "started" or "completed"
     int LevelPlayedIndex = 0;

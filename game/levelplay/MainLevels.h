@@ -5,6 +5,7 @@
 
 #include "engine/base/Event.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 
 namespace levelplay {
@@ -19,8 +20,10 @@ struct RECORD("userProgression") PUBLICDATA("userProgression") MainProgression {
 };
 
 struct CONFIG("LevelReleaseConfig") LevelReleaseConfig {
-    KEY("ucv") bool UseConfigValue = false;  // else the stars that the story asks for
-    KEY("mahln") int MaxAvailableHumanLevelNumber = 11832;
+    DESCRIPTION("Toggle between using the value defined below or the value computed using available story stars count")
+    KEY("ucv") TITLE("Use config value") bool UseConfigValue = false;
+    DESCRIPTION("Set the maximum available level to players")
+    KEY("mahln") TITLE("Max available human level number") int MaxAvailableHumanLevelNumber = 11832;
 };
 
 class MainLevelsManager {

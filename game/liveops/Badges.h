@@ -12,6 +12,7 @@
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Routine.h"
+#include "game/foundation/Schema.h"
 #include "game/ui/Names.h"
 
 namespace views {
@@ -21,11 +22,12 @@ class UIViewManager;
 namespace liveops {
 
 struct NotificationBadgeTypePriority {
+    TITLE("Type")
     KEY("bt") std::string BadgeType;  // "Red Numbered", "Green Numbered", "Red Exclamation" or "Green Exclamation"
 };
 struct CONFIG("Notification Badges") NotificationBadgesConfig {
-    KEY("e") bool Enabled = false;
-    KEY("pob") std::vector<NotificationBadgeTypePriority> PriorityOfBadges;
+    KEY("e") TITLE("1. Show notification badges") bool Enabled = false;
+    KEY("pob") TITLE("2. Priority") std::vector<NotificationBadgeTypePriority> PriorityOfBadges;
 };
 
 struct BadgeLook {

@@ -21,6 +21,7 @@
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/views/Presentation.h"
 
 namespace foundation {
@@ -69,9 +70,12 @@ struct PlacementConfigData {
     KEY("CategoryViewLimit") std::vector<PlacementCategoryViewLimitData> CategoryViewLimits;
 };
 struct CONFIG("Placements") PlacementsConfig {
-    KEY("MapIdle") PlacementConfigData MapIdle;                  // the player comes to the map
-    KEY("LevelStartShown") PlacementConfigData LevelStartShown;  // the level start view appears
-    KEY("LevelFailed") PlacementConfigData LevelFailed;          // and the player did not go on
+    DESCRIPTION("Invoked on entering the map")
+    KEY("MapIdle") PlacementConfigData MapIdle;
+    DESCRIPTION("Invoked when the level start view appears")
+    KEY("LevelStartShown") PlacementConfigData LevelStartShown;
+    DESCRIPTION("Invoked when a level is failed and the player chose to not use a 'Continue'")
+    KEY("LevelFailed") PlacementConfigData LevelFailed;
 };
 
 // The game's presentation, with a count of what was shown in this run of a placement.

@@ -206,6 +206,8 @@ private:
 
 // ---- What is told of it ----
 
+// Sent when user changes decorations or props in vistel games. It is sent when the user either clicks confirm or
+// dismiss on the prop selection menu.
 struct EVENT("propChosen") PropChosenEvent : content::BasicManifestEvent {
     std::string MapPropId, PropVariation;
     bool FirstPick = false;        // by a task of the story

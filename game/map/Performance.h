@@ -2,6 +2,7 @@
 
 // How much of the map a device can take. The server may change it, for each class of devices.
 
+#include "game/foundation/Schema.h"
 #include "game/performance/DeviceTier.h"
 
 namespace map {
@@ -15,8 +16,11 @@ struct VistelMapPerformanceConfigEntry {
 };
 
 struct CONFIG("VistelMapPerformanceConfig") VistelMapPerformanceConfig {
+    DESCRIPTION("Settings for low performance devices")
     KEY("LowPerformanceConfig") VistelMapPerformanceConfigEntry LowPerformanceConfig;
+    DESCRIPTION("Settings for normal performance devices")
     KEY("NormalPerformanceConfig") VistelMapPerformanceConfigEntry NormalPerformanceConfig;
+    DESCRIPTION("Settings for high performance devices")
     KEY("HighPerformanceConfig") VistelMapPerformanceConfigEntry HighPerformanceConfig;
 };
 

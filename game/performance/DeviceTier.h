@@ -12,6 +12,7 @@
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 
 namespace performance {
@@ -29,16 +30,23 @@ struct Tier {
     int LowerThreshold = 0, UpperThreshold = 0;
 };
 
-struct PassmarkDatabaseConfiguration {
-    KEY("file") std::string File;                                   // a resource: {"model": score}
-    KEY("thresholdLowToNormal") int ThresholdLowToNormal = 5500;    // up to it: low; below 1: none is
+struct REQUIREALL PassmarkDatabaseConfiguration {
+    TITLE("Database File")
+    KEY("file") std::string File;  // a resource: {"model": score}
+    TITLE("Threshold, Low To Normal")
+    KEY("thresholdLowToNormal") int ThresholdLowToNormal = 5500;  // up to it: low; below 1: none is
+    TITLE("Threshold, Normal To High")
     KEY("thresholdNormalToHigh") int ThresholdNormalToHigh = 9000;  // from it on: high; below 1: none is
 };
 
 struct CONFIG("tieredPerformanceConfig") TieredPerformanceConfig {
-    KEY("passmarkDatabaseConfigurationIOS") std::vector<PassmarkDatabaseConfiguration> DatabasesIOS;
-    KEY("passmarkDatabaseConfigurationAndroid") std::vector<PassmarkDatabaseConfiguration> DatabasesAndroid;
-    KEY("defaultTierAndroid") TierType DefaultTierAndroid = TierType::None;  // of models that no list knows
+    TITLE("Passmark Databases Configuration for iOS")
+    KEY("passmarkDatabaseConfigurationIOS") REQUIRED std::vector<PassmarkDatabaseConfiguration> DatabasesIOS;
+    TITLE("Passmark Databases Configuration for Android")
+    KEY("passmarkDatabaseConfigurationAndroid") REQUIRED std::vector<PassmarkDatabaseConfiguration> DatabasesAndroid;
+    TITLE("Default Tier for Android in case device is not recognized")
+    KEY("defaultTierAndroid") TierType DefaultTierAndroid = TierType::None;
+    TITLE("Default Tier for iOS in case device is not recognized")
     KEY("defaultTierIOS") TierType DefaultTierIOS = TierType::None;
 };
 

@@ -11,11 +11,15 @@ namespace performance {
 
 using namespace foundation;
 
+// This event is sent every time the device boots or returns from background, tracks OnApplicationLowMemory triggered in
+// the previous session.
 struct EVENT("applicationLowMemory", "ApplicationLowMemory") ApplicationLowMemoryEvent {
     int LowMemoryCount = 0;
     int MaxVRamKb = 0, MaxRamKb = 0;  // the least at any of them
     int IntervalDuration = 0;         // seconds of play
 };
+// This event is sent every time the device boots or returns from background, tracks onTrimMemory triggered in the
+// previous session.
 struct EVENT("applicationOnTrimMemory", "ApplicationOnTrimMemory") ApplicationOnTrimMemoryEvent {
     int TrimMemoryRunningModerate = 0, TrimMemoryRunningLow = 0, TrimMemoryRunningCritical = 0;
     int IntervalDuration = 0;

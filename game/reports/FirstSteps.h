@@ -27,6 +27,7 @@ enum class FirstTimeExperienceStep {
     PlayLevelClicked
 };
 
+// This event is tracking First Time User Experience
 struct EVENT("ftueFunnel") FirstTimeExperienceEvent {
     int StepNumber = 0;
     std::string StepDesc;

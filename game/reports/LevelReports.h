@@ -27,6 +27,8 @@ struct EVENT() BasicMissionEventBase {
     int LevelNumber = 0;
     std::string LevelType, LevelDifficulty;
 };
+// The player has opened the initial level start view, thereby creating level session which lasts from the level start
+// view until a level has definitively been completed, failed or abandoned.
 struct EVENT("levelSessionCreated", "LevelPlaying") LevelSessionCreatedEvent : BasicMissionEventBase {};
 
 struct EVENT() BasicMissionEvent : BasicMissionEventBase {
@@ -36,6 +38,7 @@ struct EVENT() BasicMissionEvent : BasicMissionEventBase {
     std::string MovesAdjustmentPerId, MovesAdjustedByIds;
     std::optional<int> PregameBoostersUsed, LevelSeed;
 };
+// The level has been started with a fresh board by clicking the play button in the level start view or the retry view
 struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionEvent {
     int PregameRegularBoostersUsed = 0, PregameUnlimitedBoostersUsed = 0;
     std::string PregameRegularBoostersUsedIds, PregameUnlimitedBoostersUsedIds;
@@ -58,6 +61,7 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
     int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
     std::string GoalsDistancePerMove;  // "12, 9, 9": what was still to do after each
 };
+// The player used a 'continue', and the level resumes from where the player ran out of moves.
 struct EVENT("levelContinued", "LevelPlaying") LevelContinuedEvent : MissionEndEvent {
     int LevelGoalsRemaining = 0;
     int CoinBalance = 0;  // after it was paid
@@ -71,10 +75,13 @@ struct EVENT("levelCompleted", "LevelPlaying") MissionCompletedEvent : MissionEn
     std::optional<int> ReachedLevelNumber;  // the farthest one while this was played
     std::optional<std::string> ReachedLevelFilename;
 };
+// The player failed the level, either by running out of moves or no having no valid move, and chose not buy additional
+// moves via a 'continue'
 struct EVENT("levelFailed", "LevelPlaying") MissionFailedEvent : MissionEndEvent {};
+// Level was abandoned by the player, through the pause menu while on the game board.
 struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEndEvent {};
 
-// Each time that the player has run out of moves, whatever he did then.
+// This event is tracking what kind of Out Of Moves situation the player has reached.
 struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
     bool SoClose = false;  // nearly won
     int CoinBalance = 0;
@@ -89,7 +96,8 @@ struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : ana
     std::string ConsequenceType, ConsequenceInfo;
 };
 
-// The power pieces that the player has made in a level, and put together.
+// Sent with every failed, abandoned, and completed level. It holds information about how many boosters that was
+// activated during a level session.
 struct EVENT("inGameBoostersActivated", "LevelPlaying") InGameBoostersActivatedEvent : analytics::BasicEvent {
     std::string LevelEvent;  // "levelCompleted"
     int TotalAmount = 0, CombosAmount = 0, UniqueCombosAmount = 0;

@@ -26,6 +26,7 @@ struct EVENT("taskStartedEvent") TaskStartedEvent : BasicTaskEvent {};
 struct EVENT("taskSkippedEvent") TaskSkippedEvent : BasicTaskEvent {
     std::string SkipTo;  // the action's class; MapActionLast if nothing was left
 };
+// Sent when a story task is completed.
 struct EVENT("taskEndedEvent") TaskEndedEvent : BasicTaskEvent {
     bool Skipped = false;
     int TaskSecondsPlayed = 0;

@@ -7,6 +7,7 @@
 
 #include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/story/Storylines.h"
 
 namespace features {
@@ -15,8 +16,10 @@ class RewardGiver;
 namespace story {
 
 struct IStoryRewardDefinition {
+    DESCRIPTION("Normalized chapter progression needed to claim reward (0-1)")
     KEY("Chapter Progression") float NormalizedProgression = 1;  // of the day's tasks without the last one
-    KEY("Reward type") int RewardType = 0;                       // the wrapping: economy::GiftRewardTier
+    DESCRIPTION("Index used to define type for images and animations")
+    KEY("Reward type") int RewardType = 0;  // the wrapping: economy::GiftRewardTier
     KEY("Items") std::vector<economy::ItemAmount> Items;
 };
 struct SingleChapterStoryReward : IStoryRewardDefinition {
@@ -27,7 +30,9 @@ struct ChapterRuleMatchStoryReward : IStoryRewardDefinition {
     KEY("Rule") ChapterRuleMatchStoryReward::ChapterRule Rule = ChapterRule::Odd;
 };
 struct CONFIG("StoryConfig") StoryConfig {
-    KEY("Rewards") std::vector<SingleChapterStoryReward> MainStoryRewards;
+    DESCRIPTION("Main story progression rewards")
+    KEY("Rewards") REQUIRED std::vector<SingleChapterStoryReward> MainStoryRewards;
+    DESCRIPTION("Main story progression rewards - default values for odd/even chapter numbers")
     KEY("DefaultRewards") std::vector<ChapterRuleMatchStoryReward>
         DefaultMainStoryRewards;  // of days without their own
 };

@@ -3,14 +3,17 @@
 // Which days of the story the player may enter. Days lie in the game before they open: MaxChaptersDatabase says how many are
 // open in this version, and a feature of the type "vistel-release" opens more from its date on. What was open once stays so.
 
+#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/story/Storylines.h"
 
 namespace story {
 
 struct MaxChapterForStory {
+    DESCRIPTION("ID of the story.")
     KEY("StoryId") FIELD() std::string StoryId;
-    KEY("MaxAvailableChapter") FIELD() int MaxAvailableChapter = 0;  // 0: all that there are
+    DESCRIPTION("Max available story chapter. Zero equals max available chapter in build.")
+    KEY("MaxAvailableChapter") FIELD() int MaxAvailableChapter = 0;
 };
 class ASSET("MaxChaptersDatabase") MaxChaptersDatabase : public engine::DataAsset {
 public:
@@ -18,7 +21,11 @@ public:
 };
 
 struct SCHEDULED("vistel-release") ReleaseMetaData : liveops::FeatureMetaData {
+    DESCRIPTION("Max chapter per storyline.")
     KEY("MaxChapterForStories") std::vector<MaxChapterForStory> MaxChapterForStories;
+    DESCRIPTION(
+        "Minimum level database revision required before the feature will activate. If 0, there will be no level "
+        "database requirement.")
     KEY("MinimumLevelDatabaseRevision") int MinimumLevelDatabaseRevision = 0;  // else the days wait for a newer game
 };
 

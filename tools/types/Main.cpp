@@ -15,6 +15,7 @@
 #include <clang/Basic/FileManager.h>
 #include <clang/Frontend/CompilerInstance.h>
 #include <clang/Frontend/FrontendActions.h>
+#include <clang/Lex/Lexer.h>
 #include <clang/Sema/Sema.h>
 #include <clang/Tooling/Tooling.h>
 #include <llvm/Support/VirtualFileSystem.h>
@@ -200,10 +201,59 @@ private:
         return false;
     }
 
+    // What people wrote beside a member: the remark at the end of its line, and its further lines below it.
+    std::string RemarkAfter(const Decl* member) {
+        const auto& sources = context->getSourceManager();
+        const auto [file, end] = sources.getDecomposedExpansionLoc(
+            Lexer::getLocForEndOfToken(member->getEndLoc(), 0, sources, context->getLangOpts()));
+        const llvm::StringRef text = sources.getBufferData(file);
+        const size_t sign = text.substr(0, text.find('\n', end)).find("  // ", end);
+        if (sign == llvm::StringRef::npos) return "";
+        const size_t column = sign + 2 - (text.rfind('\n', sign) + 1);
+        auto [first, rest] = text.substr(sign + 5).split('\n');
+        std::string remark = first.str();
+        for (auto [line, below] = rest.split('\n');
+             line.find_first_not_of(' ') == column && line.substr(column, 3) == "// ";
+             std::tie(line, below) = below.split('\n'))
+            remark += " " + line.substr(column + 3).str();
+        return remark;
+    }
+
+    // What stands right above a class. Headings, which have dashes, are about more than it.
+    std::string RemarkAbove(const CXXRecordDecl* record) {
+        const auto& sources = context->getSourceManager();
+        const auto [file, begin] = sources.getDecomposedExpansionLoc(record->getBeginLoc());
+        llvm::StringRef above = sources.getBufferData(file).substr(0, begin).rsplit('\n').first;
+        std::string remark;
+        while (true) {
+            auto [before, line] = above.rsplit('\n');
+            line = line.trim();
+            if (!line.consume_front("// ") || line.starts_with("--")) return remark;
+            remark = line.str() + (remark.empty() ? "" : " ") + remark;
+            above = before;
+        }
+    }
+
+    // Who sets the game up, or reads what it tells, sees the remarks of settings and events that have no other words.
+    std::string DescriptionOf(const Decl* declaration) {
+        if (HasMark(declaration, "Description")) return "";
+        if (auto* record = dyn_cast<CXXRecordDecl>(declaration))
+            return HasMark(record, "Event") ? RemarkAbove(record) : "";
+        auto* owner = dyn_cast<CXXRecordDecl>(declaration->getDeclContext());
+        return HasMark(declaration, "Key") || (owner && isa<FieldDecl>(declaration) && HasMark(owner, "Event"))
+                   ? RemarkAfter(declaration)
+                   : "";
+    }
+
     // Writes the marks of a declaration as constants and gives the name of their list, or {}. Those of a function's
     // parameters are the function's, and begin with the name of the parameter.
     std::string MarksOf(const Decl* declaration, Part& part) {
         std::string entries;
+        if (const std::string description = DescriptionOf(declaration); !description.empty()) {
+            const std::string list = "arguments" + std::to_string(part.count++);
+            part.definitions += "constexpr Argument " + list + "[] = {" + Quoted(description) + "};\n";
+            entries = "{\"Description\", " + list + "}, ";
+        }
         const auto add = [&](const AnnotateAttr* mark, const std::string& parameter) {
             auto [name, arguments] = mark->getAnnotation().split('(');
             std::string all = arguments.drop_back().trim().str(), list = "{}";

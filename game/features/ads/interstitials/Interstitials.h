@@ -59,6 +59,7 @@ struct InterstitialsCooldownData {
     KEY("isActive") bool IsActive = false;
 };
 
+// Logged when an ad can be shown.
 struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent : analytics::BasicEvent {
     std::string AdFormat = "Interstitial", Location;
 };

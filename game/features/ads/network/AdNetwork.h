@@ -12,16 +12,21 @@
 #include "game/features/account/consent/PersonalizedAds.h"
 #include "game/features/ads/network/AdUnits.h"
 #include "game/features/ads/rules/AdConfiguration.h"
+#include "game/foundation/Schema.h"
 
 namespace features::ads {
 
 struct InterstitialBooking {
-    KEY("adUnit") std::string AdUnit;
+    DESCRIPTION("Ad Unit that will be used")
+    KEY("adUnit") TITLE("Ad Unit") std::string AdUnit;
 };
 struct CONFIG("RavelleConfig") RavelleConfig {
-    KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;  // also where he sees nothing of it yet
-    KEY("interstitialConfig") InterstitialBooking
-        Interstitials;  // under which name the network books them; none: the place
+    TITLE("Initialize SDK Automatically on boot")
+    DESCRIPTION(
+        "When disabled, the game will initialize the SDK only if there are ads placements configured in AdConfig.")
+    KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;
+    KEY("interstitialConfig") TITLE("Interstitials Config")
+        InterstitialBooking Interstitials;  // under which name the network books them; none: the place
 };
 
 struct BlacklistedDeviceModels {
@@ -39,13 +44,18 @@ struct CONFIG("RewardedAdConfig") RewardedAdConfig {
 
 // An interstitial in place of a film, where it pays more. Who sees it to its end gets all that he was promised.
 struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
-    KEY("SwapEnabled") bool SwapEnabled = false;
-    KEY("SafetyMargin") int SafetyMargin = 0;  // percent, by which it has to pay more
+    DESCRIPTION("Is INT<>RV swap enabled?")
+    KEY("SwapEnabled") TITLE("Interstitial Swap Enabled") bool SwapEnabled = false;
+    DESCRIPTION(
+        "Percentage-based margin applied when comparing interstitial and rewarded video revenue. Interstitial revenue "
+        "must exceed rewarded video revenue by this margin to be selected.Value should be between -100 and 100.")
+    KEY("SafetyMargin") TITLE("Safety Margin") int SafetyMargin = 0;
     bool IsBetter(double interstitial, double film) const {
         return SwapEnabled && interstitial >= (1 + std::clamp(SafetyMargin, -100, 100) / 100.0) * film;
     }
 };
 
+// Logged when a sequential list of ad units has been requested.
 struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent : analytics::BasicEvent {
     std::string AdType, GroupId;
 };

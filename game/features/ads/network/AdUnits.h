@@ -7,6 +7,7 @@
 #include "engine/device/Plugin.h"
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/TimeTracker.h"
 
 namespace features::ads {
@@ -16,32 +17,49 @@ using namespace foundation;
 enum class AdFormat { RewardedVideo, Interstitial, Banner };
 
 struct AdUnitConfigData {
+    DESCRIPTION("Name of the ad unit")
     KEY("name") std::string Name;
-    KEY("id") std::string ID;        // as the network knows it
+    DESCRIPTION("Ad Unit ID. Provided by the mediation")
+    KEY("id") std::string ID;
+    DESCRIPTION("Time to wait before calling the next ad unit in the waterfall")
     KEY("timeout") int Timeout = 0;  // seconds until the next one is asked too
-    KEY("failedToLoadDelays") std::vector<int>
-        FailedToLoadDelays;                        // seconds until it is asked again, by how often it had nothing
+    DESCRIPTION(
+        "Delay in seconds before requesting this ad unit again after each consecutive failure. Index 0 = delay after "
+        "1st failure, index 1 = after 2nd, etc.")
+    KEY("failedToLoadDelays") TITLE("Failed To Load Delays")
+        std::vector<int> FailedToLoadDelays;  // seconds until it is asked again, by how often it had nothing
+    TITLE("No Fill Cooldown")
+    DESCRIPTION(
+        "Cooldown in seconds applied once all failed-to-load delays are exhausted. Resets the failure count when it "
+        "expires, allowing the unit to be requested again.")
     KEY("noFillCooldown") int NoFillCooldown = 0;  // and then, before that starts anew; 0: not before tomorrow
 };
 struct StandardAdUnitIdData {
+    DESCRIPTION("Name of the ad unit")
     KEY("name") std::string Name;
+    DESCRIPTION("Ad Unit ID. Provided by the mediation")
     KEY("id") std::string ID;
+    DESCRIPTION("In seconds. After this time has passed after boot, we will call the standard ad unit.")
     KEY("delay") int Delay = 0;  // seconds; it always has something, but pays little
 };
 struct AdUnitsFormatConfigData {
-    KEY("maxCachedAds") int MaxCachedAds = 1;
-    KEY("adUnits") std::vector<AdUnitConfigData> AdUnits;
-    KEY("standardAdUnit") StandardAdUnitIdData StandardAdUnit;
+    DESCRIPTION("Maximum number of loaded ads for this format.")
+    KEY("maxCachedAds") TITLE("Max Cached ads") int MaxCachedAds = 1;
+    DESCRIPTION("Ad units will be called sequentially from top to bottom.")
+    KEY("adUnits") TITLE("Ad Units") std::vector<AdUnitConfigData> AdUnits;
+    KEY("standardAdUnit") TITLE("Standard Ad Unit") StandardAdUnitIdData StandardAdUnit;
 };
 struct PlatformAdUnits {
-    KEY("interstitialAdUnits") AdUnitsFormatConfigData InterstitialAdUnits;
-    KEY("rewardedVideoAdUnits") AdUnitsFormatConfigData RewardedVideoAdUnits;
+    KEY("interstitialAdUnits") TITLE("Interstitial Ad Units") AdUnitsFormatConfigData InterstitialAdUnits;
+    KEY("rewardedVideoAdUnits") TITLE("Rewarded Video Ad Units") AdUnitsFormatConfigData RewardedVideoAdUnits;
 };
 struct CONFIG("AdUnitsConfig") AdUnitsConfig {
+    DESCRIPTION("Are the multiple ad units enabled?")
     KEY("enabled") bool Enabled = false;  // else each format has the one unit of this build
-    KEY("androidAdUnits") PlatformAdUnits AndroidAdUnits;
+    KEY("androidAdUnits") TITLE("🟢 Android Ad Units") PlatformAdUnits AndroidAdUnits;
+    TITLE("🍎 iOS Ad Units")
     KEY("iOSAdUnits") PlatformAdUnits IOSAdUnits;  // of other phones: kept for who writes the settings
-    KEY("kindleAdUnits") PlatformAdUnits KindleAdUnits;
+    KEY("kindleAdUnits") TITLE("🟧 Kindle Ad Units") PlatformAdUnits KindleAdUnits;
 };
 
 // What the network tells of an advertisement.

@@ -12,6 +12,7 @@ namespace features::ads {
 
 // ---- What the player does ----
 
+// Logged when an ad placement is shown and the user can interact with it.
 struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::BasicEvent {
     std::string Location;
     std::string Rewards;  // a JSON list
@@ -19,12 +20,14 @@ struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::Basi
     std::optional<std::string> AdProvider;  // none: no film is ready
     std::optional<std::string> UniqueIdentifier, AdsContext;
 };
+// Logged when the ad button in a placement was clicked.
 struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : analytics::BasicEvent {
     std::string AdFormat, Location;
 };
 
 // ---- What the network does. Who reads it knows the mediation by three names ----
 
+// Logged when an ad is requested to be shown.
 struct EVENT("adRequest") AdRequestEvent : analytics::BasicEvent {
     std::string AdFormat, AdProvider, AdUnit;
 };
@@ -32,6 +35,7 @@ struct EVENT() AdUnitEvent : analytics::BasicEvent {
     std::string AdFormat, MediationName;
     std::optional<std::string> NetworkName, UniqueIdentifier, InstanceId, InstanceName, Placement;
 };
+// Logged when an ad has finished loading successfully.
 struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
     double Revenue = 0, LoadTimeMs = 0, Ecpm = 0;
     std::optional<std::string> LifecycleId, Instances;
@@ -42,7 +46,9 @@ struct EVENT() AdFailureEvent : AdUnitEvent {
     std::optional<int> MediatedNetworkErrorCode;
     std::optional<std::string> MediatedNetworkErrorMessage;
 };
+// Logged when an ad fails to load.
 struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
+// Logged when an ad fails to display.
 struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
 
 struct EVENT() AdImpressionEvent : AdUnitEvent {
@@ -50,17 +56,21 @@ struct EVENT() AdImpressionEvent : AdUnitEvent {
     std::optional<std::string> TransactionId;
     double Revenue = 0;
 };
+// Logged when an ad is shown to the user.
 struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {
     std::optional<std::string> Rewards;  // that were promised
     std::optional<std::string> RevenuePrecision, Country;
 };
+// Logged when user clicks in the displayed ad.
 struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
+// Logged when an ad finishes and control returns to the game.
 struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {
     std::string AdFormat, AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
     std::optional<std::string> TransactionId, Rewards;
     double WatchDurationSeconds = 0;
     std::optional<std::string> ForceCloseReason;  // it was not seen to its end
 };
+// Logged when an Ad was displayed succesfully from a mediation.
 struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicEvent {
     double Revenue = 0, Ecpm = 0;  // the same for a thousand
     std::string AdUnitId, Mediation, AdNetwork, NetworkName, CreativeID, Placement, Format;
@@ -68,6 +78,8 @@ struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicE
 
 // ---- Which rules hold ----
 
+// Logged when the active ad configuration changes. It can change when progressing in the game and changing a level
+// bucket, or when the configuration the client has changed because of dashboard changes or targeting.
 struct EVENT("activeAdConfigurationChanged") ActiveAdConfigurationChangedEvent : analytics::BasicEvent {
     std::string ConfigName, RewardedVideoLevelBucketName, InterstitialLevelBucketName, BannerLevelBucketName;
 };

@@ -26,6 +26,7 @@ struct SCHEDULED("chapter-rating") ChapterRatingMetaData : FeatureMetaData {
     bool CanChapterBeRated(int chapter) const;
 };
 
+// Sent when user completes or cancels rating a chapter
 struct EVENT("chapterRating") ChapterRatingEvent : analytics::BasicEvent {
     std::string Id, StoryLineId;
     int ChapterNo = 0;

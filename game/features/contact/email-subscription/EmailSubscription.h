@@ -8,6 +8,7 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/DeviceUtils.h"
@@ -19,13 +20,19 @@
 namespace features::email_subscription {
 
 struct CONFIG("EmailSubscription") EmailSubscriptionConfig {
+    DESCRIPTION("Is feature enabled")
     KEY("FeatureEnabled") bool FeatureEnabled = true;
     KEY("EmailListName") std::string ListName;
+    DESCRIPTION("Level progress required for popups")
     KEY("PromptLevel") int PromptAtLevel = 20;
+    DESCRIPTION("Only prompt EOC users")
     KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt =
-        false;                                              // only who has seen all levels, or all of the story
+        false;  // only who has seen all levels, or all of the story
+    DESCRIPTION("Interval Popups repeat")
     KEY("PromptRepeat") int RepeatPromptEveryNLevels = 20;  // 0: never again
+    DESCRIPTION("Should give reward for subscribing")
     KEY("GiveSubscriptionReward") bool GiveSubscriptionReward = true;
+    DESCRIPTION("Reward for first subscription")
     KEY("Reward") GameItemsPackage SubscriptionReward;
 };
 

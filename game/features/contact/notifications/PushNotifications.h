@@ -34,13 +34,17 @@ struct EVENT() PushNotificationEvent : analytics::BasicEvent {
     std::string NotificationId, Title, Message;
     std::optional<std::string> Metadata, DeeplinkUrl;
 };
+// Sent when a push notification has been received on foreground
 struct EVENT("pushNotificationReceivedWhileGameRunning", "PushNotifications") NotificationReceivedAnalyticEvent
     : PushNotificationEvent {};
+// Sent when the user has clicked on a push notification opening the game
 struct EVENT("pushNotificationClicked", "PushNotifications") NotificationClickedAnalyticEvent : PushNotificationEvent {
 };
+// Sent when notification settings changed, and permission to send notifications is granted now.
 struct EVENT("notificationsRegistered", "PushNotifications") NotificationsRegisteredEvent : analytics::BasicEvent {
     std::string NewDeviceToken;
 };
+// Sent when notification settings changed, and permission to send notifications is not granted now.
 struct EVENT("notificationsDeregistered", "PushNotifications") NotificationsDeregisteredEvent : analytics::BasicEvent {
 };
 

@@ -12,11 +12,13 @@ struct EVENT() BattleRoyaleBasicEvent : analytics::BasicEvent {
     std::string FeatureInstanceId;
     std::string EventType;  // its skin
 };
+// The Skerrow Rush pop up result is sent every time a user close intro pop up.
 struct EVENT("skerrowRushIntroResult", "SkerrowRush") BattleRoyaleIntroResultEvent : BattleRoyaleBasicEvent {
     bool PlayClicked = false;
     int MainProgression = 0;  // levels that he has won
     int RunSequenceNumber = 0;
 };
+// The Skerrow Rush ended event is sent every time sprint ends for any reason
 struct EVENT("skerrowRushEnded", "SkerrowRush") BattleRoyaleEndedEvent : BattleRoyaleBasicEvent {
     std::string LevelSessionId;
     int FinalRank = 0;  // how far he has come
@@ -26,6 +28,8 @@ struct EVENT("skerrowRushEnded", "SkerrowRush") BattleRoyaleEndedEvent : BattleR
     std::string ReasonEnded;  // "Completed", "Failed", "TimeOut"
     int MainProgression = 0;
 };
+// Event for tracking if the player paid coins to use any of the 'Continue Purchases', i.e. Replay Sprint or Cancel
+// Cooldown
 struct EVENT("skerrowRushContinuePurchaseResult", "SkerrowRush") BattleRoyaleContinuePurchaseResultEvent
     : BattleRoyaleBasicEvent {
     int RunSequenceNumber = 0;
@@ -34,6 +38,7 @@ struct EVENT("skerrowRushContinuePurchaseResult", "SkerrowRush") BattleRoyaleCon
     int CoinAmountToContinue = 0;
     int TotalCoinAmount = 0;  // that he has now
 };
+// The Skerrow Rush tier reached event is sent when player starts the event or reaches a new tier
 struct EVENT("skerrowRushProgressed", "SkerrowRush") BattleRoyaleProgressedEvent : BattleRoyaleBasicEvent {
     std::string LevelSessionId;
     int TierReached = 0;
@@ -42,6 +47,7 @@ struct EVENT("skerrowRushProgressed", "SkerrowRush") BattleRoyaleProgressedEvent
     int RunSequenceNumber = 0;
     int MainProgression = 0;
 };
+// Sent for every item that is part of a reward for reaching a certain tier.
 struct EVENT("skerrowRushRewardClaimed", "SkerrowRush") BattleRoyaleRewardClaimedEvent : BattleRoyaleBasicEvent {
     int TierReached = 0;
     int RunSequenceNumber = 0;

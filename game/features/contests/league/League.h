@@ -21,6 +21,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/feature/leaderboard/Leaderboard.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
 
@@ -37,21 +38,31 @@ using namespace liveops;
 
 struct LeagueConfig {
     KEY("Enabled") bool FeatureEnabled = false;
-    KEY("LevelRequired") int LevelRequired = 0;                             // levels won until there is one
-    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;  // for who has fewer left there is none
-    KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = 0;                // the same, by its name in the leagues
+    DESCRIPTION("Required level to have reached to unlock the feature")
+    KEY("LevelRequired") int LevelRequired = 0;
+    DESCRIPTION("Tournament will not activate if player has fewer than this many levels left to play")
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;
+    KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = 0;  // the same, by its name in the leagues
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
-    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;      // for a rank that has none of its own
+    DESCRIPTION("If no reward for the specific tier+rank is defined the player gets this (for participating).")
+    KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
+    DESCRIPTION("Awarded upon reaching the qualifying goal.")
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
+    DESCRIPTION("Rewards given when cumulative score of everyone participating reaches a threshold")
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
-    KEY("TimesToShowInfoView") int TimesToShowInfoView = 0;  // in so many contests it is explained
-    KEY("MinimumAutomaticLeaderboardInterval") int MinimumAutomaticLeaderboardInterval = 0;  // seconds; -1: at any time
+    DESCRIPTION("For how many feature instances the info view should be shown.")
+    KEY("TimesToShowInfoView") int TimesToShowInfoView = 0;
+    DESCRIPTION(
+        "Time in seconds before the leaderboard can be shown automatically. This field is ignored if the value entered "
+        "is negative.")
+    KEY("MinimumAutomaticLeaderboardInterval") int MinimumAutomaticLeaderboardInterval = 0;
 };
 
 struct LeagueMetaData : FeatureMetaData {
     KEY("ObjectiveType") std::string ObjectiveType;  // what is collected; see LevelGoal.h
+    DESCRIPTION("Goal to reach in order to qualify for tournament")
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;
     KEY("MinimumHoursRemainingToActivate") int MinimumHoursRemainingToActivate = 0;

@@ -15,28 +15,40 @@ struct EVENT() TournamentBaseScoreEvent : TournamentBaseEvent {
     std::string FinalLevelSessionId;
     int LevelsPlayed = 0;  // since points were last saved or lost
 };
+// Sent when the user joins a tournament. Joining a tournament requires successfully communicating with the game
+// webservice at which point the user is assigned to a tournament bucket with available space.
 struct EVENT("tournamentJoined", "Tournaments") TournamentJoinedEvent : TournamentBaseEvent {
     int StartingScore = 0;
     std::optional<int> League;  // 0 is the lowest
 };
+// Sent when the user views their final ranking in a tournament. Ending a tournament requires successfully communicating
+// with the game webservice to retrieve the final rankings.
 struct EVENT("tournamentEnded", "Tournaments") TournamentEndedEvent : TournamentBaseEvent {
     int FinalScore = 0, FinalRank = 0;
     std::optional<std::string> LeagueAdvancement;
     std::optional<int> HighestGroupGoalAchieved;  // how many
 };
+// Sent when the user decides to commit their accumulated tournament points after winning a level, in tournaments with
+// the commit mechanic such as one-life-league and endgame-tournament.
 struct EVENT("tournamentScoreCommitted", "Tournaments") TournamentScoreCommittedEvent : TournamentBaseScoreEvent {
     int ScoreCommitted = 0;
 };
+// Sent when the user loses their accumulated tournament points after losing a level, in tournaments with the commit
+// mechanic such as one-life-league and endgame-tournament.
 struct EVENT("tournamentScoreLost", "Tournaments") TournamentScoreLostEvent : TournamentBaseScoreEvent {
     int ScoreLost = 0;
 };
+// Sent when there is any error making a tournament-related request to the game webservice.
 struct EVENT("tournamentRequestError", "Tournaments") TournamentRequestErrorEvent : TournamentBaseEvent {
     int ClientErrorCategory = 0, ServerErrorCode = 0;
     std::string RequestType, ServerErrorMessage, RequestId;
 };
+// Sent when the user obtains a group goal.
 struct EVENT("tournamentGroupGoalObtained", "Tournaments") TournamentGroupGoalObtainedEvent : TournamentBaseEvent {
     std::optional<int> GroupGoalObtained;
 };
+// Sent when the user qualifies for a tournament, in features with a qualification requirement. This happens
+// automatically after winning a level when the feature is active and the qualification progress reaches the goal.
 struct EVENT("tournamentQualified", "Tournaments") TournamentQualifiedEvent : TournamentBaseEvent {
     int SurplusScore = 0;
 };

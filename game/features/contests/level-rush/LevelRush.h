@@ -50,6 +50,8 @@ struct LevelRushTypeCustomData : FeatureTypeCustomData {
 };
 using LevelRushEvent = LiveFeature<LevelRushMetaData, LevelRushInstanceCustomData, LevelRushTypeCustomData>;
 
+// The Level Rush progressed event is sent every time a user playing Level Rush completes a level for the first time and
+// thereby progressing in the feature.
 struct EVENT("levelRushProgressed", "LevelRush") LevelRushProgressedEvent : analytics::BasicEvent {
     std::string FeatureInstanceID;
     int CurrentProgress = 0, TierReached = 0;  // presents that he has reached

@@ -32,9 +32,9 @@ struct PhotoAlbumStageRewardData {
     KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
     KEY("amount") int Amount = 1;
 };
-struct PhotoAlbumStageConfig {
-    KEY("currency") int Currency = 0;  // film since the fair's beginning
-    KEY("reward") PhotoAlbumStageRewardData Reward;
+struct REQUIREALL PhotoAlbumStageConfig {
+    KEY("currency") TITLE("Currency") int Currency = 0;  // film since the fair's beginning
+    KEY("reward") TITLE("Reward") PhotoAlbumStageRewardData Reward;
 };
 struct PhotoAlbumFeatureMetaData {
     KEY("photoAlbumId") SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;

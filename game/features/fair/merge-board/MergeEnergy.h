@@ -68,18 +68,19 @@ struct EnergyPerAdsWatchedMapping {
     KEY("energy") TITLE("Energy") DESCRIPTION("Energy granted given ads watched this day") int Energy = 0;
 };
 struct AdsData {  // how often each is offered, and how far apart, stands in AdConfig.json
-    KEY("IsEnabled") TITLE("IsEnabled") DESCRIPTION("Use this toggle to enable/disable Ads") bool IsEnabled = false;
-    KEY("EnergyPerAdsWatchedMappings") TITLE(
-        "Energy Per Ads Watched") std::vector<EnergyPerAdsWatchedMapping> EnergyPerAdsWatchedMappings;
-    KEY("SpawnerMaximumSecondsForAd") TITLE("Spawner maximum seconds for ad") float SpawnerMaximumSecondsForAd =
-        0;  // of the rest that is left
+    DESCRIPTION("Use this toggle to enable/disable Ads")
+    KEY("IsEnabled") TITLE("IsEnabled") bool IsEnabled = false;
+    TITLE("Energy Per Ads Watched")
+    KEY("EnergyPerAdsWatchedMappings") std::vector<EnergyPerAdsWatchedMapping> EnergyPerAdsWatchedMappings;
+    TITLE("Spawner maximum seconds for ad")
+    KEY("SpawnerMaximumSecondsForAd") float SpawnerMaximumSecondsForAd = 0;  // of the rest that is left
     KEY("BubbleMaximumCoinPriceForAd") TITLE("Bubble maximum coin price for ad") float BubbleMaximumCoinPriceForAd = 0;
 };
 
 struct CONFIG("MergeBoardConfig") MergeBoardConfig {
     KEY("Enabled") bool Enabled = false;
-    KEY("LevelRequiredToUnlock") DESCRIPTION(
-        "Minimum level to unlock the feature. Leave empty for no requirement.") int LevelRequired = 0;
+    DESCRIPTION("Minimum level to unlock the feature. Leave empty for no requirement.")
+    KEY("LevelRequiredToUnlock") int LevelRequired = 0;
     KEY("MaxEnergy") int MaxEnergy = 0;
     KEY("EnergyRegenerationTime") int EnergyRegenerationTime = 0;  // seconds for one; 0: none comes back
     KEY("MergeEnergyShopConfig") MergeEnergyShopConfig MergeEnergyShopConfig;
@@ -87,18 +88,19 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
         MergeEnergyPerLevelAttemptsForRegularLevels;
     KEY("MergeEnergyPerLevelAttemptsForHardLevels") std::vector<MergeEnergyPerLevelAttempt>
         MergeEnergyPerLevelAttemptsForHardLevels;
-    KEY("MergeEnergyConversionRate") DESCRIPTION(
+    DESCRIPTION(
         "Conversion rate for merge energy to coins when feature ends. Ratio of 1 means that players will get 1 coin "
-        "per 1 merge energy in inventory") float MergeEnergyConversionRate = 0;
-    KEY("PhotoCurrencyConversionRate") DESCRIPTION(
+        "per 1 merge energy in inventory")
+    KEY("MergeEnergyConversionRate") float MergeEnergyConversionRate = 0;
+    DESCRIPTION(
         "Conversion rate for photo currency to coins when feature ends. Ratio of 1 means that players will get 1 coin "
-        "per 1 photo currency excess (total in inventory - maximum required for Photo Album feature) in "
-        "inventory") float PhotoCurrencyConversionRate = 0;
-    KEY("MergeBubbledPiecesTutorialRequirementList") DESCRIPTION(
-        "List of tutorial guids required to enable bubbled pieces spawning")
-        std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
+        "per 1 photo currency excess (total in inventory - maximum required for Photo Album feature) in inventory")
+    KEY("PhotoCurrencyConversionRate") float PhotoCurrencyConversionRate = 0;
+    DESCRIPTION("List of tutorial guids required to enable bubbled pieces spawning")
+    KEY("MergeBubbledPiecesTutorialRequirementList") std::vector<std::string> MergeBubbledPiecesTutorialRequirementList;
     KEY("MergeShopConfig") MergeShopConfig MergeShopConfig;
-    KEY("AdsData") DESCRIPTION("Ads data setup") AdsData AdsData;
+    DESCRIPTION("Ads data setup")
+    KEY("AdsData") AdsData AdsData;
 };
 
 struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {

@@ -12,10 +12,12 @@ struct EVENT() MergeBoardAnalyticsBaseEvent : analytics::BasicEvent {
     KEY("mergeFeatureInstanceId") std::string MergeFeatureInstanceId;
     KEY("mergeLevelSessionId") std::string MergeLevelSessionId;  // of one visit
 };
+// Player enters Merge Board
 struct EVENT("mergeLevelStarted", "MergeBoard") MergeLevelStarted : MergeBoardAnalyticsBaseEvent {
     int EnergyAmount = 0;
     std::string MergeContext;
 };
+// Player finishes or exits a Merge Board level
 struct EVENT("mergeLevelEnded", "MergeBoard") MergeLevelEnded : MergeBoardAnalyticsBaseEvent {
     KEY("secondsPlayed") int SecondsPlayed = 0;
     KEY("energyConsumed") int EnergyConsumed = 0;
@@ -27,6 +29,7 @@ struct EVENT("mergeLevelEnded", "MergeBoard") MergeLevelEnded : MergeBoardAnalyt
     KEY("bubbledPiecesSpawned") int BubbledPiecesSpawned = 0;
     KEY("sessionStatus") std::string SessionStatus = "ABORTED";  // or COMPLETED
 };
+// A task within the Merge Board is completed
 struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoardAnalyticsBaseEvent {
     std::string TaskId, TaskCost, PieceReceived;
     int TokensReceived = 0;
@@ -36,13 +39,16 @@ struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoard
 struct EVENT() PhotoAlbumAnalyticsBaseEvent : MergeBoardAnalyticsBaseEvent {
     std::string PhotoAlbumFeatureInstanceId;
 };
+// Player receives a photo or group photo
 struct EVENT("photoAlbumPhotoReceived", "PhotoAlbum") PhotoAlbumPhotoReceivedEvent : PhotoAlbumAnalyticsBaseEvent {
     std::string AlbumId, GroupId;
     std::optional<std::string> PhotoId;  // none: the group photo
 };
+// Player unlocked a stage
 struct EVENT("photoAlbumStageUnlockedEvent", "PhotoAlbum") PhotoAlbumStageUnlockedEvent : PhotoAlbumAnalyticsBaseEvent {
     int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;  // film
 };
+// Player claimed a reward
 struct EVENT("photoAlbumRewardClaimedEvent", "PhotoAlbum") PhotoAlbumRewardClaimedEvent : PhotoAlbumAnalyticsBaseEvent {
     int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;
     std::string RewardId;

@@ -16,6 +16,7 @@ struct CONFIG("Survey") SurveyConfig {
     KEY("Enabled") bool Enabled = false;
 };
 
+// Sent when user completes a survey
 struct EVENT("surveyResult") SurveyResultEvent {
     std::string SurveyId, SurveyName;
     std::string SurveyAnswers;  // all questions with their answers, as JSON

@@ -15,6 +15,8 @@
 
 namespace features::wheel {
 
+// The Wheel Of Fortune progressed event is sent every time a user playing Wheel Of Fortune spins the wheel and thereby
+// progressing in the feature.
 struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgressedEvent : analytics::BasicEvent {
     std::string FeatureInstanceId;
     int CurrentProgress = 0;

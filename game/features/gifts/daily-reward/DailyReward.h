@@ -10,6 +10,7 @@
 #include "game/feature/RewardTrack.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Dates.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace features::daily_reward {
@@ -19,6 +20,7 @@ struct DailyRewards {
     KEY("Day") int Day = 0;  // the first is 1
 };
 struct DailyRewardsList {
+    DESCRIPTION("Default rewards for all not in a segment.")
     KEY("Rewards") std::vector<DailyRewards> Rewards;
 };
 enum class MilestoneRewardTier { Bronze = 0, Silver = 1, Gold = 2, Diamond = 3 };
@@ -28,7 +30,9 @@ struct MilestoneRewardData {
     KEY("RewardTier") MilestoneRewardTier RewardTier = MilestoneRewardTier::Bronze;
 };
 struct CONFIG("DailyRewardConfig") DailyRewardConfig {
+    DESCRIPTION("Is feature enabled")
     KEY("Enabled") bool FeatureEnabled = false;
+    DESCRIPTION("Required level for receiving daily rewards.")
     KEY("LevelRequired") int LevelRequired = 0;
     KEY("DailyRewardsList") DailyRewardsList DailyRewardsList;
     KEY("MilestoneRewards") std::vector<MilestoneRewardData> MilestoneRewards;

@@ -27,6 +27,7 @@ struct RECORD("engagementRewards") TakenRewards {
     void MergeFromOther(const TakenRewards& newest, const TakenRewards*) { persistence::MergeLists(Ids, newest.Ids); }
 };
 
+// The engagement reward requested event is sent every time the user requests rewards from a engagement reward program
 struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent : analytics::BasicEvent {
     std::string Rewards;  // 50xCoin,1xBoosterBomb
     std::string Source;   // where the link was

@@ -10,16 +10,19 @@
 #include "game/feature/Prizes.h"
 #include "game/features/offers/consecutive-offers/ChainViews.h"
 #include "game/features/offers/special-offers/Offers.h"
+#include "game/foundation/Schema.h"
 
 namespace features::offers {
 
 // ---- What the service says ----
 
 struct OverviewConfig : OfferOverviewBase {
+    TITLE("Consecutive Offer Template")
     KEY("ConsecutiveOfferTemplate") REQUIRED STRINGENUM("OneOfferPlusPrize", "TwoOffers", "TwoOffersPlusPrize",
                                                         "ThreeOffers", "ThreeOffersPlusPrize", "FourOffers",
                                                         "ThreeOffersPlusBuyAll") std::string ConsecutiveOfferTemplate;
-    KEY("allAvailableFromStart") REQUIRED bool AllAvailableFromStart = false;
+    DESCRIPTION("Should all offers be avaialble from the start?")
+    KEY("allAvailableFromStart") REQUIRED TITLE("All Offers Available From Start") bool AllAvailableFromStart = false;
 };
 struct NoPrizeConfig {
     KEY("textureURL") TITLE("Creative Image URL") std::string TemplateTextureURL;
@@ -27,33 +30,44 @@ struct NoPrizeConfig {
 };
 struct FinalPrize {
     KEY("identifier") TITLE("Prize Identifier") std::string Identifier;
-    KEY("templateTextureURL") std::string TemplateTextureURL;  // in place of those without a prize
-    KEY("buttonTextureURL") std::string ButtonTextureURL;
+    DESCRIPTION("Use this to override the value set in the No Prize section.")
+    KEY("templateTextureURL") TITLE("Creative Image URL") std::string TemplateTextureURL;
+    DESCRIPTION("Use this to override the value set in the No Prize section.")
+    KEY("buttonTextureURL") TITLE("Side map button URL") std::string ButtonTextureURL;
 };
 struct PrizeConfig {
-    KEY("finalPrizes") DESCRIPTION("Setup multiple to loop them.") std::vector<FinalPrize> FinalPrizes;
+    DESCRIPTION("Setup multiple to loop them.")
+    KEY("finalPrizes") std::vector<FinalPrize> FinalPrizes;
 };
 struct TemplateConfig {
-    KEY("noPrize") offers::NoPrizeConfig NoPrizeConfig;
-    KEY("prize") PrizeConfig Prize;
+    DESCRIPTION("Values for creatives. Use this when no final prize is set")
+    KEY("noPrize") TITLE("NO PRIZE") offers::NoPrizeConfig NoPrizeConfig;
+    DESCRIPTION("Prizes as final rewards when offer is completed")
+    KEY("prize") TITLE("PRIZE") PrizeConfig Prize;
 };
 struct OfferConfig {
     KEY("title") std::string Title;
-    KEY("analyticsId") REQUIRED DESCRIPTION("Unique Id within this feature Offers") std::string AnalyticsId;
-    KEY("availableFromStart") bool AvailableFromStart = false;  // whatever has been bought
+    DESCRIPTION("Unique Id within this feature Offers")
+    KEY("analyticsId") REQUIRED TITLE("Analytics Id") std::string AnalyticsId;
+    DESCRIPTION("Make this offer available from start regardless of the Consetive Offer purchasing flow.")
+    KEY("availableFromStart") TITLE("Available From Start") bool AvailableFromStart = false;
+    TITLE("Type of Special Offer")
     KEY("specialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
-    KEY("priceReduction") DESCRIPTION("Discount percentage (without %)") std::string PriceReduction;
+    DESCRIPTION("Discount percentage (without %)")
+    KEY("priceReduction") std::string PriceReduction;
     KEY("iapIdentifier") std::string IapIdentifier;
+    TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
     KEY("coinOrStarPrice") std::string CoinOrStarPrice;
+    TITLE("Do you want rewards to be automatically setup at runtime?")
     KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
-    KEY("useClaimedOverlay") bool UseClaimedOverlay = true;          // over what was bought
+    KEY("useClaimedOverlay") TITLE("Toggle overlay once the offer is purchased?") bool UseClaimedOverlay = true;
     KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };
 struct SCHEDULED("consecutive-offer") ConsecutiveOfferMetaData : FeatureMetaData {
     KEY("overview") REQUIRED OverviewConfig Overview;
-    KEY("template") REQUIRED TemplateConfig Template;
-    KEY("offers") REQUIRED std::vector<OfferConfig> Offers;
+    KEY("template") REQUIRED TITLE("TEMPLATE") TemplateConfig Template;
+    KEY("offers") REQUIRED TITLE("OFFERS") std::vector<OfferConfig> Offers;
 };
 struct CONFIG("ConsecutiveOffersConfig") ConsecutiveOffersConfig {
     // How often a prize of several is promised.

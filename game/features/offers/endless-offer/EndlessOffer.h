@@ -8,6 +8,7 @@
 
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 #include "game/features/offers/special-offers/Offers.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::offers {
@@ -21,17 +22,21 @@ struct EndlessOfferTierData {
     }
 };
 struct SCHEDULED("endless-offer") EndlessOfferMetaData : FeatureMetaData {
-    KEY("offerId") DESCRIPTION("This should be unique for every offer.") std::string OfferId;
-    KEY("defaultTiers") DESCRIPTION(
-        "The tiers that will be presented to the player first.") std::vector<EndlessOfferTierData> Tiers;
-    KEY("loopingTiers") DESCRIPTION("The tiers that will keep looping once the player complete the default tiers.")
-        std::vector<EndlessOfferTierData> LoopingTiers;
+    DESCRIPTION("This should be unique for every offer.")
+    KEY("offerId") TITLE("Offer ID") std::string OfferId;
+    DESCRIPTION("The tiers that will be presented to the player first.")
+    KEY("defaultTiers") TITLE("Default Tiers") std::vector<EndlessOfferTierData> Tiers;
+    DESCRIPTION("The tiers that will keep looping once the player complete the default tiers.")
+    KEY("loopingTiers") TITLE("Looping Tiers") std::vector<EndlessOfferTierData> LoopingTiers;
     const EndlessOfferTierData* TierAt(int position) const;  // none where the path ends after all
 };
 struct CONFIG("EndlessOffer") EndlessOfferConfig {
+    DESCRIPTION("The unlocked human number level requirement to show EndlessOffer.")
     KEY("LevelRequired") int LevelRequired = 0;
-    KEY("Enabled") REQUIRED DESCRIPTION("Kill switch") bool Enabled = false;  // one that is on goes on
-    KEY("GlobalCooldown") DESCRIPTION("The cooldown between 2 successive automatic popups") int GlobalCooldown = 0;
+    DESCRIPTION("Kill switch")
+    KEY("Enabled") REQUIRED bool Enabled = false;  // one that is on goes on
+    DESCRIPTION("The cooldown between 2 successive automatic popups")
+    KEY("GlobalCooldown") int GlobalCooldown = 0;
 };
 
 struct EndlessOfferInstanceCustomData : SpecialOfferInstanceCustomDataBase {

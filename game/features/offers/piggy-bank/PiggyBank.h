@@ -5,6 +5,7 @@
 
 #include "game/economy/GameItems.h"
 #include "game/feature/FeatureBundle.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace features::piggy_bank {
@@ -12,14 +13,26 @@ namespace features::piggy_bank {
 using namespace economy;
 
 struct CONFIG("PiggyBankConfig") PiggyBankConfig {
+    DESCRIPTION("Enable/disable feature")
     KEY("Enabled") bool Enabled = false;
+    DESCRIPTION("Level required for Piggy Bank to start")
     KEY("LevelRequired") int LevelRequired = 0;
-    KEY("CoinsMultiplier") int CoinsMultiplier = 0;  // of what a won level gives
+    DESCRIPTION("Coins multplier used in aftermath")
+    KEY("CoinsMultiplier") int CoinsMultiplier = 0;
+    DESCRIPTION("Coins required in the Piggy Bank for paid opening to become available")
     KEY("MinCoinsRequiredForPaidOpening") int MinCoinsRequiredForPaidOpening = 0;
+    DESCRIPTION("Max capacity of Coins")
     KEY("MaxCoinCapacity") int MaxCoinCapacity = 0;
+    DESCRIPTION("IAP Identifier")
     KEY("InAppPurchaseIdentifier") std::string InAppPurchaseIdentifier;
     // A full vault shows itself so many times, and then only after so many hours.
+    DESCRIPTION(
+        "Number of times to show the popup after the piggy bank is full before introducing additional delay between "
+        "each popup show.")
     KEY("NumberOfTimesToShowPopupAfterFullNormallyBeforeIntroducingAdditionalDelay") int TimesToShowAfterFull = 0;
+    DESCRIPTION(
+        "Minimum time gap in hours between each popup show after it is full. Note that this comes into effect after "
+        "NumberOfTimesToShowPopupAfterFullNormallyBeforeIntroducingAdditionalDelay criteria is fulfilled")
     KEY("AdditionalDelayInHoursBetweenPopupShowAfterFull") int HoursBetweenShowsAfterFull = 0;
 };
 

@@ -17,9 +17,11 @@ struct EVENT() PiggyBankBasicEvent : analytics::BasicEvent {
     std::string VaultId;
     int Capacity = 0, ClaimUnlock = 0;
 };
+// Logged when coins are added to the vault.
 struct EVENT("vaultCoinsAdded", "PiggyBank") PiggyBankCoinsAddedEvent : PiggyBankBasicEvent {
     int AmountAdded = 0, TotalAmount = 0;
 };
+// Logged when the vault is claimed.
 struct EVENT("vaultCoinsClaimed", "PiggyBank") PiggyBankCoinsClaimedEvent : PiggyBankBasicEvent {
     int AmountClaimed = 0;
     std::string IAPIdentifier, PurchaseSessionId;

@@ -29,13 +29,17 @@ namespace features::offers {
 // ---- What the service says ----
 
 struct OfferOverviewBase {
-    KEY("analyticsId") REQUIRED std::string AnalyticsId;
-    KEY("notificationDisplayName") REQUIRED std::string NotificationDisplayName;
-    KEY("levelRequired") REQUIRED int LevelRequired = 0;  // below 1: that of the configuration
-    KEY("priority") REQUIRED int Priority = 0;            // the highest begins first
+    KEY("analyticsId") REQUIRED TITLE("Analytics Id") std::string AnalyticsId;
+    KEY("notificationDisplayName") REQUIRED TITLE("Display Name for Notifications") std::string NotificationDisplayName;
+    DESCRIPTION("Level required to show this offer. Set to 0 or lower to be ignore and use value in configuration")
+    KEY("levelRequired") REQUIRED TITLE("LevelRequired") int LevelRequired = 0;
+    DESCRIPTION("Priority of this offer over other active offers to be shown first")
+    KEY("priority") REQUIRED TITLE("Priority") int Priority = 0;
 };
 struct CONFIG("SpecialOffersConfig") SpecialOffersConfig {
+    DESCRIPTION("The cooldown amount of all other offers that uses the global cooldown system")
     KEY("GlobalCooldown") int GlobalCooldown = 0;  // seconds between two that come up by themselves, for each kind
+    DESCRIPTION("Minimum level to show offers.")
     KEY("MinimumLevel") int MinimumLevel = 0;
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
 };

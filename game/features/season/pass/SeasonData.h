@@ -5,6 +5,7 @@
 #include "engine/base/DateTime.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/Features.h"
 
 namespace features::season {
@@ -49,21 +50,23 @@ enum class SeasonPassStageBadge { BRONZE = 0, SILVER, GOLD, PLATINUM };
 enum class SeasonPassSpotlightDisplayMode { DontShow = 0, ExtraSmall, Small, Medium, Large, ExtraLarge };
 
 struct SeasonPassItemRewardData {
-    KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
+    KEY("itemId") TITLE("Inventory Item") SCHEMAENUM("InventoryItems") std::string ItemId;
+    TITLE("Special Item")
     KEY("specialItemId") std::string SpecialItemId;  // a thing of its own, such as a pet; then ItemId does not count
     KEY("amount") int Amount = -1;
-    KEY("spotlightDisplayMode") SeasonPassSpotlightDisplayMode SpotlightDisplayMode =
-        SeasonPassSpotlightDisplayMode::DontShow;
+    KEY("spotlightDisplayMode") TITLE("Spotlight Display Mode")
+        SeasonPassSpotlightDisplayMode SpotlightDisplayMode = SeasonPassSpotlightDisplayMode::DontShow;
 
     bool IsPreview() const;  // no gift, but a picture of what the ticket opens
     const std::string& Item() const { return SpecialItemId.empty() ? ItemId : SpecialItemId; }
 };
 
-struct SeasonPassRewardsGroupConfig {
-    KEY("rewardItems") std::vector<SeasonPassItemRewardData> RewardItems;
-    KEY("chestTier") int ChestTier = 0;  // several things come in a chest
+struct REQUIREALL SeasonPassRewardsGroupConfig {
+    KEY("rewardItems") TITLE("Reward Items") std::vector<SeasonPassItemRewardData> RewardItems;
+    KEY("chestTier") TITLE("Chest Tier") int ChestTier = 0;  // several things come in a chest
+    TITLE("Time Limited Reward Seconds (put 0 or blank for no Time Card)")
     KEY("timeLimitedRewardSeconds") int TimeLimitedRewardSeconds = 0;
-    KEY("isTimeLimitedDoubleUp") bool IsTimeLimitedDoubleUp = false;
+    KEY("isTimeLimitedDoubleUp") TITLE("Is Time Limited Double Up?") bool IsTimeLimitedDoubleUp = false;
 
     bool IsPreview() const { return !RewardItems.empty() && RewardItems.front().IsPreview(); }
     bool IsTimeLimited() const { return TimeLimitedRewardSeconds > 0; }
@@ -72,12 +75,12 @@ struct SeasonPassRewardsGroupConfig {
     std::vector<ItemAmount> Items(int times = 1) const;                            // as the inventory has them
 };
 
-struct SeasonPassRewardsConfig {
-    KEY("stage") int Stage = -1;  // the first is 1
-    KEY("stageBadge") SeasonPassStageBadge StageBadge = SeasonPassStageBadge::BRONZE;
+struct REQUIREALL SeasonPassRewardsConfig {
+    KEY("stage") TITLE("Stage") int Stage = -1;  // the first is 1
+    KEY("stageBadge") TITLE("Stage Badge") SeasonPassStageBadge StageBadge = SeasonPassStageBadge::BRONZE;
     KEY("points") int Points = -1;  // from the stage before to this one
-    KEY("premiumRewards") SeasonPassRewardsGroupConfig PremiumRewards;
-    KEY("freeRewards") SeasonPassRewardsGroupConfig FreeRewards;
+    KEY("premiumRewards") TITLE("Premium Rewards") SeasonPassRewardsGroupConfig PremiumRewards;
+    KEY("freeRewards") TITLE("Free Rewards") SeasonPassRewardsGroupConfig FreeRewards;
 
     const SeasonPassRewardsGroupConfig& Of(Side side) const {
         return side == Side::Free ? FreeRewards : PremiumRewards;
@@ -85,43 +88,62 @@ struct SeasonPassRewardsConfig {
 };
 using Stages = std::vector<SeasonPassRewardsConfig>;
 
-struct SeasonPassIAPConfig {
-    KEY("iapIdentifier") std::string IAPIdentifier;
+struct REQUIREALL SeasonPassIAPConfig {
+    KEY("iapIdentifier") TITLE("IAP Identifier") std::string IAPIdentifier;
 };
-struct SeasonPassExtraStagesPurchaseConfig {  // the ticket with some stages at once
-    KEY("extraStagesIAPIdentifier") std::string ExtraStagesIAPIdentifier;
-    KEY("offerFromStage") int OfferFromStage = 0;
-    KEY("offerUntilStage") int OfferUntilStage = 0;
-    KEY("extraStagesAmount") int ExtraStagesAmount = 0;
+struct REQUIREALL SeasonPassExtraStagesPurchaseConfig {  // the ticket with some stages at once
+    KEY("extraStagesIAPIdentifier") TITLE("Extra Stages IAP Identifier") std::string ExtraStagesIAPIdentifier;
+    DESCRIPTION("The SeasonPass stage that the special offer will be displayed from (inclusive)")
+    KEY("offerFromStage") TITLE("Offer from Stage") int OfferFromStage = 0;
+    DESCRIPTION("The SeasonPass stage that the special offer will be displayed until (inclusive)")
+    KEY("offerUntilStage") TITLE("Offer Until Stage") int OfferUntilStage = 0;
+    DESCRIPTION("The amount of extra stages that the player will be awarded upon purchase")
+    KEY("extraStagesAmount") TITLE("Extra Stages Amount") int ExtraStagesAmount = 0;
 };
-struct SeasonPassAboutToEndReminderConfig {
+struct REQUIREALL SeasonPassAboutToEndReminderConfig {
+    TITLE("Minimum Season Pass Stage To Show Reminder View In This Context")
     KEY("minimumStage") int MinimumStage = 0;
+    TITLE("Maximum Number Of Times For Reminder View To Be Shown")
     KEY("maximumTimes") int MaximumTimes = 0;
+    TITLE("Days Before End, That The Reminder View Starts Showing In This Context")
     KEY("daysBeforeEndToStartShowingView") int DaysBeforeEndToStartShowingView = 0;
-    KEY("minimumHoursGap") int MinimumHoursGapBetweenViews = 0;
+    KEY("minimumHoursGap") TITLE("Minimum Hours Gap Between Reminder Views") int MinimumHoursGapBetweenViews = 0;
 };
 struct SeasonPassTargetedStagesReminderConfig {
+    TITLE("Target Stages To Show Reminder View")
     KEY("targetStagesToShowReminder") std::vector<int> TargetStagesToShowReminder;
 };
 struct SeasonPassRewardPromotionConfig {
-    KEY("promotedRewardIdentifier") std::string PromotedRewardIdentifier;
+    DESCRIPTION(
+        "The identifier of the reward that will be shown when promoting rewards of the season pass (e.g. Info Views)")
+    KEY("promotedRewardIdentifier") TITLE("Promoted Reward Identifier") std::string PromotedRewardIdentifier;
 };
 struct SeasonPassMainViewContextConfig {  // why the season opens by itself, once a run
+    TITLE("Show Main View on App Launch if there are UNCLAIMED REWARDS")
+    DESCRIPTION(
+        "If this is set to TRUE, the main view is shown if there are any unclaimed rewards in either free or premium "
+        "rewards rows for SEASON PASS HOLDERS, OR if there are unclaimed rewards in free rewards row for NON SEASON "
+        "PASS HOLDERS")
     KEY("showMainViewOnAppLaunchUnclaimedRewards") bool ShowMainViewOnAppLaunchUnclaimedRewards = false;
+    TITLE("Show Main View on App Launch for NON SEASON PASS HOLDERS")
+    DESCRIPTION("If this is set to TRUE, the main view is shown if the player hasn't bought the SEASON PASS")
     KEY("showMainViewOnAppLaunchNonPurchaser") bool ShowMainViewOnAppLaunchNonPurchaser = false;
 };
 
 struct SCHEDULED("season-pass") SeasonPassMetadata : liveops::FeatureMetaData {
-    KEY("seasonId") std::string SeasonId;
-    KEY("seasonName") std::string SeasonName;
+    DESCRIPTION("This should be unique for every season.")
+    KEY("seasonId") TITLE("Season ID") std::string SeasonId;
+    DESCRIPTION("This name is shown in all the UI. Can be reused between seasons.")
+    KEY("seasonName") TITLE("Season Name") std::string SeasonName;
     KEY("iap") SeasonPassIAPConfig Ticket;
-    KEY("extraStagesPurchase") SeasonPassExtraStagesPurchaseConfig ExtraStages;
-    KEY("aboutToEndReminder") SeasonPassAboutToEndReminderConfig AboutToEnd;
+    KEY("extraStagesPurchase") TITLE("Extra Stages Purchase") SeasonPassExtraStagesPurchaseConfig ExtraStages;
+    KEY("aboutToEndReminder") TITLE("About To End Reminder") SeasonPassAboutToEndReminderConfig AboutToEnd;
+    TITLE("Targeted Stages Reminder")
     KEY("targetedStagesReminder") SeasonPassTargetedStagesReminderConfig TargetedStages;
-    KEY("rewardPromotion") SeasonPassRewardPromotionConfig Promotion;
-    KEY("mainViewContext") SeasonPassMainViewContextConfig MainViewContext;
-    KEY("rewards") Stages Rewards;
-    KEY("skin") std::string Skin;
+    KEY("rewardPromotion") TITLE("Reward Promotion") SeasonPassRewardPromotionConfig Promotion;
+    KEY("mainViewContext") TITLE("Context to show Main View") SeasonPassMainViewContextConfig MainViewContext;
+    KEY("rewards") REQUIRED TITLE("REWARDS") Stages Rewards;
+    KEY("skin") TITLE("Skin") std::string Skin;
 };
 
 // "meta" of an older game as the next version has it; none for what it doesn't know.

@@ -51,11 +51,11 @@ struct RECORD("shopFreebie") ShopFreebiePersistableState {
     }
 };
 
-struct EVENT("shopViewExpandButtonClicked", "ShopView") DESCRIPTION(
-    "Reported when the user clicks on the expand button in the Shop View") ShopViewExpandButtonClickedEvent
-    : analytics::BasicEvent {};
-struct EVENT("shopViewClosed", "ShopView") DESCRIPTION("Reported when the user closes the Shop View")
-    ShopViewClosedEvent : analytics::BasicEvent {};
+// Reported when the user clicks on the expand button in the Shop View
+struct EVENT("shopViewExpandButtonClicked", "ShopView") ShopViewExpandButtonClickedEvent : analytics::BasicEvent {};
+// Reported when the user closes the Shop View
+struct EVENT("shopViewClosed", "ShopView") ShopViewClosedEvent : analytics::BasicEvent {};
+// Logged when the user clicks the coins inventory button.
 struct EVENT("coinsInventoryButtonClicked", "ShopView") CoinsInventoryButtonClickedEvent : analytics::BasicEvent {
     int ItemAmount = 0;
 };
