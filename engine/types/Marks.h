@@ -25,6 +25,12 @@
 #define PROVIDES MARK("Provides")                        // of a composer: the container offers it to others
 #define SCHEMAENUM(...) MARK("SchemaEnum", __VA_ARGS__)  // a text of the list with this name; true: or a new one
 
+// What they are, for who sets the game up (game/foundation/Schema.h); of classes too.
+#define TITLE(text) MARK("Title", text)
+#define DESCRIPTION(text) MARK("Description", text)
+#define REQUIRED MARK("Required")      // it must be present
+#define REQUIREALL MARK("RequireAll")  // of a record: all of its members must
+
 // Functions.
 #define HANDLER MARK("Handler")                    // method that a template or a message calls by name
 #define COMMAND(...) MARK("Command", __VA_ARGS__)  // called from the console: name, description

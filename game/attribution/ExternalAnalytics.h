@@ -11,7 +11,6 @@
 #include "game/analytics/Analytics.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 #include "game/platform/Install.h"
 #include "game/story/StoryEvents.h"

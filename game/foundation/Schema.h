@@ -20,11 +20,6 @@
 #include "engine/types/Type.h"
 #include "game/foundation/Names.h"
 
-#define TITLE(text) MARK("Title", text)
-#define DESCRIPTION(text) MARK("Description", text)
-#define REQUIREALL MARK("RequireAll")  // of a record: every member must be present
-
-#define REQUIRED MARK("Required")
 #define IGNOREPROPERTY MARK("IgnoreProperty")  // left out of the schema
 #define MINIMUM(number) MARK("Minimum", number)
 #define MAXIMUM(number) MARK("Maximum", number)

@@ -5,7 +5,6 @@
 
 #include "engine/base/Event.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
 
 namespace levelplay {

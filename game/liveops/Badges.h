@@ -12,7 +12,6 @@
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Routine.h"
-#include "game/foundation/Schema.h"
 #include "game/ui/Names.h"
 
 namespace views {

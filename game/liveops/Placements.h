@@ -21,7 +21,6 @@
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/views/Presentation.h"
 
 namespace foundation {

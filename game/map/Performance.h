@@ -2,7 +2,6 @@
 
 // How much of the map a device can take. The server may change it, for each class of devices.
 
-#include "game/foundation/Schema.h"
 #include "game/performance/DeviceTier.h"
 
 namespace map {

@@ -2,7 +2,6 @@
 
 // What the game leaves out on a weak phone, once at its start: sharpness first, then fades. The server may change it.
 
-#include "game/foundation/Schema.h"
 #include "game/performance/DeviceTier.h"
 
 namespace performance {

@@ -10,7 +10,6 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/LiveProfilerHooks.h"
-#include "game/foundation/Schema.h"
 #include "game/performance/DeviceCapabilities.h"
 
 namespace performance {

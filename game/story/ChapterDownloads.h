@@ -8,7 +8,6 @@
 #include "game/content/RequiredDownloads.h"
 #include "game/content/VistelAssetLoader.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/story/StoryController.h"
 
 namespace story {

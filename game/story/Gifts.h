@@ -7,7 +7,6 @@
 
 #include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/story/Storylines.h"
 
 namespace features {

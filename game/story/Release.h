@@ -3,7 +3,6 @@
 // Which days of the story the player may enter. Days lie in the game before they open: MaxChaptersDatabase says how many are
 // open in this version, and a feature of the type "vistel-release" opens more from its date on. What was open once stays so.
 
-#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/story/Storylines.h"
 

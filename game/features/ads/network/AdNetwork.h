@@ -12,7 +12,6 @@
 #include "game/features/account/consent/PersonalizedAds.h"
 #include "game/features/ads/network/AdUnits.h"
 #include "game/features/ads/rules/AdConfiguration.h"
-#include "game/foundation/Schema.h"
 
 namespace features::ads {
 

@@ -7,7 +7,6 @@
 #include "engine/device/Plugin.h"
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/persistence/TimeTracker.h"
 
 namespace features::ads {

@@ -8,7 +8,6 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/DeviceUtils.h"

@@ -4,7 +4,6 @@
 // there is one, and where.
 
 #include "game/feature/RewardGiver.h"
-#include "game/foundation/Schema.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/liveops/Placements.h"

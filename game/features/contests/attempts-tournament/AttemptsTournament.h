@@ -10,7 +10,6 @@
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/foundation/FiberRunner.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/LevelSessionEvents.h"
 
 namespace levelplay {

@@ -21,7 +21,6 @@
 #include "game/feature/RewardGiver.h"
 #include "game/feature/leaderboard/Leaderboard.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
 

@@ -13,7 +13,6 @@
 #include "game/feature/Day.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features::wheel {

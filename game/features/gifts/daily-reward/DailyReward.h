@@ -10,7 +10,6 @@
 #include "game/feature/RewardTrack.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Dates.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace features::daily_reward {

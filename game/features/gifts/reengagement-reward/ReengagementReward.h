@@ -5,7 +5,6 @@
 #include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/Notifications.h"

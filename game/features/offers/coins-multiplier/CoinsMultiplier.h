@@ -5,7 +5,6 @@
 
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/screen/ShopScreen.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
 #include "game/views/TimerLabel.h"

@@ -10,7 +10,6 @@
 #include "game/feature/Prizes.h"
 #include "game/features/offers/consecutive-offers/ChainViews.h"
 #include "game/features/offers/special-offers/Offers.h"
-#include "game/foundation/Schema.h"
 
 namespace features::offers {
 

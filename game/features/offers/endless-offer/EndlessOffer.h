@@ -8,7 +8,6 @@
 
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 #include "game/features/offers/special-offers/Offers.h"
-#include "game/foundation/Schema.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::offers {

@@ -5,7 +5,6 @@
 
 #include "game/economy/GameItems.h"
 #include "game/feature/FeatureBundle.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace features::piggy_bank {

@@ -8,7 +8,6 @@
 
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/features/offers/special-offers/Offers.h"
-#include "game/foundation/Schema.h"
 
 namespace features::offers {
 

@@ -7,7 +7,6 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/progress/win-streak/WinStreakViews.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/BoosterPlay.h"
 #include "game/levelplay/LevelResult.h"

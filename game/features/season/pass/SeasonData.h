@@ -5,7 +5,6 @@
 #include "engine/base/DateTime.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
-#include "game/foundation/Schema.h"
 #include "game/liveops/Features.h"
 
 namespace features::season {

@@ -6,7 +6,6 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
-#include "game/foundation/Schema.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
