@@ -7,12 +7,14 @@
 #include "game/home/HomeScreen.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
+#include "game/story/StoryEvents.h"
 
 namespace home {
 
 MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
                                liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
-                               ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life)
+                               ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life,
+                               story::StoryEvents& story)
     : placements(placements),
       buttons(buttons),
       features(features),
@@ -23,7 +25,8 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
                  if (isPaused) leftAt = engine::Clock::UtcMilliseconds();
              }),
       foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
-      news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }) {
+      news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }),
+      paid(story.TaskCompletedByCurrency, [this] { jumps.Terminate(); }) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
         ready = On(map.FullScreenReady, [this] { PlayerComes(); });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });

@@ -2,7 +2,7 @@
 
 // What happens when the player comes to the map, or back to the game that he has left there for a while: features begin
 // and end (Moment::Map in game/liveops/LiveFeature.h), also while the screen is still covered. Once the map is there and
-// quiet the pop-ups of the placement MapIdle come up, and buttons that have news jump.
+// quiet the pop-ups of the placement MapIdle come up, and buttons that have news jump, until a task of the story is paid for.
 //
 // Who has just started the game may be on the map before the service has said what is on today: then all that waits for a
 // moment, so that an event does not greet him on his second visit only. Who stays there past midnight meets the new day as soon
@@ -21,6 +21,10 @@ class FeatureManager;
 class Placements;
 }  // namespace liveops
 
+namespace story {
+struct StoryEvents;
+}
+
 namespace home {
 
 class MainMapStateFactory;
@@ -29,7 +33,8 @@ class MapIdleHandler {
 public:
     MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& placements, FullScreenManager& screens,
                    liveops::ButtonAreaRegistration& buttons, liveops::FeatureManager& features,
-                   ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life);
+                   ConfigurationService& configuration, composition::ApplicationLifeCycleEvents& life,
+                   story::StoryEvents& story);
 
     Event<> MapReturned;  // unseen, before the map is there again
     // While one of them answers false the map comes without pop-ups.
@@ -52,7 +57,7 @@ private:
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock
-    On created, returned, ready, idle, animations, paused, foreground, news;
+    On created, returned, ready, idle, animations, paused, foreground, news, paid;
     Fiber jumps{FiberBucket::Update};
 };
 
