@@ -119,6 +119,7 @@ static Routine<> TellOfQuiet(MainMapState& state) {
 Routine<> MainMapState::Run() {
     co_await screens.Push(shared_from_this());
     while (true) {
+        while (customFlow.Step()) co_await Frame{};
         Stepped.Raise(engine::Clock::FrameTime());
         if (flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this)) co_await TellOfQuiet(*this);
         co_await Frame{};

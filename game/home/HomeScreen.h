@@ -83,6 +83,9 @@ public:
 
     bool IsMapIdle() const { return screenIsReady && flowHasFocus; }
 
+    // It has the map to itself until it ends: neither story nor hooks go on. A newer one ends it.
+    void StartCustomFlow(Routine<> flow) { customFlow.Start(std::move(flow)); }
+
     MainMapUI UI;
     map::Map& GetMap() override { return map; }
     map::IMapUI& GetUI() override { return UI; }
@@ -100,6 +103,7 @@ private:
     map::Map& map;
     const map::ChoosePropControllerFactory& choosingFactory;
     std::unique_ptr<map::IChoosePropController> choosing;  // while the map is shown
+    Fiber customFlow{FiberBucket::Manual};
     bool flowHasFocus = false, screenIsReady = false;
     std::optional<ProfiledStretch> measured;  // while it has the focus
 };

@@ -7,6 +7,7 @@ namespace home {
 
 void HomeStory::Join(MainMapState& state) {
     needs.storylines.BuildStorylines();
+    needs.start.Activate();
     needs.storylines.InitializeStorylines();
     needs.props.EnsureAllUnlockedPropsArePickable(needs.storylines.GetAllStorylines());
     state.IsStoryInProgress = [this] { return controller && controller->IsStoryInProgress(); };

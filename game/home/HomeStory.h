@@ -9,6 +9,7 @@
 #include "game/home/MapButtons.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/Locations.h"
+#include "game/story/StartChapter.h"
 #include "game/story/StoryController.h"
 #include "game/story/WholeDay.h"
 
@@ -19,6 +20,7 @@ struct HomeStory : composition::SystemComposer {
         FlowStack& flows;
         MainMapStateFactory& maps;
         story::StorylineProgressionCollection& storylines;
+        story::StartChapter& start;
         story::StoryEvents& events;
         story::TaskRunner& runner;
         map::MapPersistence& lastMap;

@@ -11,6 +11,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/levelplay/TestPlay.h"
 #include "game/levelplay/Tutorial.h"
+#include "game/levelplay/spare/ContentInPlay.h"
 #include "game/match3/Headless.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
@@ -275,6 +276,17 @@ TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
         EXPECT_EQ(game->lives.GetLivesCount(), before - moves);
     }
     EXPECT_EQ(ends, (std::vector{LevelEndState::Abandoned, LevelEndState::Abandoned}));
+}
+
+TEST_F(PlayFlowTest, ContentMayBelongToOneKindOfPlay) {
+    const auto& playing = game->play.playFlowContext;
+    const auto isOnTheWay = InPlay<MainLevelPlayFlowContext>(playing), isOnTrial = InPlay<TestPlayFlowContext>(playing);
+    EXPECT_FALSE(isOnTheWay());
+    StartLevel(0);
+    EXPECT_TRUE(isOnTheWay());
+    EXPECT_FALSE(isOnTrial());
+    WinLevel();
+    EXPECT_FALSE(isOnTheWay());
 }
 
 TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {

@@ -1,6 +1,7 @@
 #include "game/map/spare/Bearings.h"
 
 #include "game/map/spare/IdlePoints.h"
+#include "game/map/spare/Meshes.h"
 #include "game/map/spare/Outlines.h"
 
 using namespace map;
@@ -25,6 +26,12 @@ TEST(BearingsTest, AWayThatFollowsTheCompassBendsOnceAtMost) {
     }
 }
 
+TEST(BearingsTest, ACurveIsAsLongAsItsWay) {
+    EXPECT_NEAR(ApproxLength({0, 0, 0}, {10, 0, 0}, {3, 0, 0}, {7, 0, 0}), 10, 0.001f);
+    constexpr float round = 0.5523f;  // a quarter of a circle
+    EXPECT_NEAR(ApproxLength({1, 0, 0}, {0, 1, 0}, {1, round, 0}, {round, 1, 0}), glm::radians(90.f), 0.001f);
+}
+
 TEST(OutlinesTest, TheyKnowWhatStandsInTheWay) {
     MapCollisionsAsset obstacles;
     obstacles.AllData = {{{{0, 0}, {10, 0}, {10, 10}, {0, 10}}}, {{{20, 0}, {30, 0}, {25, 10}}}};
@@ -41,4 +48,30 @@ TEST(IdlePointsTest, TheFirstOfItsNameIsFound) {
     points.idlePoints = {{.IdlePointId = "Well", .IdlePointTag = "old"}, {.IdlePointId = "Well"}};
     EXPECT_EQ(points.FindIdlePoint("Well")->IdlePointTag, "old");
     EXPECT_EQ(points.FindIdlePoint("Bench"), nullptr);
+}
+
+TEST(MeshesTest, AnOutlineWithADentBecomesAMeshThatCanBeAsked) {
+    const std::vector<Vec2> dented{{0, 0}, {10, 0}, {10, 10}, {5, 2}, {0, 10}};
+    for (bool isReversed : {false, true}) {
+        SCOPED_TRACE(isReversed);
+        auto outline = dented;
+        if (isReversed) std::ranges::reverse(outline);
+        engine::Mesh mesh;
+        for (auto& corner : outline) mesh.vertices.push_back({.position = Vec3(corner, 0)});
+        mesh.indices = Triangulate(outline);
+        EXPECT_EQ(mesh.indices.size(), 9u);
+        for (auto& [point, isInside] : {std::pair(Vec2(2, 2), true), {{8, 3}, true}, {{5, 1}, true}, {{5, 7}, false}})
+            EXPECT_EQ(MeshContainsPoint(mesh, point), isInside) << point.x << " " << point.y;
+
+        auto& object = engine::Object::Create("mesh");
+        object.transform.SetPosition({100, 0, 50});
+        object.transform.SetLocalScale({2, 2, 2});
+        const auto hit = DoMeshRayCast(object.transform, OffsetMesh(mesh, {0, 0, 5}), {104, 4, 0}, {0, 0, 7});
+        ASSERT_TRUE(hit);
+        EXPECT_NEAR(glm::distance(*hit, Vec3(104, 4, 60)), 0, 0.001f);
+        EXPECT_FALSE(DoMeshRayCast(object.transform, mesh, {104, 4, 0}, {0, 0, -7}));
+        EXPECT_FALSE(DoMeshRayCast(object.transform, mesh, {110, 14, 0}, {0, 0, 7}));
+        object.DestroyNow();
+    }
+    EXPECT_TRUE(Triangulate({{0, 0}, {1, 1}}).empty());
 }

@@ -35,13 +35,18 @@ float DistanceToHeight(const Vec3& from, const Vec3& direction, float height) {
 
 // ---- Zoom ----
 
-float MapCamera::OrthographicSize() const {
-    return camera ? camera->orthographicSize / MapCameraSettings::Get().camGlobalScale : DefaultOrthoSize;
+// An engine's camera for a size of 1.
+float MapCamera::Measure() const {
+    const Vec2 screen = camera->TargetSize();
+    const bool isWidth = fixedWidthAspectHandling && screen.x > 0;
+    return MapCameraSettings::Get().camGlobalScale * (isWidth ? screen.y / screen.x : 1);
 }
+
+float MapCamera::OrthographicSize() const { return camera ? camera->orthographicSize / Measure() : DefaultOrthoSize; }
 
 void MapCamera::SetOrthographicSize(float size) {
     if (!camera) return;
-    float half = size * MapCameraSettings::Get().camGlobalScale;
+    float half = size * Measure();
     if (bounds) {  // never more than there is of the map
         const Vec2 screen = camera->TargetSize();
         half = std::min(half, bounds->height / 2);

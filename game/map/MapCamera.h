@@ -37,6 +37,8 @@ public:
 
 class COMPONENT() ORDER(-80, engine::Late::Cameras) MapCamera : public MapComponent {
 public:
+    FIELD() bool fixedWidthAspectHandling = false;  // its sizes are half of the width that is seen, not of the height
+
     Event<float> Moved;  // by so much; 0 on another map
 
     bool LimitsEnabled = true;  // of the zoom
@@ -85,6 +87,7 @@ protected:
     void Destroyed() override { StoreLocation(); }
 
 private:
+    float Measure() const;
     void ClampZoom();
     void PlaceCamera();
     void ConstrainToBounds();

@@ -28,6 +28,11 @@ TEST_F(CameraTest, SizesStayWithinLimitsAndTheMap) {
     camera.LimitsEnabled = true;
     world.Pass(0.1f);
     EXPECT_FLOAT_EQ(camera.OrthoSize(), 350);
+
+    camera.fixedWidthAspectHandling = true;
+    camera.SetOrthoSize(200);
+    EXPECT_FLOAT_EQ(camera.OrthoSize(), 200);
+    EXPECT_NEAR(camera.View().width, 400 * MapCameraSettings::Get().camGlobalScale, 0.1f);
 }
 
 TEST_F(CameraTest, GlidesOnAndStopsAtTheEdge) {

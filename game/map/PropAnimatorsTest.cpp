@@ -1,6 +1,8 @@
 #include "game/map/PropAnimators.h"
 
+#include "engine/render/Renderer.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/spare/MaterialAnimations.h"
 
 using namespace map;
 
@@ -36,4 +38,34 @@ TEST(PropAnimatorsTest, PiecesComeOneAfterTheOtherAndAreWholeAgainWhenCutShort) 
         EXPECT_EQ(child->transform.LocalScale(), Vec3(1));
         EXPECT_EQ(child->transform.LocalPosition().y, 0);
     }
+}
+
+TEST(PropAnimatorsTest, AThingGlintsAndThenHasItsOwnMaterialAgain) {
+    TestMap world;
+    Object& stone = world.AddArea("Stone", "object Stone\n    object face +MeshRenderer");
+    engine::Texture picture(1, 1);
+    engine::Material own, glint("Glint");
+    own.texture = picture;
+    auto& renderer = *stone.FindBelow<engine::MeshRenderer>();
+    renderer.material = own;
+    auto& animation = stone.Add<PropMaterialProgressAnimation>();
+    animation.sourceMaterial = glint;
+    animation.progressParameterName = "_Progress";
+    animation.progressAnimationCurve = engine::Curve::Linear(0, 0, 2, 10);
+    for (float cutAfter : {1.f, 5.f}) {
+        SCOPED_TRACE(cutAfter);
+        Fiber glinting{FiberBucket::Update};
+        glinting.Start(static_cast<PropAnimation&>(animation).Animate(stone));
+        world.Pass(1);
+        EXPECT_EQ(renderer.material->shader, "Glint");
+        EXPECT_EQ(renderer.material->texture.Get(), &picture);
+        EXPECT_NEAR(renderer.material->floats["_Progress"], 5, 0.2f);
+        world.Pass(cutAfter - 1);
+        glinting.Terminate();
+        EXPECT_EQ(renderer.material.Get(), &own);
+    }
+    EXPECT_TRUE(glint.floats.empty()) << "others use it too";
+    renderer.material = nullptr;
+    Fiber bare(static_cast<PropAnimation&>(animation).Animate(stone));
+    EXPECT_TRUE(bare.IsTerminated());
 }

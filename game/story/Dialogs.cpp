@@ -4,11 +4,13 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/foundation/Collections.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/story/DayContent.h"
 #include "game/ui/Label.h"
+#include "game/views/MultiLabel.h"
 #include "game/views/Presentation.h"
 
 namespace story {
@@ -20,7 +22,29 @@ DialogCharacter* DialogCharacterDatabase::Find(std::string_view name) {
     return found == characters.end() ? nullptr : &*found;
 }
 
+bool DialogVariationConfig::ShouldUseMultiLabel(int day) const {
+    return (UseMultiLabelSinceGivenStoryDay && day >= StoryDayToStartUsingMultiLabel) ||
+           Contains(ExtraStoryDaysWithMultiLabel, day);
+}
+
 // ---- The picture ----
+
+void DialogOverlayView::Write(std::string text) {
+    if (richMessage) {
+        richMessage->SetText(std::move(text));
+        richMessage->UiMultiLabelTypewriter.SetNormalizedTypingProgress(0);
+    } else {
+        message->SetText(std::move(text));
+        message->SetTypingProgress(0);
+    }
+}
+bool DialogOverlayView::IsWritten() const {
+    return (richMessage ? richMessage->UiMultiLabelTypewriter.NormalizedTypingProgress() : message->typingProgress) >=
+           1;
+}
+void DialogOverlayView::WriteAll() {
+    richMessage ? richMessage->UiMultiLabelTypewriter.ShowFullText() : message->SetTypingProgress(1);
+}
 
 Routine<> DialogOverlayView::Slide(int side, bool in) {
     constexpr float duration = 0.25f, away = 420;
@@ -108,13 +132,12 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     }
     // He speaks at once, while they still turn to each other.
     Fiber turning(FiberHelper::RunParallel(std::move(turns)), FiberBucket::Manual);
-    message->SetText(std::move(text));
-    message->SetTypingProgress(0);
-    while (!isAnswered() && message->typingProgress < 1) {
+    Write(std::move(text));
+    while (!isAnswered() && !IsWritten()) {
         turning.Step();
         co_await Frame{};
     }
-    message->SetTypingProgress(1);
+    WriteAll();
     result->WasSkipped = isAnswered();
     result->AllShown = engine::Clock::Time();
     more->SetActive(true);
@@ -140,13 +163,25 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         if (result.AllShown) result.SecondsWaited = engine::Clock::Time() - *result.AllShown;
         LineEnded.Raise(run->Info, text, result);
     }};
+    const auto* who = FindSpeaker(speaker, run->Info);
+    const std::string wanted = LookFor(who, run->Info);
+    if (view && look != wanted) {
+        co_await view->Leave();
+        Destroy();
+    }
     if (!view) {
-        view = &Create<DialogOverlayView>("Story/DialogView");
+        look = wanted;
+        view = &Create<DialogOverlayView>(look);
         views.ShowView(*view);
     }
     if (text.empty()) co_return;
-    co_await view->PlayLine(FindSpeaker(speaker, run->Info), std::move(pose), L::Get(text, run->Task.TextContext()),
-                            isNamed, &result);
+    co_await view->PlayLine(who, std::move(pose), L::Get(text, run->Task.TextContext()), isNamed, &result);
+}
+
+std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const {
+    if (speaker && speaker->useCustomDialogUI) return "Story/DialogOverlayViewHeadsOnly";
+    if (view) return look;
+    return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel" : "Story/DialogView";
 }
 
 const DialogCharacter* DialogPlayer::FindSpeaker(const std::string& name, const ITaskInfo& task) const {

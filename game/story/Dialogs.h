@@ -2,7 +2,10 @@
 
 // Who says what in a task. The two who talk stand side by side before the map; a line types itself, a tap shows the rest
 // of it, and the next tap goes on. The dialog stays open between the lines of a task, until an action closes it.
+//
+// On days that DialogVariationConfig names, a line may have words in other styles: "This is <big>mine</big>!"
 
+#include "game/foundation/Configuration.h"
 #include "game/story/ActionLogic.h"
 #include "game/views/View.h"
 
@@ -12,7 +15,8 @@ class SkeletonData;
 }  // namespace engine
 namespace views {
 class IViewPresentation;
-}
+class UIMultiLabel;
+}  // namespace views
 
 namespace content {
 class IVistelAssetLoader;
@@ -38,7 +42,8 @@ struct DialogCharacter {
     FIELD() DialogCharacter::Side side = Side::Right;
     FIELD("skeleton") std::string figure;  // DayContent finds it
     FIELD() float scale = 1.75f;
-    Handle<engine::SkeletonData> skeleton;  // once he has spoken
+    FIELD() bool useCustomDialogUI = false;  // only heads are seen while he speaks
+    Handle<engine::SkeletonData> skeleton;   // once he has spoken
     std::string LocalizedName() const;
 };
 // In the content's manifest, so that newer days bring their people.
@@ -46,6 +51,13 @@ class ASSET() DialogCharacterDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<DialogCharacter> characters;
     DialogCharacter* Find(std::string_view name);
+};
+
+struct CONFIG("DialogVariationConfig") DialogVariationConfig {
+    KEY("UseMultiLabelSinceGivenStoryDay") bool UseMultiLabelSinceGivenStoryDay = false;
+    KEY("StoryDayToStartUsingMultiLabel") int StoryDayToStartUsingMultiLabel = 0;
+    KEY("ExtraStoryDaysWithMultiLabel") std::vector<int> ExtraStoryDaysWithMultiLabel;
+    bool ShouldUseMultiLabel(int day) const;
 };
 
 // How a line was read.
@@ -63,9 +75,10 @@ public:
     FIELD() Handle<ui::UILabel> nameLabel;
     FIELD() Handle<Object> namePlate;
     FIELD() Handle<ui::UILabel> message;
-    FIELD() Handle<Object> bubble;   // all that he says, with his name
-    FIELD() Handle<Object> silence;  // there once the bubble goes, and heard
-    FIELD() Handle<Object> more;     // all has been said: a tap goes on
+    FIELD() Handle<views::UIMultiLabel> richMessage;  // in place of it
+    FIELD() Handle<Object> bubble;                    // all that he says, with his name
+    FIELD() Handle<Object> silence;                   // there once the bubble goes, and heard
+    FIELD() Handle<Object> more;                      // all has been said: a tap goes on
     BUTTON(Dismiss) Event<> Dismissed;
 
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
@@ -79,6 +92,9 @@ private:
         float focus = 0;   // 1: he speaks
         Vec3 place{0, 0, 0};
     };
+    void Write(std::string text);
+    bool IsWritten() const;
+    void WriteAll();
     Routine<> Slide(int side, bool in);
     Routine<> ShowBubble(bool shown);
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
@@ -91,8 +107,12 @@ private:
 class DialogPlayer {
 public:
     DialogPlayer(views::IViewPresentation& views, TaskRunEvents& runs, content::IVistelAssetLoader& assets,
-                 DayContent& days)
-        : views(views), assets(assets), days(days), skipped(runs.TaskSkipped, [this](auto&) { isCut = true; }) {}
+                 DayContent& days, ConfigurationService& configuration)
+        : views(views),
+          assets(assets),
+          days(days),
+          variation(configuration.GetConfiguration<DialogVariationConfig>()),
+          skipped(runs.TaskSkipped, [this](auto&) { isCut = true; }) {}
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
@@ -102,11 +122,14 @@ public:
     void Destroy();  // at once
 
 private:
+    std::string LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const;
     const DialogCharacter* FindSpeaker(const std::string& name, const ITaskInfo& task) const;
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
     DayContent& days;
+    const ConfigGetter<DialogVariationConfig> variation;
     Handle<DialogOverlayView> view;
+    std::string look;  // its template
     On skipped;
     bool isRunning = false, isCut = false;
 };

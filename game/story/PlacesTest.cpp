@@ -1,5 +1,9 @@
 #include "game/story/Places.h"
 
+#include "engine/scene/Outline.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/home/HomeStory.h"
+#include "game/map/PetAreas.h"
 #include "game/story/StorylinesTestTypes.h"
 
 using namespace story;
@@ -51,4 +55,29 @@ TEST(PlacesTest, WhoComesWithATaskStays) {
     saved.CurrentChapter = 3;  // the states of former days are gone by then
     saved.TaskStates = {};
     EXPECT_TRUE(HasBegun(lamp, player.story, nullptr));
+}
+
+TEST(PlacesTest, WhatKeepsAnimalsAwayGoesWithItsTaskUnlessAThingDecides) {
+    features::TestGame game;
+    game.Get<home::HomeStory>();
+    game.ShowMap();
+    const auto read = engine::Template::Read(engine::ReadOutline(R"(object Orchard +MapArea
+    object Hedge +MapObjectID +MapProp defaultVariationID=1
+        object PetBlockerTempOn +MapPropVariation id=1
+        object Other +MapPropVariation id=2
+        object Thorns active=false +MapPetAreaBlocker
+    object Weeds active=false +MapPetAreaBlocker)",
+                                                                 "Orchard"),
+                                             "Orchard");
+    auto& area = read->Create();
+    game.Get<map::Map>().AddArea(area);
+    const auto seen = [&] {
+        game.Get<AreaUnlockSystem>().ClearForPets(area);
+        std::string all;
+        for (auto* one : area.FindAllBelow<map::MapPetAreaBlocker>()) all += one->GetObject().name + " ";
+        return all;
+    };
+    EXPECT_EQ(seen(), "Weeds ");
+    area.FindBelow<map::MapProp>()->SetCurrentVariation(2);
+    EXPECT_EQ(seen(), "Thorns Weeds ");
 }

@@ -1,28 +1,61 @@
+#include "game/story/StartChapter.h"
+
 #include "game/feature/testing/TestGame.h"
+#include "game/features/garden/locations/LocationHub.h"
 #include "game/home/HomeStory.h"
 #include "game/persistence/UserSettings.h"
-#include "game/story/spare/StartChapter.h"
+#include "game/story/TaskPanel.h"
 
 using namespace story;
 
-TEST(StartChapterTest, OnlyANewPlayerBeginsElsewhereAndIsNotTold) {
-    features::TestGame game;
-    game.Get<home::HomeStory>();
-    game.ShowMap();
-    auto& stories = game.Get<StorylineProgressionCollection>();
-    auto& main = stories.GetMainStorylineProgression();
-    const auto start = [&](int first) {
-        return StartChapter(game.Get<persistence::UserSettings>(), stories, game.Get<StoryProgressCheater>(), first);
-    };
-    start(0).Activate();
-    EXPECT_EQ(main.CurrentChapter(), 1);
-    EXPECT_FALSE(start(0).ShouldHideChapterNumber());
+namespace {
 
-    auto third = start(3);
-    third.Activate();
-    EXPECT_EQ(main.CurrentChapter(), 3);
-    EXPECT_TRUE(third.ShouldHideChapterNumber() && third.ShouldHidePlaces() && third.ShouldHidePlace(""));
-    EXPECT_FALSE(third.ShouldHidePlace("Pond"));
-    start(2).Activate();
-    EXPECT_EQ(main.CurrentChapter(), 3) << "he is on his way";
+struct StartChapterTest : testing::Test {
+    // A start of the game, while the service says so.
+    void Open(int first) {
+        game.Get<ConfigurationService>().Update(
+            Json::Parse(fmt::format(R"({{"StartChapter": {{"Chapter": {}}}}})", first)));
+        game.Get<home::HomeStory>();
+        game.Get<TaskPanel>();
+        game.ShowMap();
+    }
+    StorylineProgression& Main() { return game.Get<StorylineProgressionCollection>().GetMainStorylineProgression(); }
+    void Play(int day) {  // up to there
+        Main().GotoChapter(day);
+        game.Get<persistence::UserSettings>().SaveLocalSettings();
+        game.Frames(1);
+        game.Kill();
+    }
+    bool HasPlaces() { return !game.Get<features::locations::LocationHub>().GetEntries().empty(); }
+    features::TestGame game;
+};
+
+}  // namespace
+
+TEST_F(StartChapterTest, ANewPlayerBeginsThereAndIsNotTold) {
+    Open(3);
+    EXPECT_EQ(Main().CurrentChapter(), 3);
+    EXPECT_FALSE(HasPlaces());
+    const auto& start = game.Get<StartChapter>();
+    EXPECT_EQ(start.First(), 3);
+    EXPECT_EQ(start.WithoutDay("Day 3", "Tag 3"), "");
+    EXPECT_EQ(start.WithoutDay("Day 3 \"A confession\"", "Tag 3 \"Ein Geständnis\""), "\"Ein Geständnis\"");
+    EXPECT_EQ(start.WithoutDay("3 days later", "3 Tage später"), "3 Tage später");
+
+    Play(4);
+    Open(3);
+    EXPECT_EQ(Main().CurrentChapter(), 4) << "only once";
+    game.Kill();
+    Open(0);
+    EXPECT_TRUE(HasPlaces()) << "the trial is over";
+}
+
+TEST_F(StartChapterTest, WhoIsOnHisWayStaysThere) {
+    Open(0);
+    EXPECT_EQ(Main().CurrentChapter(), 1);
+    Play(3);
+    Open(5);
+    EXPECT_EQ(Main().CurrentChapter(), 3);
+    EXPECT_TRUE(HasPlaces());
+    EXPECT_TRUE(game.Get<StartChapter>().ShouldHideChapterNumber()) << "others near him may have begun elsewhere";
 }

@@ -15,6 +15,7 @@
 //     WholeDay.h                 all that is left of a day, at once
 //     StoryProps.h               what tasks leave behind, also where nobody has played them
 //     StoryJumps.h               takes developers to any task
+//     StartChapter.h             lets new players begin on another day, for a trial
 //     TaskPanel.h                where the player buys tasks with stars; FlyingStars.h shows them
 
 #include "game/content/AssetIdentifier.h"
@@ -23,6 +24,7 @@
 #include "game/story/Gifts.h"
 #include "game/story/Release.h"
 #include "game/story/Speech.h"
+#include "game/story/StartChapter.h"
 #include "game/story/StoryActions.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryJumps.h"
@@ -72,7 +74,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES MapActionLogicRegistry logics;
     PROVIDES SkipController skipping;
     PROVIDES DayContent days{needs.assets, needs.requests, needs.existence};
-    PROVIDES DialogPlayer dialogs{needs.views, runEvents, needs.assets, days};
+    PROVIDES DialogPlayer dialogs{needs.views, runEvents, needs.assets, days, needs.configuration};
     PROVIDES StorylineProgressionCollection storylines{
         {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
@@ -80,10 +82,11 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings, runner};
+    PROVIDES StartChapter start{needs.settings, needs.configuration, storylines, cheater};
     PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};
     StoryScreens screens{{logics, needs.screen, dialogs, runEvents, skipping, needs.storage, needs.videos, days}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
-                          needs.music, needs.profiles}};
+                          needs.music, needs.profiles, start}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};
     StorySpeech speech{logics, needs.areas, events};
     // Who is still there at the end, as after a skip, leaves as always.

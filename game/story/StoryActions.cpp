@@ -16,6 +16,7 @@
 #include "game/map/Pictures.h"
 #include "game/map/Profiles.h"
 #include "game/story/Actions.h"
+#include "game/story/StartChapter.h"
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
 #include "game/ui/Label.h"
@@ -60,10 +61,11 @@ Routine<> StoryActions::Message(const MapActionMessage* action, TaskRunContext* 
     constexpr float fading = 0.5f;
     co_await on.dialogs.CloseDialog();
     OnExit clear{[this] { on.screen.SetFrontFill(0); }};
-    {
+    const std::string text = on.start.WithoutDay(action->message, L::Get(action->message, run->Task.TextContext()));
+    if (!text.empty()) {
         auto& view = Create<StoryMessageView>("Story/StoryMessageView");
         views::ScopedView open{&view};
-        view.label->SetText(L::Get(action->message, run->Task.TextContext()));
+        view.label->SetText(text);
         on.screen.SetFrontFill(1);
         on.screen.ShowViewInstance(view);
         co_await on.screen.FadeCameraFrontFill(0, fading);

@@ -31,6 +31,7 @@ class MapActionSyncPropVariations;
 class MapActionUpgradeProp;
 class MapActionWithPlace;
 class MapActionZoom;
+class StartChapter;
 class StoryScreens;
 
 class StoryActions {
@@ -46,6 +47,7 @@ public:
         StoryFadeEvents& fades;
         audio::MusicTrackStack& music;
         map::PostProcessingProfileStack& profiles;
+        const StartChapter& start;
     };
     explicit StoryActions(const Services& services);
     void End();  // of a task: its music and its look of the map go with it

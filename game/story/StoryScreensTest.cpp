@@ -1,10 +1,17 @@
 #include "game/story/StoryScreens.h"
 
+#include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
+#include "game/composition/FoundationSystems.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
 #include "game/map/Map.h"
 #include "game/story/Story.h"
+#include "game/story/spare/BlackBarSlave.h"
+#include "game/story/spare/ChapterNumbers.h"
 #include "game/video/Video.h"
+#include "game/views/MultiLabel.h"
 
 using namespace story;
 
@@ -46,6 +53,23 @@ TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
     EndTask();
     game.Frames(2);
     EXPECT_FALSE(game.View<BarsView>());
+}
+
+TEST_F(StoryScreensTest, WhatStandsOnABarMovesWithIt) {
+    auto& words = engine::Object::Create("words");
+    words.transform.SetLocalPosition({7, 1, -3});
+    words.Add<BlackBarSlave>().isTop = true;
+    game.Frames(1);
+    EXPECT_EQ(words.transform.LocalPosition(), Vec3(7, 1, -3)) << "there are no bars";
+    Fiber bars(Play(Action<MapActionShowBars>()));
+    float before = 1e6f;
+    for (int i = 0; i < 3; ++i) {
+        game.Seconds(0.1f);
+        const Vec3 place = words.transform.LocalPosition();
+        EXPECT_LT(place.y, before);
+        before = place.y;
+        EXPECT_EQ(place, Vec3(7, game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y, -3));
+    }
 }
 
 TEST_F(StoryScreensTest, APictureTakesThePlaceOfTheMap) {
@@ -95,4 +119,72 @@ TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {
     EXPECT_FALSE(view.image->GetObject().IsActive());
     EXPECT_EQ(&view.Select("Fire"), view.image.Get()) << "there is none of that name";
     EXPECT_FALSE(water.GetObject().IsActive());
+}
+
+TEST_F(StoryScreensTest, OnSomeDaysALineHasWordsInOtherStyles) {
+    game.Get<ConfigurationService>().Update(
+        Json::Parse(R"({"DialogVariationConfig": {"UseMultiLabelSinceGivenStoryDay": true,
+            "StoryDayToStartUsingMultiLabel": 12, "ExtraStoryDaysWithMultiLabel": [4]}})"));
+    auto& dialogs = game.Get<DialogPlayer>();
+    for (int day : {3, 4, 12}) {
+        SCOPED_TRACE(day);
+        info.Chapter = day;
+        Fiber line(dialogs.Say(&*run, "Odrin", "", "It is <big>mine</big>!"));
+        game.Frames(3);
+        const auto view = game.View<DialogOverlayView>();
+        ASSERT_TRUE(view);
+        EXPECT_EQ(static_cast<bool>(view->richMessage), day != 3);
+        EXPECT_FALSE(view->more->IsActive()) << "he still speaks";
+        game.Seconds(4);
+        EXPECT_TRUE(view->more->IsActive());
+        if (day != 3) EXPECT_EQ(view->richMessage->LabelLines().at(0).at(1)->text, "mine");
+        view->Dismissed.Raise();
+        game.Frames(2);
+        EXPECT_TRUE(line.IsTerminated());
+        dialogs.Destroy();
+    }
+}
+
+TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {
+    auto& dialogs = game.Get<DialogPlayer>();
+    const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    people->Find("Pemmet")->useCustomDialogUI = true;
+    std::string seen;
+    for (const char* who : {"Odrin", "Pemmet", "Odrin"}) {
+        Fiber line(dialogs.Say(&*run, who, "", "Yes."));
+        game.Seconds(3);
+        seen += game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly") ? "head " : "whole ";
+        game.View<DialogOverlayView>()->Dismissed.Raise();
+        game.Frames(2);
+    }
+    people->Find("Pemmet")->useCustomDialogUI = false;
+    EXPECT_EQ(seen, "whole head head ");
+}
+
+TEST(ChapterNumbersTest, EachDayHasTheLookOfItsSeasonAndLanguage) {
+    features::TestGame game;
+    game.Get<composition::LocalizationSystem>();
+    const auto read = engine::Template::Read(
+        engine::ReadOutline(
+            R"(object day +ChapterNumberSwitcher defaultChapterPivot=/plain asianChapterPivot=/wide laterSeasonsPivot=/gold laterSeasonsStartChapter=10
+    object plain +ChapterNumberPivot label=./ +UILabel dontLocalize=true
+    object wide +ChapterNumberPivotWithTitle label=./ +UILabel dontLocalize=true
+    object gold +ChapterNumberPivot label=./ +UILabel dontLocalize=true)",
+            "day"),
+        "day");
+    auto& day = *read->Create().Get<ChapterNumberSwitcher>();
+    const auto shown = [&](LanguageCode language, int number) {
+        L::Runtime()->Choose(language);
+        day.SetChapterNumberAndTitle("title", number);
+        std::string all;
+        for (auto& one : day.GetObject().Children())
+            if (one->IsActive()) all += one->name + " " + one->Get<ui::UILabel>()->text;
+        return all;
+    };
+    EXPECT_EQ(shown(LanguageCode::DE, 9), "plain 9");
+    EXPECT_EQ(shown(LanguageCode::JA, 9), "wide title");
+    EXPECT_EQ(shown(LanguageCode::JA, 10), "gold 10");
+    day.laterSeasonsStartChapter = 0;
+    EXPECT_EQ(shown(LanguageCode::DE, 99), "plain 99");
+    L::Runtime()->Choose(std::nullopt);
 }

@@ -397,6 +397,20 @@ TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
     L::Runtime()->Choose(std::nullopt);
 }
 
+TEST_F(StoryTest, WhoTellsOfAFaultCanSayWhatPlays) {
+    Enter();
+    const auto& task = Prepare(1, 2);
+    Begin(task);
+    ASSERT_TRUE(PlayUntil(2));
+    const auto& runner = game.Get<TaskRunner>();
+    const auto& stories = game.Get<StorylineProgressionCollection>();
+    const auto& content = game.Get<content::ContentRevision>();
+    const std::string playing = fmt::format("day 1, plays '{}' ({})", task.Title, task.TemplateFileName);
+    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with(playing));
+    PlayToTheEnd();
+    EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with("day 1, last '" + task.Title));
+}
+
 TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {
     auto& logics = game.Get<MapActionLogicRegistry>();
     int kinds = 0;

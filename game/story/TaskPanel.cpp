@@ -5,6 +5,7 @@
 #include "game/foundation/Localization.h"
 #include "game/story/DayContent.h"
 #include "game/story/FlyingStars.h"
+#include "game/story/StartChapter.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
 
@@ -219,6 +220,7 @@ Routine<> TaskPanel::Show() {
     }
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
     view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
+    view->day->GetObject().SetActive(!needs.start.ShouldHideChapterNumber());
     view->noTasks->SetText(WordsBetweenDays(story));
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};

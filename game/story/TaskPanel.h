@@ -22,6 +22,7 @@
 namespace story {
 
 class DayContent;
+class StartChapter;
 
 class COMPONENT() TaskRow : public engine::Component {
 public:
@@ -118,6 +119,7 @@ struct TaskPanel : composition::SystemComposer {
         StoryRewards& gifts;
         WholeDay& day;
         DayContent& content;
+        StartChapter& start;
         economy::PurchasingSystem& purchasing;
     } needs;
     composition::Step starsForOthers{

@@ -381,7 +381,7 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
 bool ViewTutorialsClientSystem::IsAt(int levelsWon, size_t activeTask) const {
     if (!needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main)) return false;
     auto& story = needs.storylines.GetMainStorylineProgression();
-    if (needs.levels.CurrentLevel() != levelsWon || story.CurrentChapter() != 1) return false;
+    if (needs.levels.CurrentLevel() != levelsWon || story.CurrentChapter() != needs.start.First()) return false;
     const auto active = story.GetActiveTasks();
     return activeTask < story.AllTasks().size() && std::ranges::count(active, story.AllTasks()[activeTask]) > 0;
 }

@@ -167,6 +167,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         liveops::Placements& placements;
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
+        story::StartChapter& start;
         story::StoryEvents& story;
         levelplay::BoosterModel& boosters;
         levelplay::BoosterUnlockModel& unlocks;
@@ -186,7 +187,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
     static constexpr auto lockId = "ViewTutorialsLock";
     liveops::CanBreakPopUp lock{needs.placements, lockId, liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
-    bool IsAt(int levelsWon, size_t activeTask) const;       // in the first chapter
+    bool IsAt(int levelsWon, size_t activeTask) const;       // in his first chapter
     bool IsRocketNew() const;                                // it has been presented, and this level is its first
     void ReportIfStuck(const story::ITaskInfo& task) const;  // he has paid for his first task, and it can't begin
     Routine<> WaitForTutorial(bool& breakFlow);

@@ -1,5 +1,7 @@
 #include "game/map/spare/Bearings.h"
 
+#include "game/foundation/Geometry.h"
+
 namespace map {
 
 static constexpr std::array bearings{0.f, 63.f, 90.f, 117.f, 180.f, 243.f, 270.f, 297.f};
@@ -54,6 +56,18 @@ std::vector<Vec2> GetCardinalOnlyPath(Vec2 start, Vec2 end, float threshold, boo
         if (const auto bend = GetCrossing(start, leg, end, last)) return {start, *bend, end};
     }
     return {start, end};
+}
+
+float ApproxLength(const Vec3& start, const Vec3& end, const Vec3& controlA, const Vec3& controlB) {
+    constexpr int parts = 50;
+    float length = 0;
+    Vec3 before = start;
+    for (int i = 1; i <= parts; ++i) {
+        const Vec3 point =
+            foundation::Bezier::CalculateBezierPoint(start, end, controlA, controlB, static_cast<float>(i) / parts);
+        length += glm::distance(point, std::exchange(before, point));
+    }
+    return length;
 }
 
 static float Cross(Vec2 one, Vec2 other) { return one.x * other.y - one.y * other.x; }

@@ -21,6 +21,8 @@ bool IsDirectionCardinal(Vec2 way, float threshold);
 // It sets out in the nearest direction, or in the second nearest.
 std::vector<Vec2> GetCardinalOnlyPath(Vec2 start, Vec2 end, float threshold, bool useAlternate = false);
 
+float ApproxLength(const Vec3& start, const Vec3& end, const Vec3& controlA, const Vec3& controlB);  // of a curve
+
 bool DoSegmentsMeet(Vec2 from, Vec2 to, Vec2 otherFrom, Vec2 otherTo);                  // their ends count
 std::optional<Vec2> GetCrossing(Vec2 point, Vec2 way, Vec2 otherPoint, Vec2 otherWay);  // of two lines
 

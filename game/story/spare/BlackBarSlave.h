@@ -12,7 +12,7 @@ public:
 
 protected:
     void Created() override { Follow(); }
-    void Update() override { Follow(); }
+    void LateUpdate() override { Follow(); }  // by then the bars have moved
 
 private:
     void Follow();

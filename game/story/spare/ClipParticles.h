@@ -1,6 +1,6 @@
 #pragma once
 
-// Particles that a clip of animation plays at one of its moments: {"time": 0.4, "call": "PlayParticleEffectWithId", "text": "Dust"}.
+// Particles that a clip of animation plays at one of its moments: {"time": 0.4, "method": "PlayParticleEffectWithId", "text": "Dust"}.
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Names.h"

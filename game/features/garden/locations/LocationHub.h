@@ -11,6 +11,7 @@
 #include "game/home/ContentUpdate.h"
 #include "game/map/Locations.h"
 #include "game/persistence/Saved.h"
+#include "game/story/StartChapter.h"
 #include "game/story/Storylines.h"
 #include "game/views/Presentation.h"
 
@@ -82,6 +83,7 @@ struct LocationHub : composition::SystemComposer {
         ConfigurationService& configuration;
         map::MainMapLocationSwitch& locations;
         story::StorylineProgressionCollection& storylines;
+        story::StartChapter& start;
         ILocalStorage& storage;
         home::ContentUpdate& content;
         views::IViewPresentation& views;

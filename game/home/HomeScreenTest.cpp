@@ -1,0 +1,55 @@
+#include "game/home/HomeScreen.h"
+
+#include "engine/scene/Scene.h"
+#include "game/feature/testing/TestGame.h"
+#include "game/home/MapTools.h"
+#include "game/map/Map.h"
+
+using namespace home;
+
+TEST(HomeScreenTest, AFlowThatHasTheMapToItselfStopsAllElseUntilItEnds) {
+    features::TestGame game;
+    auto& map = game.ShowMap();
+    game.Frames(10);
+    int steps = 0, quiet = 0;
+    On stepped{map.Stepped, [&](float) { ++steps; }};
+    On idle{map.MapIdleHook.Register([count = &quiet](this auto, MainMapState&) -> Routine<bool> {
+        ++*count;
+        co_return false;
+    })};
+    const auto count = [&] {
+        steps = quiet = 0;
+        game.Frames(5);
+        return std::pair(steps > 0, quiet > 0);
+    };
+    EXPECT_EQ(count(), std::pair(true, true));
+    bool isOver = false;
+    const auto wait = [](this auto, bool* ended) -> Routine<> {
+        OnExit end{[=] { *ended = true; }};
+        co_await Wait{1000};
+    };
+    map.StartCustomFlow(wait(&isOver));
+    game.Frames(2);
+    EXPECT_EQ(count(), std::pair(false, false));
+    map.StartCustomFlow(Routine<>());
+    EXPECT_TRUE(isOver) << "a newer one takes its place";
+    game.Frames(2);
+    EXPECT_EQ(count(), std::pair(true, true));
+}
+
+TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {
+    features::TestGame game;
+    auto& tools = game.Get<MapTools>();
+    auto& map = game.ShowMap().GetMap();
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+    while (!loading.IsTerminated()) game.Frames(1);
+    const auto frames = [&] {
+        game.Frames(1);
+        return static_cast<size_t>(std::ranges::count_if(
+            engine::Scene::Roots(), [](auto& object) { return object->name.starts_with("Bounds of "); }));
+    };
+    tools.ShowAreas();
+    EXPECT_EQ(frames(), map.AreaSceneController.Database()->areaScenes.size());
+    tools.ShowAreas();
+    EXPECT_EQ(frames(), 0u);
+}

@@ -1,0 +1,41 @@
+#include "game/story/StartChapter.h"
+
+#include <regex>
+
+#include "game/story/StoryJumps.h"
+#include "game/story/Storylines.h"
+
+namespace story {
+
+StartChapter::StartChapter(persistence::UserSettings& settings, ConfigurationService& configuration,
+                           StorylineProgressionCollection& stories, StoryProgressCheater& cheater)
+    : state(settings),
+      config(configuration.GetConfiguration<StartChapterConfig>()),
+      stories(stories),
+      cheater(cheater) {}
+
+const StorylineProgression& StartChapter::Main() const { return stories.GetMainStorylineProgression(); }
+
+void StartChapter::Activate() {
+    constexpr float mostProgress = 0.3f;  // of the first day
+    const int first = config->Chapter;
+    if (first < 1 || !stories.DoesStorylineExist(StorylineDatabase::Main) || !Main().IsReleased(first) ||
+        Main().CurrentChapter() > 1 || Main().GetChapterProgressionNormalized() >= mostProgress)
+        return;
+    state->StartedElsewhere = true;
+    cheater.CheatToTask({StorylineDatabase::Main, first});  // it saves both
+}
+
+bool StartChapter::ShouldHidePlaces() const {
+    constexpr int chaptersThere = 30;
+    return ShouldHideChapterNumber() && state->StartedElsewhere &&
+           Main().CurrentChapter() < config->Chapter + chaptersThere;
+}
+
+std::string StartChapter::WithoutDay(const std::string& english, const std::string& text) const {
+    static const std::regex onlyDay(R"(Day \d+)"), beforeTitle("\\w+ \\d+ (?=\")");
+    if (!ShouldHideChapterNumber()) return text;
+    return std::regex_match(english, onlyDay) ? "" : std::regex_replace(text, beforeTitle, "");
+}
+
+}  // namespace story

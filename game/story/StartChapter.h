@@ -1,0 +1,45 @@
+#pragma once
+
+// A new player may begin the story on another day than the first: the service's setting StartChapter says on which. So that he
+// does not feel that he has missed something, nobody is told the numbers of days then, and he gets the list of places later.
+
+#include "game/foundation/Configuration.h"
+#include "game/persistence/Saved.h"
+
+namespace story {
+
+class StorylineProgression;
+class StorylineProgressionCollection;
+class StoryProgressCheater;
+
+struct CONFIG("StartChapter") StartChapterConfig {
+    KEY("Chapter") int Chapter = 0;  // 0: the first, and nothing is hidden
+};
+
+struct RECORD("sc") StartChapterPersistableState {
+    KEY("startThai") bool StartedElsewhere = false;
+    void MergeFromOther(const StartChapterPersistableState& newest, const StartChapterPersistableState*) {
+        StartedElsewhere &= newest.StartedElsewhere;
+    }
+};
+
+class StartChapter {
+public:
+    StartChapter(persistence::UserSettings& settings, ConfigurationService& configuration,
+                 StorylineProgressionCollection& stories, StoryProgressCheater& cheater);
+    void Activate();  // at each start, before the stories are there
+
+    int First() const { return state->StartedElsewhere ? config->Chapter : 1; }  // on which he has begun
+    bool ShouldHideChapterNumber() const { return config->Chapter > 0; }
+    bool ShouldHidePlaces() const;
+    std::string WithoutDay(const std::string& english, const std::string& text) const;  // of a new day's title
+
+private:
+    const StorylineProgression& Main() const;
+    const persistence::Saved<StartChapterPersistableState> state;
+    const foundation::ConfigGetter<StartChapterConfig> config;
+    StorylineProgressionCollection& stories;
+    StoryProgressCheater& cheater;
+};
+
+}  // namespace story
