@@ -6,6 +6,7 @@
 # add_feature()   the same for a folder in game/features, which may use all that lies below.
 # add_spare()   the same for a folder spare/ in a module: parts of it that work, and that nothing uses yet. It may use what the
 #   module above uses, whose tests also try it. No module includes it; the game links it, since templates name its classes.
+#   USES names spare parts of other modules that it stands on.
 # add_program(name USES …)   the folder's sources become a program that links those modules; in a folder that is a
 #   module too, its Main.cpp alone.
 
@@ -218,7 +219,8 @@ function(add_spare)
     list(FILTER modules INCLUDE REGEX "^${above}:")
     string(REGEX REPLACE "^[^:]*:" "" uses "${modules}")
     string(REPLACE "," ";" uses "${uses}")
-    add_module(USES ${above} ${uses})
+    cmake_parse_arguments(S "" "" "USES" ${ARGN})
+    add_module(USES ${above} ${uses} ${S_USES})
 endfunction()
 
 # A feature of the game, a folder in game/features. It may use all that lies below the features, and its tests have the

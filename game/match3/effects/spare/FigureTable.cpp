@@ -25,7 +25,7 @@ bool FigureTable::React(const std::string& to, int amount) {
     if (!reaction) return false;
     looping.Terminate();
     if (reaction->loopStart.empty())
-        GetObject().Get<SkeletalAnimation>()->GetTracks().Set(0, reaction->animation, false);
+        GetObject().Get<SkeletalAnimation>()->GetTracks().Set(0, reaction->animation, reaction->loops);
     else
         looping.Start(Loop(*reaction));
     return true;

@@ -23,6 +23,7 @@ public:
         FIELD() std::string animation;
         FIELD() std::string loopStart;  // between these events it goes on, until something else happens
         FIELD() std::string loopEnd;
+        FIELD() bool loops = false;  // over and over as a whole
     };
     FIELD() std::vector<Reaction> reactions;
     FIELD() std::map<std::string, std::string> skins;  // by colour

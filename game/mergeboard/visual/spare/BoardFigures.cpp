@@ -1,0 +1,96 @@
+#include "game/mergeboard/visual/spare/BoardFigures.h"
+
+namespace mergeboard {
+
+using match3::FigureTable;
+using Type = MergeInputResultType;
+
+static bool React(FigureTable& figure, const std::string& to, const Piece& piece) {
+    const auto* consumer = piece.Consumer();
+    if (!consumer) return figure.React(to);
+    auto eaten = consumer->ConsumedPiecesIds;
+    std::ranges::sort(eaten);
+    if (figure.React(fmt::format("{} {}", to, fmt::join(eaten, "+")))) return true;
+    for (int amount = static_cast<int>(eaten.size()); amount >= 0; --amount)
+        if (figure.React(to, amount)) return true;
+    return false;
+}
+
+static Routine<> WaitForEnd(Handle<FigureTable> figure) {
+    auto& tracks = figure->GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
+    const auto entry = tracks.Current(0);
+    while (figure && entry && !entry->IsCompleted() && tracks.Current(0) == entry) co_await Frame{};
+}
+
+static Routine<> ReactAndRest(Handle<FigureTable> figure, std::string to, PiecePtr piece) {
+    OnExit rest{[figure, piece] {
+        if (figure) React(*figure, "Rest", *piece);
+    }};
+    if (React(*figure, to, *piece)) co_await WaitForEnd(figure);
+}
+
+BoardFigures::BoardFigures(Object& board, MergeGame& game)
+    : board(&board),
+      handled(game.HandledInput,
+              [this, &game](const MergeInputResult& result) {
+                  switch (result.Type) {
+                      case Type::Merge:
+                          return Play(result.Made, "Merge");
+                      case Type::Spawn:
+                          return Play(result.FromPiece, "Spawn");
+                      case Type::NoEnergyForSpawn:
+                          return Play(result.FromPiece, "NoEnergy");
+                      case Type::NoRoomForSpawn:
+                          return Play(result.FromPiece, "NoRoom");
+                      case Type::SpawnerCantSpawn:
+                          return Play(result.FromPiece, "CantSpawn");
+                      case Type::Select:
+                          return Play(result.FromPiece, "Select");
+                      case Type::SelectedCoveredPiece:
+                          return Play(game.GetBoard().CoverOf(result.Info.From), "Covered");
+                      case Type::Consume:
+                          return Play(result.ToPiece, "Eat");
+                      case Type::ConsumerCantConsume:
+                          return Play(result.ToPiece, "CantEat");
+                      case Type::Click:
+                          return Play(result.FromPiece, "Tap");
+                      default:
+                          return;
+                  }
+              }),
+      added(game.GetBoard().PieceAdded, [this](const PiecePtr& piece) { Rest(piece); }),
+      removed(game.GetBoard().PieceRemoved, [this](const PiecePtr& piece) { PlayLeaving(piece); }) {
+    for (auto& piece : game.GetBoard().Pieces())
+        if (!game.GetBoard().IsCovered(piece->At)) Rest(piece);
+}
+
+FigureTable* BoardFigures::Find(const PiecePtr& piece) const {
+    for (auto* visual : board->FindAllBelow<VisualMergePiece>())
+        if (piece && visual->Piece == piece) return visual->GetObject().FindBelow<FigureTable>();
+    return nullptr;
+}
+
+void BoardFigures::Rest(const PiecePtr& piece) {
+    if (auto* figure = Find(piece)) React(*figure, "Rest", *piece);
+}
+
+// In place of what the board does with pictures.
+void BoardFigures::Play(const PiecePtr& piece, const std::string& to) {
+    if (auto* figure = Find(piece))
+        figure->GetObject().FindAbove<VisualMergePiece>()->React(ReactAndRest(figure, to, piece));
+}
+
+// The board takes the piece away at once, so the figure stays behind alone.
+void BoardFigures::PlayLeaving(const PiecePtr& piece) {
+    auto* figure = Find(piece);
+    if (!figure || !figure->React("Leave")) return;
+    figure->GetObject().SetParent(&*board, engine::Keep::World);
+    foundation::FiberCtrl::Pool.Run(
+        [](this auto, Handle<FigureTable> figure) -> Routine<> {
+            co_await WaitForEnd(figure);
+            if (figure) figure->GetObject().Destroy();
+        }(figure),
+        false);
+}
+
+}  // namespace mergeboard
