@@ -60,6 +60,7 @@ struct LevelPart {
     std::function<void(Object&)> fill;       // a new instance of it, before it is seen
     std::function<bool()> isThere;           // besides the feature itself; none: always
     std::function<Routine<>(Object&)> play;  // at a result only
+    std::function<std::string()> report;     // a loss in words for statistics; none: as the player reads it
 };
 
 class LevelPlaces {

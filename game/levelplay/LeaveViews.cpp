@@ -58,9 +58,9 @@ Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, i
 
 void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game,
                                    bool playsOn) const {
-    for (auto& [feature, shown] : losses.Losses) {
-        const auto* words = shown ? shown->FindBelow<ui::UILabel>() : nullptr;
-        ReactedToLoss.Raise({playsOn, game.Level.HumanNumber(), feature, words ? words->text : ""});
+    for (auto& [feature, shown, report] : losses.Losses) {
+        const auto* words = shown && report.empty() ? shown->FindBelow<ui::UILabel>() : nullptr;
+        ReactedToLoss.Raise({playsOn, game.Level.HumanNumber(), feature, words ? words->text : report});
     }
 }
 

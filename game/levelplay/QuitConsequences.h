@@ -18,6 +18,7 @@ public:
     struct Loss {
         std::string id;  // of the feature
         Handle<Object> shown;
+        std::string report;  // in words for statistics
     };
     std::vector<Loss> Losses;
     void Initialize() {

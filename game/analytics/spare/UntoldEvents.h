@@ -17,11 +17,4 @@ struct EVENT("sKAdNetworkConversionValueUpdated") SKAdNetworkConversionValueUpda
     std::string Provider;
 };
 
-// What the player did when he had seen what he would lose with a level.
-struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : BasicEvent {
-    bool PlayOn = false;
-    int LevelNumber = 0;
-    std::string ConsequenceType, ConsequenceInfo;  // who has told of the loss, and what it would be
-};
-
 }  // namespace analytics

@@ -136,7 +136,8 @@ levelplay::AroundLevel::Options GardenShow::Places() {
                           loss.fromAmountLabel->SetText(L::FormatNumber(PointsNow()));
                           loss.toAmountLabel->SetText(L::FormatNumber(PointsNow(1)));
                       },
-                  .isThere = [this] { return PointsNow(1) < PointsNow(); }},
+                  .isThere = [this] { return PointsNow(1) < PointsNow(); },
+                  .report = [this] { return fmt::format("Tokens to lose: {}", PointsNow()); }},
         .saves = Token("AttemptsTournament/AttemptsTournamentLevelObjectiveTop")};
 }
 

@@ -26,13 +26,16 @@ struct CollectionLeague : composition::SystemComposer {
                    .config = [this]() -> const LeagueConfig& { return *config; },
                    .metaVersion = 6,
                    .oldestMetaVersion = 2}};
-    LevelGoal goal{needs.goals,
-                   {.name = name,
-                    .title = "Garden League",
-                    .objective = [this] { return Objective(); },
-                    .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
-                              .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
-                              .isThere = [this] { return league.HasJoined(); }}}};
+    LevelGoal goal{
+        needs.goals,
+        {.name = name,
+         .title = "Garden League",
+         .objective = [this] { return Objective(); },
+         .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
+                   .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
+                   .isThere = [this] { return league.HasJoined(); }},
+         .reportLoss =
+             [this](int points) { return fmt::format("Objective Type: {} | Progress: {}", Objective(), points); }}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
                    if (!level.IsWon()) return;
                    league.Won(level.Counted(name));

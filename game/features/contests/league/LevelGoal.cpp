@@ -81,6 +81,13 @@ levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string
             .isThere = std::move(isThere)};
 }
 
+levelplay::LevelPart LevelGoal::Loss() {
+    auto part =
+        Part("Contests/LeagueLoss", [this] { return L::FormatNumber(AtStake()); }, [this] { return AtStake() > 0; });
+    part.report = [this] { return options.reportLoss(AtStake()); };
+    return part;
+}
+
 LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
     : needs(services.needs),
       options(std::move(given)),
@@ -91,9 +98,7 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
               .board = Part("Contests/LeagueCounter", [this] { return L::FormatNumber(SoFar()); }),
               .result = Part(
                   "Contests/LeagueGain", [this] { return "+" + L::FormatNumber(won); }, [this] { return won > 0; }),
-              .loses = Part(
-                  "Contests/LeagueLoss", [this] { return L::FormatNumber(SoFar() + options.alsoAtStake()); },
-                  [this] { return SoFar() + options.alsoAtStake() > 0; })}),
+              .loses = Loss()}),
       newGame(needs.playLevels.NewGameStarted,
               [this](levelplay::PlayLevelImplementation& game) {
                   started = On(game.GamePlayStarted, [this](levelplay::PlayLevelImplementation& now) { Follow(now); });

@@ -49,6 +49,7 @@ public:
         std::function<std::string()> objective;               // empty while nothing counts
         std::function<int()> alsoAtStake = [] { return 0; };  // points of former levels that are lost with this one
         levelplay::LevelPart start = {};                      // how he stands, before a level
+        std::function<std::string(int)> reportLoss = {};      // that many points, in words for statistics
     };
     LevelGoal(const LevelGoalServices& services, Options options);
 
@@ -58,6 +59,8 @@ private:
     Routine<> ShowGain(levelplay::GameBoard& board);
     int SoFar() const { return needs.results.Counted(options.name); }
     levelplay::LevelPart Part(const char* look, std::function<std::string()> text, std::function<bool()> isThere = {});
+    levelplay::LevelPart Loss();
+    int AtStake() const { return SoFar() + options.alsoAtStake(); }
 
     const LevelGoalServices::Needs& needs;
     const Options options;

@@ -85,7 +85,12 @@ struct OneLifeLeague : composition::SystemComposer {
          .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; },
          .start = {.look = "OneLifeLeague/OneLifeLeagueInfoDisplayLevelStart",
                    .fill = [this](Object& made) { ShowStanding(made); },
-                   .isThere = [this] { return league.HasJoined(); }}}};
+                   .isThere = [this] { return league.HasJoined(); }},
+         .reportLoss =
+             [this](int points) {
+                 return fmt::format("Has Qualified: {} | Progress To Lose: {}",
+                                    league.HasQualified() ? "True" : "False", points);
+             }}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
     levelplay::AroundLevel choice{needs.places,
                                   {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};

@@ -83,7 +83,12 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                         }},
          .loses = {.look = "Widgets/BeginnersLuckConsequenceDisplay",
                    .fill = [this](Object& made) { ShowMedals(made); },
-                   .isThere = [this] { return CanEarn(); }},
+                   .isThere = [this] { return CanEarn(); },
+                   .report =
+                       [this] {
+                           return fmt::format("Beginners Luck progress in current tier: {}",
+                                              luck.CurrentShelf().medals);
+                       }},
          .saves = {.look = "Widgets/BeginnersLuckLevelObjectiveTop",
                    .fill = [this](Object& made) { ShowMedals(made); },
                    .isThere = [this] { return CanEarn(); }},

@@ -47,6 +47,13 @@ Routine<> WinStreak::PlaceBoosters(levelplay::PlayLevelImplementation& game) {
 // ---- What is shown ----
 
 // The two levels before it begins.
+std::string WinStreak::DescribeLoss() const {
+    std::vector<std::string> items;
+    for (auto& item : CurrentRewards())
+        items.push_back(fmt::format(" {}: {} (Amount = {})", items.size(), item.ItemId, item.Amount));
+    return fmt::format("Current Tier: {} | Items:{}", state->CurrentTier, fmt::join(items, ", "));
+}
+
 bool WinStreak::IsAnnounced() const {
     const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();
     return config->FeatureEnabled && toGo > 0 && toGo <= 2;

@@ -102,7 +102,8 @@ struct WinStreak : composition::SystemComposer {
                        [this](Object& made) {
                            made.FindBelow<RewardGrid>()->Initialize(needs.inventory, CurrentRewards(), true);
                        },
-                   .isThere = [this] { return IsActive() && state->CurrentTier > 0; }}}};
+                   .isThere = [this] { return IsActive() && state->CurrentTier > 0; },
+                   .report = [this] { return DescribeLoss(); }}}};
 
     NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,
                        [this](auto& views) { return Introduce(views); }};
@@ -117,6 +118,7 @@ struct WinStreak : composition::SystemComposer {
 private:
     void Count(const levelplay::LevelResult& level);
     bool IsAnnounced() const;
+    std::string DescribeLoss() const;
     void Fill(WinStreakProgressWidget& widget) const;
     Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
     Routine<> Introduce(PlacementViewMediator& views);

@@ -8,6 +8,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/match3/Boosters.h"
+#include "game/reports/LevelReports.h"
 
 namespace features::win_streak {
 namespace {
@@ -84,6 +85,7 @@ TEST_F(WinStreakTest, ItPutsBoostersOnTheBoardAndIsWhatOneLosesByLeaving) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
     streak->state->HasSeenInfoView = true;
     streak->state->CurrentTier = 2;
+    game.Get<reports::LevelReports>();
     game.ShowMap();
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("until WinStreakProgressWidget\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5");
@@ -97,6 +99,8 @@ TEST_F(WinStreakTest, ItPutsBoostersOnTheBoardAndIsWhatOneLosesByLeaving) {
         "move\nwait 2\ntap pause\ntap LevelPauseView(Clone)/panel/leave\nuntil WinStreakConsequenceDisplay\n"
         "tap AbandonLevelView(Clone)/panel/leave\ngone GameView");
     EXPECT_EQ(streak->state->CurrentTier, 0);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text(),
+              "Current Tier: 2 | Items: 0: BoosterRocket (Amount = 1),  1: BoosterBomb (Amount = 1)");
 }
 
 TEST_F(WinStreakTest, ItIntroducesItselfOnce) {

@@ -90,4 +90,9 @@ void SeasonPassSystemComposer::FillLoss(Object& made) const {
     loss.toAmountLabel->SetText(std::to_string(season.Multiplier() * UsualPoints(1)));
 }
 
+std::string SeasonPassSystemComposer::DescribeLoss() const {
+    return fmt::format("Points to be gained currently: {} | Points to be gained from next attempt: {}",
+                       season.Multiplier() * UsualPoints(), season.Multiplier() * UsualPoints(1));
+}
+
 }  // namespace features::season

@@ -183,7 +183,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                     .isThere = [this] { return justWon > 0; }},
          .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
                    .fill = [this](Object& made) { FillLoss(made); },
-                   .isThere = [this] { return UsualPoints(1) < UsualPoints(); }}}};
+                   .isThere = [this] { return UsualPoints(1) < UsualPoints(); },
+                   .report = [this] { return DescribeLoss(); }}}};
 
     bool IsTicketForSale() const;
     Routine<> Open(views::IViewPresentation& views);
@@ -200,6 +201,7 @@ private:
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
     int UsualPoints(int attemptsLater = 0) const;  // that the level brings which is played now
     void FillLoss(Object& made) const;
+    std::string DescribeLoss() const;
 };
 
 }  // namespace features::season
