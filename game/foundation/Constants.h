@@ -42,6 +42,7 @@ struct CONSTANTS Constants {
         STAGING_COLLECTOR_URL;  // hears of events what some phones tell, for who tries something there
     static const std::string CRASH_ATTACHMENTS_URL;
     static const std::string CRASH_TELEMETRY_APP_ID;
+    static const std::string CRASH_TELEMETRY_SYMBOL_UPLOAD_TOKEN;  // for the build, which sends what names the calls
     static const std::string ATTRIBUTION_DEV_KEY;
     static const std::string ATTRIBUTION_APP_ID;
     static const std::string ATTRIBUTION_BRANDED_DOMAIN;     // of links by which players invite others

@@ -19,9 +19,9 @@ void ViewReports::Disappear(const views::UIView& view) {
     if (found == shown.end()) return;
     const double seconds = Clock::RealTime() - away - found->since;
     shown.erase(found);
-    const auto& button = ui::UIButton::LastActivatedButton;
+    const std::string& button = ui::UIButton::LastActivatedMethod;
     needs.analytics.LogEvent(ViewClosedEvent{.ViewName = view.GetObject().name,
-                                             .ViewButton = button ? button->methodName : "Close",
+                                             .ViewButton = button.empty() ? "Close" : button,
                                              .SecondsOpen = static_cast<int>(std::nearbyint(seconds))});
 }
 

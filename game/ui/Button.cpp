@@ -17,6 +17,7 @@ void UIButton::FireEvent() {
     if (self) AnyClicked.Raise(*this);
     if (!self || !receiver || methodName.empty()) return;
     LastActivatedButton = this;
+    LastActivatedMethod = methodName;
     const UIEvent event{&GetObject(), ID, payload};
     if (!receiver->Send(methodName, event))
         engine::LogError("Nothing on '{}' handles '{}' of the button '{}'", receiver->Path(), methodName,

@@ -40,6 +40,7 @@ public:
 
     static inline Event<UIButton&> AnyClicked;
     static inline Handle<UIButton> LastActivatedButton;
+    static inline std::string LastActivatedMethod;  // its name, also when the button has gone with its view
     // The back key went down, and the button's view is the topmost; set by the view layer.
     static inline std::function<bool(const UIButton&)> IsEscapeForMe;
 

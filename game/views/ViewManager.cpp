@@ -196,7 +196,12 @@ struct UIViewManager::Pool {
     Handle<Object> root;
     std::deque<Handle<UIView>> available;
     std::vector<Handle<UIView>> used;
+    bool deleteOnUsedOnce = false;
 
+    ~Pool() {
+        for (auto& view : available)
+            if (view) view->GetObject().Destroy();
+    }
     void CreateAvailable() {
         Object& made = source->Create(root.Get());
         made.name = source->Root().name;
@@ -321,6 +326,16 @@ std::shared_ptr<UIViewState> UIViewManager::ShowView(const engine::Type& type) {
     return Show(view);
 }
 
+void UIViewManager::RemoveViewFromPooling(const engine::Type& type) {
+    const auto found = pools.find(&type);
+    if (found == pools.end() || !found->second) return;
+    std::erase_if(found->second->used, [](auto& view) { return !view; });
+    if (found->second->used.empty())
+        pools.erase(found);
+    else
+        found->second->deleteOnUsedOnce = true;
+}
+
 std::shared_ptr<UIViewState> UIViewManager::Show(UIView& view) {
     UIViewLayer& layer = ObtainLayer(view);
     auto state = layer.state;
@@ -352,8 +367,11 @@ void UIViewManager::ReleaseView(UIView& view) {
         layer->state->ClosingResult = view.IsClosing() ? view.ClosingResult : std::any(0);
     if (handle) view.OnReleased.Raise();
     if (!handle) return;
-    for (auto& [_, pool] : pools)
-        if (pool && pool->Release(view)) return;
+    for (auto& [type, pool] : pools)
+        if (pool && pool->Release(view)) {
+            if (pool->deleteOnUsedOnce) RemoveViewFromPooling(*type);
+            return;
+        }
 }
 
 void UIViewManager::ReleaseLayer(UIViewLayer& layer) {

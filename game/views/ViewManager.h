@@ -73,6 +73,8 @@ public:
     // By its class: the settings name the template, and instances are reused.
     template <class T> std::shared_ptr<UIViewState> ShowView() { return ShowView(TypeOf<T>); }
     std::shared_ptr<UIViewState> ShowView(const engine::Type& type);
+    // Frees the instances of a class, once none of them is shown. The next showing makes new ones.
+    void RemoveViewFromPooling(const engine::Type& type);
 
     bool AnyViewsAnimating() const;
     UIViewLayer* TopLayer() const;  // the last one that may be the top: not pinned, not in the bottom zone

@@ -5,7 +5,10 @@
 #include "engine/scene/Scene.h"
 #include "game/ui/Button.h"
 #include "game/ui/Element.h"
+#include "game/ui/Settings.h"
 #include "game/ui/UICamera.h"
+#include "game/views/LayerAnimations.h"
+#include "game/views/LoadingView.h"
 #include "game/views/StackAnimation.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewTestTypes.h"
@@ -255,6 +258,29 @@ TEST_F(ViewTest, ViewsMakeRoomForOneThatAsksForItAndComeBack) {
     Frames(60);
     EXPECT_TRUE(calls.contains("slow:in ") && calls.contains("slow:out ")) << calls;
     EXPECT_FALSE(calls.contains("arrived")) << "it goes out from where it is";
+}
+
+TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {
+    const auto settings = UIProjectSettings::Get();
+    auto& authored = *engine::Template::At(settings->ViewInfoByName.at("LoadingView").AssetPath).Root().Get<UIView>();
+    authored.PoolingAmount = 1;
+    const Handle<UIView> view = manager->ShowView<LoadingView>()->View;
+    view->Close();
+    Frames(60);
+    EXPECT_TRUE(view) << "it waits for its next showing";
+    EXPECT_EQ(manager->ShowView<LoadingView>()->View, view);
+    manager->RemoveViewFromPooling(engine::TypeOf<LoadingView>);
+    Frames(60);
+    EXPECT_TRUE(view) << "somebody looks at it";
+    view->Close();
+    Frames(60);
+    EXPECT_FALSE(view);
+    authored.PoolingAmount = 0;
+
+    ViewLayerScaleAnimation own;
+    settings->defaultLayerAnimation = &own;
+    EXPECT_EQ(Make().GetViewLayerAnimation(), &own);
+    settings->defaultLayerAnimation = nullptr;
 }
 
 TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {
