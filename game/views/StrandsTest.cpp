@@ -1,3 +1,4 @@
+#include "game/views/spare/SkeletalEvents.h"
 #include "game/views/spare/SplineMesh.h"
 #include "game/views/spare/SpringRope.h"
 
@@ -102,6 +103,32 @@ TEST_F(FigureTest, RoutinesEndAtTheirMoment) {
     EXPECT_EQ(figure.AnimationName(), "Idle");
     EXPECT_EQ(PlayStartingFromEvent(&figure, "Throw", "Release"), 0.5f);
     EXPECT_FLOAT_EQ(Time(), 0.5f);
+}
+
+TEST_F(FigureTest, EventsCanBeLookedUpByTheLoopsThatTheyName) {
+    const auto strange = engine::SkeletonData::Parse(
+        "Play 2 { Scratch_Start 0.25, Scratch_End 0.5, Scratch_End 1, Hit 0.5, Hit 1.5 }; bone Hand; slot Hat on Hand",
+        "Cat.skeleton");
+    auto& cat = Object::Create("cat").Add<engine::SkeletalAnimation>();
+    cat.data = strange.get();
+    cat.Initialize();
+    EXPECT_EQ(GetEventTimings(&cat, "Play", "Hit"), (std::vector{0.5f, 1.5f}));
+    EXPECT_EQ(GetRandomStartOfLoopEventName(&cat, "Play"), "Scratch_Start");
+    EXPECT_EQ(GetEndOfLoopEventName(&cat, "Play", "Scratch_Start"), "Scratch_End");
+    EXPECT_EQ(GetEndOfLoopEventName(&cat, "Play", "Hum_Start"), "");
+
+    cat.GetTracks().Set(0, "Play", false);
+    float told = 0;
+    Fiber wait(WaitUntilEvent(&cat, "Play", "Scratch_Start", [&](float left) { told = left; }), FiberBucket::Manual);
+    wait.Step();
+    EXPECT_FLOAT_EQ(told, 0.25f) << "at once";
+    int frames = 0;
+    while (wait.Step() && frames < 100) Frames(1), ++frames;
+    EXPECT_NEAR(frames, 15, 2);
+
+    TryShowSlot(cat.GetSkeleton(), "Hat", false);
+    EXPECT_EQ(cat.GetSkeleton().FindSlot("Hat")->color.a, 0);
+    TryShowSlot(cat.GetSkeleton(), "Shoe", false);
 }
 
 TEST_F(FigureTest, ATimelineRunsInItsOwnTimeAndALoopStaysWithinItsEvents) {

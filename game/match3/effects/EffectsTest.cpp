@@ -8,6 +8,7 @@
 #include "engine/scene/Template.h"
 #include "game/match3/Headless.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/match3/effects/spare/PieceEffects.h"
 #include "game/match3/visual/VisualSimulation.h"
 
 using namespace match3;
@@ -164,6 +165,43 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
 }
 
 // One mesh for all of a kind: it has gone as soon as the next level has none.
+TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
+    World logic, visual;
+    Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
+    auto& place = *twin.AddComponent<Transform2d>();
+    auto& attacker = *piece.AddComponent<Attacker>();
+    auto ray = std::make_unique<ForwardRayTargetGroup>();
+    ray->Direction = {-1, 0};
+    Attacker::GroupList groups;
+    groups.push_back(std::move(ray));
+    attacker.SetGroups(std::move(groups));
+    EventRunner runner;
+    runner.LogicStep = 1;
+    Object& object = Object::Create("Piece", &Object::Create("Board"));
+    std::map<std::string, Handle<SpawnedEffect>> spawned;
+    On heard{EffectPool::Instance().EffectSpawned,
+             [&](const std::string& name, SpawnedEffect& effect) { spawned[name] = &effect; }};
+
+    auto& rocket = object.Add<VisualColoredAttackRayEffectSpawner>();
+    rocket.EffectToSpawn = "SpaceRocketEffect";
+    rocket.Bind(runner, twin, piece);
+    auto& arriving = object.Add<VisualCreationSpawner>();
+    arriving.effectName = "BombEffect";
+    arriving.trackPositionDuration = 0.2f;
+    arriving.Bind(runner, twin, piece);
+    attacker.Attack(0);
+    runner.Update(0.1f);
+    ASSERT_TRUE(spawned["SpaceRocketEffect"] && spawned["BombEffect"]);
+    EXPECT_NEAR(std::abs(spawned["SpaceRocketEffect"]->GetTransform().LocalAngles().z), 90, 0.1f);
+    place.Position = {300, 0};
+    Frames(3);
+    EXPECT_EQ(spawned["BombEffect"]->GetTransform().Position().x, 300);
+    Frames(15);
+    place.Position = {0, 0};
+    Frames(3);
+    EXPECT_EQ(spawned["BombEffect"]->GetTransform().Position().x, 300) << "it is on its own now";
+}
+
 TEST_F(Effects, PiecesOfAKindAreJoined) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     LevelSimulation simulation(pieces);

@@ -135,6 +135,24 @@ TEST_F(PieceShow, LeavesStayUntilTheyAreLetGo) {
     EXPECT_FALSE(leaves.IsRunning());
 }
 
+TEST_F(PieceShow, ABeeFliesOutAndGrows) {
+    auto& flight = Object::Create("Flight").Add<CompanionBeeFlyOut>();
+    flight.skeletal = &Figure(flight.GetObject());
+    flight.victoryBee = Object::Create("bee", &flight.GetObject());
+    flight.startPosition = Object::Create("from", &flight.GetObject());
+    flight.endPosition = Object::Create("to", &flight.GetObject());
+    flight.endPosition->transform.SetLocalPosition({100, 50, 0});
+    flight.travelCurve = flight.scaleCurve = Curve::Linear();
+    flight.beeScale = 22;
+    flight.StartEffect(false, {});
+    Seconds(1);
+    EXPECT_NEAR(flight.victoryBee->transform.LocalPosition().x, 50, 3);
+    EXPECT_NEAR(flight.victoryBee->transform.LocalScale().x, 11, 1);
+    Seconds(1.1f);
+    EXPECT_FALSE(flight.IsRunning());
+    EXPECT_FLOAT_EQ(flight.victoryBee->transform.LocalScale().x, 22);
+}
+
 TEST_F(PieceShow, ACollectedPieceHopsFadesInAndComesApart) {
     Object& panel = Object::Create("Panel");
     const auto fly = [&](VisualAnimator& animator) {
