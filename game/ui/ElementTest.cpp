@@ -182,6 +182,11 @@ TEST_F(ElementTest, ShadowAndStrokeLieBelowWhatCastsThem) {
     std::vector<int> copies;
     for (size_t i = 0; i < indices.size(); i += 6) copies.push_back(indices[i] / 4);
     EXPECT_EQ(copies, (std::vector<int>{9, 8, 7, 6, 5, 4, 3, 2, 1, 0}));
+
+    object.transform.SetLocalScale({0, 1, 1});
+    const size_t before = mesh.verts.size();
+    object.Get<UIShadowModifier>()->Modify(mesh);
+    EXPECT_EQ(mesh.verts.size(), before) << "on its way to be seen";
 }
 
 TEST_F(ElementTest, MathFollowsItsConventions) {

@@ -3,6 +3,8 @@
 namespace ui {
 
 void UIShadowModifier::Modify(MeshData& mesh) {
+    const Vec3 scale = GetTransform().LocalScale();
+    if (scale.x == 0 || scale.y == 0) return;  // nothing of it is seen
     mesh.AddTrisAutomatically();
     const size_t count = mesh.verts.size();
     std::vector<std::vector<int>> original(mesh.numSubmeshes);
