@@ -107,6 +107,29 @@ TEST(FeatureTest, AButtonWithNewsJumpsOnceWhenThePlayerComesToTheMap) {
     EXPECT_EQ(news, 1);
 }
 
+TEST(FeatureTest, AButtonThatJumpsMovesUpIfAnotherGoesMeanwhile) {
+    TestGame game;
+    bool isOtherThere = true;
+    MapButton other{game.Get<ButtonAreaRegistration>(),
+                    {.area = ButtonAreaCategory::MapLeft, .look = "Settings/SettingsButton", .isThere = [&] {
+                         return isOtherThere;
+                     }}};
+    MapButton button{game.Get<ButtonAreaRegistration>(),
+                     {.area = ButtonAreaCategory::MapLeft,
+                      .look = "LevelRushVistel/LevelRushInfoButton",
+                      .hasNews = [] { return true; }}};
+    game.ShowMap();
+    const auto placeOf = [](const MapButton& one) { return one.Live()->GetTransform().LocalPosition().y; };
+    game.Frames(2);
+    const float upper = placeOf(other), lower = placeOf(button);
+    ASSERT_LT(lower, upper);
+    while (placeOf(button) == lower) game.Frames(1);
+    isOtherThere = false;
+    other.Refresh();
+    game.Seconds(2);
+    EXPECT_EQ(placeOf(button), upper);
+}
+
 TEST(FeatureTest, AMisspeltNameIsTold) {
     TestGame game;
     const auto problemOf = [](auto make) -> std::string {

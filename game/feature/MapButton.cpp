@@ -86,15 +86,18 @@ void MapButton::ShowTimeLeft() {
     timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }
 
+// From wherever its column has it: that may give it another place meanwhile.
 Routine<> MapButton::Jump() {
     const Handle<Object> jumping = &live->GetObject();
-    const Vec3 place = jumping->transform.LocalPosition();
-    OnExit rests{[&] {
-        if (jumping) jumping->transform.SetLocalPosition(place);
-    }};
-    co_await FiberAnimation::Animate(0.5f, [=](float part) {
-        const float height = std::abs(std::sin(part * 6.28318f)) * (part < 0.5f ? 26 : 10);  // and once more, lower
-        if (jumping) jumping->transform.SetLocalPosition(place + Vec3(0, height, 0));
+    Vec3 place = jumping->transform.LocalPosition(), shown = place;
+    const auto rise = [&](float height) {
+        if (!jumping) return;
+        if (jumping->transform.LocalPosition() != shown) place = jumping->transform.LocalPosition();
+        jumping->transform.SetLocalPosition(shown = place + Vec3(0, height, 0));
+    };
+    OnExit rests{[&] { rise(0); }};
+    co_await FiberAnimation::Animate(0.5f, [&](float part) {
+        rise(std::abs(std::sin(part * 6.28318f)) * (part < 0.5f ? 26 : 10));  // and once more, lower
     });
 }
 
