@@ -113,6 +113,12 @@ Routine<> MapCamera::ZoomOut(float duration, bool teleport) {
     return Exclusively(Zoom(duration, DefaultOrthoSize, teleport));
 }
 
+Routine<> MapCamera::GoToStart() {
+    const Vec2 size(2 * DefaultOrthoSize * MapCameraSettings::Get().camGlobalScale);
+    const Vec2 corner = Vec2(View3D().FromWorld(startPosition)) - size / 2.f;
+    return ZoomAndPanCustom(0, {corner.x, corner.y, size.x, size.y}, false, true);
+}
+
 Routine<> MapCamera::ZoomAndPanCustom(float duration, Rect boundingBox, bool teleport, bool usePosition) {
     return Exclusively(ZoomAndPan(duration, boundingBox, teleport, usePosition));
 }

@@ -60,6 +60,7 @@ public:
 
     Routine<> ZoomIn(float duration, bool teleport);
     Routine<> ZoomOut(float duration, bool teleport);  // to the default size
+    Routine<> GoToStart();                             // where the map is seen from at first
     // A rectangle of the map's pictures. However it ends, the camera is there then.
     Routine<> ZoomAndPanCustom(float duration, Rect boundingBox, bool teleport, bool usePosition);
     // What is seen of it fills most of the upper part of the screen.

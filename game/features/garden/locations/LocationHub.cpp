@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/map/MapCamera.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -36,6 +37,7 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
         currentLocationNameLabel->SetText(L::Get(current->name));
         currentLocationDescriptionLabel->SetText(L::Get(current->description));
         descriptionImage->SetTexture(PictureOf(*current));
+        here = current->mapId;
     }
     const float height = step * static_cast<float>(entries.size());
     dialog->SetSizeAndDoLayout(dialog->Size() + Vec2(0, height));
@@ -59,6 +61,11 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
             CloseClicked();
         });
     }
+}
+
+void LocationHubView::HomeClicked() {
+    Chosen = here;
+    CloseClicked();
 }
 
 void LocationHubView::ViewWillAppear() {
@@ -106,7 +113,10 @@ Routine<> LocationHub::Show() {
     std::string chosen;
     On closed{made.OnClosed, [&] { chosen = view->Chosen; }};
     co_await needs.views.ShowViewAndWait(made);
-    if (!chosen.empty()) needs.locations.SwitchLocation(chosen);
+    if (chosen == needs.locations.GetCurrentMapId())
+        co_await needs.map.Camera.GoToStart();
+    else if (!chosen.empty())
+        needs.locations.SwitchLocation(chosen);
 }
 
 }  // namespace features::locations

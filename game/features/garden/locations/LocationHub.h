@@ -68,11 +68,13 @@ public:
     FIELD() Handle<ui::UILabel> currentLocationDescriptionLabel;
     FIELD() Handle<LocationHubButton> buttonTemplate;
 
-    std::string Chosen;  // a map's id, once he has
+    std::string Chosen;  // a map's id, once he has; where he is already, he has lost his way
+    HANDLER void HomeClicked();
     void Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries);
     void ViewWillAppear() override;  // its places pop up one after the other
 
 private:
+    std::string here;
     std::vector<Handle<LocationHubButton>> buttons;
     std::vector<On> clicked;
 };
@@ -82,6 +84,7 @@ struct LocationHub : composition::SystemComposer {
         ButtonAreaRegistration& buttons;
         ConfigurationService& configuration;
         map::MainMapLocationSwitch& locations;
+        map::Map& map;
         story::StorylineProgressionCollection& storylines;
         story::StartChapter& start;
         ILocalStorage& storage;

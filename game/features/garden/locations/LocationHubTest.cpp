@@ -1,6 +1,8 @@
 #include "game/features/garden/locations/LocationHub.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/map/AreaScenes.h"
+#include "game/map/MapCamera.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::locations {
@@ -56,6 +58,18 @@ TEST_F(LocationHubTest, PlacesPopUpOneAfterTheOther) {
     }
     ASSERT_GE(seen.size(), 4u);
     for (size_t i = 0; i < seen.size(); ++i) EXPECT_EQ(seen[i], i);
+}
+
+TEST_F(LocationHubTest, WhoHasLostHisWayIsLedBackToTheHouse) {
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    auto& camera = game.Get<map::Map>().Camera;
+    camera.SwitchMap({"Main", {-5000, -5000, 10000, 10000}, {100, 50}});
+    const Vec3 house = camera.Position();
+    camera.SetPosition(house + Vec3(300, 0, 200));
+    Fiber shown(game.Get<LocationHub>().Show());
+    game.Await<LocationHubView>().HomeClicked();
+    game.Seconds(3);
+    EXPECT_LT(glm::distance(camera.Position(), house), 1);
 }
 
 }  // namespace features::locations
