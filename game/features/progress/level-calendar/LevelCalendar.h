@@ -39,6 +39,7 @@ struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
     KEY("lccl") int CompletedLevels = 0;               // for the next day
     KEY("lcud") int LastUnlockedDayIndex = -1;         // that he has seen
     KEY("lcsl") int SeenLevels = 0;                    // of that day, when he was there last
+    KEY("lcod") int OpenedOn = 0;                      // the latest day on which he has opened a present
     void MergeFromOther(const LevelCalendarInstanceCustomData& newest, const LevelCalendarInstanceCustomData* last);
 };
 

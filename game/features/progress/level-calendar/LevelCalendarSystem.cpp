@@ -48,7 +48,8 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
-// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present.
+// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day. Who
+// catches up opens the others right on the map.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
@@ -56,6 +57,12 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         NoteAsSeen();
         isPointedOut = true;
         co_await ShowPromise(views);
+    } else if (calendar.Waiting() >= 0 && event.Data()->OpenedOn == needs.day.Today()) {
+        while (calendar.Waiting() >= 0) {
+            co_await Open(calendar.Waiting());
+            calendar.CompleteDays();
+        }
+        if (calendar.IsFinished()) event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
         co_await Visit(views, breakFlow);
     }
@@ -229,6 +236,7 @@ Routine<> LevelCalendarSystem::CrackIce(Handle<VisualDay> visual, int dayIndex, 
 // Given in the frame in which it is noted as taken.
 Routine<> LevelCalendarSystem::Open(int dayIndex) {
     const std::string special = calendar.Days().at(static_cast<size_t>(dayIndex)).DayRewards.SpecialItemId;
+    event.Data()->OpenedOn = needs.day.Today();
     const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), TagOf(event.Meta()->Id, dayIndex));
     auto& parcel = assets.GetTemplate("Views/VisualGift")->Create<LevelCalendarVisualGift>();
     DefaultGiftRewardData gift;

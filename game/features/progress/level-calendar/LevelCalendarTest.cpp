@@ -4,6 +4,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
+#include "game/levelplay/LevelPlacements.h"
 
 namespace features::level_calendar {
 namespace {
@@ -155,6 +156,21 @@ TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
     Build();
     EXPECT_EQ(Standing(), "1+0") << "given, and noted as given, together";
     EXPECT_EQ(game.Get<InventoryService>().Coins(), coins);
+}
+
+TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
+    Travel(3);
+    game.Get<levelplay::LevelPlacements>();
+    feature->event.Data()->PeriodInfoShownOnce = true;
+    game.WinLevel();
+    game.Play(
+        "until LevelCalendarView\ntap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
+    Win();  // the second day asks for two
+    game.WinLevel();
+    game.Play("until BasicRewardView");
+    game.Play("tap BasicRewardView(Clone)/touch\ngone BasicRewardView\nwait 3");
+    EXPECT_FALSE(game.View<LevelCalendarView>());
+    EXPECT_EQ(Standing(), "2+0");
 }
 
 }  // namespace
