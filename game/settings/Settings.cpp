@@ -31,10 +31,16 @@ SettingsSwitch::SettingsSwitch(liveops::ButtonAreaModel& areas, const char* look
 
 void SettingsView::Initialize(const SettingsViewData& data) {
     constexpr const char* separator = "    ";
+    versionLabel->SetText(data.Version);
     configAndVersionCombinedLabel->SetText(data.VersionText + separator + data.ConfigText);
     databaseAndManifestCombinedLabel->SetText(data.DatabaseText + separator + data.ManifestText);
     deviceIdLabel->SetText(data.DeviceId);
     if (legalPages) legalPages->SetActive(!Constants::LEGAL_PAGES_URL.empty());
+}
+
+void SettingsView::ShowDetails() {
+    versionLabel->GetObject().SetActive(false);
+    details->SetActive(true);
 }
 
 void SettingsView::Started() {
@@ -49,7 +55,8 @@ void SettingsView::OpenLegalPage(std::string_view page) { engine::OpenAddress(Co
 SettingsViewData SettingsFlowFactory::Data() const {
     const auto& phone = engine::Phone::Get();
     const int levels = levelplay::LevelDatabaseCollection::Get("Main").DatabaseRevision();
-    return {.VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
+    return {.Version = fmt::format("Version {}", phone.versionName),
+            .VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
             .ConfigText = fmt::format("Config v{}", configuration.GetVersion()),
             .DatabaseText = fmt::format("LevelDatabase {}", levels),
             .DeviceId = "Device ID " + backend.deviceUid,

@@ -56,11 +56,14 @@ private:
 };
 
 struct SettingsViewData {
+    std::string Version;  // as players know it
     std::string VersionText, ConfigText, DatabaseText, DeviceId, ManifestText;
 };
 
 class COMPONENT() SettingsView : public views::UIView {
 public:
+    FIELD() Handle<ui::UILabel> versionLabel;
+    FIELD() Handle<Object> details;  // for who is asked for them: in its place, after a tap on it
     FIELD() Handle<ui::UILabel> configAndVersionCombinedLabel;
     FIELD() Handle<ui::UILabel> databaseAndManifestCombinedLabel;
     FIELD() Handle<ui::UILabel> deviceIdLabel;
@@ -68,6 +71,7 @@ public:
     FIELD() Handle<Object> legalPages;  // there while their address is known
 
     void Initialize(const SettingsViewData& data);
+    HANDLER void ShowDetails();
     HANDLER void ShowPrivacyPolicy() { OpenLegalPage("privacy"); }
     HANDLER void ShowTermsOfService() { OpenLegalPage("tos"); }
 

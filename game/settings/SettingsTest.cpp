@@ -26,6 +26,10 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     EXPECT_EQ(view.GetObject().FindAllBelow<ToggleButton>().size(), 2u);
     EXPECT_FALSE(view.GetObject().FindChild("dialog/lines/5-haptics")->IsActive()) << "nothing here can vibrate";
     const auto& phone = engine::Phone::Get();
+    EXPECT_EQ(view.versionLabel->text, "Version " + phone.versionName);
+    EXPECT_FALSE(view.details->IsActive());
+    game.Play("tap SettingsView(Clone)/dialog/version");
+    EXPECT_TRUE(view.details->IsActive()) << "for who is asked for them";
     EXPECT_EQ(view.configAndVersionCombinedLabel->text,
               fmt::format("Version {}-{}    Config v{}", phone.versionName, phone.versionCode,
                           game.Get<ConfigurationService>().GetVersion()));
