@@ -75,9 +75,9 @@ private:
             x += size.x;
             row = std::max(row, size.y);
         }
-        int height = 2048;  // for all that a place has, however near they are: a larger one would take a moment
+        int height = 1024;
         while (static_cast<float>(height) < y + row) height *= 2;
-        if (page && page->height >= height) return;
+        if (page && page->height == height) return;  // also smaller again, after a close look
         page = std::make_unique<Texture>(side, height, true);
         material->texture = page.get();
     }

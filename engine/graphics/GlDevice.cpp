@@ -145,6 +145,7 @@ public:
     void Finish() override { glFinish(); }
 
     void Present() override {
+        glFlush();  // else what no window shows stays in the driver
         if (!small.frame) return;
         const Vec2 size = ScreenSize();
         glBindFramebuffer(GL_READ_FRAMEBUFFER, small.frame);
@@ -253,9 +254,12 @@ private:
         Program& program = programs[name];
         if (program.id) return program;
         program.id = glCreateProgram();
-        glAttachShader(program.id, Compile(GL_VERTEX_SHADER, vertexShader, name));
-        glAttachShader(program.id, Compile(GL_FRAGMENT_SHADER, fragmentStart + text, name));
+        const GLuint shaders[] = {Compile(GL_VERTEX_SHADER, vertexShader, name),
+                                  Compile(GL_FRAGMENT_SHADER, fragmentStart + text, name)};
+        for (const GLuint shader : shaders) glAttachShader(program.id, shader);
         glLinkProgram(program.id);
+        for (const GLuint shader : shaders) glDetachShader(program.id, shader), glDeleteShader(shader);
+        glReleaseShaderCompiler();  // some megabytes; it comes back for the next one
         GLint count = 0;
         glGetProgramiv(program.id, GL_ACTIVE_UNIFORMS, &count);
         for (GLint i = 0; i < count; ++i) {
