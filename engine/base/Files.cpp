@@ -42,9 +42,11 @@ std::optional<std::string> Files::Read(const std::string& path, FileProblem* pro
         return std::nullopt;
     }
     const auto size = fs::file_size(path, error);
-    std::string bytes(error ? 0 : size, '\0');
-    file.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-    bytes.resize(file.gcount());
+    std::string bytes;
+    bytes.resize_and_overwrite(error ? 0 : size, [&](char* to, size_t length) {
+        file.read(to, static_cast<std::streamsize>(length));
+        return file.gcount();
+    });
     bytes.append(std::istreambuf_iterator<char>(file), {});  // files without a size, or that have grown
     return bytes;
 }

@@ -165,9 +165,12 @@ std::vector<Handle<Texture>>& Texture::Arriving() {
 void Texture::KeepOnlyOpacity() {
     if (isTarget || !opacity.empty() || !Row(0)) return;
     opacity.resize(static_cast<size_t>(Steps(width)) * Steps(height));
-    for (int y = opacityStep / 2; y < height; y += opacityStep)
+    for (int y = opacityStep / 2; y < height; y += opacityStep) {
+        const Pixel* row = Row(y);
+        const int first = y / opacityStep * Steps(width);
         for (int x = opacityStep / 2; x < width; x += opacityStep)
-            opacity[y / opacityStep * Steps(width) + x / opacityStep] = Row(y)[x].a >= leastOpaque;
+            opacity[first + x / opacityStep] = row[x].a >= leastOpaque;
+    }
     if (comesAtOnce) return;
     isArriving = true;
     Arriving().emplace_back(this);

@@ -32,6 +32,17 @@ Family FamilyOf(const Type& type) {
     }
 }
 
+const std::vector<std::string>& States() {
+    static const auto all = [] {
+        std::vector<std::string> names;
+        for (const Type* state : Type::Marked("Event"))
+            if (std::string name(state->Find("Event")->Text()); !name.empty() && state->Is(TypeOf<GlobalState>))
+                names.push_back(std::move(name));
+        return names;
+    }();
+    return all;
+}
+
 }  // namespace
 
 EventDefinition Define(const Type& event) {
@@ -47,11 +58,8 @@ EventDefinition Define(const Type& event) {
     };
     for (auto* member : event.Members()) add(definition.parameters, FamilyOf(*member->type), member->name);
     definition.isState = event.Is(TypeOf<GlobalState>);
-    if (!definition.isState) {
-        for (const Type* state : Type::Marked("Event"))
-            if (const std::string name(state->Find("Event")->Text()); !name.empty() && state->Is(TypeOf<GlobalState>))
-                add(definition.states, Integers, name);
-    }
+    if (!definition.isState)
+        for (auto& state : States()) add(definition.states, Integers, state);
     definition.hash = engine::ToHex(engine::Md5(all));
     return definition;
 }
