@@ -160,15 +160,21 @@ void Object::DestroyChildren() {
 
 bool Object::SendMessage(std::string_view message, void* argument, const Type* type) {
     static const Type& plainEvent = TypeOf<Event<>>;
+    static std::map<std::string, std::set<const Type*>, std::less<>> deaf;  // most classes are so, to most messages
+    auto known = deaf.find(message);
+    if (known == deaf.end()) known = deaf.try_emplace(std::string(message)).first;
     bool handled = false;
     Handle<Object> self = this;
     for (size_t i = 0; self && i < components.size(); ++i) {
         Component& component = *components[i];
         if ((!component.wasCreated && !isTemplate) || component.isGone) continue;
         const Type& owner = Type::Of(component);
+        if (known->second.contains(&owner)) continue;
+        bool hasHandler = false;
         auto tryClass = [&](const Type& declaring) {
             for (auto& function : declaring.Functions()) {
                 if (function.name != message || !function.Find("Handler") || function.parameters.size() > 1) continue;
+                hasHandler = true;
                 if (!function.parameters.empty() && function.parameters[0].type != type) {
                     LogError("'{}' of {} got a message with an argument that it does not take", message,
                              declaring.Name());
@@ -189,6 +195,7 @@ bool Object::SendMessage(std::string_view message, void* argument, const Type* t
         try {
             bool done = tryClass(owner);
             for (auto* base : owner.Bases()) done = done || tryClass(*base);
+            if (!done && !hasHandler) known->second.insert(&owner);
             handled |= done;
         } catch (...) {
             if (!Guard::FailedIn(owner.Module())) throw;
