@@ -98,7 +98,10 @@ struct Baker {
 static Json CollisionsOf(const Stage& stage) {
     Json outlines{Json::Array{}};
     for (auto& outline : stage.Obstacles()) outlines.Append(Json::Object{{"outline", ToJson(outline)}});
-    return Json::Object{{"class", "MapCollisionsAsset"}, {"ground", ToJson(stage.Ground())}, {"AllData", outlines}};
+    return Json::Object{{"class", "MapCollisionsAsset"},
+                        {"ground", ToJson(stage.Ground())},
+                        {"AllData", outlines},
+                        {"mesh", MapNavigationMesh::Pack(*stage.Collisions())}};
 }
 
 BakedMaps BakeMaps() {

@@ -5,6 +5,7 @@
 #include <recastnavigation/Recast.h>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Digest.h"
 
 namespace map {
 
@@ -65,39 +66,11 @@ Owned<rcPolyMesh, rcFreePolyMesh> BuildPolygons(const MapCollisionsAsset& collis
     return polygons;
 }
 
-}  // namespace
-
-std::vector<Vec2> MapObstacle::Outline() const {
-    std::vector<Vec2> corners = outline;
-    for (auto& corner : corners) corner += Vec2(GetTransform().Position().x, GetTransform().Position().z);
-    return corners;
-}
-
-// ---- The mesh ----
-
-struct MapNavigationMesh::Mesh {
-    void Build(const MapCollisionsAsset& collisions);
-
-    struct Place {
-        dtPolyRef polygon = 0;
-        Vec3 point{0, 0, 0};
-    };
-    Place Nearest(const Vec3& to) const {
-        Place place;
-        const float around[3] = {reach, height, reach};
-        if (isReady) query.findNearestPoly(&to.x, around, &filter, &place.polygon, &place.point.x);
-        return place;
-    }
-
-    dtNavMesh mesh;
-    dtNavMeshQuery query;
-    dtQueryFilter filter;
-    bool isReady = false;
-};
-
-void MapNavigationMesh::Mesh::Build(const MapCollisionsAsset& collisions) {
+// The mesh as the library keeps it; empty if there is no ground.
+std::string BuildMesh(const MapCollisionsAsset& collisions) {
+    if (collisions.ground.size() < 3) return {};
     const auto polygons = BuildPolygons(collisions);
-    if (!polygons) return;
+    if (!polygons) return {};
     dtNavMeshCreateParams from{};
     from.verts = polygons->verts;
     from.vertCount = polygons->nverts;
@@ -115,8 +88,53 @@ void MapNavigationMesh::Mesh::Build(const MapCollisionsAsset& collisions) {
     from.buildBvTree = true;
     unsigned char* data = nullptr;
     int size = 0;
-    isReady = dtCreateNavMeshData(&from, &data, &size) && dtStatusSucceed(mesh.init(data, size, DT_TILE_FREE_DATA)) &&
+    if (!dtCreateNavMeshData(&from, &data, &size)) return {};
+    const OnExit freed{[&] { dtFree(data); }};
+    return {reinterpret_cast<const char*>(data), static_cast<size_t>(size)};
+}
+
+}  // namespace
+
+std::vector<Vec2> MapObstacle::Outline() const {
+    std::vector<Vec2> corners = outline;
+    for (auto& corner : corners) corner += Vec2(GetTransform().Position().x, GetTransform().Position().z);
+    return corners;
+}
+
+// ---- The mesh ----
+
+struct MapNavigationMesh::Mesh {
+    bool Take(std::string built);
+
+    struct Place {
+        dtPolyRef polygon = 0;
+        Vec3 point{0, 0, 0};
+    };
+    Place Nearest(const Vec3& to) const {
+        Place place;
+        const float around[3] = {reach, height, reach};
+        if (isReady) query.findNearestPoly(&to.x, around, &filter, &place.polygon, &place.point.x);
+        return place;
+    }
+
+    std::string data;  // of the mesh
+    dtNavMesh mesh;
+    dtNavMeshQuery query;
+    dtQueryFilter filter;
+    bool isReady = false;
+};
+
+bool MapNavigationMesh::Mesh::Take(std::string built) {
+    data = std::move(built);
+    auto* bytes = reinterpret_cast<unsigned char*>(data.data());
+    isReady = data.size() > sizeof(dtMeshHeader) &&
+              dtStatusSucceed(mesh.init(bytes, static_cast<int>(data.size()), 0)) &&
               dtStatusSucceed(query.init(&mesh, 2048));
+    return isReady;
+}
+
+std::string MapNavigationMesh::Pack(const MapCollisionsAsset& collisions) {
+    return engine::ToBase64(BuildMesh(collisions));
 }
 
 void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
@@ -136,8 +154,12 @@ void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     auto copy = std::make_shared<MapCollisionsAsset>();
     copy->ground = collisions.ground;
     copy->AllData = collisions.AllData;
+    copy->mesh = collisions.mesh;
     mesh = std::make_shared<Mesh>();
-    building = engine::Background::Run([copy, mesh = mesh] { mesh->Build(*copy); });
+    building = engine::Background::Run([copy, mesh = mesh] {
+        const std::string packed = std::exchange(copy->mesh, {});
+        if (!mesh->Take(engine::FromBase64(packed).value_or(""))) mesh->Take(BuildMesh(*copy));
+    });
     constexpr size_t most = 4;
     if (known.size() == most) known.erase(known.begin());
     known.emplace_back(copy, *this);

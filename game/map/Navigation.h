@@ -4,7 +4,7 @@
 //
 //     if (auto way = map.Navigation.GetPath(bench, pond)) …                       // none if there is no way
 //
-// What is in the way is found when the game is built (Baking.h); the mesh is made on another thread while a map loads.
+// What is in the way is found when the game is built, and the mesh is made of it there and then (Baking.h).
 
 #include "engine/base/Asset.h"
 #include "engine/base/Math.h"
@@ -31,6 +31,7 @@ class ASSET() MapCollisionsAsset : public engine::DataAsset {
 public:
     FIELD() std::vector<Vec2> ground;  // the corners of the map's ground
     FIELD() std::vector<MapCollisionData> AllData;
+    FIELD() std::string mesh;  // MapNavigationMesh::Pack; without it the map's is made on another thread while it loads
 };
 
 class MapNavigationMesh {
@@ -38,6 +39,7 @@ public:
     using Path = std::vector<Vec3>;  // corners, from the start to the destination
 
     void Load(const MapCollisionsAsset& collisions);
+    static std::string Pack(const MapCollisionsAsset& collisions);
     void Unload();
     bool IsBuildingMesh() const { return building && !building->IsDone(); }
 

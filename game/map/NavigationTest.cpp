@@ -10,12 +10,12 @@ namespace {
 struct NavigationTest : testing::Test {
     NavigationTest() {
         engine::Clock::MakeVirtual();
-        MapCollisionsAsset field;
         field.ground = {{0, 0}, {1000, 0}, {1000, 1000}, {0, 1000}};
         field.AllData = {{{{0, 480}, {800, 480}, {800, 520}, {0, 520}}},
                          {{{600, 800}, {900, 800}, {900, 980}, {600, 980}}}};
         navigation.Load(field);
     }
+    MapCollisionsAsset field;
     MapNavigationMesh navigation;
 };
 
@@ -45,4 +45,16 @@ TEST_F(NavigationTest, WhoIsSentIntoAThingGoesToItAndStandsThere) {
     EXPECT_TRUE(beside->x < 600 || beside->x > 900 || beside->z < 800 || beside->z > 980);
     navigation.Unload();
     EXPECT_FALSE(navigation.GetPath({100, 0, 900}, inside));
+}
+
+TEST_F(NavigationTest, APackedMeshIsTakenAndADamagedOneMadeAnew) {
+    const Vec3 start{100, 0, 100}, end{100, 0, 900};
+    field.mesh = MapNavigationMesh::Pack(field);
+    field.AllData.clear();  // now only the mesh knows of the wall
+    navigation.Load(field);
+    EXPECT_GT(navigation.GetPath(start, end)->size(), 2u);
+    field.ground[0].x = -10;
+    field.mesh.resize(40);
+    navigation.Load(field);
+    EXPECT_EQ(navigation.GetPath(start, end)->size(), 2u);
 }

@@ -52,13 +52,17 @@ void Stage::AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area) 
     for (auto* obstacle : area.FindAllBelow<MapObstacle>(engine::Inactive::Include)) block(obstacle->Outline());
 }
 
+std::unique_ptr<MapCollisionsAsset> Stage::Collisions() const {
+    auto collisions = std::make_unique<MapCollisionsAsset>();
+    collisions->ground = ground;
+    for (auto& outline : obstacles) collisions->AllData.push_back({outline});
+    return collisions;
+}
+
 const MapNavigationMesh& Stage::Ways() const {
     if (ways) return *ways;
-    MapCollisionsAsset collisions;
-    collisions.ground = ground;
-    for (auto& outline : obstacles) collisions.AllData.push_back({outline});
     ways = std::make_unique<MapNavigationMesh>();
-    ways->Load(collisions);
+    ways->Load(*Collisions());
     while (ways->IsBuildingMesh()) std::this_thread::yield();
     return *ways;
 }

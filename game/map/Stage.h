@@ -17,6 +17,7 @@ public:
     void AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area);
     const std::vector<Vec2>& Ground() const { return ground; }
     const std::vector<std::vector<Vec2>>& Obstacles() const { return obstacles; }
+    std::unique_ptr<MapCollisionsAsset> Collisions() const;  // both
 
     struct Scene {
         Vec3 wish{0, 0, 0};
