@@ -19,38 +19,37 @@ const AudioSource* soloist = nullptr;
 int silences = 0;
 
 const bool reader = AssetSource::AddReader(TypeOf<Sound>, {".ogg"}, [](auto& bytes, auto& path) {
-    auto sound = Sound::Decode(bytes);
+    auto sound = Sound::Decode(std::move(bytes));
     if (!sound) LogError("{} is no sound", path);
     return sound;
 });
 
 }  // namespace
 
-Sound::Sound(int channels, int sampleRate, std::vector<int16_t> samples)
-    : channels(channels),
-      sampleRate(sampleRate),
-      samples(std::move(samples)),
-      length(static_cast<float>(this->samples.size()) / static_cast<float>(channels * sampleRate)) {}
+Sound::Sound(int channels, int sampleRate, float length, std::string ogg)
+    : channels(channels), sampleRate(sampleRate), ogg(std::move(ogg)), length(length) {}
 
 Sound::~Sound() {
     if (buffer && context) alDeleteBuffers(1, &buffer);
 }
 
-std::unique_ptr<Sound> Sound::Decode(std::string_view ogg) {
-    constexpr float longest = 12;  // seconds, of what is decoded at once
-    OggReader reader(ogg);
-    if (reader.channels < 1 || reader.channels > 2) return nullptr;
-    if (reader.Length() > longest) {
-        auto music = std::make_unique<Sound>(reader.channels, reader.sampleRate, std::vector<int16_t>());
-        music->length = reader.Length();
-        music->ogg = ogg;
-        return music;
-    }
-    std::vector<int16_t> samples(static_cast<size_t>(reader.Length() * 1.01f * reader.sampleRate + 4096) *
-                                 static_cast<size_t>(reader.channels));
-    samples.resize(reader.Read(samples));
-    if (samples.empty()) return nullptr;
-    return std::make_unique<Sound>(reader.channels, reader.sampleRate, std::move(samples));
+std::unique_ptr<Sound> Sound::Decode(std::string ogg) {
+    const OggReader reader(ogg);
+    const float length = reader.channels ? reader.Length() : 0;
+    if (reader.channels > 2 || length <= 0) return nullptr;
+    return std::make_unique<Sound>(reader.channels, reader.sampleRate, length, std::move(ogg));
+}
+
+static unsigned MakeBuffer(const Sound& sound) {
+    OggReader reader(sound.ogg);
+    std::vector<int16_t> samples(static_cast<size_t>(sound.Length() * 1.01f * sound.sampleRate + 4096) *
+                                 static_cast<size_t>(sound.channels));
+    const size_t count = reader.Read(samples);
+    unsigned buffer = 0;
+    alGenBuffers(1, &buffer);
+    alBufferData(buffer, sound.channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, samples.data(),
+                 static_cast<ALsizei>(count * 2), sound.sampleRate);
+    return buffer;
 }
 
 void Audio::Open() {
@@ -96,17 +95,13 @@ void AudioSource::UnPause() {
     if (!context) return;
     if (!voice) alGenSources(1, &voice);
     if (!voice) return;  // all of them are taken
-    if (!sound->Music().empty()) {
+    if (sound->IsMusic()) {
         stream = std::make_unique<MusicStream>(*sound, voice, offset, loop);
         Apply();
         alSourcePlay(voice);
         return;
     }
-    if (!sound->buffer) {
-        alGenBuffers(1, &sound->buffer);
-        alBufferData(sound->buffer, sound->channels == 1 ? AL_FORMAT_MONO16 : AL_FORMAT_STEREO16, sound->samples.data(),
-                     static_cast<ALsizei>(sound->samples.size() * 2), sound->sampleRate);
-    }
+    if (!sound->buffer) sound->buffer = MakeBuffer(*sound);
     alSourcei(voice, AL_BUFFER, static_cast<ALint>(sound->buffer));
     alSourcef(voice, AL_SEC_OFFSET, offset);
     Apply();

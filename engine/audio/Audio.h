@@ -17,21 +17,19 @@ namespace engine {
 
 class Sound : public Asset {
 public:
-    Sound(int channels, int sampleRate, std::vector<int16_t> samples);
+    Sound(int channels, int sampleRate, float length, std::string ogg = {});
     ~Sound() override;
-    // None if it can't be read. Music stays as it is: it is decoded while it plays.
-    static std::unique_ptr<Sound> Decode(std::string_view ogg);
+    static std::unique_ptr<Sound> Decode(std::string ogg);  // none if it can't be read
 
     const int channels, sampleRate;
-    const std::vector<int16_t> samples;               // none of a long one
-    float Length() const { return length; }           // seconds
-    const std::string& Music() const { return ogg; }  // what is left to decode; empty for short sounds
+    const std::string ogg;                   // decoded when it is first heard, music bit by bit while it plays
+    float Length() const { return length; }  // seconds
+    bool IsMusic() const { return length > 12; }
 
     unsigned buffer = 0;  // for the device
 
 private:
-    std::string ogg;
-    float length;
+    const float length;
 };
 
 class MusicStream;

@@ -7,7 +7,7 @@ namespace {
 
 TEST(AudioSource, KeepsTimeWithoutASoundCard) {
     Clock::MakeVirtual();
-    Sound second(1, 1000, std::vector<int16_t>(1000));
+    Sound second(1, 1000, 1);
     AudioSource source;
     source.sound = &second;
     source.Play();
@@ -42,9 +42,9 @@ TEST(Sound, RefusesWhatIsNone) {
 TEST(Sound, MusicIsDecodedFromWhereverItGoesOn) {
     const auto music = Resources::Load<Sound>("Audio/Music/Garden1");
     ASSERT_TRUE(music);
-    EXPECT_TRUE(music->samples.empty());
+    EXPECT_TRUE(music->IsMusic());
     EXPECT_GT(music->Length(), 60);
-    OggReader whole(music->Music()), part(music->Music());
+    OggReader whole(music->ogg), part(music->ogg);
     std::vector<int16_t> all(static_cast<size_t>(music->Length() * music->sampleRate)), later(1000);
     EXPECT_NEAR(static_cast<double>(whole.Read(all)), static_cast<double>(all.size()), 1);
     part.Seek(30);

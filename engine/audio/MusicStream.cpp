@@ -52,7 +52,7 @@ size_t OggReader::Read(std::span<int16_t> samples) {
 }
 
 MusicStream::MusicStream(const Sound& music, unsigned voice, float from, bool loop)
-    : reader(music.Music()), voice(voice), loop(loop), frame(Application::Drawing, [this] { Step(); }) {
+    : reader(music.ogg), voice(voice), loop(loop), frame(Application::Drawing, [this] { Step(); }) {
     reader.Seek(from);
     alGenBuffers(static_cast<ALsizei>(buffers.size()), buffers.data());
     for (unsigned& buffer : buffers)

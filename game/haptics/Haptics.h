@@ -88,7 +88,7 @@ struct HapticFeedbackClientSystemComposer : composition::SystemComposer {
                 needs.areas, "Settings/HapticsToggleButton", [this] { return haptics.IsEnabled(); },
                 [this](bool on) { haptics.SetEnabled(on); });
     }};
-    On effect{match3::EffectPool::Instance().EffectSpawned,
+    On effect{match3::EffectPool::EffectSpawned,
               [this](const std::string& name, match3::SpawnedEffect&) { haptics.Play(name); }};
     On won{needs.wins.LevelCompletedSequenceCreated, [this] { haptics.Play("LevelCompleted"); }};
 };

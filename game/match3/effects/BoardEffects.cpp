@@ -13,7 +13,7 @@ namespace match3 {
 
 void BoardEffects::LogicInitialize() {
     EffectPool::Instance().TerminateAllRunningEffects();
-    spawned = On(EffectPool::Instance().EffectSpawned,
+    spawned = On(EffectPool::EffectSpawned,
                  [this](const std::string&, SpawnedEffect& effect) { shake = std::max(shake, effect.shake); });
     const Object& board = *GetObject().Parent();
     if (auto* shuffler = board.Get<VisualShufflerAnimator>())

@@ -46,7 +46,7 @@ struct EffectParameters {
 
 class SpawnedEffect : public engine::Component {
 public:
-    FIELD() int PrewarmAmount = 0;  // copies made at the start of the game
+    FIELD() int PrewarmAmount = 0;  // copies made with the pool
     FIELD() float shake = 0;        // by which the board trembles when it begins
     FIELD() float timeWhenHit = 0;  // seconds until it strikes, for whoever changes the board then
 
@@ -93,7 +93,7 @@ class EffectPool {
 public:
     EffectPool();  // with copies of all effects
     ~EffectPool();
-    static EffectPool& Instance();  // the game's one; without a game, the first call makes it
+    static EffectPool& Instance();  // the first call makes it
 
     // None for a name without a template. The effect has made its first step.
     SpawnedEffect* SpawnEffect(std::string_view name, EffectPlace place, EffectParameters parameters = {});
@@ -104,7 +104,7 @@ public:
     Routine<> WaitForNoEffectWithNamePlaying(std::string name);
     void TerminateAllRunningEffects();
 
-    Event<const std::string&, SpawnedEffect&> EffectSpawned;
+    static inline Event<const std::string&, SpawnedEffect&> EffectSpawned;
 
 private:
     void Prepare();

@@ -116,7 +116,7 @@ TEST_F(Effects, BelongToWhatATapDoes) {
         board.Initialize(simulation);
         simulation.LoadLevel(*level, {}, 1, 0);
         Counts counts;
-        On counted{EffectPool::Instance().EffectSpawned, [&](const std::string& name, auto&) { ++counts[name]; }};
+        On counted{EffectPool::EffectSpawned, [&](const std::string& name, auto&) { ++counts[name]; }};
         simulation.Simulate(Point(1, 1));
         for (int i = 0; i < 200; ++i) {
             board.Step(1 / 60.0f);
@@ -133,7 +133,7 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
     Random random(7);
     size_t copies = 0;
     int spawned = 0;
-    On counted{EffectPool::Instance().EffectSpawned, [&] { ++spawned; }};
+    On counted{EffectPool::EffectSpawned, [&] { ++spawned; }};
     for (int round = 0; round < 2; ++round) {
         for (auto& path : engine::Resources::List("Levels")) {
             const auto level = engine::Resources::Load<Level>(path);

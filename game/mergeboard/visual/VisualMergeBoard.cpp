@@ -55,6 +55,7 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
         Sounds::Play("Bubble");
     });
     RefreshAll();
+    match3::EffectPool::Instance();  // the first merge need not wait for it
 }
 
 void VisualMergeBoard::End() {
