@@ -213,8 +213,8 @@ std::vector<Pixel> DrawApart(const char* settings, const std::function<void()>& 
         On logged{EngineLog::Written, [&](const LogEntry& entry) { errors += entry.type == LogType::Error; }};
         setenv("LP_PERF", settings, 1);
         setenv("LP_NUM_THREADS", "1", 1);
-        Window::Open({.title = "test", .width = width, .height = height, .visible = false});
         Clock::MakeVirtual();
+        Window::Open({.title = "test", .width = width, .height = height, .visible = false});
         AddCamera();
         addThings();
         Application::Step(0.02f);
