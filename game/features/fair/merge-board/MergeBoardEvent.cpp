@@ -44,6 +44,7 @@ Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) 
     if (fair.IsOver() && needs.placements.HasRoomFor(2)) co_await End(views);
     if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();
+        shop.GiveWaiting();
         SetWaitsForGreeting(true);
     }
     if (WaitsForGreeting() && fair.IsOn() && needs.placements.HasRoomFor(2)) co_await Greet(views, breakFlow);

@@ -1,3 +1,4 @@
+#include "engine/device/Plugin.h"
 #include "engine/input/Input.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
@@ -614,12 +615,12 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
 
 TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     game.Away(60);
-    game.Get<store::StoreSystem>();  // from the start on
+    auto& store = game.Get<store::StoreSystem>().store;  // from the start on
     Begin();
     JoinAsOldHand();
     auto config = *feature->config;
     config.MergeShopConfig.RegularOffers = {
-        {.OfferId = "rose", .Type = OfferType::IAP, .IapId = "basket", .OfferedItems = {{"Rose5"}}}};
+        {.OfferId = "rose", .Type = OfferType::IAP, .IapId = "basket", .BuyLimit = 2, .OfferedItems = {{"Rose5"}}}};
     game.Configure(
         R"({"IAPConfig": {"InAppProducts": [{"Identifier": "basket", "Price": 1.99}]}, "MergeBoardConfig": )" +
         JsonSerializer::Encode(config) + "}");
@@ -630,6 +631,19 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     game.Play("tap a/buy\nwait 3");
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
     EXPECT_EQ(Inventory().Coins(), coins);
+
+    // Who pays when the fair is over has it at the next one.
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    game.Play("tap a/buy\nuntil BasicDialogView");
+    feature->fair.End();
+    game.Seconds(70);
+    ASSERT_EQ(store.records.Completed().size(), 1);
+    game.Kill();
+    Begin();
+    game.Schedule({{.Id = "next", .Type = "merge-board", .EndAt = game.Now() + 86'400, .MetaVersion = 1}});
+    game.ShowMap();
+    SkipStory();
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
 }
 
 TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {

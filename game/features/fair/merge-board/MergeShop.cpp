@@ -12,6 +12,12 @@ namespace features::merge_board {
 // Purchases count wherever they were made, as long as the goods are the same.
 void MergeShopPersistableState::MergeFromOther(const MergeShopPersistableState& newest,
                                                const MergeShopPersistableState* last) {
+    for (auto& [piece, count] : newest.Waiting) {
+        auto& own = Waiting[piece];
+        own = last ? own + count : std::max(own, count);
+    }
+    if (last)
+        for (auto& [piece, count] : last->Waiting) Waiting[piece] = std::max(0, Waiting[piece] - count);
     for (auto* other : {&newest, last}) {
         if (!other) continue;
         IsTutorialOfferAllowed |= other->IsTutorialOfferAllowed;
@@ -172,19 +178,20 @@ void MergeShop::RegisterBought(const std::string& offerId, int seed) {
     state.Save();
 }
 
-void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
-    auto* data = needs.fair.Data();
-    for (auto& item : items) {
-        if (!IsItemSupported(item)) continue;
-        if (data) {
-            data->RewardedPiecesQueue.insert(data->RewardedPiecesQueue.end(),
-                                             static_cast<size_t>(std::max(item.Amount, 0)), item.ItemId);
-        } else {
-            Log::Error("MergeBoard", "There is no board to which '{}' could be given ({})", item.ItemId,
-                       info.AnalyticsTag);
-        }
+void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
+    for (auto& item : items)
+        if (IsItemSupported(item)) state->Waiting[item.ItemId] += std::max(item.Amount, 0);
+    GiveWaiting();
+}
+
+// Money may have been paid later than the fair was on.
+void MergeShop::GiveWaiting() {
+    if (auto* data = needs.fair.Data()) {
+        auto& chest = data->RewardedPiecesQueue;
+        for (auto& [piece, count] : std::exchange(state->Waiting, {}))
+            chest.insert(chest.end(), static_cast<size_t>(count), piece);
     }
-    if (data) needs.fair.Save();
+    needs.fair.Save();
 }
 
 // ---- Energy ----

@@ -21,6 +21,7 @@ struct RECORD("mergeShop") MergeShopPersistableState {
     KEY("toa") bool IsTutorialOfferAllowed = false;  // from then on there is something for nothing
     KEY("pta") bool HasPurchasedTutorialOffer = false;
     KEY("tos") int TutorialOfferSeed = 0;
+    KEY("w") std::map<std::string, int> Waiting;  // pieces that were paid for when the fair was over
     void MergeFromOther(const MergeShopPersistableState& newest, const MergeShopPersistableState* last);
 };
 
@@ -64,6 +65,7 @@ public:
     static std::string TagOf(const MergeShopOffer& offer) { return "MergeShop_" + offer.Config.OfferId; }
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == pieceType; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    void GiveWaiting();                                         // where a fair begins
     void RegisterBought(const std::string& offerId, int seed);  // of the goods among which it was
 
 private:
