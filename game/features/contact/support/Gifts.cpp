@@ -42,8 +42,11 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
     }
     GiveItems(items, shows);
     for (auto& kind : Kinds())
-        for (auto& gift : gifts)
-            if (gift.ItemId == kind.name) (this->*kind.give)(gift.Amount, shows);
+        for (auto& gift : gifts) {
+            if (gift.ItemId != kind.name) continue;
+            (this->*kind.give)(gift.Amount, shows);
+            if (kind.give == &AttachmentClaimer::GoToDay) break;  // nobody is sent to two of them
+        }
     needs.settings.SaveLocalSettings();
     if (silently) shows.clear();
     return [](this auto, Shows shows) -> Routine<> {

@@ -203,6 +203,12 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     Finish(support->AskForNews());
     game.Seconds(1);
     EXPECT_EQ(Coins(), 0) << "never less than nothing";
+
+    auto& stories = game.Get<story::StorylineProgressionCollection>();
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    Finish(game.Get<AttachmentClaimer>().Claim({{"story_day", 2}, {"story_day", 1}}, true));
+    EXPECT_EQ(stories.GetMainStorylineProgression().CurrentChapter(), 2);
 }
 
 // With "ads off" a gift comes unasked, and waits on the map.
