@@ -252,7 +252,7 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         ui::InputLock lock;
         co_await view->scrollList->AnimateScrollToStage(stage - 1);  // it may be out of sight
         if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) co_await card->Expire();
-        if (!view) co_return;
+        if (!view || !season.IsOn()) co_return;
         for (auto& end : season.Data()->SeasonPassExpiredTimeLimitedCardDatas)
             if (end.Is(stage, side)) end.IsAnimationPending = false;
         season.feature.Save();
