@@ -7,6 +7,7 @@
 //
 // Features may offer lives for free there, for a video or in place of the view as a gift: they register an IFreeLivesFlow.
 
+#include "game/composition/ComponentLifecycle.h"
 #include "game/economy/Lives.h"
 #include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"

@@ -1,75 +1,8 @@
 #include "game/economy/VisualInventory.h"
 
 #include "game/economy/Inventory.h"
-#include "game/economy/ItemDefinitions.h"
-#include "game/foundation/FiberAnimation.h"
-#include "game/foundation/FiberHelper.h"
-#include "game/foundation/Localization.h"
-#include "game/ui/Label.h"
-#include "game/ui/Sprite.h"
-#include "game/ui/UICamera.h"
-#include "game/views/UIController.h"
 
 namespace economy {
-
-// ---- Counters ----
-
-void InventoryLabel::StartListen(VisualInventory& inventory) {
-    visualInventory = &inventory;
-    if (!label) label = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
-    changed = On(inventory.VisualInventoryChanged, [this](const std::string& item) {
-        if (item == inventoryType) UpdateLabel();
-    });
-    landed = On(inventory.ItemLanded, [this](const std::string& item) {
-        if (item == inventoryType && IsActiveAndEnabled()) pulse.Start(Pulse());
-    });
-    UpdateLabel();
-}
-
-Routine<> InventoryLabel::Pulse() {
-    constexpr float larger = 0.35f;
-    Handle<Object> icon = GetObject().FindChild("icon");
-    co_await FiberAnimation::Animate(0.25f, [icon](float part) {
-        if (icon) icon->transform.SetLocalScale(1 + larger * (1 - part) * (1 - part));
-    });
-}
-
-void InventoryLabel::SetBaseValueToCurrent() {
-    if (visualInventory) BaseValue = visualInventory->GetVisualAmount(inventoryType);
-    UpdateLabel();
-}
-
-void InventoryLabel::UpdateLabel() {
-    if (label && visualInventory)
-        label->SetText(L::FormatNumber(visualInventory->GetVisualAmount(inventoryType) - BaseValue));
-    if (AmountChanged) AmountChanged();
-}
-
-const std::string& InventoryCollectTarget::TypeToCollect() const {
-    auto* label = typeToCollect.empty() ? GetObject().Get<InventoryLabel>() : nullptr;
-    return label ? label->inventoryType : typeToCollect;
-}
-
-RewardArea::RewardArea(views::UIController& views) {
-    created = On(views.ViewCreated, [this](views::UIView& view) { RegisterTarget(view.GetObject()); });
-    destroyed = On(views.ViewDestroyed, [this](views::UIView& view) { UnregisterTarget(view.GetObject()); });
-}
-
-InventoryCollectTarget* RewardArea::GetTargetPosition(const std::string& item) const {
-    InventoryCollectTarget* best = nullptr;
-    int layer = -1;
-    for (auto& view : targets) {
-        if (!view || view->layer <= layer) continue;
-        auto all = view->FindAllBelow<InventoryCollectTarget>();
-        const auto found = std::ranges::find(all, item, [](auto* target) { return target->TypeToCollect(); });
-        if (found == all.end()) continue;
-        best = *found;
-        layer = view->layer;
-    }
-    return best;
-}
-
-// ---- Amounts ----
 
 VisualInventory::VisualInventory(InventoryService& inventory, RewardArea& rewardArea)
     : RewardAreaModel(rewardArea), inventory(inventory) {
@@ -87,6 +20,10 @@ int VisualInventory::GetVisualAmount(const std::string& item) const {
 void VisualInventory::SetVisualAmount(const std::string& item, int amount) {
     snapshot[item] = amount;
     VisualInventoryChanged.Raise(item);
+}
+
+void VisualInventory::TakeSnapshot() {
+    if (!IsFrozen()) snapshot = inventory.AllAmounts();
 }
 
 void VisualInventory::Hold(int& count) {
@@ -128,157 +65,6 @@ Routine<> VisualInventory::AnimateDeltaValues(std::vector<ItemAmount> items, Sta
     co_await animator->Animate(std::move(itemPositions), false);
 }
 
-// ---- Animator ----
-
-InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryService& inventory, Options options)
-    : visual(visual), inventory(inventory), options(std::move(options)) {
-    if (!this->options.initialize) return;
-    visual.TakeSnapshot();
-    if (this->options.reportInstantly) ReportStart();
-    changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-        if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
-        const int end = this->inventory.GetAmount(change.Item);
-        AddItemChangeAnimation(change, ShowAmountOf(change.Item, end - change.ChangeByAmount, end));
-    });
-}
-
-void InventoryItemAnimator::ReportStart() {
-    if (!std::exchange(wasStarted, true)) visual.Hold(visual.animations);
-}
-void InventoryItemAnimator::ReportEnd() {
-    if (std::exchange(wasStarted, false)) visual.Release(visual.animations);
-}
-
-// Adds what has landed since the last time: others may be on their way to the same counter.
-InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::string item, int startAmount,
-                                                                         int endAmount) {
-    struct Way {
-        VisualInventory& visual;
-        const std::string item;
-        int last;
-        const int end;
-        Way(VisualInventory& visual, std::string item, int start, int end)
-            : visual(visual), item(std::move(item)), last(start), end(end) {
-            visual.onTheWay[this->item] += end - start;
-        }
-        ~Way() { visual.onTheWay[item] -= end - last; }
-        void Show(int amount) {
-            const int landed = amount - std::exchange(last, amount);
-            visual.onTheWay[item] -= landed;
-            visual.SetVisualAmount(item, visual.GetVisualAmount(item) + landed);
-        }
-    };
-    auto way = std::make_shared<Way>(visual, std::move(item), startAmount, endAmount);
-    return [way](int amount) { way->Show(amount); };
-}
-
-void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged) {
-    const int end = inventory.GetAmount(change.Item);
-    if (change.Item == InventoryItem::UnlimitedLives) RemoveAnimationsOfType(InventoryItem::Life);
-    if (change.Item == InventoryItem::Life &&
-        std::ranges::find(animations, InventoryItem::UnlimitedLives, &Flight::item) != animations.end())
-        return amountChanged(end);
-    animations.push_back({change.Item, end - change.ChangeByAmount, end, std::move(amountChanged)});
-}
-
-void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int changeByAmount) {
-    const int end = inventory.GetAmount(item) - visual.onTheWay[item];
-    AddAnimatingItem(item, end - changeByAmount, end);
-}
-void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startAmount, int endAmount) {
-    visual.SetVisualAmount(item, startAmount);
-    animations.push_back({item, startAmount, endAmount, ShowAmountOf(item, startAmount, endAmount)});
-}
-void InventoryItemAnimator::AddAnimatingItemTransaction(const std::string& item, int changeByAmount) {
-    const int start = visual.GetVisualAmount(item);
-    animations.push_back({item, start, start + changeByAmount, ShowAmountOf(item, start, start + changeByAmount)});
-}
-
-void InventoryItemAnimator::RemoveAnimationsOfType(const std::string& item) {
-    std::erase_if(animations, [&](auto& flight) { return flight.item == item; });
-}
-void InventoryItemAnimator::InterruptAnimation() {
-    if (options.flyingItemsAnimator) options.flyingItemsAnimator->InterruptAnimation();
-}
-
-Routine<> InventoryItemAnimator::Animate(StartPoint from, bool reportStartAnimation) {
-    auto self = shared_from_this();
-    if (reportStartAnimation) ReportStart();
-    OnExit end{[this] { ReportEnd(); }};
-    startPoint = std::move(from);
-    for (auto& flight : std::vector(animations)) co_await Run(flight);
-}
-
-Routine<> InventoryItemAnimator::Run(Flight flight) {
-    auto& [incoming, start, end, amountChanged] = flight;
-    std::string item = incoming;
-    int visibleItems = std::abs(end - start);
-    auto* metaData = inventory.GetItemMetaData(incoming);
-    if (auto* unlimited = dynamic_cast<UnlimitedItemMetaData*>(metaData)) {  // flies to the item that costs nothing now
-        item = unlimited->CorrespondingItem;
-        start = end;
-        visibleItems = 1;
-    }
-    std::optional<ui::InputLock> lock;
-    if (ShouldDisableInput) lock.emplace();
-    OnExit done{[&] { amountChanged(end); }};
-    visual.AnimationStarted.Raise(incoming, start, end);
-    auto* target = visual.RewardAreaModel.GetTargetPosition(item);
-    if (!target || !metaData) co_return;
-
-    auto animator = options.flyingItemsAnimator;
-    if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*metaData);
-    On created{animator->ItemCreated, [this](Object& object) { ItemCreated.Raise(object); }};
-    const bool arrives = end >= start;
-    On destroyed{animator->ItemDestroyed, [&](Object& object) {
-                     ItemDestroyed.Raise(object);
-                     if (arrives) visual.ItemLanded.Raise(item);
-                 }};
-    Vec3 source = startPoint(incoming), destination = target->GetTransform().Position();
-    if ((end < start) != ReverseAnimation) std::swap(source, destination);
-    source.z = destination.z = std::min(source.z, destination.z) - 20;
-    Fiber flying(animator->AnimateFlyingItems(incoming, target->GetObject().layer, source, destination, visibleItems),
-                 FiberBucket::Manual);
-    while (flying.Step()) {
-        const float shown = static_cast<float>(end - start) * std::clamp(animator->Progress, 0.f, 1.f);
-        amountChanged(start + static_cast<int>(std::nearbyint(shown + AmountChangeThreshold - 0.5f)));
-        co_await Frame{};
-    }
-    visual.AnimationEnded.Raise(incoming, start, end);
-}
-
-Routine<> FlyingItemsAnimator::AnimateFlyingItems(std::string, int layer, Vec3 source, Vec3 destination,
-                                                  int visibleItems) {
-    const bool isUnlimited = dynamic_cast<const UnlimitedItemMetaData*>(&metaData);
-    const int count = isUnlimited ? 1 : std::clamp(visibleItems, 1, MAX_ITEMS);
-    std::vector<Routine<>> flights;
-    for (int i = 0; i < count; ++i)
-        flights.push_back(Fly(layer, source, destination, 0.5f * static_cast<float>(i) / static_cast<float>(count),
-                              static_cast<float>(i + 1) / static_cast<float>(count)));
-    co_await FiberHelper::RunParallel(std::move(flights));
-}
-
-Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, float delay, float progress) {
-    if (delay > 0) co_await Wait{delay};
-    Object& flying = Object::Create("flyingSprite");
-    Handle<Object> object = &flying;
-    OnExit landed{[&] {
-        if (object) {
-            ItemDestroyed.Raise(*object);
-            object->Destroy();
-        }
-        Progress = progress;
-    }};
-    flying.layer = layer;
-    flying.transform.SetPosition(source);
-    flying.Add<ui::UIElement>().SetSize({size, size});
-    auto& sprite = flying.Add<ui::UISprite>();
-    sprite.KeepAspect = true;
-    sprite.SetSprite(metaData.IconSpriteName);
-    ItemCreated.Raise(flying);
-    co_await FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1);
-}
-
 // ---- Transactions ----
 
 void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, const std::string& analyticsTag) {
@@ -297,10 +83,6 @@ Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPosition
     visual.PauseUpdates();
     OnExit resume{[this] { visual.UnpauseUpdates(); }};
     co_await visual.AnimateDeltaValues(GetItems(), std::move(itemPositions));
-}
-
-void VisualInventory::TakeSnapshot() {
-    if (!IsFrozen()) snapshot = inventory.AllAmounts();
 }
 
 ItemAmount InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {

@@ -9,143 +9,10 @@
 // Counters are InventoryLabels in the templates of views; a kind `counter` has one. Things fly to the counter of the
 // topmost view that shows the item.
 
-#include "engine/scene/Object.h"
-#include "game/composition/ComponentLifecycle.h"
-#include "game/composition/SystemComposer.h"
-#include "game/economy/Items.h"
-#include "game/foundation/Routine.h"
-#include "game/ui/Names.h"
-
-namespace views {
-class UIController;
-}
+#include "game/economy/FlyingItems.h"
+#include "game/economy/InventoryCounters.h"
 
 namespace economy {
-
-class InventoryItemMetaData;
-class InventoryService;
-class VisualInventory;
-struct ItemChangeInfo;
-
-// ---- Counters ----
-
-class COMPONENT() InventoryLabel : public engine::Component {
-public:
-    FIELD() Handle<ui::UILabel> label;  // none: the first one below
-    FIELD() std::string inventoryType;
-    std::function<void()> AmountChanged;
-    int BaseValue = 0;  // counts from here
-
-    void StartListen(VisualInventory& inventory);
-    void StopListen() {
-        changed.End();
-        landed.End();
-    }
-    void SetBaseValueToCurrent();
-
-private:
-    void UpdateLabel();
-    Routine<> Pulse();  // the child "icon"
-    VisualInventory* visualInventory = nullptr;
-    On changed, landed;
-    Fiber pulse;
-};
-
-// Where items fly to.
-class COMPONENT() InventoryCollectTarget : public engine::Component {
-public:
-    FIELD() std::string typeToCollect;  // none: the item of the label beside it
-    const std::string& TypeToCollect() const;
-};
-
-class RewardArea {
-public:
-    explicit RewardArea(views::UIController& views);
-    // On the highest layer; of several there, in the view that came first.
-    InventoryCollectTarget* GetTargetPosition(const std::string& item) const;
-    void RegisterTarget(Object& view) { targets.emplace_back(&view); }
-    void UnregisterTarget(Object& view) { std::erase(targets, Handle<Object>(&view)); }
-
-private:
-    std::vector<Handle<Object>> targets;
-    On created, destroyed;
-};
-
-// ---- Flights ----
-
-using StartPoint = std::function<Vec3(const std::string& item)>;  // in the world
-
-class IFlyingItemsAnimator {
-public:
-    virtual ~IFlyingItemsAnimator() = default;
-    Event<Object&> ItemCreated, ItemDestroyed;
-    float Progress = 0;  // the part of them that has landed
-    virtual Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 source, Vec3 destination,
-                                         int visibleItems) = 0;
-    virtual void InterruptAnimation() {}
-};
-
-// Up to five pictures of the item, one after the other.
-class FlyingItemsAnimator final : public IFlyingItemsAnimator {
-public:
-    explicit FlyingItemsAnimator(const InventoryItemMetaData& metaData, float size = 80)
-        : metaData(metaData), size(size) {}
-    Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 source, Vec3 destination, int visibleItems) override;
-
-private:
-    static constexpr int MAX_ITEMS = 5;
-    Routine<> Fly(int layer, Vec3 source, Vec3 destination, float delay, float progress);
-    const InventoryItemMetaData& metaData;
-    const float size;
-};
-
-// Shows changes one after the other. Made by VisualInventory::CreateAnimator; it gathers what changes, and Animate runs
-// that once. While it lives the counters stand still.
-class InventoryItemAnimator final : public std::enable_shared_from_this<InventoryItemAnimator> {
-public:
-    using AmountChanged = std::function<void(int)>;
-    struct Options {
-        std::shared_ptr<IFlyingItemsAnimator> flyingItemsAnimator;                // none: pictures of the item
-        std::function<bool(const std::string& item, int changeByAmount)> filter;  // none: all changes
-        bool reportInstantly = true;                                              // the counters stand still at once
-        bool initialize = true;                                                   // gathers changes of the inventory
-    };
-    InventoryItemAnimator(VisualInventory& visual, InventoryService& inventory, Options options);
-    ~InventoryItemAnimator() { ReportEnd(); }
-
-    Event<Object&> ItemCreated, ItemDestroyed;  // flying pictures
-    bool ShouldDisableInput = true, ReverseAnimation = false;
-    float AmountChangeThreshold = 0.99f;  // rounds up; 0.5 rounds to the nearest
-
-    void AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged);
-    void AddAnimatingItem(const std::string& item, int changeByAmount);  // a change that has happened
-    void AddAnimatingItem(const std::string& item, int startAmount, int endAmount);
-    void AddAnimatingItemTransaction(const std::string& item, int changeByAmount);  // from what the counter shows
-    void RemoveAnimationsOfType(const std::string& item);
-    void ClearAnimations() { animations.clear(); }
-    void InterruptAnimation();
-
-    Routine<> Animate(StartPoint startPoint, bool reportStartAnimation = true);
-
-private:
-    struct Flight {
-        std::string item;
-        int startAmount, endAmount;
-        AmountChanged amountChanged;
-    };
-    void ReportStart();
-    void ReportEnd();
-    Routine<> Run(Flight flight);
-    AmountChanged ShowAmountOf(std::string item, int startAmount, int endAmount);
-
-    VisualInventory& visual;
-    InventoryService& inventory;
-    const Options options;
-    std::vector<Flight> animations;
-    StartPoint startPoint;
-    bool wasStarted = false;
-    On changed;
-};
 
 class VisualInventory {
 public:
@@ -270,17 +137,6 @@ public:
 
 private:
     VisualInventory& visual;
-};
-
-struct VisualInventorySystem : composition::SystemComposer {
-    struct Needs {
-        InventoryService& inventory;
-        views::UIController& views;
-    } needs;
-    RewardArea rewardArea{needs.views};
-    PROVIDES VisualInventory visualInventory{needs.inventory, rewardArea};
-    composition::OnComponent<InventoryLabel> labels{composition::Timing::Created,
-                                                    [this](auto& label) { label.StartListen(visualInventory); }};
 };
 
 }  // namespace economy

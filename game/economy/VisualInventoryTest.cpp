@@ -12,6 +12,7 @@
 #include "game/economy/InventorySystem.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/NewPlayer.h"
+#include "game/economy/VisualInventorySystem.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"

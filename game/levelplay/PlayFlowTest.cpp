@@ -6,6 +6,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/InventorySystem.h"
 #include "game/economy/NewPlayer.h"
+#include "game/economy/VisualInventorySystem.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"

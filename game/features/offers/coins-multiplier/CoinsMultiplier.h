@@ -3,6 +3,7 @@
 // For some days the shop gives more coins for the same money: until the time is up, or the player has bought some. It
 // begins for him with a pop-up that leads to the shop.
 
+#include "game/composition/ComponentLifecycle.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/screen/ShopScreen.h"
 #include "game/levelplay/MainLevels.h"
