@@ -3,14 +3,11 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
-#include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FullScreenManager.h"
-#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureReports.h"
-#include "game/liveops/LiveFeature.h"
+#include "game/liveops/ListedFeatures.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
@@ -27,16 +24,6 @@ constexpr auto TIME_STAMP_KEY = "FeatureManagerTimeStampKey";
 constexpr int64_t seconds32 = INT32_MAX;
 
 int Saturated(int64_t seconds) { return static_cast<int>(std::clamp<int64_t>(seconds, INT32_MIN, INT32_MAX)); }
-
-FeatureData ToFeatureData(const FeatureDTO& feature) {
-    return {feature.Id, feature.Type, feature.StartAt, feature.EndAt, feature.MaxDuration, feature.MinDuration};
-}
-
-const FeatureData* Find(const std::vector<FeatureData>& list, const FeatureData& feature) {
-    auto found =
-        std::ranges::find_if(list, [&](auto& one) { return one.Id == feature.Id && one.Type == feature.Type; });
-    return found == list.end() ? nullptr : &*found;
-}
 
 template <class Record> std::string AsText(const Record& record) { return JsonSerializer::ToJson(record).Write(); }
 
@@ -384,54 +371,6 @@ void FeatureManager::TellEnds() {
     if (std::exchange(hasMerged, false)) OnFeaturesMerged.Raise();
 }
 
-// ---- The player's account ----
-
-// Who has only looked in, and has not taken over what was played here, leaves nothing behind.
-void FeatureManager::PlayerLeft(const std::string& userId) {
-    if (!settings.CloudCopy() || settings.CloudCopy()->UserId != userId) return;
-    leftBehind = {.UserId = userId};
-    for (auto* handler : handlers) {
-        if (!handler->facts.endsAtLogout) continue;
-        for (auto& one : std::exchange(GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas, {})) {
-            CancelNotifications(*handler, one.Id());
-            reports->Log<FeatureEndedEvent>(one.Feature());
-            auto* meta = GetMetaData(one.Id());
-            leftBehind.Features.push_back({.Instance = one, .MetaData = meta ? *meta : PersistedFeatureMetaData{}});
-        }
-    }
-    storedLeftBehind.Save(leftBehind);
-    Save();
-    OnFeaturesMerged.Raise();
-}
-
-void FeatureManager::PlayerCame(const std::string& userId) {
-    if (leftBehind.UserId != userId) return;
-    const auto known = std::exchange(leftBehind, {}).Features;
-    storedLeftBehind.Delete();
-    if (!settings.CloudCopy() || settings.CloudCopy()->UserId != userId) return;  // it comes with his progress
-    for (auto& one : known) {
-        auto* handler = FindHandler(one.Instance.Feature().Type);
-        if (!handler) continue;
-        if (!GetMetaData(one.Id())) SetMetaData(one.Id(), one.MetaData.MetaData, one.MetaData.MetaDataVersion);
-        auto& own = GetFeatureTypeData(*handler);
-        std::erase(State().DeactivatedFeatures, one.Id());  // it is over for who has played without him
-        std::erase_if(own.Ended, [&](auto& over) { return over.Id() == one.Id(); });
-        const FeatureTypeData before{.CustomData = own.CustomData};
-        FeatureTypeData his = before;
-        his.ActivatedFeatureInstanceDatas = {one.Instance};
-        Merge(*handler, State(), own, std::move(his), &before);
-    }
-    storedMetaData.Save({metaData});
-    Save();
-    hasMerged = true;
-    TellEnds();
-}
-
-bool FeatureManager::HasLeftBehind(const std::string& id) const {
-    return settings.CloudCopy() && settings.CloudCopy()->UserId == leftBehind.UserId &&
-           std::ranges::count(leftBehind.Features, id, &FeatureEnded::Id) > 0;
-}
-
 // ---- Time ----
 
 int64_t FeatureManager::ServerTime() const {
@@ -486,115 +425,6 @@ int FeatureManager::GetStabilizedTimeLeftToFeatureActivationWindowClose(const Fe
     return Saturated(feature.CorrectedEndUnixTime() - std::max(feature.MinDuration, 0) - StabilizedServerTime());
 }
 
-// ---- The service ----
-
-void FeatureManager::UpdateFeatureLists() {
-    if (update.IsTerminated() && !handlers.empty()) update.Start(AskForFeatures());
-}
-
-Routine<> FeatureManager::AskForFeatures() {
-    FeaturesGetParametersV2 wanted{.TargetingParameters = targeting.GetTargetingParameters(),
-                                   .Ended = State().DeactivatedFeatures};
-    for (auto* handler : handlers) wanted.AcceptedVersions[handler->facts.type] = handler->facts.metaVersion;
-    for (auto* running : GetAllActivatedFeaturesUnfiltered())
-        if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
-    const auto reply = co_await backend.Call(FeaturesGet, wanted);
-    if (reply.WasSuccessful()) {
-        retryAfter = 0;
-        co_return TakeOver(reply.result, wanted.Running);
-    }
-    Log::Warning(category, "Failed to get upcoming features: {}", reply.errorInfo);
-    retryAfter = std::clamp(retryAfter * 2, 15., 900.);
-    nextUpdate = engine::Clock::RealTime() + retryAfter;
-}
-
-// Each id once. Of a type that runs one at a time all are kept: the next one begins when the first is over for him.
-std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> features) const {
-    std::ranges::stable_sort(features, {}, &FeatureDTO::StartAt);
-    std::vector<FeatureData> kept;
-    for (auto& feature : features)
-        if (FindHandler(feature.Type) && std::ranges::count(kept, feature.Id, &FeatureData::Id) == 0)
-            kept.push_back(ToFeatureData(feature));
-    return kept;
-}
-
-void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning) {
-    const auto running = GetAllActivatedFeaturesUnfiltered();
-    const auto isRunning = [&](const std::string& id) {
-        return std::ranges::count(running, id, [](auto* one) -> auto& { return one->Id(); }) > 0;
-    };
-    for (auto* list : {&answer.Available, &answer.Unavailable})
-        for (auto& feature : *list) {
-            if (State().IsDeactivated(feature.Id)) continue;
-            auto* handler = FindHandler(feature.Type);
-            // What runs goes on with what this version understands.
-            const bool isTooNew = handler && feature.MetaVersion > handler->facts.metaVersion;
-            if (isTooNew && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
-            SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
-            if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
-        }
-    const auto known = std::exchange(schedule, {}).available;
-    schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
-                ForHandlers(answer.Unsupported)};
-    std::erase_if(metaData, [&](auto& entry) {
-        return !isRunning(entry.first) && std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
-    });
-    storedMetaData.Save({metaData});
-
-    const auto listed = schedule.All();
-    for (auto& feature : schedule.available) reports->LogReceived(feature);
-    reports->LogDisappeared(listed);
-    std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
-    RefreshInstances(listed);
-    EndWhatWasRemoved(listed, reportedRunning);
-    Save();
-    ScheduleNextUpdate();
-    OnFeatureListUpdated.Raise();
-    const auto isNew = [&](auto& feature) { return std::ranges::count(known, feature.Id, &FeatureData::Id) == 0; };
-    if (std::ranges::any_of(schedule.available, isNew)) NewsCame.Raise();
-}
-
-// A running feature follows the schedule. One that is over, and of which nothing is known any more, ends here: no
-// feature would.
-void FeatureManager::RefreshInstances(const std::vector<FeatureData>& listed) {
-    for (auto* handler : handlers) {
-        std::vector<std::string> lost;
-        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
-            if (auto* newer = Find(listed, one.Feature())) {
-                one.Feature() = *newer;
-                ScheduleNotifications(*handler, one);
-            }
-            if (GetMetaData(one.Id()) || !ShouldDeactivateFeature(one)) continue;
-            reports->Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
-            lost.push_back(one.Id());
-        }
-        for (auto& id : lost) End(*handler, id, EndReason::Time);
-    }
-}
-
-void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
-                                       const std::vector<std::string>& reportedRunning) {
-    for (auto* handler : handlers)
-        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
-            if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
-            reports->Log<FeatureRemovedFromDashboardEvent>(one.Feature());
-            handler->FeatureRemovedFromDashboard(one);
-            ScheduleNotifications(*handler, one);
-        }
-}
-
-// Shortly after the next feature has begun.
-void FeatureManager::ScheduleNextUpdate() {
-    constexpr int64_t EXTRA_TIME = 10;
-    nextUpdate = 0;
-    for (auto& feature : schedule.upcoming) {
-        const int64_t wait = feature.StartUnixTime - ServerTime();
-        if (wait < 0) continue;
-        nextUpdate = engine::Clock::RealTime() + static_cast<double>(wait + EXTRA_TIME);
-        return;
-    }
-}
-
 // ---- Notifications ----
 
 static std::string NotificationId(const std::string& id, int seconds) {
@@ -616,143 +446,6 @@ void FeatureManager::ScheduleNotifications(const Handler& handler, const Running
 
 void FeatureManager::CancelNotifications(const Handler& handler, const std::string& id) {
     for (int seconds : handler.NotificationTimes()) notifications.CancelNotification(NotificationId(id, seconds));
-}
-
-// ---- Two devices ----
-
-namespace {
-
-// What a device has of an instance, whether it is still on there or over.
-struct Known {
-    const ActivatedFeatureInstanceData* running = nullptr;
-    const FeatureEnded* ended = nullptr;
-
-    Known(const FeatureTypeData* data, const std::string& id) {
-        if (!data) return;
-        for (auto& one : data->ActivatedFeatureInstanceDatas)
-            if (one.Id() == id) running = &one;
-        for (auto& one : data->Ended)
-            if (one.Id() == id) ended = &one;
-    }
-    const ActivatedFeatureInstanceData* Instance() const {
-        return running ? running : ended ? &ended->Instance : nullptr;
-    }
-    const CustomData* Data() const { return Instance() ? &Instance()->CustomData : nullptr; }
-};
-
-std::vector<std::string> IdsOf(std::initializer_list<const FeatureTypeData*> devices) {
-    std::vector<std::string> ids;
-    const auto add = [&](const std::string& id) {
-        if (std::ranges::count(ids, id) == 0) ids.push_back(id);
-    };
-    for (auto* data : devices) {
-        for (auto& one : data->ActivatedFeatureInstanceDatas) add(one.Id());
-        for (auto& one : data->Ended) add(one.Id());
-    }
-    return ids;
-}
-
-}  // namespace
-
-void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& own,
-                           FeatureTypeData cloud, const FeatureTypeData* last) {
-    FeatureTypeData merged;
-    merged.CustomData =
-        handler.MergeFeatureTypeState(own.CustomData, cloud.CustomData, last ? &last->CustomData : nullptr);
-    for (auto& id : IdsOf({&own, &cloud})) {
-        if (HasLeftBehind(id)) continue;  // an answer that comes after his logout: neither over nor the next player's
-        const Known here(&own, id), there(&cloud, id), before(last, id);
-        Running one = here.Instance() ? *here.Instance() : *there.Instance();
-        if (here.Instance() && there.Instance()) {
-            if (TimeLeft(*there.Instance(), ServerTime()) > TimeLeft(one, ServerTime())) one = *there.Instance();
-            const CustomData nothing;  // both have begun it since they met
-            one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(),
-                                                                last && !before.Data() ? &nothing : before.Data());
-        }
-        // Once the service has forgotten an end, it is not among the deactivated ones any more.
-        const bool isGone = !here.Instance() && before.Instance();
-        if (state.IsDeactivated(id) || here.ended || isGone) {
-            // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
-            const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
-            const bool isNew = one.CustomData.ToJson() != told.ToJson();
-            if (here.running) reports->Log<FeatureEndedFromMergeEvent>(one.Feature());
-            PutAway(merged, one, EndReason::OtherDevice, !here.running && !isNew);
-            if (auto* known = here.ended ? here.ended : there.ended) merged.Ended.back().MetaData = known->MetaData;
-        } else {
-            if (!here.running) reports->Log<FeatureStartedFromMergeEvent>(one.Feature());
-            const auto listed = schedule.All();
-            if (auto* newer = Find(listed, one.Feature())) one.Feature() = *newer;
-            merged.ActivatedFeatureInstanceDatas.push_back(std::move(one));
-        }
-    }
-    KeepOne(handler, state, merged);
-    own = std::move(merged);
-    hasUntoldEnds = true;
-    // What runs there goes on here once its metadata has come.
-    if (!std::ranges::all_of(own.ActivatedFeatureInstanceDatas, [&](auto& one) { return GetMetaData(one.Id()); }))
-        nextUpdate = engine::Clock::RealTime();
-}
-
-// Of a type that runs one at a time. Who has played on two devices may have begun one on each.
-void FeatureManager::KeepOne(Handler& handler, FeatureManagerPersistableState& state, FeatureTypeData& data) {
-    auto& running = data.ActivatedFeatureInstanceDatas;
-    while (!handler.facts.many && running.size() > 1) {
-        const Running* kept = handler.PickInstance(running[0], running[1]);
-        if (!kept) kept = &running[TimeLeft(running[0], ServerTime()) > TimeLeft(running[1], ServerTime()) ? 0 : 1];
-        const auto dropped = running.begin() + (kept == &running[0] ? 1 : 0);
-        reports->Log<FeatureEndedFromMergeEvent>(dropped->Feature());
-        PutAway(data, *dropped, EndReason::OtherDevice);
-        state.MarkAsDeactivated(dropped->Id());
-        running.erase(dropped);
-    }
-}
-
-// ---- For people ----
-
-static std::string Duration(int64_t seconds) {
-    if (seconds < 0) return "-" + Duration(-seconds);
-    if (seconds >= 86'400) return fmt::format("{}d {}h", seconds / 86'400, seconds % 86'400 / 3600);
-    if (seconds >= 3600) return fmt::format("{}h {}m", seconds / 3600, seconds % 3600 / 60);
-    return fmt::format("{}m {}s", seconds / 60, seconds % 60);
-}
-
-std::string FeatureManager::Describe() {
-    const int64_t now = ServerTime();
-    std::string text = "On:\n";
-    for (auto* handler : handlers)
-        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas)
-            text += fmt::format(
-                "  {} ({}), {} left{}\n", one.Id(), handler->facts.type, Duration(GetTimeLeftToFeatureDurationEnd(one)),
-                IsCompatible(one.Id(), *handler) ? "" : ": its metadata is missing, or newer than this version");
-    text += "Could begin:\n";
-    for (auto& feature : schedule.available) {
-        auto* handler = FindHandler(feature.Type);
-        std::string why = WhyUnavailable(feature);
-        if (why.empty() && !handler->facts.many && !GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas.empty())
-            continue;  // it is on
-        if (why.empty() && handler->missing) why = handler->missing();
-        text += fmt::format("  {} ({}): {}\n", feature.Id, feature.Type,
-                            why.empty() ? "at the next quiet moment, or one of its own" : why);
-    }
-    text += "To come:\n";
-    for (auto& feature : schedule.upcoming)
-        text += fmt::format("  {} ({}) in {}\n", feature.Id, feature.Type, Duration(feature.StartUnixTime - now));
-    std::string never;
-    for (auto* handler : handlers)
-        if (std::ranges::count(schedule.All(), handler->facts.type, &FeatureData::Type) == 0)
-            never += (never.empty() ? "" : ", ") + handler->facts.type;
-    text += "Not scheduled: " + never + "\n";
-    for (auto& folder : FeatureGuard::AllOff()) text += folder + " has failed and is off until the next start\n";
-    return text;
-}
-
-std::string DescribeFeatures(FeatureManager& features) { return features.Describe(); }
-
-void BeginFeature(FeatureManager& features, const std::string& type) {
-    auto* live = dynamic_cast<LiveFeatureBase*>(features.FindHandler(type));
-    if (!live) throw std::invalid_argument(fmt::format("There is no feature '{}'", type));
-    if (!live->BeginAnyway())
-        throw std::invalid_argument(fmt::format("'{}' can't begin now: \"features\" says why", type));
 }
 
 }  // namespace liveops

@@ -1,0 +1,128 @@
+// How FeatureManager asks the service what is on, and takes over what it says.
+
+#include "engine/base/Clock.h"
+#include "game/backend/Backend.h"
+#include "game/backend/LiveContent.h"
+#include "game/foundation/Logging.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/liveops/FeatureReports.h"
+#include "game/liveops/ListedFeatures.h"
+
+namespace liveops {
+
+using namespace backend;
+
+static const Category category = "FeatureManager";
+
+static FeatureData ToFeatureData(const FeatureDTO& feature) {
+    return {feature.Id, feature.Type, feature.StartAt, feature.EndAt, feature.MaxDuration, feature.MinDuration};
+}
+
+void FeatureManager::UpdateFeatureLists() {
+    if (update.IsTerminated() && !handlers.empty()) update.Start(AskForFeatures());
+}
+
+Routine<> FeatureManager::AskForFeatures() {
+    FeaturesGetParametersV2 wanted{.TargetingParameters = targeting.GetTargetingParameters(),
+                                   .Ended = State().DeactivatedFeatures};
+    for (auto* handler : handlers) wanted.AcceptedVersions[handler->facts.type] = handler->facts.metaVersion;
+    for (auto* running : GetAllActivatedFeaturesUnfiltered())
+        if (!running->Feature().IsLocal()) wanted.Running.push_back(running->Id());
+    const auto reply = co_await backend.Call(FeaturesGet, wanted);
+    if (reply.WasSuccessful()) {
+        retryAfter = 0;
+        co_return TakeOver(reply.result, wanted.Running);
+    }
+    Log::Warning(category, "Failed to get upcoming features: {}", reply.errorInfo);
+    retryAfter = std::clamp(retryAfter * 2, 15., 900.);
+    nextUpdate = engine::Clock::RealTime() + retryAfter;
+}
+
+// Each id once. Of a type that runs one at a time all are kept: the next one begins when the first is over for him.
+std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> features) const {
+    std::ranges::stable_sort(features, {}, &FeatureDTO::StartAt);
+    std::vector<FeatureData> kept;
+    for (auto& feature : features)
+        if (FindHandler(feature.Type) && std::ranges::count(kept, feature.Id, &FeatureData::Id) == 0)
+            kept.push_back(ToFeatureData(feature));
+    return kept;
+}
+
+void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning) {
+    const auto running = GetAllActivatedFeaturesUnfiltered();
+    const auto isRunning = [&](const std::string& id) {
+        return std::ranges::count(running, id, [](auto* one) -> auto& { return one->Id(); }) > 0;
+    };
+    for (auto* list : {&answer.Available, &answer.Unavailable})
+        for (auto& feature : *list) {
+            if (State().IsDeactivated(feature.Id)) continue;
+            auto* handler = FindHandler(feature.Type);
+            // What runs goes on with what this version understands.
+            const bool isTooNew = handler && feature.MetaVersion > handler->facts.metaVersion;
+            if (isTooNew && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
+            SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
+            if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
+        }
+    const auto known = std::exchange(schedule, {}).available;
+    schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
+                ForHandlers(answer.Unsupported)};
+    std::erase_if(metaData, [&](auto& entry) {
+        return !isRunning(entry.first) && std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
+    });
+    storedMetaData.Save({metaData});
+
+    const auto listed = schedule.All();
+    for (auto& feature : schedule.available) reports->LogReceived(feature);
+    reports->LogDisappeared(listed);
+    std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
+    RefreshInstances(listed);
+    EndWhatWasRemoved(listed, reportedRunning);
+    Save();
+    ScheduleNextUpdate();
+    OnFeatureListUpdated.Raise();
+    const auto isNew = [&](auto& feature) { return std::ranges::count(known, feature.Id, &FeatureData::Id) == 0; };
+    if (std::ranges::any_of(schedule.available, isNew)) NewsCame.Raise();
+}
+
+// A running feature follows the schedule. One that is over, and of which nothing is known any more, ends here: no
+// feature would.
+void FeatureManager::RefreshInstances(const std::vector<FeatureData>& listed) {
+    for (auto* handler : handlers) {
+        std::vector<std::string> lost;
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
+            if (auto* newer = Find(listed, one.Feature())) {
+                one.Feature() = *newer;
+                ScheduleNotifications(*handler, one);
+            }
+            if (GetMetaData(one.Id()) || !ShouldDeactivateFeature(one)) continue;
+            reports->Log<FeatureEndedDueToExpirationAndMissingMetaDataEvent>(one.Feature());
+            lost.push_back(one.Id());
+        }
+        for (auto& id : lost) End(*handler, id, EndReason::Time);
+    }
+}
+
+void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
+                                       const std::vector<std::string>& reportedRunning) {
+    for (auto* handler : handlers)
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
+            if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
+            reports->Log<FeatureRemovedFromDashboardEvent>(one.Feature());
+            handler->FeatureRemovedFromDashboard(one);
+            ScheduleNotifications(*handler, one);
+        }
+}
+
+// Shortly after the next feature has begun.
+void FeatureManager::ScheduleNextUpdate() {
+    constexpr int64_t EXTRA_TIME = 10;
+    nextUpdate = 0;
+    for (auto& feature : schedule.upcoming) {
+        const int64_t wait = feature.StartUnixTime - ServerTime();
+        if (wait < 0) continue;
+        nextUpdate = engine::Clock::RealTime() + static_cast<double>(wait + EXTRA_TIME);
+        return;
+    }
+}
+
+}  // namespace liveops
