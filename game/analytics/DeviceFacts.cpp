@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "game/platform/SystemInfo.h"
 
 namespace analytics {

@@ -2,8 +2,11 @@
 
 // What there is to know about the phone.
 
-#include "engine/device/Phone.h"
 #include "game/analytics/Events.h"
+
+namespace engine {
+enum class SystemLanguage;
+}
 
 namespace analytics {
 

@@ -24,6 +24,7 @@
 #include "game/foundation/Logging.h"
 #include "game/foundation/Shutdown.h"
 #include "game/levelplay/TestPlay.h"
+#include "game/match3/Level.h"
 
 using namespace engine;
 

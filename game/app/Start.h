@@ -10,8 +10,11 @@
 #include "game/app/Systems.h"
 #include "game/foundation/Routine.h"
 #include "game/home/HomeScreen.h"
-#include "game/match3/Level.h"
 #include "game/views/LoadingView.h"
+
+namespace match3 {
+class Level;
+}
 
 namespace app {
 
@@ -21,7 +24,7 @@ public:
     static inline std::function<void(DIContainer&)> ApplyEditorConfiguration;
 
     // Played in place of the game, until the player leaves it.
-    static inline std::unique_ptr<match3::Level> TestedLevel;
+    static inline std::shared_ptr<match3::Level> TestedLevel;
 
     static bool HasFailed() { return hasFailed; }  // the game quits because of an exception
 

@@ -7,11 +7,10 @@
 //
 // An effect on the board that has a sequence of its name plays it by itself.
 
+#include "engine/base/Asset.h"
 #include "game/analytics/Events.h"
-#include "game/levelplay/LevelCompleted.h"
-#include "game/match3/effects/EffectPool.h"
-#include "game/persistence/UserSettings.h"
-#include "game/settings/Settings.h"
+#include "game/foundation/Routine.h"
+#include "game/persistence/Saved.h"
 
 namespace haptics {
 
@@ -71,26 +70,6 @@ private:
     const persistence::Saved<PersistableHapticFeedbackSettings> state;
     analytics::IAnalytics& analytics;
     const Handle<HapticFeedbackSequencesDatabase> sequences;
-};
-
-struct HapticFeedbackClientSystemComposer : composition::SystemComposer {
-    struct Needs {
-        persistence::UserSettings& settings;
-        analytics::IAnalytics& analytics;
-        liveops::ButtonAreaModel& areas;
-        levelplay::LevelCompletedSequenceFactory& wins;
-    } needs;
-    PROVIDES HapticFeedback haptics{needs.settings, needs.analytics};
-    std::optional<settings::SettingsSwitch> toggle;  // only where it does something
-    composition::Step offer{[this] {
-        if (HapticFeedback::IsDeviceSupported())
-            toggle.emplace(
-                needs.areas, "Settings/HapticsToggleButton", [this] { return haptics.IsEnabled(); },
-                [this](bool on) { haptics.SetEnabled(on); });
-    }};
-    On effect{match3::EffectPool::EffectSpawned,
-              [this](const std::string& name, match3::SpawnedEffect&) { haptics.Play(name); }};
-    On won{needs.wins.LevelCompletedSequenceCreated, [this] { haptics.Play("LevelCompleted"); }};
 };
 
 }  // namespace haptics

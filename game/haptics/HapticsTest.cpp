@@ -1,4 +1,4 @@
-#include "game/haptics/Haptics.h"
+#include "game/haptics/HapticsSystem.h"
 
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/economy/Inventory.h"
+#include "game/match3/Merging.h"
 
 namespace levelplay {
 

@@ -7,12 +7,15 @@
 #include "engine/base/Math.h"
 #include "game/economy/Items.h"
 #include "game/levelplay/PlayFlow.h"
-#include "game/match3/Merging.h"
 #include "game/persistence/Saved.h"
 
 namespace economy {
 class InventoryService;
 }
+namespace match3 {
+enum class ColorType;
+struct ClusterPower;
+}  // namespace match3
 
 namespace levelplay {
 

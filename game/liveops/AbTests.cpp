@@ -3,6 +3,7 @@
 #include "engine/base/Digest.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
+#include "game/persistence/UserSettings.h"
 
 namespace liveops {
 

@@ -16,7 +16,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Routine.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace liveops {
 

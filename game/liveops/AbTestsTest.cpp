@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 
 namespace liveops {
 namespace {

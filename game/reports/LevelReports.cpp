@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/match3/Merging.h"
 
 namespace reports {
 

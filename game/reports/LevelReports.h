@@ -10,6 +10,10 @@
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/PlayFlow.h"
 
+namespace match3 {
+struct ClientSpecificGameBoardStats;
+}
+
 namespace reports {
 
 using namespace foundation;

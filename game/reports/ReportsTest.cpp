@@ -9,6 +9,7 @@
 #include "game/economy/TimedItems.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/match3/Level.h"
+#include "game/match3/Merging.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/reports/CommonFacts.h"

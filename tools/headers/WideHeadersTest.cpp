@@ -8,7 +8,7 @@ namespace {
 
 using engine::Files;
 
-constexpr size_t limit = 170;  // sources, tests included
+constexpr size_t limit = 160;  // sources, tests included
 
 // What nearly everybody stands on, and what rarely changes.
 const std::map<std::string, const char*> ground = {
@@ -56,12 +56,12 @@ const std::map<std::string, const char*> ground = {
 // What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
 // it along.
 const std::map<std::string, size_t> used = {
-    {"engine/scene/Application.h", 175},
-    {"game/analytics/Analytics.h", 180},
-    {"game/economy/Inventory.h", 175},
-    {"game/ui/Instantiator.h", 175},
+    {"engine/scene/Application.h", 165},
+    {"game/analytics/Analytics.h", 175},
+    {"game/economy/Inventory.h", 165},
+    {"game/ui/Instantiator.h", 165},
     {"game/ui/Label.h", 210},
-    {"game/ui/Sprite.h", 175},
+    {"game/ui/Sprite.h", 170},
 };
 
 // What includes what: the lines as they stand, without the system's headers.

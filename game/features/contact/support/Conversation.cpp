@@ -10,6 +10,7 @@
 #include "game/foundation/Dates.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
+#include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
 
 namespace features::support {

@@ -39,8 +39,8 @@ public:
     FIELD() Handle<ui::UITextureQuad> imageQuad;
     FIELD() Handle<Object> loadingIndicator;
     FIELD() Handle<ui::UILabel> dateLabel;
-    void Render(backend::UrlCacher cacher, const std::string& url,
-                const std::string& date);  // also a file of this phone
+    // Also a file of this phone.
+    void Render(backend::UrlCacher cacher, const std::string& url, const std::string& date);
     engine::Texture* GetTexture() const { return image.get(); }
 
 private:

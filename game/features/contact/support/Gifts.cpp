@@ -1,8 +1,16 @@
 #include "game/features/contact/support/Gifts.h"
 
 #include "engine/scene/Application.h"
+#include "game/features/fair/merge-board/MergeBoardEvent.h"
+#include "game/features/garden/pets/Pets.h"
+#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
+#include "game/features/offers/endless-offer/EndlessOffer.h"
+#include "game/features/offers/piggy-bank/PiggyBank.h"
+#include "game/features/season/pass/Season.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/Storylines.h"
 #include "game/views/SharedViews.h"
 
 namespace features::support {

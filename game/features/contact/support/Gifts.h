@@ -7,15 +7,46 @@
 // All of it is the player's from the call on; what is awaited only shows it. A gift that can't be given now, such as a piece
 // for a fair that is over, gives nothing.
 
+#include "game/composition/SystemComposer.h"
 #include "game/feature/RewardGiver.h"
-#include "game/features/fair/merge-board/MergeBoardEvent.h"
-#include "game/features/garden/pets/Pets.h"
-#include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
-#include "game/features/offers/endless-offer/EndlessOffer.h"
-#include "game/features/offers/piggy-bank/PiggyBank.h"
-#include "game/features/season/pass/Season.h"
-#include "game/features/shop/store/Store.h"
-#include "game/story/Storylines.h"
+#include "game/foundation/Routine.h"
+
+namespace economy {
+class InventoryService;
+class VisualInventory;
+}  // namespace economy
+namespace features::merge_board {
+struct MergeBoardEvent;
+}
+namespace features::offers {
+class ConsecutiveOffers;
+class EndlessOffer;
+}  // namespace features::offers
+namespace features::pets {
+class PetInventory;
+}
+namespace features::piggy_bank {
+class PiggyBank;
+}
+namespace features::season {
+class SeasonPass;
+}
+namespace features::store {
+class Store;
+}
+namespace levelplay {
+class MainLevelsManager;
+}
+namespace persistence {
+class UserSettings;
+}
+namespace story {
+class IAvailableChapters;
+class StorylineProgressionCollection;
+}  // namespace story
+namespace views {
+class IViewPresentation;
+}
 
 namespace features::support {
 

@@ -3,6 +3,7 @@
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
 namespace features::support {

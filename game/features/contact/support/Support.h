@@ -16,10 +16,12 @@
 #include "game/backend/Support.h"
 #include "game/features/contact/support/Gifts.h"
 #include "game/features/contact/support/MetaData.h"
+#include "game/liveops/Placements.h"
 #include "game/persistence/PlayersList.h"
 
 namespace features::support {
 
+using namespace liveops;
 using backend::Message;
 using persistence::PlayersList;
 using persistence::PlayersRecord;

@@ -1,5 +1,6 @@
 #include "game/features/contact/support/SupportConsole.h"
 
+#include "engine/graphics/Graphics.h"
 #include "game/features/contact/support/Support.h"
 #include "game/foundation/Logging.h"
 

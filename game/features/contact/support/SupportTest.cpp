@@ -4,8 +4,10 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
+#include "game/ui/Label.h"
 #include "service/Backups.h"
 #include "service/Support.h"
 

@@ -7,10 +7,13 @@
 //     pond->Play();               // all leap, and the number counts down as others fall in
 //     while (pond && pond->IsAnimating()) co_await Frame{};
 
-#include "engine/particles/ParticleSystem.h"
 #include "game/features/contests/battle-royale/Crowd.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
+
+namespace engine {
+class ParticleSystem;
+}
 
 namespace features::battle_royale {
 

@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/BoosterPlay.h"
 
 namespace features::win_streak {
 

@@ -8,9 +8,13 @@
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/progress/win-streak/WinStreakViews.h"
 #include "game/levelplay/AroundLevel.h"
-#include "game/levelplay/BoosterPlay.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/liveops/Placements.h"
+
+namespace levelplay {
+class BoosterRunner;
+}
 
 namespace features::win_streak {
 

@@ -4,6 +4,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/features/shop/store/Products.h"
+#include "game/levelplay/LeaveViews.h"
 
 namespace features::quick_shop {
 

@@ -6,11 +6,14 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
-#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/views/Buttons.h"
 #include "game/views/ContentAreas.h"
+
+namespace levelplay {
+class LeaveLevelViews;
+}
 
 namespace features::quick_shop {
 
