@@ -161,8 +161,8 @@ int Teams::CountHelps(const std::string& plea) const {
 
 // Once in a while, as the game is configured; until then the one that was made stands.
 void Teams::MayAsk(const std::string& profile, bool forLives, int64_t now) const {
-    const int64_t pause =
-        Configured("Teams")["Request Cooldown Duration"].Int() - 60;  // the game counts a little longer
+    // The game counts a little longer.
+    const int64_t pause = Configured("Teams")["Request Cooldown Duration"].Int() - 60;
     if (file.Find("SELECT id FROM plea WHERE profile = ? AND (tiers = '[]') = ? AND time > ?", profile, forLives,
                   now - pause))
         throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");

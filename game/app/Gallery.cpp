@@ -18,8 +18,6 @@
 
 namespace app {
 
-using namespace engine;
-
 namespace {
 
 // As long as a translation becomes: short texts grow most.

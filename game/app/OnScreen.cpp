@@ -8,8 +8,6 @@
 
 namespace app {
 
-using namespace engine;
-
 Object* FindActive(const std::string& name) {
     const std::string clone = name + "(Clone)", last = name.substr(name.rfind('/') + 1);
     auto search = [&](this auto& self, Object& object) -> Object* {

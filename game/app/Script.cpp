@@ -15,8 +15,6 @@
 
 namespace app {
 
-using namespace engine;
-
 namespace {
 
 constexpr double patience = 10;  // seconds of game time until something must have come

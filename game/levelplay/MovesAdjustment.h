@@ -101,8 +101,8 @@ struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
         KEY("cw") int ConsecutiveWins = 0;
     };
     KEY("cw") int ConsecutiveWins = 0;
-    KEY("ls") std::optional<Lost>
-        LostStreak;  // so that every further attempt at that level is treated as the first one
+    // So that every further attempt at that level is treated as the first one.
+    KEY("ls") std::optional<Lost> LostStreak;
     void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress*) {
         ConsecutiveWins = std::max(ConsecutiveWins, newest.ConsecutiveWins);
     }

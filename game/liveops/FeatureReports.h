@@ -74,8 +74,8 @@ public:
     }
     void LogReceived(const FeatureData& feature);  // once, as long as the service lists it
     void LogDisappeared(const std::vector<FeatureData>& listed);
-    void LogAvailability(const FeatureData& feature, bool isAvailable,
-                         bool isMetaDataVersionCompatible);  // on a change
+    // On a change.
+    void LogAvailability(const FeatureData& feature, bool isAvailable, bool isMetaDataVersionCompatible);
     void ForgetAvailability(const std::string& id);
     void LogTrimmed(const std::string& id) { analytics.LogEvent(DeactivatedFeatureTrimmedEvent{id}); }
     void LogReset(const std::string& record, const std::string& problem) {

@@ -40,8 +40,8 @@ public:
     Event<MapProp&> ChoosePropStarted;
     Event<const PropSelectedInfo&> OnPropSelected;
     virtual Routine<> ChooseProp(ChoosePropRequest request) = 0;
-    virtual bool IsPlayerChoosing()
-        const = 0;  // from the moment at which he holds a thing, without a task that asks him
+    // From the moment at which he holds a thing, without a task that asks him.
+    virtual bool IsPlayerChoosing() const = 0;
 };
 
 class ASSET("VistelMap/ChoosePropSettings") ChoosePropSettings : public engine::DataAsset {

@@ -14,7 +14,6 @@
 
 namespace views {
 
-using namespace foundation;
 using Figure = Handle<engine::SkeletalAnimation>;
 
 // In seconds; the last one of that name. -1: there is none.

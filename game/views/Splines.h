@@ -12,8 +12,6 @@
 
 namespace views {
 
-using namespace foundation;
-
 // Places along it count in the straight distances between the nodes.
 class Spline2 {
 public:

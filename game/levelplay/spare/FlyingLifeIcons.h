@@ -14,8 +14,6 @@ class Template;
 
 namespace levelplay {
 
-using namespace foundation;
-
 // On the template of one heart.
 class COMPONENT() FlyingLifeIcon : public engine::Component {
 public:

@@ -9,8 +9,6 @@
 
 namespace match3 {
 
-using namespace foundation;
-
 struct AnimationData {
     Handle<Object> piece;
     Vec3 startPosition{0, 0, 0}, endPosition{0, 0, 0};  // in the world

@@ -46,8 +46,8 @@ TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem
     Fiber editing(edit());
     Write("さくら 🌹");
     const auto all = accounts::AllAvatarSprites();
-    const std::string face = all.back(),
-                      another = all[all.size() - 2];  // beside it, where the view opens the next time
+    // Beside it, where the view opens the next time.
+    const std::string face = all.back(), another = all[all.size() - 2];
     const Object& tiles = game.Await<ProfileEditView>().gridPanel->GetObject();
     tiles.FindAllBelow<AvatarSelectorWidget>(engine::Inactive::Include).back()->Pressed.Raise();
     game.Play("tap save\nwait 2");

@@ -9,8 +9,6 @@
 
 namespace features::cross_promotion {
 
-using namespace foundation;
-
 struct CONFIG("CrossPromoConfig") CrossPromotionConfig {
     struct StoreUrlsConfig {
         KEY("AndroidStoreURL") std::string Android;  // its page in the store

@@ -20,8 +20,8 @@ struct NoAdsOffer : composition::SystemComposer {
         Day& day;
     } needs;
     const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
-    const std::shared_ptr<ILocalStorageString> shownAt =
-        needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");  // UTC
+    // In UTC.
+    const std::shared_ptr<ILocalStorageString> shownAt = needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");
     bool hasJustSeenOne = false;
 
     composition::Step condition{[this] {

@@ -13,8 +13,8 @@ Routine<> SimulatedFilms::Show(int seconds, engine::TellOfFilm tell) const {
     OnExit end([tell] { tell("dismissed"); });
     On played{view.PlayClicked, [tell] { tell("clicked"); }};
     bool isOver = false;
-    On linked{platform::ActivityManager::onNewIntentEvent,
-              [&isOver] { isOver = true; }};  // brings the game to the front
+    // Brings the game to the front.
+    On linked{platform::ActivityManager::onNewIntentEvent, [&isOver] { isOver = true; }};
     const auto isOpen = [&] { return !isOver && !state->ClosingResult.has_value(); };
     for (int left = seconds; left > 0 && isOpen(); --left) {
         view.left->SetText(std::to_string(left));

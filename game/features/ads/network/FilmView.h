@@ -8,8 +8,6 @@
 
 namespace features::ads {
 
-using namespace foundation;
-
 class COMPONENT() FilmView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> left;  // seconds

@@ -24,9 +24,9 @@ struct CONFIG("EmailSubscription") EmailSubscriptionConfig {
     KEY("EmailListName") std::string ListName;
     DESCRIPTION("Level progress required for popups")
     KEY("PromptLevel") int PromptAtLevel = 20;
+    // Only who has seen all levels, or all of the story.
     DESCRIPTION("Only prompt EOC users")
-    KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt =
-        false;  // only who has seen all levels, or all of the story
+    KEY("RequireEOCBeforePrompt") bool RequireEOCBeforePrompt = false;
     DESCRIPTION("Interval Popups repeat")
     KEY("PromptRepeat") int RepeatPromptEveryNLevels = 20;  // 0: never again
     DESCRIPTION("Should give reward for subscribing")

@@ -13,8 +13,6 @@
 
 namespace features::contests {
 
-using namespace foundation;
-
 // ---- Points ----
 
 std::vector<PointsForAttempt> AttemptsTournamentConfig::GetPointsForAttemptsAscending() const {

@@ -48,8 +48,8 @@ public:
     int GetCooldownSecondsLeft() const;
     const BattleRoyaleInstanceCustomData& Data() const;  // a fresh one while there is no race
     const BattleRoyaleMetaData& Meta() const;            // the same; until the next wait
-    HollowmereBattleRoyaleInstanceCustomData* Shown()
-        const;  // none while there is no race; to be saved by who changes it
+    // None while there is no race; to be saved by who changes it.
+    HollowmereBattleRoyaleInstanceCustomData* Shown() const;
     void Save() const;
 
     bool CanStart() const;  // there is time for it, and no sprint is under way

@@ -13,8 +13,6 @@
 
 namespace features::contests {
 
-using namespace foundation;
-
 const TierLook& TierLook::Of(int tier) {
     static constexpr std::array looks{
         TierLook{"LeagueBadge_Stone", "Pedistal_Stone", "PromotionStone", "Stone League", "Stone"},

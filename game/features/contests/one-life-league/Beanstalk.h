@@ -11,8 +11,6 @@
 
 namespace features::contests {
 
-using namespace foundation;
-
 class COMPONENT() Beanstalk : public engine::Component {
 public:
     FIELD() Handle<engine::SkeletalAnimation> stalk, blueprint;

@@ -12,8 +12,6 @@
 
 namespace features::album {
 
-using namespace foundation;
-
 Routine<> ClientPhotoAlbumFlow::Run() {
     needs.album.CollectPhotos();
     album = needs.album.Definition();

@@ -10,7 +10,6 @@
 namespace features::album {
 
 using audio::Sounds;
-using namespace foundation;
 
 static float Smooth(float part) { return part * part * (3 - 2 * part); }
 
@@ -55,14 +54,14 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
     GetObject().Get<ui::UISprite>()->SetSprite("Photo");  // nothing shines through that
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(Smooth(part), 1); });
     bool isTurned = false;
-    co_await FiberAnimation::Animate(
-        0.9f, [&, pose, self](float part) {  // three half turns; the picture is there from the second on
-            if (part > 0.5f && !std::exchange(isTurned, true) && self) {
-                self->Show(photo, text);
-                Sounds::Play("Magic");
-            }
-            pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
-        });
+    // Three half turns; the picture is there from the second on.
+    co_await FiberAnimation::Animate(0.9f, [&, pose, self](float part) {
+        if (part > 0.5f && !std::exchange(isTurned, true) && self) {
+            self->Show(photo, text);
+            Sounds::Play("Magic");
+        }
+        pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
+    });
     co_await Wait{0.4f};
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1); });
     Sounds::Play("Land");

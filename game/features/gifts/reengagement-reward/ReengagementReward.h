@@ -26,8 +26,8 @@ struct CONFIG("ReengagementReward") Config {
 
 struct LocalStorage {  // of this device
     KEY("lastVisit") std::optional<DateTime> LastVisit;
-    KEY("secondsAway") int SecondsAway =
-        0;  // before this visit; its gift waits for a quiet moment, but not for another day
+    // Before this visit; its gift waits for a quiet moment, but not for another day.
+    KEY("secondsAway") int SecondsAway = 0;
     KEY("scheduledNotificationIds") std::vector<std::string> ScheduledNotificationIds;
 };
 

@@ -32,8 +32,8 @@ struct CONFIG("BeginnersLuck") BeginnersLuckConfig {
     KEY("TimesToShowInfoView") int TimesToShowInfoView = 0;
 };
 
-struct SCHEDULED("beginners-luck") BeginnersLuckMetaData
-    : FeatureMetaData {  // in place of what is configured, where there is any
+// In place of what is configured, where there is any.
+struct SCHEDULED("beginners-luck") BeginnersLuckMetaData : FeatureMetaData {
     KEY("Rewards") std::vector<Reward> Rewards;
     KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = -1;

@@ -40,9 +40,9 @@ public:
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
-    Routine<> HangUp(
-        std::vector<Shelf> places);  // of each medal: a hard level's second may be the first of the next shelf
-    Routine<> Unlock();              // the next level can bring one again
+    // Of each medal: a hard level's second may be the first of the next shelf.
+    Routine<> HangUp(std::vector<Shelf> places);
+    Routine<> Unlock();  // the next level can bring one again
 
 private:
     Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds) const;

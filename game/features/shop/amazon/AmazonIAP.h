@@ -19,8 +19,6 @@
 
 namespace features::amazon {
 
-using namespace foundation;
-
 enum class Status { Unknown, Successful, Failed, InvalidSku, NotSupported, AlreadyPurchased };
 enum class FulfillmentResult { FULFILLED, UNAVAILABLE };
 

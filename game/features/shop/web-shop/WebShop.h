@@ -82,8 +82,8 @@ struct WebShop : composition::SystemComposer {
     } needs;
     const ConfigGetter<WebShopConfig> config = needs.configuration.GetConfiguration<WebShopConfig>();
 
-    const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop",
-                                                           "Claimed"};  // and not answered
+    // What the service has not answered yet.
+    const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop", "Claimed"};
     bool isWaiting = false;  // something was there when the service was asked last
     std::set<std::string> reported;
     Fiber asking{FiberBucket::Update};

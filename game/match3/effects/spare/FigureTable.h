@@ -13,8 +13,6 @@
 
 namespace match3 {
 
-using namespace foundation;
-
 class COMPONENT() REQUIRES(engine::SkeletalAnimation) FigureTable : public engine::Component {
 public:
     struct Reaction {
