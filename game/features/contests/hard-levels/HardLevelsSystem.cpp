@@ -92,8 +92,11 @@ Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
 Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views) {
     auto& view = Create<HardLevelsConfirmView>("HardLevels/HardLevelsConfirmStartPopup");
     const auto level = needs.levels.GetNextLevelProxyToPlay();
-    const int usual = level.LevelAsset().Moves;
-    view.Initialize(usual, event.AllMetaData().front()->StartingMoves(level).value_or(usual));
+    const auto meta = event.AllMetaData().front();
+    auto rules = needs.playLevels.StartingMoves;  // it is not on yet, so without its own
+    const int usual = levelplay::LevelSession(level, rules).GetStartingMovesAvailable();
+    rules.HardLevel = [&meta](auto& one) { return meta->StartingMoves(one); };
+    view.Initialize(usual, levelplay::LevelSession(level, rules).GetStartingMovesAvailable());
     if (co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}, {view.dismissClicked, false}}))
         event.Begin();
 }

@@ -5,7 +5,9 @@
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
+#include "game/ui/Label.h"
 
 namespace features::hard_levels {
 namespace {
@@ -72,6 +74,19 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     EXPECT_FALSE(feature->event.Begin());
     Schedule("trail-2");
     EXPECT_TRUE(feature->event.Begin());
+}
+
+// Whoever runs the game can change the moves of levels too.
+TEST_F(HardLevelsTest, TheQuestionNamesTheMovesThatHeWillHave) {
+    game.Get<levelplay::MovesAdjustmentSystem>();
+    const auto level = game.Get<levelplay::MainLevelsManager>().GetNextLevelProxyToPlay();
+    game.Configure(fmt::format(R"({{"MovesAdjustmentForMainLevels": {{"e": true, "l": [{{"ln": {}, "ma": 5}}]}}}})",
+                               level.HumanNumber()));
+    game.ShowMap();
+    game.Play("tap HardLevelsStartPopup(Clone)/panel/ok\nuntil HardLevelsConfirmStartPopup");
+    const auto& question = game.Await<HardLevelsConfirmView>();
+    EXPECT_EQ(question.moves->text, std::to_string(level.LevelAsset().Moves + 5));
+    EXPECT_EQ(question.hardMoves->text, std::to_string(level.LevelAsset().Moves + 4));
 }
 
 TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
