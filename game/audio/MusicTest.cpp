@@ -36,8 +36,7 @@ protected:
         for (float passed = 0; passed < seconds; passed += 0.05f) Application::Step(0.05f);
     }
 
-    engine::Sound tenSeconds{1, 10, std::vector<int16_t>(100)}, other{1, 10, std::vector<int16_t>(100)},
-        third{1, 10, std::vector<int16_t>(100)};
+    engine::Sound tenSeconds{1, 10, 10}, other{1, 10, 10}, third{1, 10, 10};
     std::map<std::string, std::shared_ptr<MusicCollectionAsset>> collections{
         {"MapScreen", {}}, {"LevelScreen", {}}, {"View", {}}};
     AudioDatabase database;

@@ -19,7 +19,7 @@ struct Errors : foundation::ITransport {
 
 TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     engine::Clock::MakeVirtual();
-    engine::Sound second{1, 1000, std::vector<int16_t>(1000)};
+    engine::Sound second{1, 1000, 1};
     SoundEffectAsset page, other;
     page.audioData = other.audioData = {{&second}};
     page.maxPool = other.maxPool = 100;

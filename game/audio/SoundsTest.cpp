@@ -12,7 +12,7 @@ protected:
         engine::Clock::MakeVirtual();
         asset.audioData = {{&second}, {&second}, {&second}};
     }
-    engine::Sound second{1, 1000, std::vector<int16_t>(1000)};
+    engine::Sound second{1, 1000, 1};
     SoundEffectAsset asset;
 };
 
