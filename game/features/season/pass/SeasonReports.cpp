@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
+#include "game/liveops/FeatureReports.h"
 
 namespace features::season {
 
@@ -16,10 +17,17 @@ SeasonReports::SeasonReports(SeasonPass& season, analytics::IAnalytics& analytic
                       .Stage = stage - 1,
                       .Points = this->season.Points(),
                       .IsTimeLimitedStage = this->season.Group(Side::Free, stage).IsTimeLimited()});
+                  this->analytics.LogEvent(liveops::FeatureMilestoneReachedEvent{
+                      .FeatureInstanceId = this->season.feature.Id(),
+                      .MilestoneType = "Stage",
+                      .Milestone = stage,
+                      .Completed = stage >= static_cast<int>(this->season.AllStages().size())});
               }),
-      claimed(
-          season.Claimed,
-          [this](Side side, int stage) { Log(SeasonPassClaimRewardEvent{.Stage = stage, .Category = NameOf(side)}); }),
+      claimed(season.Claimed,
+              [this](Side side, int stage) {
+                  Log(SeasonPassClaimRewardEvent{.Stage = stage, .Category = NameOf(side)});
+                  this->analytics.LogEvent(liveops::FeatureInteractedEvent{this->season.feature.Id()});
+              }),
       countdown(season.CountdownChanged, [this](auto& countdown) { CountdownIs(countdown); }) {}
 
 template <class E> void SeasonReports::Log(E event) const {
