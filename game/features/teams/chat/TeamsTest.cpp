@@ -5,6 +5,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 #include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
+#include "game/ui/Label.h"
 #include "game/views/Backdrop.h"
 #include "service/Teams.h"
 
@@ -311,6 +312,8 @@ TEST_F(TeamsTest, ALongChatOpensAtOnce) {
 TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {
     game.backend.otherwise = nullptr;
     game.Play("tap TeamMapButton\nwait 3");
+    EXPECT_TRUE(game.Await<views::BasicDialogView>().description->text.contains("check your connection"));
+    game.Play("key escape\nwait 3");
     EXPECT_FALSE(game.View<TeamView>());
 }
 

@@ -104,6 +104,7 @@ Routine<bool> TeamWindow::OpenOnce() {
     }
     if (needs.access.IsUnlocked()) co_await needs.profile.EnsureChosen();  // whoever meets others has a name
     if (needs.access.IsUnlocked() && !needs.account.Profiles().HasValidLocalProfile()) {
+        if (!(co_await needs.calls.Ask(backend::GetProfile, {})).WasAnswered()) co_return false;  // he was told
         co_await needs.calls.Tell(L::Get("Profile needed"),
                                   L::Get("You can't access teams without creating a profile."));
         co_return false;
