@@ -130,6 +130,21 @@ TEST(FeatureTest, AButtonThatJumpsMovesUpIfAnotherGoesMeanwhile) {
     EXPECT_EQ(placeOf(button), upper);
 }
 
+// Such a layout keeps distances, but for a rounding.
+TEST(FeatureTest, AButtonThatJumpsComesBackAlthoughItsAreaIsLaidOutMeanwhile) {
+    TestGame game;
+    MapButton button{game.Get<ButtonAreaRegistration>(),
+                     {.area = ButtonAreaCategory::MapBottom, .look = "LocationHub/LocationHubButton", .hasNews = [] {
+                          return true;
+                      }}};
+    game.ShowMap();
+    const auto height = [&] { return button.Live()->GetTransform().LocalPosition().y; };
+    while (height() < 1) game.Frames(1);
+    for (int frame = 0; frame < 90; ++frame, game.Frames(1))
+        ui::GetElement(*button.Live()->GetObject().Parent())->MarkNeedsLayout();
+    EXPECT_NEAR(height(), 0, 0.1f);
+}
+
 TEST(FeatureTest, AMisspeltNameIsTold) {
     TestGame game;
     const auto problemOf = [](auto make) -> std::string {

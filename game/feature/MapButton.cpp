@@ -86,13 +86,14 @@ void MapButton::ShowTimeLeft() {
     timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }
 
-// From wherever its column has it: that may give it another place meanwhile.
+// From wherever its column has it: that may give it another place meanwhile. An area that keeps distances only rounds it.
 Routine<> MapButton::Jump() {
     const Handle<Object> jumping = &live->GetObject();
     Vec3 place = jumping->transform.LocalPosition(), shown = place;
     const auto rise = [&](float height) {
         if (!jumping) return;
-        if (jumping->transform.LocalPosition() != shown) place = jumping->transform.LocalPosition();
+        if (glm::distance(jumping->transform.LocalPosition(), shown) > 0.01f)
+            place = jumping->transform.LocalPosition();
         jumping->transform.SetLocalPosition(shown = place + Vec3(0, height, 0));
     };
     OnExit rests{[&] { rise(0); }};
