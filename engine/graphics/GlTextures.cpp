@@ -1,5 +1,7 @@
 #include "engine/graphics/GlTextures.h"
 
+#include <malloc.h>
+
 #include "engine/base/Clock.h"
 #include "engine/graphics/PictureFile.h"
 
@@ -68,9 +70,11 @@ void GlTextures::BeginFrame() {
 
 void GlTextures::LetUnseenGo() {
     constexpr double rest = 10;  // seconds
+    bool haveLeft = false;
     for (auto& [texture, file] : PictureFile::All()) {
         if (texture->isArriving || Clock::Time() - file.expectedAt < rest) continue;
         if (Has(*texture)) {
+            haveLeft = true;
             glDeleteTextures(1, &texture->deviceId);
             texture->deviceId = 0;
             texture->deviceGeneration = 0;
@@ -81,6 +85,7 @@ void GlTextures::LetUnseenGo() {
         file.isAway = file.read != nullptr;
         if (file.isAway) texture->TakeFile();
     }
+    if (haveLeft) malloc_trim(0);  // the screen has been still for a while: what else is free goes back, too
 }
 
 // Room for a large picture takes the driver many times as long as a frame may last.

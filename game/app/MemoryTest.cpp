@@ -69,6 +69,6 @@ int ResidentMegabytes() {
 TEST(MemoryTest, AllPlacesOfTheMapFitIntoAPhone) {
     if (__has_feature(address_sanitizer)) GTEST_SKIP() << "The sanitizer takes more than the game";
     GTEST_FLAG_SET(death_test_style, "threadsafe");  // in a process of its own, which other tests have not filled
-    constexpr int most = 280;                        // some 245 here, and what differs between machines
+    constexpr int most = 255;                        // some 220 here, and what differs between machines
     EXPECT_EXIT(LookRound(most), testing::ExitedWithCode(0), "");
 }
