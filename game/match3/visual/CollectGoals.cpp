@@ -49,7 +49,10 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
         // Pieces that are still in the air land in a goal that has grown meanwhile.
         for (auto& piece : collectedPieceOrders)
             if (piece->Goal == &changed) piece->AmountLeft = std::max(piece->AmountLeft, changed.AmountLeft());
-        Runner().Run([&slot, amount = changed.AmountLeft()] {
+        Runner().Run([this, &slot, goal = &changed, amount = changed.AmountLeft()] {
+            // Weeds count what is left of them: those on their way are counted as they land.
+            const bool isOnItsWay = std::ranges::count(collectedPieceOrders, goal, &CollectedPieceOrder::Goal) > 0;
+            if (isOnItsWay && amount < slot.ShownAmount()) return;
             slot.UpdateUI(amount);
             slot.StartHit();
         });

@@ -168,6 +168,27 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
     }
 }
 
+// Weeds grow, so their goal counts those that are left, and not those that are gone.
+class GoalsOnScreen : public BoardOnScreen {};
+TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0, "Blue": 1, "Yellow": 2},
+        "goals": [{"piece": "Weed", "count": 1}, {"piece": "Cookie", "count": 99}],
+        "legend": {"W": "Weed"}, "board": ["Wrr", "bbr", "yyr"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    const auto& weeds = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
+    EXPECT_EQ(weeds.ShownAmount(), 1);
+    int landed = 0, done = 0;
+    On lands{goals->PieceLanded, [&] { landed += weeds.ShownAmount() == 0 ? 1 : 0; }};
+    On completes{goals->GoalCompleted, [&] { ++done; }};
+    shown.Simulate(Point{1, 2});
+    ComeToRest();
+    EXPECT_EQ(weeds.ShownAmount(), 0);
+    EXPECT_GE(landed, 1);
+    EXPECT_EQ(done, 1);
+}
+
 // The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
 TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     const auto pieces = EntityTemplateDatabase::FromResources();

@@ -186,6 +186,17 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     EXPECT_FALSE(Mine().event.Always().Ended);
 }
 
+TEST_F(CollectionLeagueTest, WhoHasWonNothingIsOfferedNothingToTake) {
+    Join(5);
+    PassTime(8 * 86'400);
+    game.Wait(Mine().Finish());
+    ASSERT_TRUE(Mine().event.Always().Ended);
+    Mine().event.Always().Ended->rewards.clear();
+    game.ShowMap();
+    const auto& claim = *game.Await<LeagueEndView>().claim;
+    EXPECT_EQ(claim.FindBelow<ui::UILabel>(engine::Inactive::Include)->text, "Continue");
+}
+
 // All have won a present together. He can't close the list before he has seen it.
 TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
     Join(5);

@@ -58,7 +58,7 @@ int TournamentGoalData::PointsFor(const levelplay::CoinAftermath::Plan& spareMov
 }
 
 ObjectiveLook TournamentGoalData::Look() const {
-    if (!collectsPieces) return {"Atlases/Pieces", "Rocket", "Win {0} points to join!"};
+    if (!collectsPieces) return {"Atlases/Contests", "Sprout", "Win {0} points to join!"};
     ObjectiveLook look{"Atlases/Pieces", EntityID + ColorVisualName};
     if (look.sprite == "Cookie")
         look.sprite = "CookieRed";  // of any colour

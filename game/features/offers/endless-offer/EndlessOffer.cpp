@@ -127,6 +127,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     made.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
 
     bool hasBought = false;
+    const auto path = live.Meta(id);
     Fiber advance;
     std::vector<On> chests;
     for (auto& tier : made.tierWidgets)
@@ -153,7 +154,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
                 ++front;
                 const Vec3 place = view->tierWidgets.front()->GetTransform().Position();
                 advance.Start(Advance(view, sale.isLate ? std::vector<ItemAmount>() : sale.rewards, place,
-                                      ContentAt(*view, front + steps - 1)));
+                                      ContentAt(*view, front + steps - 1), !path->TierAt(front)));
             }};
     On changed{live.Changed, [&] {
                    if (!IsSelling() && isOutdated()) close();
@@ -163,12 +164,14 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
 }
 
 Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
-                                EndlessOfferView::Content last) const {
+                                EndlessOfferView::Content last, bool isOver) const {
     std::vector<Routine<>> both;
     if (!rewards.empty()) both.push_back(services.needs.bought.ShowAt(place, std::move(rewards)));
     both.push_back(view->tierWidgets.front()->Tick());
     co_await FiberHelper::RunParallel(std::move(both));
-    if (view && !view->IsClosing()) co_await view->Advance(services.needs.inventory, std::move(last));
+    if (!view || view->IsClosing()) co_return;
+    if (isOver) co_return view->Close();
+    co_await view->Advance(services.needs.inventory, std::move(last));
 }
 
 }  // namespace features::offers

@@ -87,7 +87,7 @@ private:
 
     EndlessOfferView::Content ContentAt(const EndlessOfferView& view, int position) const;
     Routine<> Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
-                      EndlessOfferView::Content last) const;
+                      EndlessOfferView::Content last, bool isOver) const;
     int CentsOf(const EndlessOfferTierData& tier) const;
     void TellOfChest(int position) const;
 

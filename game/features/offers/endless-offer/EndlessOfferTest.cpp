@@ -70,4 +70,19 @@ TEST(EndlessOfferTest, WhatWasTakenStaysTakenAndWhatIsPaidLaterBringsItsOwnGoods
     EXPECT_EQ(game.Get<EndlessOffer>().Progress(), 5);
 }
 
+TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
+    TestGame game;
+    game.Get<EndlessOfferSystemBuilder>();
+    game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"defaultTiers": [
+        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})")}});
+    game.Seconds(3);
+    game.ShowMap();
+    game.Play("until EndlessOfferView\nwait 1\ntap front/buttonParent\nwait 5");
+    EXPECT_TRUE(game.View<EndlessOfferView>());
+    game.Play("tap step2/buttonParent\nwait 6");
+    EXPECT_FALSE(game.View<EndlessOfferView>());
+}
+
 }  // namespace features::offers
