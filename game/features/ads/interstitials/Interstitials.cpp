@@ -29,7 +29,7 @@ bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
 void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
     justPlayed = level.EndState;
     const DateTime before = latestLevel.Load().Utc;
-    isBackAfterDays = before != DateTime() && needs.day.SecondsSince(before) >= away;
+    isBackAfterDays = before == DateTime() || needs.day.SecondsSince(before) >= away;
     latestLevel.Save({needs.day.Utc()});
     if (InterstitialRequirementsAreMet() && config->Interstitial->IsForMap(level.IsWon()))
         needs.network.Request(AdFormat::Interstitial);

@@ -21,7 +21,8 @@ protected:
                                                     "gracePeriod": 60, "maxUnlimitedItemsRestoreSeconds": 30}},
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
-        game.Get<InterstitialPresenter>();
+        auto& presenter = game.Get<InterstitialPresenter>();
+        presenter.latestLevel.Save({presenter.needs.day.Utc()});      // he plays every day
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
         game.ShowMap();
         game.Seconds(3);
@@ -62,6 +63,8 @@ TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     game.Seconds(3);
     EXPECT_EQ(After(win), 0);
     EXPECT_EQ(After(win), 1);
+    game.Get<InterstitialPresenter>().latestLevel.Save({});  // or he was at the fair alone, or has this phone anew
+    EXPECT_EQ(After(win), 0);
 }
 
 TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {

@@ -182,8 +182,7 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
         objective.ShowOn(*item.objectiveSprite);
     });
     groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, outcome.GroupClaimed, objective, inventory);
-    if (outcome.rewards.empty())
-        claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));
+    if (outcome.rewards.empty()) claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));
     claim->SetActive(false);
 }
 
