@@ -46,6 +46,7 @@ std::vector<Vec2> OnGround(const Rect& seen) {
 struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
+    std::set<std::string> ids;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -66,6 +67,7 @@ struct Baker {
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
+        for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include)) ids.insert(one->Id());
         std::set<engine::Texture*> textures;
         for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
             if (picture->Picture()) textures.insert(picture->Picture().Get());
@@ -120,7 +122,7 @@ BakedMaps BakeMaps() {
         files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return {std::move(files), std::move(baker.stages)};
+    return {std::move(files), std::move(baker.stages), std::move(baker.ids)};
 }
 
 }  // namespace map

@@ -2,7 +2,7 @@
 
 #include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
-#include "game/map/spare/SpinningWheels.h"
+#include "game/map/SpinningWheels.h"
 
 using namespace map;
 

@@ -53,8 +53,9 @@ class COMPONENT() MapProjectedImage : public engine::Renderer {
 public:
     FIELD() std::string sprite;  // empty: its object's name
     FIELD() Handle<ui::UIAtlas> atlas;
-    FIELD() Vec2 offset{0, 0};  // of the picture from its foot
-    FIELD() float turn = 0;     // about its foot, degrees
+    FIELD() Vec2 offset{0, 0};    // of the picture from its foot
+    FIELD() float turn = 0;       // about its foot, degrees
+    FIELD() bool facesUs = true;  // else it is turned as its object is, like a wheel
     FIELD() bool isMirrored = false;
     FIELD() MapZLayer zLayer = MapZLayer::Upright;
     FIELD() bool isBackground = false;  // of a wall or the whole floor: below all else

@@ -1,6 +1,7 @@
 #include "game/map/Stage.h"
 
 #include "game/map/Definitions.h"
+#include "game/map/Moveables.h"
 
 namespace map {
 
@@ -46,6 +47,7 @@ void Stage::AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area) 
     };
     for (auto* picture : area.FindAllBelow<MapProjectedImage>(engine::Inactive::Include)) {
         if (locked && picture->GetObject().IsBelow(*locked)) continue;
+        if (picture->GetObject().FindAbove<MapMoveable>()) continue;  // it will stand elsewhere
         block(picture->Foot());
         if (picture->zLayer == MapZLayer::Upright && !picture->isBackground) scenery.emplace_back(picture);
     }

@@ -263,9 +263,10 @@ TEST_F(StoryTest, WhoSkipsAtAnyActionSeesTheSameAsWhoWatches) {
                 if (++moment % every != 0) continue;
                 auto& task = Prepare(chapter, index);
                 Begin(task);
-                if (!PlayUntil(actions) || !game.Get<SkipController>().CanSkip()) continue;
-                game.Get<TaskRunEvents>().SkipClicked.Raise();
-                PlayToTheEnd();
+                const bool skips = PlayUntil(actions) && game.Get<SkipController>().CanSkip();
+                if (skips) game.Get<TaskRunEvents>().SkipClicked.Raise();
+                PlayToTheEnd();  // also what can't be skipped, or the next task would begin in the middle of it
+                if (!skips) continue;
                 ++skipped;
                 EXPECT_EQ(Differences(watched, Look()), "")
                     << "skips " << task.ID << " after " << actions << " actions";

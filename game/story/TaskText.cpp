@@ -182,13 +182,12 @@ void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker
 }
 
 // What is named on the map.
-void CheckNames(const MapTask& task, const std::string& file, const Json& props) {
+void CheckNames(const MapTask& task, const std::string& file, const std::set<std::string>& things) {
     const auto people = engine::Resources::List("Figures");
     for (auto* action : task.GetActions())
         for (auto& name : action->Names()) {
             const bool isThere =
-                name.empty() || std::ranges::count(people, "Figures/" + name) > 0 ||
-                std::ranges::any_of(props["props"].Items(), [&](auto& prop) { return prop["id"].Text() == name; });
+                name.empty() || things.contains(name) || std::ranges::count(people, "Figures/" + name) > 0;
             if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
         }
 }
@@ -238,8 +237,9 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
                           .Chapter = chapter.Chapter}});
         requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
         AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
-        CheckLines(task, name + ".task", baker, needs);
-        CheckNames(task, name + ".task", baker.maps.files.at("PropsDatabase.json"));
+        const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
+        CheckLines(task, file, baker, needs);
+        CheckNames(task, file, baker.maps.ids);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
     NoteNeeds(chapter, needs, baker);

@@ -84,6 +84,18 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
 }
 
+TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
+    const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
+    Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": []})");
+    Author("bundles/Story_Main_01/1-Gate.task", "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\n");
+    const std::string said = Run(
+        fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
+                    "'{0}' bundles {1}/assets/bundles {1}/bundles {1}/packed/bundles && '{2}' {1}/packed {1}/assets",
+                    PACKER, folder, CHECKER));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:2: nobody is called 'Nobody'"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:3: nothing on the map is called 'Gate'"));
+}
+
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
     Author("resources/Items/Coin.json", "{}");
     Author("resources/items/Star.json", "{}");

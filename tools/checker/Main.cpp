@@ -11,6 +11,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
 #include "game/match3/Level.h"
 #include "game/match3/LockAndKey.h"
@@ -105,6 +106,16 @@ void CheckLevels() {
     }
 }
 
+// What the game itself finds wrong, such as a line of the story that nobody says.
+struct GameLog : foundation::ITransport {
+    void Log(foundation::Log::Level level, const std::string&, const std::string& message) override {
+        if (level >= foundation::Log::Level::Error)
+            LogError("{}", message);
+        else if (level == foundation::Log::Level::Warning)
+            LogWarning("{}", message);
+    }
+};
+
 // The manifest's bundle has been packed from its folder; now it gets what others wrote, and what is known only now.
 const std::string manifest = "ExternalAssets_StoryContent_ContentManifest";
 bool WriteManifest(const std::string& packed) {
@@ -132,6 +143,7 @@ int main(int count, char** words) {
     const fs::path assets = words[2];
     Files::SetAssetFolder(packed);
     EngineLog::SetTerminal(false);
+    foundation::Log::AddTransport(std::make_shared<GameLog>());
     fs::path source = assets / "resources";
     std::set<std::string> told;
     int wrong = 0;
@@ -170,6 +182,7 @@ int main(int count, char** words) {
     for (auto& file : Files::List(packed + "/bundles"))
         if (file != manifest + ".assetbundle") checkBundle(file);
     if (wrong > 0) return 1;
+    source = assets / "bundles";
     if (WriteManifest(packed)) checkBundle(manifest + ".assetbundle");
     return wrong > 0;
 }

@@ -2,7 +2,9 @@
 
 // Wheels that turn as far as their cart has moved:
 //
-//     object Barrow +MapObjectID +SpinningWheels wheels=["./wheel"] radius=14
+//     object Barrow 1580,0,-828 +MapObjectID +MapMoveable +SpinningWheels wheels=["./wheel"] radius=18
+//         piece cart 0,0,0 sprite=Barrow
+//         piece wheel -62,17,-2 sprite=BarrowWheel facesUs=false       # as it is seen from its side
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Names.h"

@@ -1,4 +1,4 @@
-#include "game/map/spare/SpinningWheels.h"
+#include "game/map/SpinningWheels.h"
 
 #include "engine/scene/Object.h"
 
