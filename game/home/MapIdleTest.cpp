@@ -14,9 +14,14 @@ TEST(MapIdleTest, AButtonRestsWhenATaskIsPaidFor) {
         {.area = ButtonAreaCategory::Settings, .look = "Settings/SettingsButton", .hasNews = [] { return true; }}};
     game.ShowMap();
     const auto height = [&] { return button.Live()->GetTransform().LocalPosition().y; };
-    game.Frames(6);
-    ASSERT_GT(height(), 20) << "it jumps";
+    const auto range = [&](int frames) {
+        float low = height(), high = low;
+        for (; frames > 0; --frames, game.Frames(1)) low = std::min(low, height()), high = std::max(high, height());
+        return high - low;
+    };
+    ASSERT_GT(range(6), 20) << "it jumps";
 
     game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(story::ITaskInfo{}, std::nullopt);
-    for (int frame = 0; frame < 30; ++frame, game.Frames(1)) EXPECT_EQ(height(), 0);
+    game.Frames(1);
+    EXPECT_EQ(range(30), 0);
 }

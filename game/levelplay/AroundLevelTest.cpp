@@ -78,7 +78,7 @@ TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
     game.Seconds(4.6f);
     EXPECT_EQ(played, "A 0.8 B 0.5 C 0.9 D 0.9 ");
 
-    game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView");
+    game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView\nwait 0.2");
     played.clear();
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin");

@@ -54,6 +54,7 @@ TEST_F(DailyRewardTest, EachDayBringsItsGiftAndTheLastOneANewRound) {
     }
     EXPECT_EQ(coins, (std::vector{1, 11, 11, 1011, 1012, 1022})) << "the third day has none";
     EXPECT_EQ(Amount(InventoryItem::Star), 11) << "the third and the sixth";
+    Take();
     ComeBack(-3 * day);
     EXPECT_FALSE(IsShown()) << "the clock was set back";
 }

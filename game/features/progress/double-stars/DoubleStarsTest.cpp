@@ -40,7 +40,7 @@ TEST_F(DoubleStarsTest, WhoIsPlayingAtItsEndHasALastChance) {
     EXPECT_EQ(stars->SecondsLeft(), 0);
     game.Play(
         "tap pause\ntap LevelPauseView(Clone)/panel/leave\nuntil DoubleStarsConsequenceDisplay\ntap stay\n"
-        "wait 1\nwin\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone GameView");
+        "wait 1\nwin\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone GameView\nwait 0.2");
     EXPECT_EQ(Amount("star"), 2);
     EXPECT_FALSE(stars->IsActive());
     StartLevel();
