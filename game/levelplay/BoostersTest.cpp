@@ -296,6 +296,20 @@ TEST_F(BoostersTest, SeveralNewOnesForTheStartOfALevelMayComeTogether) {
     for (int amount = 1; auto* id : ids) EXPECT_EQ(Amount(id), amount++) << id;
 }
 
+TEST(BoostersUnlockedViewTest, ARuleThatNamesAllOfThemOrdersThem) {
+    BoostersUnlockedViewCustomLayoutProperties layout;
+    layout.priorityPlacementRules = {{2, {"Bomb", "Missile"}}, {2, {"Bomb", "Rocket"}}, {3, {"Rocket", "Bomb"}}};
+    layout.heightOffsetRules = {{2, {{1, 40}}}};
+    std::vector<std::string> ids{"Rocket", "Bomb"};
+    layout.Sort(ids);
+    EXPECT_EQ(ids, (std::vector<std::string>{"Bomb", "Rocket"}));
+    ids = {"Rocket", "Magic"};
+    layout.Sort(ids);
+    EXPECT_EQ(ids, (std::vector<std::string>{"Rocket", "Magic"})) << "nobody knows Magic";
+    EXPECT_EQ(layout.HeightOf(1, 2), 40);
+    EXPECT_EQ(layout.HeightOf(1, 3), 0);
+}
+
 // The lesson lends it: it can't be put back, costs nothing, and is there for who has none.
 TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
     Begin(8);

@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "game/levelplay/LevelLimit.h"
+#include "game/levelplay/Tutorial.h"
 #include "game/levelplay/spare/LevelGates.h"
 #include "game/match3/Level.h"
 
@@ -113,6 +114,17 @@ TEST_F(LevelsTest, LevelsOfAGateLieAmongTheOthers) {
     LevelDatabaseCollection::OverrideId("Garden", "Gated");
     EXPECT_EQ(LevelDatabaseCollection::Get("Garden").NumberOfAvailableLevels(), 6);
     LevelDatabaseCollection::ClearOverrides();
+}
+
+TEST_F(LevelsTest, ALessonOutsideTheMainLevelsEndsWithTheProgressInThem) {
+    TutorialAsset lesson;
+    const LevelProxy main("Main", 0), other("Garden", 0);
+    EXPECT_TRUE(TutorialFlow::IsStillNeeded(lesson, other, 500)) << "it says nothing of an end";
+    lesson.skippableBasedOnMainLevelProgress = true;
+    lesson.skipAfterThisMainLevelHumanNumber = 30;
+    EXPECT_TRUE(TutorialFlow::IsStillNeeded(lesson, other, 29));
+    EXPECT_FALSE(TutorialFlow::IsStillNeeded(lesson, other, 30));
+    EXPECT_TRUE(TutorialFlow::IsStillNeeded(lesson, main, 30));
 }
 
 TEST_F(LevelsTest, StatisticsTellTheVersionOfALevel) {

@@ -399,6 +399,18 @@ TEST_F(PlayFlowTest, ASkippedShowEndsAtTheSameNumberOfCoins) {
     }
 }
 
+TEST_F(PlayFlowTest, APauseThatOnlyAsksWhetherToLeaveIsNotShownBeforeTheFirstMove) {
+    auto& authored = *engine::Template::At("LevelPlaying/LevelPauseView").Root().Get<LevelPauseView>();
+    authored.IsConfirmQuitView = true;
+    OnExit restore([&] { authored.IsConfirmQuitView = false; });
+    game->playButton.Pressed.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    Await<GameView>();
+    Frames(120);
+    Await<GameView>().PauseButtonClicked.Raise();
+    AwaitMap();
+}
+
 TEST_F(PlayFlowTest, AScreenMayGoAtAnyTimeAndHearsTwoPressesOnce) {
     const std::vector<std::function<void()>> steps{
         [&] {

@@ -64,6 +64,25 @@ TEST_F(OtherBoards, AFrameOfObjectsKnowsItsNeighbours) {
     EXPECT_EQ((shown[{0, 1}]), "12") << "one below, and one to the lower right";
 }
 
+TEST_F(OtherBoards, ABoardWhoseCellsChangeMovesToItsNewPlace) {
+    auto& camera = logic.AddSystem<CameraSystem>(board, Vec2(400, 400));
+    std::vector<Vec3> moves;
+    camera.ScrollTo = [&](Vec3 place) { moves.push_back(place); };
+    AddCell({0, 0});
+    AddCell({1, 0});
+    Frame();
+    const Vec3 first = board.transform.LocalPosition();
+    EXPECT_LT(first.x, 0) << "at once, before anybody sees it";
+    EXPECT_TRUE(moves.empty());
+    AddCell({3, 0});
+    Frame();
+    ASSERT_EQ(moves.size(), 1u);
+    EXPECT_EQ(board.transform.LocalPosition(), first) << "whoever scrolls takes his time";
+    camera.SetMinMax({0, 0}, {1, 0});
+    Frame();
+    EXPECT_EQ(moves.back(), first) << "a part that is framed whatever the cells cover";
+}
+
 TEST_F(OtherBoards, ACursorLiesOverWhoIsChosen) {
     const auto look = engine::Template::Read(Json::Parse(R"({"name": "Cursor"})"), "Cursor");
     auto& selection = Add<SelectionVisualSystem>();

@@ -58,9 +58,12 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     EXPECT_GT(chat->Messages().size(), said) << "somebody answers";
     EXPECT_EQ(game.own.Ask(backend::GetTeam, {}).Team->Id, mine->Get().Id);
 
-    game.Play(R"(tap TeamView(Clone)/safe/head
-        tap AboutMyTeamView(Clone)/panel/info/member/leave
-        tap LeaveView(Clone)/dialog/leave
+    auto& questions = game.Get<TeamWindow>().leaveQuestions;
+    for (auto* question : {"", "And your half of the cake?", "Never asked"})
+        questions.push_back([question] { return question; });
+    game.Play("tap TeamView(Clone)/safe/head\ntap AboutMyTeamView(Clone)/panel/info/member/leave\nuntil LeaveView");
+    EXPECT_EQ(game.Await<LeaveView>().words->text, "And your half of the cake?");
+    game.Play(R"(tap LeaveView(Clone)/dialog/leave
         until JoinTabContent
         wait 1)");
     EXPECT_FALSE(mine->IsMember());
