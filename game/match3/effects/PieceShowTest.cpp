@@ -4,11 +4,11 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
+#include "game/match3/effects/Shockwave.h"
 #include "game/match3/effects/spare/GoalShow.h"
 #include "game/match3/effects/spare/HeldFigures.h"
 #include "game/match3/effects/spare/PieceExtras.h"
 #include "game/match3/effects/spare/PieceFigure.h"
-#include "game/match3/effects/spare/Shockwave.h"
 #include "game/ui/UICamera.h"
 
 using namespace match3;

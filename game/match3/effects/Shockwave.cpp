@@ -1,4 +1,4 @@
-#include "game/match3/effects/spare/Shockwave.h"
+#include "game/match3/effects/Shockwave.h"
 
 #include "engine/graphics/Device.h"
 #include "game/foundation/FiberAnimation.h"
@@ -28,7 +28,7 @@ public:
     }
     ~Bending() {
         drawn.End();
-        if (!camera) return;
+        if (!camera || camera->target != picture.get()) return;  // somebody fades the view
         camera->target = nullptr;
         camera->clear = clear;
         camera->background = background;
