@@ -16,7 +16,7 @@
 
 #include "game/match3/effects/spare/FigureTable.h"
 #include "game/match3/visual/VisualWorld.h"
-#include "game/ui/Label.h"
+#include "game/ui/Widget.h"
 
 namespace match3 {
 
