@@ -119,6 +119,10 @@ TEST_F(PieceShow, ThreeShockwavesAtMostBendThePicture) {
     Seconds(1.2f);
     EXPECT_EQ(ShockwaveEffect::Shown(), 0);
     EXPECT_FALSE(camera.target);
+
+    engine::Application::Step(0.05f);
+    waves[0]->StartEffect(false, {});
+    EXPECT_FALSE(waves[0]->IsRunning()) << "where frames take long there is none";
 }
 
 TEST_F(PieceShow, LeavesStayUntilTheyAreLetGo) {

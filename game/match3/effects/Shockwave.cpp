@@ -1,5 +1,6 @@
 #include "game/match3/effects/Shockwave.h"
 
+#include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/UICamera.h"
@@ -71,6 +72,7 @@ Routine<> ShockwaveEffect::AnimationLogic(EffectParameters) {
     OnExit fewer([] { --numEffectsRunning; });
     if (numEffectsRunning >= MAX_CONCURRENT_EFFECTS) co_return;
     co_await Wait{delay};
+    if (engine::Clock::FrameTime() > 1 / 40.0f) co_return;  // it draws all once more: a slow phone is spared that
     auto* view = ui::UICamera::FindCameraForLayer(GetObject().layer);
     if (!view) co_return;
     if (!bending || !bending->IsFor(view->GetCamera())) bending = std::make_unique<Bending>(view->GetCamera());
