@@ -1,6 +1,8 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
 #include "game/feature/testing/WorldGame.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/reports/LevelReports.h"
 
 namespace features::contests {
 
@@ -74,6 +76,21 @@ TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
     Mine();
     game.FollowSchedule();
     EXPECT_EQ(game.Wait(Mine().league.Finish()).pointsTooLate, 12);
+}
+
+TEST_F(OneLifeLeagueTest, ReportsTellWhatHeLostByLeaving) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 400);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ShowMap();
+    game.Play("calm");
+    game.Get<reports::LevelReports>();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
+        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+    const std::string lost =
+        (*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text();
+    EXPECT_TRUE(lost.starts_with("Has Qualified: True | Progress To Lose: 4")) << lost;
 }
 
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {

@@ -10,7 +10,9 @@
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/reports/LevelReports.h"
 
 namespace features::season {
 
@@ -120,6 +122,19 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
     EXPECT_EQ(season->CountReached(), 10);
     levels.Raise({.EndState = Completed, .LevelDifficulty = "Normal"});
     EXPECT_EQ(season->Points(), 1024) << "there is nothing more to reach";
+}
+
+TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
+    game.ShowMap();
+    game.Play("calm");
+    game.Get<reports::LevelReports>();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
+        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text(),
+              "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
 }
 
 TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
