@@ -8,6 +8,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/map/Map.h"
 #include "game/story/Story.h"
+#include "game/story/TaskPanel.h"
 #include "game/story/spare/BlackBarSlave.h"
 #include "game/story/spare/ChapterNumbers.h"
 #include "game/video/Video.h"
@@ -142,6 +143,29 @@ TEST_F(StoryScreensTest, OnSomeDaysALineHasWordsInOtherStyles) {
         game.Frames(2);
         EXPECT_TRUE(line.IsTerminated());
         dialogs.Destroy();
+    }
+}
+
+TEST_F(StoryScreensTest, NobodyHearsWhichDayItIsWhileSomeBeginOnAnother) {
+    game.Get<ConfigurationService>().Update(Json::Parse(R"({"StartChapter": {"Chapter": 1}})"));
+    auto& stories = game.Get<StorylineProgressionCollection>();
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    auto& main = stories.GetMainStorylineProgression();
+    main.CompleteTask(*main.GetFirstPendingIntroTask());
+    Fiber visit(game.Get<TaskPanel>().Show());
+    EXPECT_EQ(game.Await<TaskPanelView>().day->text, "Today");
+    visit.Terminate();
+    for (auto& [said, isShown] : {std::pair("Day 2", false), {"Seven years ago", true}}) {
+        SCOPED_TRACE(said);
+        auto& title = Action<MapActionMessage>();
+        title.message = said;
+        Fiber shown(Play(title));
+        game.Frames(3);
+        EXPECT_EQ(static_cast<bool>(game.View<StoryMessageView>()), isShown);
+        game.Seconds(5);
+        EXPECT_TRUE(shown.IsTerminated());
+        EXPECT_EQ(Black(), 0);
     }
 }
 

@@ -220,7 +220,7 @@ Routine<> TaskPanel::Show() {
     }
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
     view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
-    view->day->GetObject().SetActive(!needs.start.ShouldHideChapterNumber());
+    if (needs.start.ShouldHideChapterNumber()) view->day->SetText(L::Get("Today"));
     view->noTasks->SetText(WordsBetweenDays(story));
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
