@@ -9,6 +9,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/render/Camera.h"
+#include "engine/render/CameraPicture.h"
 #include "engine/render/Overlay.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Application.h"
@@ -163,6 +164,21 @@ TEST_F(Drawing, CamerasFindPlacesOnTheScreenAndBack) {
     camera.orthographic = true;
     camera.orthographicSize = 0;  // nothing is seen, and nothing breaks
     Frame();
+}
+
+TEST_F(Drawing, ACameraIsAsBeforeWhicheverOfItsPicturesEndsFirst) {
+    Camera& camera = *Camera::All().front();
+    camera.clear = Clear::DepthOnly;
+    for (const bool earlierEndsFirst : {true, false}) {
+        std::optional<CameraPicture> bent(std::in_place, camera), faded(std::in_place, camera);
+        auto& first = earlierEndsFirst ? bent : faded;
+        auto& last = earlierEndsFirst ? faded : bent;
+        first.reset();
+        EXPECT_EQ(camera.target, last->material.texture);
+        last.reset();
+        EXPECT_FALSE(camera.target);
+        EXPECT_EQ(camera.clear, Clear::DepthOnly);
+    }
 }
 
 TEST_F(Drawing, DevelopersDrawOverAllCameras) {

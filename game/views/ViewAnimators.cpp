@@ -1,6 +1,6 @@
 #include "game/views/ViewAnimators.h"
 
-#include "engine/graphics/Device.h"
+#include "engine/render/CameraPicture.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LiveProfilerHooks.h"
@@ -9,40 +9,6 @@
 #include "game/views/ViewManager.h"
 
 namespace views {
-
-namespace {
-
-// While it lives, a view's camera draws into a picture, which is shown with some opacity.
-class LayerPicture {
-public:
-    explicit LayerPicture(engine::Camera& camera) : camera(camera), clear(camera.clear), background(camera.background) {
-        const Vec2 size = engine::Device::ScreenSize();
-        picture = std::make_unique<engine::Texture>(static_cast<int>(size.x), static_cast<int>(size.y), true);
-        material.texture = *picture;
-        camera.target = *picture;
-        camera.clear = engine::Clear::Color;
-        camera.background = {0, 0, 0, 0};
-        drawn = On(camera.Drawn, [this](engine::Camera&) { engine::DrawPicture(nullptr, material); });
-    }
-    ~LayerPicture() {
-        drawn.End();
-        if (!camera) return;
-        camera->target = nullptr;
-        camera->clear = clear;
-        camera->background = background;
-    }
-    void SetAlpha(float alpha) { material.floats["_Alpha"] = Clamp01(alpha); }
-
-private:
-    Handle<engine::Camera> camera;
-    const engine::Clear clear;
-    const Color background;
-    std::unique_ptr<engine::Texture> picture;
-    engine::Material material;
-    On drawn;
-};
-
-}  // namespace
 
 static ProfiledStretch Measure(const std::string& id, const Object& object) {
     const Object* parent = object.Parent();
@@ -66,12 +32,12 @@ Routine<> ViewAnimatorFade::Fade(engine::Curve alpha, engine::Curve scale, bool 
     if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) co_return;
     auto* views = UIViewManager::Instance();
     auto* camera = views ? views->FindCameraFromObjectLayer(GetObject().layer) : nullptr;
-    std::optional<LayerPicture> picture;
+    std::optional<engine::CameraPicture> picture;
     if (usesCameraEffect && camera) picture.emplace(camera->GetCamera());
-    co_await FiberHelper::RunParallel(FiberAnimation::Animate(0, alpha,
-                                                              [&picture](float value) {
-                                                                  if (picture) picture->SetAlpha(value);
-                                                              }),
+    const auto setAlpha = [&picture](float value) {
+        if (picture) picture->material.floats["_Alpha"] = Clamp01(value);
+    };
+    co_await FiberHelper::RunParallel(FiberAnimation::Animate(0, alpha, setAlpha),
                                       FiberAnimation::ScaleTransform(root, Vec3(0), Vec3(1), scale, 0));
     if (fadeOut && root) root->transform.SetLocalScale(0);
 }

@@ -1,7 +1,7 @@
 #include "game/match3/effects/Shockwave.h"
 
 #include "engine/base/Clock.h"
-#include "engine/graphics/Device.h"
+#include "engine/render/CameraPicture.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/UICamera.h"
 
@@ -14,51 +14,32 @@ struct Ring {
     float radius = 0, strength = 0;  // in the world
 };
 
-// While there are rings, the camera draws into a picture, which then comes to the screen bent.
+// While there are rings, the camera's picture comes to the screen bent.
 class Bending {
 public:
-    explicit Bending(engine::Camera& camera)
-        : camera(camera), clear(camera.clear), background(camera.background), material("Hidden/Shockwave") {
-        const Vec2 size = engine::Device::ScreenSize();
-        picture = std::make_unique<engine::Texture>(static_cast<int>(size.x), static_cast<int>(size.y), true);
-        material.texture = *picture;
-        camera.target = *picture;
-        camera.clear = engine::Clear::Color;
-        camera.background = {0, 0, 0, 0};
-        drawn = On(camera.Drawn, [this] { Draw(); });
+    explicit Bending(engine::Camera& camera) : picture(camera, engine::Material("Hidden/Shockwave")) {
+        picture.Prepare = [this] { Place(); };
     }
-    ~Bending() {
-        drawn.End();
-        if (!camera || camera->target != picture.get()) return;  // somebody fades the view
-        camera->target = nullptr;
-        camera->clear = clear;
-        camera->background = background;
-    }
-    bool IsFor(const engine::Camera& other) const { return camera == &other; }
+    bool IsFor(const engine::Camera& other) const { return picture.camera == &other; }
 
     std::vector<const Ring*> rings;
 
 private:
-    void Draw() {
-        material.floats["_Aspect"] = camera->TargetSize().x / camera->TargetSize().y;
+    void Place() {
+        const engine::Camera& camera = *picture.camera;
+        picture.material.floats["_Aspect"] = camera.TargetSize().x / camera.TargetSize().y;
         for (size_t i = 0; i < ShockwaveEffect::MAX_CONCURRENT_EFFECTS - 1; ++i) {
             Vec4 seen{0, 0, 0, 0};
             if (i < rings.size()) {
-                const Vec3 middle = camera->WorldToViewport(rings[i]->place);
-                const float unit = camera->WorldToViewport(rings[i]->place + Vec3(0, 1, 0)).y - middle.y;
+                const Vec3 middle = camera.WorldToViewport(rings[i]->place);
+                const float unit = camera.WorldToViewport(rings[i]->place + Vec3(0, 1, 0)).y - middle.y;
                 seen = {middle.x, middle.y, rings[i]->radius * unit, rings[i]->strength * unit};
             }
-            material.vectors[fmt::format("_Ring{}", i)] = seen;
+            picture.material.vectors[fmt::format("_Ring{}", i)] = seen;
         }
-        engine::DrawPicture(nullptr, material);
     }
 
-    Handle<engine::Camera> camera;
-    const engine::Clear clear;
-    const Color background;
-    std::unique_ptr<engine::Texture> picture;
-    engine::Material material;
-    On drawn;
+    engine::CameraPicture picture;
 };
 
 std::unique_ptr<Bending> bending;
