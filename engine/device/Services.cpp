@@ -89,9 +89,33 @@ Json NewOrder(const Json& product) {
     return Json::Object{{"transactionId", id}, {"productId", product}, {"receipt", receipt.Write()}, {"paidAt", 0}};
 }
 
+Json::Array products;  // that the game has asked for
+
+// What the player does at the till.
+void Buy(const std::shared_ptr<Items>& orders, const std::string& outcome, const Json& product) {
+    static Plugin& billing = *Plugin::Find("Billing");
+    const bool isLater = outcome == "later", isLost = outcome == "lost", isTwice = outcome == "twice";
+    if (outcome != "paid" && !isLater && !isLost && !isTwice)
+        return billing.Tell(0, "purchaseFailed", Json::Object{{"productId", product}, {"reason", outcome}});
+    Json order = NewOrder(product);
+    for (auto& one : products)
+        if (one["id"] == product) order["price"] = Json(one["formattedPrice"]);  // what he pays
+    if (isLater) {
+        constexpr int secondsToPay = 60;  // also while the game is closed
+        order["paidAt"] = Clock::UtcMilliseconds() + secondsToPay * 1000;
+        billing.Tell(0, "purchaseDeferred", order);
+        billing.Later(secondsToPay, [orders, id = order["transactionId"]] {
+            if (Json* paid = Find(*orders, "transactionId", id)) billing.Tell(0, "purchasePending", *paid);
+        });
+    }
+    orders->Get().push_back(order);
+    orders->Save();  // before the game hears of it
+    if (!isLater && !isLost) billing.Tell(0, "purchasePending", order);
+    if (isTwice) billing.Tell(0.1, "purchasePending", order);
+}
+
 void AddBilling() {
     static Plugin& billing = Plugin::Add("Billing");
-    static Json::Array products;
     auto orders = std::make_shared<Items>("orders.json");
     auto tellPending = [orders] {  // every order comes again until it is confirmed
         for (auto& order : orders->Get())
@@ -127,28 +151,8 @@ void AddBilling() {
               })
         .With("purchase",
               [orders](const Arguments& a) {
-                  const std::string outcome = billing.Outcome("paid");
-                  CoverGame(1, [orders, outcome, product = a.at(0)] {
-                      const bool isLater = outcome == "later", isLost = outcome == "lost", isTwice = outcome == "twice";
-                      if (outcome != "paid" && !isLater && !isLost && !isTwice)
-                          return billing.Tell(0, "purchaseFailed",
-                                              Json::Object{{"productId", product}, {"reason", outcome}});
-                      Json order = NewOrder(product);
-                      for (auto& one : products)
-                          if (one["id"] == product) order["price"] = Json(one["formattedPrice"]);  // what he pays
-                      if (isLater) {
-                          constexpr int secondsToPay = 60;  // also while the game is closed
-                          order["paidAt"] = Clock::UtcMilliseconds() + secondsToPay * 1000;
-                          billing.Tell(0, "purchaseDeferred", order);
-                          billing.Later(secondsToPay, [orders, id = order["transactionId"]] {
-                              if (Json* paid = Find(*orders, "transactionId", id))
-                                  billing.Tell(0, "purchasePending", *paid);
-                          });
-                      }
-                      orders->Get().push_back(order);
-                      orders->Save();  // before the game hears of it
-                      if (!isLater && !isLost) billing.Tell(0, "purchasePending", order);
-                      if (isTwice) billing.Tell(0.1, "purchasePending", order);
+                  CoverGame(1, [orders, outcome = billing.Outcome("paid"), product = a.at(0)] {
+                      Buy(orders, outcome, product);
                   });
                   return Json();
               })
@@ -174,19 +178,65 @@ static void TellOfBanner(const char* what, const Arguments& a, double delay) {
     ads.Tell(delay, isThere ? what : "loadFailed", ad);
 }
 
+// What a unit has to offer, by its id. Price: in dollars for a thousand showings; fill: how often it has something.
+double FactOf(const Json& unit, const char* name, double usual) {
+    static Kept<Json> units{"advertising.json"};  // {"garden": {"price": 2, "fill": 1, "delay": 1}}
+    const Json& known = units.Get()[unit.Text()][name];
+    return known.IsNull() ? usual : known.Number();
+}
+
+std::set<std::string> loadedFilms;  // format and id
+
+std::string KeyOf(const Arguments& a) { return a.at(0).Text() + " " + a.at(1).Text(); }
+Json About(const Arguments& a) { return Json::Object{{"format", a.at(0)}, {"id", a.at(1)}}; }
+
+Json LoadFilm(const Arguments& a) {
+    Plugin& ads = *Plugin::Find("AdMediation");
+    const double price = FactOf(a.at(1), "price", 10), delay = FactOf(a.at(1), "delay", 1);
+    const bool hasSome = GlobalRandom::Float(0, 1) < FactOf(a.at(1), "fill", 1);
+    const bool isFilled = ads.Outcome(hasSome ? "filled" : "empty") == "filled";
+    if (isFilled) ads.Later(delay, [one = KeyOf(a)] { loadedFilms.insert(one); });
+    Json ad = About(a);
+    ad["revenue"] = price / 1000;
+    ad["network"] = "Garden Films";
+    static int creatives = 0;
+    ad["creative"] = fmt::format("film-{}", ++creatives);
+    ad["ecpm"] = price;
+    ad["instance"] = ad["instanceName"] = "garden-films";
+    ad["loadTime"] = delay * 1000;
+    if (!isFilled) ad["message"] = "No fill";
+    ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);
+    return {};
+}
+
+Json ShowFilm(const Arguments& a) {
+    static Plugin& ads = *Plugin::Find("AdMediation");
+    const std::string outcome = loadedFilms.erase(KeyOf(a)) ? ads.Outcome("drawn") : "failed";
+    Json ad = About(a);
+    ad["space"] = a.at(2);
+    if (outcome == "failed") return ads.Tell(0, "failedToShow", ad), Json();
+    if (outcome == "lost") return {};
+    ads.Tell(0, "showed", ad);
+    Json impression = ad;
+    impression["revenue"] = FactOf(a.at(1), "price", 10) / 1000;
+    ads.Tell(0.5, "impression", impression);
+    const bool givesReward = ad["format"].Text() == "rewarded";
+    if (outcome == "drawn" && DrawFilm) {
+        DrawFilm(givesReward ? 10 : 4, [ad](const char* what) { ads.Tell(0, what, ad); });
+        return {};
+    }
+    const bool isWatched = outcome != "closed";
+    if (isWatched && givesReward) ads.Tell(4, "earnedReward", ad);  // at its end
+    CoverGame(isWatched ? 5 : 1, [ad, outcome] {
+        if (outcome == "clicked") ads.Tell(0, "clicked", ad);
+        ads.Tell(0, "dismissed", ad);
+    });
+    return {};
+}
+
 void AddAdvertising() {
     static Plugin& ads = Plugin::Add("AdMediation");
     static bool isStarted = false;
-    static std::set<std::string> ready;  // format and id
-    // What a unit has to offer, by its id. Price: in dollars for a thousand showings; fill: how often it has something.
-    static Kept<Json> units{"advertising.json"};  // {"garden": {"price": 2, "fill": 1, "delay": 1}}
-    auto fact = [](const Json& id, const char* name, double usual) {
-        const Json& known = units.Get()[id.Text()][name];
-        return known.IsNull() ? usual : known.Number();
-    };
-    auto about = [](const Arguments& a) { return Json(Json::Object{{"format", a.at(0)}, {"id", a.at(1)}}); };
-    auto key = [](const Arguments& a) { return a.at(0).Text() + " " + a.at(1).Text(); };
-
     ads.With("start",
              [](auto&) {
                  ads.Later(0.5, [] { isStarted = true; });
@@ -194,49 +244,9 @@ void AddAdvertising() {
                  return Json();
              })
         .With("isInitialized", [](auto&) { return Json(isStarted); })
-        .With("load",
-              [about, key, fact](const Arguments& a) {
-                  const bool hasSome = GlobalRandom::Float(0, 1) < fact(a.at(1), "fill", 1);
-                  const bool isFilled = ads.Outcome(hasSome ? "filled" : "empty") == "filled";
-                  const double delay = fact(a.at(1), "delay", 1);
-                  if (isFilled) ads.Later(delay, [one = key(a)] { ready.insert(one); });
-                  Json ad = about(a);
-                  ad["revenue"] = fact(a.at(1), "price", 10) / 1000;
-                  ad["network"] = "Garden Films";
-                  static int creatives = 0;
-                  ad["creative"] = fmt::format("film-{}", ++creatives);
-                  ad["ecpm"] = fact(a.at(1), "price", 10);
-                  ad["instance"] = ad["instanceName"] = "garden-films";
-                  ad["loadTime"] = delay * 1000;
-                  if (!isFilled) ad["message"] = "No fill";
-                  ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);
-                  return Json();
-              })
-        .With("isReady", [key](const Arguments& a) { return Json(ready.contains(key(a))); })
-        .With("show",
-              [about, key, fact](const Arguments& a) {
-                  const std::string outcome = ready.erase(key(a)) ? ads.Outcome("drawn") : "failed";
-                  Json ad = about(a);
-                  ad["space"] = a.at(2);
-                  if (outcome == "failed") return ads.Tell(0, "failedToShow", ad), Json();
-                  if (outcome == "lost") return Json();
-                  ads.Tell(0, "showed", ad);
-                  Json impression = ad;
-                  impression["revenue"] = fact(a.at(1), "price", 10) / 1000;
-                  ads.Tell(0.5, "impression", impression);
-                  if (outcome == "drawn" && DrawFilm) {
-                      DrawFilm(ad["format"].Text() == "rewarded" ? 10 : 4,
-                               [ad](const char* what) { ads.Tell(0, what, ad); });
-                      return Json();
-                  }
-                  const bool isWatched = outcome != "closed";
-                  if (isWatched && ad["format"].Text() == "rewarded") ads.Tell(4, "earnedReward", ad);  // at its end
-                  CoverGame(isWatched ? 5 : 1, [ad, outcome] {
-                      if (outcome == "clicked") ads.Tell(0, "clicked", ad);
-                      ads.Tell(0, "dismissed", ad);
-                  });
-                  return Json();
-              })
+        .With("load", LoadFilm)
+        .With("isReady", [](const Arguments& a) { return Json(loadedFilms.contains(KeyOf(a))); })
+        .With("show", ShowFilm)
         .With("setConsent", Nothing)
         .With("track", Nothing)
         .With("createBanner", [](const Arguments& a) { return TellOfBanner("loaded", a, 1), Json(); })
@@ -252,7 +262,9 @@ void AddAdvertising() {
         });
         service.With("validate", Nothing);
     }
+}
 
+void AddAttribution() {
     static Plugin& attribution = Plugin::Add("Attribution");
     static std::string component;
     attribution
@@ -447,6 +459,7 @@ void AddServices() {
     AddBilling();
     AddSignIns();
     AddAdvertising();
+    AddAttribution();
     AddConsentForm();
     AddLocalNotifications();
     AddOthers();
