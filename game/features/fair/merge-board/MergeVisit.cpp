@@ -41,11 +41,11 @@ Routine<> MergeVisit::ScreenAcquired() {
                                        engine::GlobalRandom::Int(0, std::numeric_limits<int>::max()));
     game->BubbleRequirements = event.config->MergeBubbledPiecesTutorialRequirementList;
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
-    event.needs.views.ShowView(*view);
+    needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
     view->AlsoGiven = [this](const ObjectiveDefinition& order) {
         const auto also = event.OrdersAlsoGive(order);
-        const auto* item = also.empty() ? nullptr : event.needs.inventory.GetItemMetaData(also[0].ItemId);
+        const auto* item = also.empty() ? nullptr : needs.inventory.GetItemMetaData(also[0].ItemId);
         return item ? ObjectiveView::Also{item->IconSpriteName, also[0].Amount} : ObjectiveView::Also();
     };
     view->Initialize(*game);
@@ -65,7 +65,7 @@ Routine<> MergeVisit::ScreenAcquired() {
         if (result.Type == MergeInputResultType::NoEnergyForSpawn && game->CanSpawn(*result.FromPiece))
             Ask(ShowEnergyShop());
     });
-    listen(event.needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+    listen(needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
@@ -74,7 +74,7 @@ Routine<> MergeVisit::ScreenAcquired() {
         QuickRewardData show;
         show.WorldPos = from.coins->GetTransform().Position();
         show.Layer = view->GetObject().layer;
-        if (served) rewards.Start(event.needs.rewards.Show(std::exchange(served, nullptr), show));
+        if (served) rewards.Start(needs.rewards.Show(std::exchange(served, nullptr), show));
     });
     co_return;
 }
@@ -143,11 +143,11 @@ std::string MergeVisit::PlayAhead(int steps) {
 // ---- What the rules ask for ----
 
 void MergeVisit::GiveCoins(int amount, const std::string& context) {
-    event.needs.inventory.Add(InventoryItem::Coin, amount, "MergeBoardEngine_GiveCurrency-" + context);
+    needs.inventory.Add(InventoryItem::Coin, amount, "MergeBoardEngine_GiveCurrency-" + context);
 }
 bool MergeVisit::TryConsumeCoins(int amount, const std::string& context) {
-    if (event.needs.inventory.Coins() < amount) return false;
-    event.needs.inventory.Consume(InventoryItem::Coin, amount, "MergeBoardEngine_ConsumeCurrency-" + context);
+    if (needs.inventory.Coins() < amount) return false;
+    needs.inventory.Consume(InventoryItem::Coin, amount, "MergeBoardEngine_ConsumeCurrency-" + context);
     return true;
 }
 
@@ -157,7 +157,7 @@ void MergeVisit::GiveReward(const ObjectiveDefinition& objective) {
     if (objective.CurrencyReward > 0) items.push_back({InventoryItem::Coin, objective.CurrencyReward});
     if (objective.EnergyReward > 0) items.push_back({InventoryItem::MergeBoardEnergy, objective.EnergyReward});
     std::ranges::copy(event.OrdersAlsoGive(objective), std::back_inserter(items));
-    if (!items.empty()) served = event.needs.rewards.Grant(items, "MergeBoardObjective");
+    if (!items.empty()) served = needs.rewards.Grant(items, "MergeBoardObjective");
 }
 
 std::vector<std::string>& MergeVisit::RewardedPieces() {
@@ -226,16 +226,16 @@ bool MergeVisit::MayHaveFilm(const Piece& piece) {
                              : piece.Spawner && game->IsWaiting(piece) &&
                                    game->GetRemainingWaitTime(piece) <= ads.SpawnerMaximumSecondsForAd;
     const char* place = FilmPlaceOf(*game, piece);
-    if (!ads.IsEnabled || !isSmall || !event.needs.films.MayOffer(place)) return false;
+    if (!ads.IsEnabled || !isSmall || !needs.films.MayOffer(place)) return false;
     if (std::exchange(offeredFor, piece.Number) != piece.Number) {
-        event.needs.films.Offered.Raise({place, {}});
+        needs.films.Offered.Raise({place, {}});
         filmHint.Start(ExplainFilm(place, view->info->film));
     }
     return true;
 }
 
 Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
-    const auto known = event.needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
+    const auto known = needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
     if (known->Exists()) co_return;
     co_await Wait{0.5f};
     if (!button || !button->IsActiveInHierarchy()) co_return;
@@ -249,13 +249,13 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
     OnExit goesOn{[this, piece] {
         if (game) game->Unpause(piece);
     }};
-    co_await event.needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
+    co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
         if (view && game) view->GiveBought(piece);
     });
 }
 
 Routine<> MergeVisit::AskToSell(PiecePtr piece) {
-    views::BasicDialogViewController dialog(event.needs.views);
+    views::BasicDialogViewController dialog(needs.views);
     dialog.ShowView(PieceName(*piece->Definition), L::Get("Do you really want to sell it for one coin?"),
                     L::Get("Keep"), L::Get("Sell"));
     const auto answer = co_await dialog.WaitForResultAndClose();
@@ -268,12 +268,12 @@ Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) 
     auto purchase = std::make_shared<CoinPurchase>();
     purchase->CoinPrice = price;
     purchase->isGivenByBuyer = true;
-    return event.needs.shop.Purchase(purchase, tag);
+    return needs.shop.Purchase(purchase, tag);
 }
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
 Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
-    VisualInventoryDeltaValuesTransaction trade(event.needs.shown);
+    VisualInventoryDeltaValuesTransaction trade(needs.shown);
     if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
     trade.Add(bought, "");
     co_await trade.Animate([place](auto&) { return place; });
@@ -286,7 +286,7 @@ Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
 }
 
 Routine<> MergeVisit::ShowAlbum() {
-    if (!co_await event.albumAssets.FetchNow(event.needs.downloads)) co_return;
+    if (!co_await event.albumAssets.FetchNow(needs.downloads)) co_return;
     co_await event.albumFlow.Run();
     if (opener) opener->Refresh();
 }
@@ -295,7 +295,7 @@ Routine<> MergeVisit::ShowChain(std::string piece) {
     auto& chain = engine::Create<MergeSetView>("MergeBoard/MergeSetView");
     chain.Show(*game, piece);
     views::ScopedView closes{&chain};
-    co_await event.needs.views.ShowViewAndWait(chain);
+    co_await needs.views.ShowViewAndWait(chain);
 }
 
 Routine<> MergeVisit::ShowEnergyShop() {
@@ -312,27 +312,27 @@ Routine<> MergeVisit::ShowEnergyShop() {
     const int forFilm = progress.EnergyForFilm();
     shop->film->SetTitle(fmt::format("+{}", forFilm));
     RewardGiver::Granted won;
-    FilmButton film(event.needs.films, shop->film->GetObject(),
+    FilmButton film(needs.films, shop->film->GetObject(),
                     {.offer = {"MergeEnergy", {{InventoryItem::MergeBoardEnergy, forFilm}}},
                      .isNeeded = [forFilm] { return forFilm > 0; },
                      .earned =
                          [&](auto& gifts) {
-                             won = event.needs.rewards.Grant(gifts, "MergeEnergyShopAds");
+                             won = needs.rewards.Grant(gifts, "MergeEnergyShopAds");
                              progress.CountFilm();
                              progress.IncrementProgress();  // the next jar is dearer after it, too
                          },
-                     .watched = [&] { return event.needs.rewards.Show(won, QuickRewardData{}); }});
+                     .watched = [&] { return needs.rewards.Show(won, QuickRewardData{}); }});
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
-    auto state = event.needs.views.ShowView(*shop);
+    auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     while (shop && !shop->IsClosing() && !wantsLevel) {
         if (std::exchange(wantsEnergy, false) && offer) {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = offer->CurrencyPrice;
             purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
-            if ((co_await event.needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
+            if ((co_await needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
                 progress.IncrementProgress();
                 if (shop)
                     co_await ShowTrade(offer->CurrencyPrice, {{InventoryItem::MergeBoardEnergy, offer->EnergyAmount}},
@@ -349,10 +349,10 @@ Routine<> MergeVisit::ShowShop() {
     auto& made = engine::Create<MergeShopView>("MergeBoard/MergeShopView");
     Handle<MergeShopView> shop = &made;
     const auto show = [this, shop] {
-        if (shop && game) shop->Show({event.shop, game->Pieces(), event.needs.inventory, event.needs.shop});
+        if (shop && game) shop->Show({event.shop, game->Pieces(), needs.inventory, needs.shop});
     };
     show();
-    FilmButton film(event.needs.films, *shop->film,
+    FilmButton film(needs.films, *shop->film,
                     {.offer = {"MergeShopPieceOffersRefresh", {}},
                      .isNeeded = [this] { return event.config->AdsData.IsEnabled && event.shop.RefreshPrice(); },
                      .earned = [this](auto&) { event.shop.ForceRegenerate(); }});
@@ -364,7 +364,7 @@ Routine<> MergeVisit::ShowShop() {
                    audio::Sounds::Play("Shuffle");
                    show();
                }};
-    auto state = event.needs.views.ShowView(*shop);
+    auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     filmHint.Start(ExplainFilm("MergeShopPieceOffersRefresh", shop->film));
     while (shop && !shop->IsClosing()) {
@@ -398,7 +398,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     }
     const MergeShopOffer offer = *found;
     const int seed = event.shop.Seed();
-    if (!(co_await event.needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) co_return;
+    if (!(co_await needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 

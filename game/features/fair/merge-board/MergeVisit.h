@@ -12,7 +12,7 @@ class MergeVisit final : public IFullScreenOwner,
                          public mergeboard::IMergeWorld,
                          public std::enable_shared_from_this<MergeVisit> {
 public:
-    explicit MergeVisit(MergeBoardEvent& event) : event(event) {}
+    explicit MergeVisit(MergeBoardEvent& event) : event(event), needs(event.needs) {}
     ~MergeVisit() override { End(); }
 
     Routine<> Play();  // until the player wants to leave, or the fair is over
@@ -55,6 +55,7 @@ private:
     void Ask(Routine<> answer);
 
     MergeBoardEvent& event;
+    const MergeBoardEvent::Needs& needs;
     std::unique_ptr<mergeboard::MergeGame> game;
     Handle<mergeboard::MergeGameView> view;
     Handle<album::PhotoAlbumOpenerButton> opener;
