@@ -147,27 +147,55 @@ std::string DateTime::Format(std::string_view format) const {
     return text;
 }
 
-std::optional<DateTime> DateTime::Parse(std::string_view text, std::string_view format) {
-    int year = 1, month = 1, day = 1, hour = 0, minute = 0, second = 0, millisecond = 0, offset = 0;
-    bool isAfternoon = false, hasHalf = false;
-    const auto number = [&](int least, int most, int& to) {
+namespace {
+
+// What is left of a text: each function takes what it reads from the front, and gives whether it was there.
+struct Rest {
+    std::string_view text;
+
+    bool Take(std::string_view start) {
+        if (!text.starts_with(start)) return false;
+        text.remove_prefix(start.size());
+        return true;
+    }
+    bool Number(int least, int most, int& to) {  // of so many digits
         int digits = 0;
         for (to = 0; digits < most && !text.empty() && text[0] >= '0' && text[0] <= '9'; ++digits) {
             to = to * 10 + (text[0] - '0');
             text.remove_prefix(1);
         }
         return digits >= least;
-    };
-    const auto name = [&](auto& names, int length, int& to) {
-        for (size_t i = 0; i < names.size(); ++i) {
-            const std::string_view one = length == 3 ? names[i].substr(0, 3) : names[i];
-            if (!text.starts_with(one)) continue;
-            text.remove_prefix(one.size());
-            to = static_cast<int>(i) + 1;
-            return true;
-        }
+    }
+    bool Name(auto& names, int length, int& to) {  // the first is 1
+        for (size_t i = 0; i < names.size(); ++i)
+            if (Take(length == 3 ? names[i].substr(0, 3) : names[i])) {
+                to = static_cast<int>(i) + 1;
+                return true;
+            }
         return false;
-    };
+    }
+    bool Half(int length, bool& isAfternoon) {  // A, AM, P or PM
+        isAfternoon = text.starts_with('P');
+        if (text.size() < static_cast<size_t>(length)) return false;
+        text.remove_prefix(length);
+        return true;
+    }
+    bool Offset(int length, int& seconds) {  // "+2", "-03", "+05:30"
+        int hours = 0, minutes = 0;
+        const bool isNegative = text.starts_with('-');
+        const bool fits = (Take("-") || Take("+")) && Number(std::min(length, 2), 2, hours) &&
+                          (length <= 2 || (Take(":") && Number(2, 2, minutes)));
+        seconds = (hours * 60 + minutes) * (isNegative ? -60 : 60);
+        return fits;
+    }
+};
+
+}  // namespace
+
+std::optional<DateTime> DateTime::Parse(std::string_view text, std::string_view format) {
+    int year = 1, month = 1, day = 1, hour = 0, minute = 0, second = 0, millisecond = 0, offset = 0;
+    bool isAfternoon = false, hasHalf = false;
+    Rest rest{text};
     while (!format.empty()) {
         const Piece piece = NextPiece(format);
         const int least = std::min(piece.length, 2);
@@ -175,58 +203,44 @@ std::optional<DateTime> DateTime::Parse(std::string_view text, std::string_view 
         bool fits = true;
         switch (piece.letter) {
             case 0:
-                fits = text.starts_with(piece.text);
-                if (fits) text.remove_prefix(piece.text.size());
+                fits = rest.Take(piece.text);
                 break;
             case 'd':
-                fits = piece.length > 2 ? name(days, piece.length, ignored) : number(least, 2, day);
+                fits = piece.length > 2 ? rest.Name(days, piece.length, ignored) : rest.Number(least, 2, day);
                 break;
             case 'M':
-                fits = piece.length > 2 ? name(months, piece.length, month) : number(least, 2, month);
+                fits = piece.length > 2 ? rest.Name(months, piece.length, month) : rest.Number(least, 2, month);
                 break;
             case 'y':
-                fits = piece.length > 2 ? number(piece.length, 4, year) : number(least, 2, year);
+                fits = piece.length > 2 ? rest.Number(piece.length, 4, year) : rest.Number(least, 2, year);
                 if (piece.length <= 2) year += year < 50 ? 2000 : 1900;
                 break;
             case 'H':
             case 'h':
-                fits = number(least, 2, hour);
+                fits = rest.Number(least, 2, hour);
                 break;
             case 'm':
-                fits = number(least, 2, minute);
+                fits = rest.Number(least, 2, minute);
                 break;
             case 's':
-                fits = number(least, 2, second);
+                fits = rest.Number(least, 2, second);
                 break;
             case 'f':
-                fits = number(piece.length, piece.length, millisecond);
+                fits = rest.Number(piece.length, piece.length, millisecond);
                 for (int i = piece.length; i < 3; ++i) millisecond *= 10;
                 for (int i = 3; i < piece.length; ++i) millisecond /= 10;
                 break;
             case 't':
                 hasHalf = true;
-                isAfternoon = text.starts_with('P');
-                fits = text.size() >= static_cast<size_t>(piece.length);
-                if (fits) text.remove_prefix(piece.length);
+                fits = rest.Half(piece.length, isAfternoon);
                 break;
-            case 'z': {
-                int hours = 0, minutes = 0;
-                const bool isNegative = text.starts_with('-');
-                fits = isNegative || text.starts_with('+');
-                if (fits) text.remove_prefix(1);
-                fits = fits && number(least, 2, hours);
-                if (fits && piece.length > 2) {
-                    fits = text.starts_with(':');
-                    if (fits) text.remove_prefix(1);
-                    fits = fits && number(2, 2, minutes);
-                }
-                offset = (hours * 60 + minutes) * (isNegative ? -60 : 60);
+            case 'z':
+                fits = rest.Offset(piece.length, offset);
                 break;
-            }
         }
         if (!fits) return std::nullopt;
     }
-    if (!text.empty()) return std::nullopt;
+    if (!rest.text.empty()) return std::nullopt;
     if (hasHalf) hour = hour % 12 + (isAfternoon ? 12 : 0);
     try {
         return DateTime(year, month, day, hour, minute, second).AddSeconds(millisecond / 1000.0 - offset);

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
@@ -129,7 +130,7 @@ std::function<bool(match3::Entity&)> TutorialFlow::AllowedPieces(const TutorialS
         cells.push_back(*step.fingerLocation);
     }
     return [cells](match3::Entity& piece) {
-        return std::ranges::find(cells, piece.GetComponent<match3::BoardPosition>()->Position()) != cells.end();
+        return Contains(cells, piece.GetComponent<match3::BoardPosition>()->Position());
     };
 }
 
@@ -139,18 +140,21 @@ int TutorialFlow::GroupAt(match3::Point location) const {
     return matchable ? matchable->MatchGroup() : 0;
 }
 
-Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
-    const auto& pieces = board.Simulation().World().Entities();
-    const auto power =
-        std::ranges::find_if(pieces, [](match3::Entity* piece) { return piece->HasComponent<match3::Power>(); });
-    // Who plays as somebody else has made none, and there is nothing to wait for.
-    if (step.dismissType == TutorialDismissType::TapPowerPiece && power == pieces.end()) co_return;
-    auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
-    view.Initialize(step);
-    auto state = views.ShowView(view);
-    views::ScopedView closed(&view);
-    co_await Frame{};  // its camera is there now
+static bool UsesBooster(const TutorialStep& step) {
+    return step.dismissType == TutorialDismissType::UseBooster ||
+           step.dismissType == TutorialDismissType::UseSwapBooster;
+}
 
+match3::Entity* TutorialFlow::FindPower() const {
+    const auto& pieces = board.Simulation().World().Entities();
+    const auto found =
+        std::ranges::find_if(pieces, [](match3::Entity* piece) { return piece->HasComponent<match3::Power>(); });
+    return found == pieces.end() ? nullptr : *found;
+}
+
+// All but what the step is about gets dark, and what is to be tapped is pointed at.
+void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, views::MaskOverlay& dark) {
+    using enum TutorialDismissType;
     const float cell = match3::cellSize * board.GetObject().transform.Scale().x;
     std::vector<std::pair<Vec3, float>> places;
     for (match3::Point point : step.activeCells)
@@ -158,19 +162,18 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     for (auto& [place, size] : places) view.KeepVisible(place, board.GetObject());
     std::optional<Vec3> pointed;
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
-    using enum TutorialDismissType;
     if (step.dismissType == HighlightGoals)
         for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters())
             places.emplace_back(goal->transform.Position(), 140.0f);
     if (step.dismissType == HighlightMoves)
         for (auto& moves : movesPositions) places.emplace_back(moves->transform.Position(), 200.0f);
-    if (step.dismissType == TapPowerPiece) {
-        pointed = board.WorldPositionFromLocation((*power)->GetComponent<match3::BoardPosition>()->Position());
+    if (auto* power = step.dismissType == TapPowerPiece ? FindPower() : nullptr) {
+        pointed = board.WorldPositionFromLocation(power->GetComponent<match3::BoardPosition>()->Position());
         places.emplace_back(*pointed, cell * 2);
     }
     dark.RemoveAllCutoutsFromLayer("");
-    const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
-    if (booster) dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
+    if (const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr)
+        dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
         hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place,
@@ -178,16 +181,28 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
         hole.SetOval(true);
     }
     dark.Enable();
-    OnExit brighten{[&dark] { dark.Disable(); }};
-    const bool usesBooster = step.dismissType == UseBooster || step.dismissType == UseSwapBooster;
-    if (pointed && !usesBooster) view.PointAt(*pointed, board.GetObject());
+    if (pointed && !UsesBooster(step)) view.PointAt(*pointed, board.GetObject());
     for (match3::Point point : step.activeCells)
         if (auto* lit = board.Simulation().FindCellFromPosition(point);
             lit && lit->FindComponentInCell<match3::Collectable>())
             view.CreateDownArrow(board.WorldPositionFromLocation(point), board.GetObject());
+}
+
+Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
+    using enum TutorialDismissType;
+    // Who plays as somebody else has made none, and there is nothing to wait for.
+    if (step.dismissType == TapPowerPiece && !FindPower()) co_return;
+    auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
+    view.Initialize(step);
+    auto state = views.ShowView(view);
+    views::ScopedView closed(&view);
+    co_await Frame{};  // its camera is there now
+    LightUp(step, view, dark);
+    OnExit brighten{[&dark] { dark.Disable(); }};
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
+    const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
     if (step.dismissType == HighlightBooster && booster) {
         // He may try it at once.
         boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});
@@ -199,7 +214,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
         }
         if (!booster || !booster->Booster()->Selected()) co_return;
     }
-    if (usesBooster || step.dismissType == HighlightBooster) co_return co_await UseBoosterOnce(step, dark, view);
+    if (UsesBooster(step) || step.dismissType == HighlightBooster) co_return co_await UseBoosterOnce(step, dark, view);
     bool isTapped = false;
     clicks.Clicked = [&isTapped] { isTapped = true; };
     OnExit forget([&clicks] {

@@ -93,6 +93,8 @@ public:
 
 private:
     Routine<> DoStep(TutorialStep step, views::MaskOverlay& dark);
+    void LightUp(const TutorialStep& step, TutorialStepView& view, views::MaskOverlay& dark);
+    match3::Entity* FindPower() const;  // a power piece on the board, or none
     std::function<bool(match3::Entity&)> AllowedPieces(const TutorialStep& step) const;
     int GroupAt(match3::Point location) const;  // 0: none
     Routine<> UseBoosterOnce(TutorialStep step, views::MaskOverlay& dark, TutorialStepView& view);

@@ -301,77 +301,100 @@ static std::optional<Point> FindRing(const Level& level, const EntityTemplateDat
     return std::nullopt;
 }
 
-std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
-    std::vector<std::string> faults;
-    auto check = [&](const std::string& id, const std::string& json, const std::string& place) {
-        if (!database.FindTemplate(id)) faults.push_back(fmt::format("{}: there is no piece '{}'", place, id));
-        if (json.empty()) return;
-        for (const std::string& name : UnknownNames(Json::Parse(json, place))) {
-            faults.push_back(fmt::format("{}: '{}' of {} means nothing", place, name, id));
-        }
-    };
+namespace {
 
+// What keeps a level from being played as meant, one line each.
+struct Faults {
+    const EntityTemplateDatabase& database;
+    std::vector<std::string> lines;
     std::map<std::pair<int, int>, std::map<int, std::string>> layers;  // what lies in each cell
-    for (const Element& element : elements) {
+
+    template <class... A> void Add(fmt::format_string<A...> text, A&&... values) {
+        lines.push_back(fmt::format(text, std::forward<A>(values)...));
+    }
+    void CheckPiece(const std::string& id, const std::string& json, const std::string& place);
+    void CheckElements(const Level& level);
+    void CheckSize(const Level::Element& element, const Entity* piece, Point at, const std::string& place);
+    void CheckSpawnTypes(const Level& level);
+};
+
+void Faults::CheckPiece(const std::string& id, const std::string& json, const std::string& place) {
+    if (!database.FindTemplate(id)) Add("{}: there is no piece '{}'", place, id);
+    if (json.empty()) return;
+    for (const std::string& name : UnknownNames(Json::Parse(json, place)))
+        Add("{}: '{}' of {} means nothing", place, name, id);
+}
+
+void Faults::CheckElements(const Level& level) {
+    for (const Level::Element& element : level.elements) {
         const Json json = element.json.empty() ? Json() : Json::Parse(element.json);
         const Json& position = json["BoardPosition"];
-        const int x = static_cast<int>(position["x"].Int()), y = static_cast<int>(position["y"].Int());
-        const std::string place = fmt::format("column {}, row {} from below", x + 1, y + 1);
-        const size_t before = faults.size();
-        check(element.id, element.json, place);
-        if (faults.size() > before) continue;
+        const Point at(static_cast<int>(position["x"].Int()), static_cast<int>(position["y"].Int()));
+        const std::string place = fmt::format("column {}, row {} from below", at.x + 1, at.y + 1);
+        const size_t before = lines.size();
+        CheckPiece(element.id, element.json, place);
+        if (lines.size() > before) continue;
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
-        for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>()) {
-            faults.push_back(fmt::format("{}: there is no piece '{}'", place, unknown));
-        }
-        auto valueOf = [&]<class T>(T*) {  // as the level has it, or else the template
-            auto* own = piece ? piece->GetComponent<T>() : nullptr;
-            return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
-        };
-        if (auto* health = valueOf(static_cast<Health*>(nullptr)); health && health->Hitpoints() < 1)
-            faults.push_back(fmt::format("{}: {} has no hit points, and can't be removed", place, element.id));
-        auto* covered = valueOf(static_cast<CellElement*>(nullptr));
-        auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
-        if (!covered || !layer) continue;
-        const Point size = covered->Size;
-        if (size != size.Max(Point(1)).Min(Point(MaxSide))) {
-            faults.push_back(fmt::format("{}: {} has no such size", place, element.id));
-            continue;
-        }
-        for (int i = 0; i < size.x; ++i) {
-            for (int j = 0; j < size.y; ++j) {
-                auto [there, isFree] = layers[{x + i, y + j}].emplace(layer->Layer, element.id);
-                if (!isFree && layer->Layer >= 0)  // containers hold several below
-                    faults.push_back(
-                        fmt::format("{}: {} lies in the same place as {}", place, element.id, there->second));
-            }
-        }
+        for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
+            Add("{}: there is no piece '{}'", place, unknown);
+        CheckSize(element, piece.get(), at, place);
     }
-    if (const auto ring = faults.empty() ? FindRing(*this, database) : std::nullopt)
-        faults.push_back(fmt::format("column {}, row {} from below: what falls from here comes back, and never rests",
-                                     ring->x + 1, ring->y + 1));
-    if (collectGoals.empty()) faults.push_back("there is no goal");
-    for (const CollectGoal& goal : collectGoals) {
-        check(goal.type.id, goal.type.data, "goals");
-        if (goal.goal < 1) faults.push_back(fmt::format("goals: {} needs a count", goal.type.id));
-        const auto there = std::ranges::count(elements, goal.type.id, &Element::id);
-        if (there < goal.goal && !CanAppear(goal.type.id, database)) {
-            faults.push_back(fmt::format("goals: {} {} are wanted, but there are {}", goal.goal, goal.type.id, there));
-        } else if (goal.type.id == normalPiece && !HasColorOf(goal.type)) {
-            faults.push_back(fmt::format("goals: no {} comes in the colour that is wanted", goal.type.id));
+}
+
+// Its hit points, and whether its cells are free.
+void Faults::CheckSize(const Level::Element& element, const Entity* piece, Point at, const std::string& place) {
+    auto valueOf = [&]<class T>(T*) {  // as the level has it, or else the template
+        auto* own = piece ? piece->GetComponent<T>() : nullptr;
+        return own ? own : database.FindTemplate(element.id)->GetLogicComponent<T>();
+    };
+    if (auto* health = valueOf(static_cast<Health*>(nullptr)); health && health->Hitpoints() < 1)
+        Add("{}: {} has no hit points, and can't be removed", place, element.id);
+    auto* covered = valueOf(static_cast<CellElement*>(nullptr));
+    auto* layer = valueOf(static_cast<CellLayer*>(nullptr));
+    if (!covered || !layer) return;
+    const Point size = covered->Size;
+    if (size != size.Max(Point(1)).Min(Point(Level::MaxSide))) return Add("{}: {} has no such size", place, element.id);
+    for (int i = 0; i < size.x; ++i)
+        for (int j = 0; j < size.y; ++j) {
+            auto [there, isFree] = layers[{at.x + i, at.y + j}].emplace(layer->Layer, element.id);
+            if (!isFree && layer->Layer >= 0)  // containers hold several below
+                Add("{}: {} lies in the same place as {}", place, element.id, there->second);
         }
-    }
+}
+
+void Faults::CheckSpawnTypes(const Level& level) {
     float normalWeight = 0;
-    for (auto* types : {&defaultSpawnTypes, &additionalSpawnTypes}) {
+    for (auto* types : {&level.defaultSpawnTypes, &level.additionalSpawnTypes})
         for (const SpawnType& type : *types) {
-            check(type.Type.id, type.Type.data, "spawn");
-            if (type.Weight < 0) faults.push_back(fmt::format("spawn: the weight of {} is below 0", type.Type.id));
+            CheckPiece(type.Type.id, type.Type.data, "spawn");
+            if (type.Weight < 0) Add("spawn: the weight of {} is below 0", type.Type.id);
             if (type.Type.id == normalPiece) normalWeight += std::max(0.0f, type.Weight);
         }
+    if (normalWeight <= 0) Add("no colour can spawn: name some 'colors'");
+}
+
+}  // namespace
+
+std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
+    Faults faults{database};
+    faults.CheckElements(*this);
+    if (const auto ring = faults.lines.empty() ? FindRing(*this, database) : std::nullopt)
+        faults.Add("column {}, row {} from below: what falls from here comes back, and never rests", ring->x + 1,
+                   ring->y + 1);
+    if (collectGoals.empty()) faults.Add("there is no goal");
+    for (const CollectGoal& goal : collectGoals) {
+        faults.CheckPiece(goal.type.id, goal.type.data, "goals");
+        if (goal.goal < 1) faults.Add("goals: {} needs a count", goal.type.id);
+        const auto there = std::ranges::count(elements, goal.type.id, &Element::id);
+        if (there < goal.goal && !CanAppear(goal.type.id, database)) {
+            faults.Add("goals: {} {} are wanted, but there are {}", goal.goal, goal.type.id, there);
+        } else if (goal.type.id == normalPiece && !HasColorOf(goal.type)) {
+            faults.Add("goals: no {} comes in the colour that is wanted", goal.type.id);
+        }
     }
-    if (normalWeight <= 0) faults.push_back("no colour can spawn: name some 'colors'");
-    if (Moves < 1) faults.push_back("there are no moves");
-    return faults;
+    faults.CheckSpawnTypes(*this);
+    if (Moves < 1) faults.Add("there are no moves");
+    return faults.lines;
 }
 
 }  // namespace match3
