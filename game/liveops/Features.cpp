@@ -1,5 +1,6 @@
 #include "game/liveops/Features.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
 
@@ -17,19 +18,27 @@ void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceDa
 
 // ---- Two devices ----
 
+// The oldest first. Where one list has all of the other it stays as it is, so that both devices end with the same.
+static std::vector<std::string> AllOf(const std::vector<std::string>& own, const std::vector<std::string>& others) {
+    const auto isIn = [](auto& list) { return [&list](auto& id) { return Contains(list, id); }; };
+    if (std::ranges::all_of(own, isIn(others))) return others;
+    if (std::ranges::all_of(others, isIn(own))) return own;
+    std::vector<std::string> all;
+    const auto take = [&](const std::vector<std::string>& ids, size_t i) {
+        if (i < ids.size() && !Contains(all, ids[i])) all.push_back(ids[i]);
+    };
+    for (size_t i = 0; i < std::max(own.size(), others.size()); ++i) {
+        take(own, i);
+        take(others, i);
+    }
+    return all;
+}
+
 // Here the list of what is over holds for both. Then each type's record is merged by its handler; a type that this
 // version does not know is taken as the other device has it.
 void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersistableState& newest,
                                                     const FeatureManagerPersistableState* last) {
-    std::vector<std::string> all;
-    const auto take = [&](const std::vector<std::string>& ids, size_t i) {
-        if (i < ids.size() && std::ranges::count(all, ids[i]) == 0) all.push_back(ids[i]);
-    };
-    for (size_t i = 0; i < std::max(DeactivatedFeatures.size(), newest.DeactivatedFeatures.size()); ++i) {
-        take(DeactivatedFeatures, i);
-        take(newest.DeactivatedFeatures, i);
-    }
-    DeactivatedFeatures = std::move(all);
+    DeactivatedFeatures = AllOf(DeactivatedFeatures, newest.DeactivatedFeatures);
     ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);
 
     auto* manager = FeatureManager::Instance();
