@@ -1,28 +1,29 @@
+#include "engine/base/Durations.h"
 #include "service/Contests.h"
 
 #include "engine/base/DateTime.h"
 #include "service/ServiceTestTypes.h"
+
+using engine::oneDay;
 
 using namespace service;
 using enum backend::PresentResponseResult;
 
 namespace {
 
-constexpr int64_t day = 86'400;
-
 // A race that begins today and lasts a week.
 class ContestsTest : public ServiceTest {
 protected:
     ContestsTest() {
-        const int64_t midnight = static_cast<int64_t>(service->Now()) / day * day;
+        const int64_t midnight = static_cast<int64_t>(service->Now()) / oneDay * oneDay;
         const auto date = [](int64_t time) {
             return engine::DateTime::FromUnix(static_cast<double>(time)).Format("yyyy-MM-dd");
         };
         Files::Write(folder + "/schedule.json", fmt::format(R"({{"Race": {{"type": "race", "start": "{}", "end": "{}",
                          "contest": {{"usualADay": 100, "usualOfLevel": 20, "mostOfLevel": 50}}}}}})",
-                                                            date(midnight), date(midnight + 7 * day)));
+                                                            date(midnight), date(midnight + 7 * oneDay)));
         id = "Race-" + date(midnight);
-        ends = midnight + 7 * day;
+        ends = midnight + 7 * oneDay;
     }
     std::unique_ptr<TestPhone> Player(const std::string& name) {
         auto phone = std::make_unique<TestPhone>(*service, name);
@@ -64,7 +65,7 @@ TEST_F(ContestsTest, WhoeverJoinsIsInAListOfFifty) {
 }
 
 TEST_F(ContestsTest, ThoseWhoJoinAtTheSameTimeMeet) {
-    service->Travel(2 * day);
+    service->Travel(2 * oneDay);
     std::map<int64_t, int> lists;
     for (int i = 0; i < 8; ++i) ++lists[Join(*Player(fmt::format("Player {}", i))).Entry->TournamentId];
     EXPECT_EQ(lists.size(), 2u);
@@ -83,7 +84,7 @@ TEST_F(ContestsTest, TheHighestScoreStaysAndMustBePossible) {
     EXPECT_EQ(Own(*ann), 60);
     for (int impossible : {10'000'000, 3000, -1}) EXPECT_NE(Submit(*ann, impossible), "") << impossible;
     EXPECT_EQ(Own(*ann), 60);
-    service->Travel(7 * day);
+    service->Travel(7 * oneDay);
     EXPECT_EQ(Submit(*ann, 80), tournament_refusals::hasEnded);
     EXPECT_EQ(Own(*ann), 60);
     EXPECT_EQ(Player("Bob")->Call(GenericTournamentProfileJoin, {{id}}).errorInfo, tournament_refusals::notRunning);
@@ -98,7 +99,7 @@ TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
     };
     EXPECT_EQ(present(*bob), NoValidEntry);
     EXPECT_EQ(present(*ann), TournamentActive);
-    service->Travel(30 * day);
+    service->Travel(30 * oneDay);
     EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, id);
     engine::WebLose("*/present");
     EXPECT_EQ(present(*ann), Unknown);

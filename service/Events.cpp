@@ -1,5 +1,6 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "game/analytics/Definitions.h"
 #include "game/backend/Signature.h"
 #include "service/Limits.h"
@@ -34,7 +35,7 @@ void MakeTables(Service& service) {
 
 // The counts stay true: what goes is taken off them.
 void ForgetOldEvents(Service& service) {
-    constexpr double aMonth = 30 * 86'400;
+    constexpr double aMonth = 30 * oneDay;
     engine::Database& file = service.file;
     const double old = service.clock.Now() - aMonth;
     if (!file.Find("SELECT 1 FROM pool WHERE arrived < ? LIMIT 1", old)) return;

@@ -1,5 +1,6 @@
 #include "service/Experiments.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 
 namespace service {
@@ -15,7 +16,7 @@ std::vector<AbTestDTO> DrawGroups(const std::map<std::string, Experiment>& exper
     std::vector<AbTestDTO> tests;
     for (auto& [name, experiment] : experiments) {
         const std::string fingerprint = experiment.Fingerprint();
-        if (experiment.Groups.empty() || std::ranges::find(fingerprints, fingerprint) == fingerprints.end()) continue;
+        if (experiment.Groups.empty() || !Contains(fingerprints, fingerprint)) continue;
         const std::string digest = engine::Md5(name + player);
         const auto draw = static_cast<size_t>(static_cast<uint8_t>(digest[0]) << 8 | static_cast<uint8_t>(digest[1]));
         AbTestGroupDTO group = experiment.Groups[draw % experiment.Groups.size()];

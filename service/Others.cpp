@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/Random.h"
 
 namespace service {
@@ -58,7 +59,8 @@ int OtherPlayer::Level(int64_t now) const {
     constexpr int64_t opening = 1'767'225'600;  // 1 January 2026
     constexpr int least = 14;                   // who plays with others has come so far
     const int most = NumberOfLevels();
-    const double luck = Draw(6) / 4294967295.0, days = static_cast<double>(std::max<int64_t>(now - opening, 0)) / 86400;
+    const double luck = Draw(6) / 4294967295.0,
+                 days = static_cast<double>(std::max<int64_t>(now - opening, 0)) / oneDay;
     const double level = least + luck * luck * (most - least) + days * (0.02 + 0.5 * Eagerness());
     return std::min(static_cast<int>(level), most);
 }
@@ -78,7 +80,7 @@ int OtherPlayer::Points(uint32_t event, int64_t start, int64_t now, int mostADay
 bool OtherPlayer::IsOnline(int64_t now) const { return Draw(static_cast<uint32_t>(now / 1200)) % 5 == 0; }
 
 backend::ProfileDTO OtherPlayer::Profile(int64_t now) const {
-    const int64_t away = IsOnline(now) ? 0 : Draw(static_cast<uint32_t>(now / 86400)) % (3 * 86400);
+    const int64_t away = IsOnline(now) ? 0 : Draw(static_cast<uint32_t>(now / oneDay)) % (3 * oneDay);
     const Json progress = Json::Object{{"userProgression", Json::Object{{"progress", Level(now)}}}};
     return {.Id = ProfileId(),
             .UserName = Name(),

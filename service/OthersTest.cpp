@@ -1,9 +1,10 @@
+#include "engine/base/Durations.h"
 #include "service/Others.h"
 
 using namespace service;
 
 TEST(OthersTest, TheyGoOnWithoutBeingRun) {
-    constexpr int64_t now = 1'767'225'600, week = 7 * 86400;
+    constexpr int64_t now = 1'767'225'600, week = 7 * engine::oneDay;
     std::set<std::string> names;
     int best = 0, online = 0;
     for (uint32_t n = 0; n < 3000; ++n) {

@@ -1,5 +1,6 @@
 #include "service/Players.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/backend/Appearance.h"
@@ -111,7 +112,7 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     user.Record.DisplayName = info.DisplayName;
     user.Record.AccountType = info.AccountType;
     user.Record.PushEnabled = info.PushEnabled.value_or(false);
-    if (!std::ranges::count(user.Accounts, name)) user.Accounts.push_back(name);
+    if (!Contains(user.Accounts, name)) user.Accounts.push_back(name);
     service.records.Save(account.User, user);
     service.records.Save(name, account);
     TakeAlong(service, asked.device, account.User);

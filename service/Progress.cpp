@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "game/foundation/JsonDifference.h"
 #include "service/Limits.h"
 #include "service/Players.h"
@@ -42,7 +43,7 @@ void AddProgress(Service& service) {
         if (wanted.Version != progress->Record.Version) {
             asked.code = ReturnCode::NotLatestVersion;
             return UserSettingsResult{.UserSettings = progress->Record,
-                                      .WasTaken = std::ranges::count(progress->Taken, wanted.Id) > 0};
+                                      .WasTaken = Contains(progress->Taken, wanted.Id)};
         }
         Json document = Json::Object{{"privateSettings", std::move(progress->Record.PrivateSettings)},
                                      {"publicSettings", std::move(progress->Record.PublicSettings)}};

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
@@ -36,7 +37,7 @@ void CheckNames(const Json& written, const engine::Type& record, const std::stri
     for (auto* member : record.Members())
         if (auto* key = member->Find("Key")) known.push_back(key->Text());
     for (auto& [name, _] : written.Entries())
-        if (!std::ranges::count(known, name))
+        if (!Contains(known, name))
             throw std::invalid_argument(
                 fmt::format("{}: there is no \"{}\", but {}", where, name, fmt::join(known, ", ")));
 }
@@ -191,11 +192,11 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
         for (const int64_t turn : turns) {
             FeatureDTO feature = entry.Feature(turn, first);
             const bool isOver = feature.EndAt <= now;
-            if (std::ranges::count(asked.Ended, feature.Id)) {
+            if (Contains(asked.Ended, feature.Id)) {
                 if (isOver) list.Ended.push_back(feature.Id);  // nobody needs to remember it any more
                 continue;
             }
-            if (isOver && !std::ranges::count(asked.Running, feature.Id)) continue;
+            if (isOver && !Contains(asked.Running, feature.Id)) continue;
             if (accepted == asked.AcceptedVersions.end()) {
                 list.Unsupported.push_back(std::move(feature));
                 continue;

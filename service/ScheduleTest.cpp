@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "service/Schedule.h"
 
 #include "engine/assets/Resources.h"
@@ -142,7 +143,7 @@ TEST(ScheduleTest, RefusesWhatCantBe) {
                               R"({"type": "a", "start": "Sat", "end": "Mon", "every": "14d"})"}) {
         EXPECT_THROW(Schedule(Json::Object{{"A", Json::Parse(wrong)}}), std::invalid_argument) << wrong;
     }
-    EXPECT_EQ(ReadDuration("1d 2h30m"), 86400 + 9000);
+    EXPECT_EQ(ReadDuration("1d 2h30m"), engine::oneDay + 9000);
     for (const char* wrong : {"", "5", "-1d", "d", "1y", "1d,2h"})
         EXPECT_THROW(ReadDuration(wrong), std::invalid_argument);
 }

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "service/ServiceTestTypes.h"
 
 #include <signal.h>
@@ -16,6 +17,8 @@
 #include "game/content/ContentManifest.h"
 #include "game/persistence/Preferences.h"
 #include "service/Publish.h"
+
+using engine::oneDay;
 
 using namespace service;
 
@@ -251,7 +254,7 @@ TEST_F(ServiceTest, WhatWasPaidForWaitsForWhoeverClaimedIt) {
         other.LogIn(ann);
         EXPECT_EQ(other.Call(WebshopRedeemProducts, {products}).result.RedeemedCount, 0)
             << "it is on its way to the first";
-        service->Travel(86400);
+        service->Travel(oneDay);
         Open();
         EXPECT_EQ(phone.Call(WebshopRedeemProducts, {products}).result.RedeemedCount, 1) << logsIn;
     }
@@ -458,19 +461,19 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
     Clock::Advance(0.25f);
     Clock::SetUtcMilliseconds(0);  // the player's clock is none of its business
     EXPECT_NEAR(service->Now() - start, 0.25, 0.001);
-    service->Travel(86400);
+    service->Travel(oneDay);
     Open();
-    EXPECT_GE(service->Now() - start, 86400);
+    EXPECT_GE(service->Now() - start, oneDay);
 
     const double before = service->Now();
     for (const int64_t year : {1, 0}) {  // its clock was ahead once
-        Clock::SetUtcMilliseconds(static_cast<int64_t>((before + year * 365 * 86400) * 1000));
+        Clock::SetUtcMilliseconds(static_cast<int64_t>((before + year * 365 * oneDay) * 1000));
         Open();
         EXPECT_NEAR(service->Now(), before, 10);
     }
 
     // The machine was started with a clock that was ahead, and again with the right one.
-    constexpr double june = 1'780'272'000, year = 365 * 86400;
+    constexpr double june = 1'780'272'000, year = 365 * oneDay;
     for (const double utc : {june, june + year, june}) {
         service->file.Do("DELETE FROM fact WHERE name = 'start'");
         Clock::SetUtcMilliseconds(static_cast<int64_t>(utc * 1000));

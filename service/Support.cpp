@@ -3,8 +3,10 @@
 #include <filesystem>
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/backend/SupportGifts.h"
 #include "service/Backups.h"
@@ -124,7 +126,7 @@ static std::vector<Message> MessagesOf(Service& service, const Asked& asked) {
         Message& message = messages.emplace_back(std::move(letter.Message));
         if (message.Backup && message.Backup->State == Backup::APPLIED) AddUpGifts(message.Attachments, letter.Bought);
         const auto claimed = service.records.Get<ClaimedGifts>(message.Id).Names;
-        for (auto& gift : message.Attachments) gift.Claimed = std::ranges::count(claimed, gift.Name) > 0;
+        for (auto& gift : message.Attachments) gift.Claimed = Contains(claimed, gift.Name);
         for (auto& file : message.FileAttachments) file.Url = UrlOfEnclosure(service, file.Url);
     }
     return messages;
@@ -144,7 +146,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
     const std::string& player = OwnerOf(asked);
     constexpr int mostADay = 50;
     const auto written = letters.Of(player);
-    const std::string yesterday = TimeText(asked.now - 86'400);
+    const std::string yesterday = TimeText(asked.now - oneDay);
     const auto isHisOfToday = [&](const Letter& one) {
         return !one.Message.IsFromSupport() && one.Message.CreatedAt > yesterday;
     };
@@ -173,7 +175,7 @@ static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const 
     ClaimAttachmentsResult result;
     ClaimedGifts claimed = service.records.Get<ClaimedGifts>(message->Id);
     for (Attachment gift : message->Attachments) {
-        if (gift.Claimed || !std::ranges::count(wanted.AttachmentNames, gift.Name)) continue;
+        if (gift.Claimed || !Contains(wanted.AttachmentNames, gift.Name)) continue;
         gift.Claimed = true;
         claimed.Names.push_back(gift.Name);
         result.ClaimedAttachments.push_back(std::move(gift));
@@ -394,7 +396,7 @@ private:
         if (!std::ranges::all_of(name, [](unsigned char c) { return std::isalnum(c) || c == '-' || c == '_'; }))
             return false;
         // By its name in the list: files are found whatever their case.
-        if (std::ranges::count(engine::Resources::List("InventoryItemsDefinition"), "InventoryItemsDefinition/" + name))
+        if (Contains(engine::Resources::List("InventoryItemsDefinition"), "InventoryItemsDefinition/" + name))
             return true;
         const Json chains = PackagedFiles("MergeBoard/Pieces");
         for (auto& [id, chain] : chains.Entries())

@@ -1,4 +1,5 @@
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "service/Players.h"
 #include "service/Support.h"
@@ -53,7 +54,7 @@ static WebAnswer Take(Service& service, const WebQuestion& question) {
     const std::string folder = FolderOfLetters(service.Folder());
     if (!Files::Exists(folder + "/" + name)) {
         const auto brought = Files::List(folder, (*policy)["key"].Text() + "_*");
-        const auto today = std::ranges::count_if(brought, [&, yesterday = std::time(nullptr) - 86'400](auto& one) {
+        const auto today = std::ranges::count_if(brought, [&, yesterday = std::time(nullptr) - oneDay](auto& one) {
             return Files::WrittenAt(folder + "/" + one) > yesterday;
         });
         if (brought.size() >= mostPictures || today >= static_cast<ptrdiff_t>(mostADay))
@@ -67,9 +68,8 @@ void AddSupportPictures(Service& service) {
     service.On(UserSupportConversationsGeneratePartialUploadRequest, [&](Asked& asked, const NullParameters&) {
         // The same for all pictures of a player: one that comes again takes its own place.
         const std::string key = engine::ToHex(engine::Sha256(service.GameSecret() + OwnerOf(asked))).substr(0, 24);
-        constexpr int64_t day = 86'400;
         const std::string policy =
-            engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + day}}).Write());
+            engine::ToBase64(Json(Json::Object{{"key", key}, {"until", asked.now + oneDay}}).Write());
         return GeneratePartialUploadRequestResult{{.PartialRequest = {.AWSAccessKeyId = "garden",
                                                                       .Policy = policy,
                                                                       .Signature = Sign(service, policy),

@@ -1,9 +1,12 @@
+#include "engine/base/Durations.h"
 #include "service/Support.h"
 
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "service/Backups.h"
 #include "service/ServiceTestTypes.h"
+
+using engine::oneDay;
 
 using namespace service;
 
@@ -65,7 +68,7 @@ TEST_F(SupportDeskTest, OneWriterLeavesRoomForOthers) {
                 .WasSuccessful();
     EXPECT_EQ(taken, 50);
     EXPECT_EQ(*service->file.Find("SELECT count(*) FROM supportLetter WHERE length(meta) > 900"), "5");
-    service->Travel(86'400);
+    service->Travel(oneDay);
     EXPECT_TRUE(phone.Call(UserSupportConversationsSubmit, {{.Id = "next", .Body = "Hello"}}).WasSuccessful());
 }
 
@@ -112,8 +115,8 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     };
     Backups copies(service->file);
     copies.Save("one", start, Copy(40, order("old", start - 9, 100)));
-    copies.Save("one", start + 86'400, Copy(41, order("old", start - 9, 100) + "," + order("new", start + 9, 500)));
-    copies.Save("one", start + 2 * 86'400, Copy(1, ""));
+    copies.Save("one", start + oneDay, Copy(41, order("old", start - 9, 100) + "," + order("new", start + 9, 500)));
+    copies.Save("one", start + 2 * oneDay, Copy(1, ""));
     const std::string seen = AtDesk({"one"});
     EXPECT_TRUE(seen.contains("2026-01-01  level 40, 7 coins")) << seen;
     AtDesk({"one", "Here it is", "backup=2026-01-01", "Coin=5"});
@@ -135,7 +138,7 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
         if (!heard) EXPECT_EQ(present.ClaimedAttachments[0].Amount, 5);
     }
 
-    copies.Save("one", start + 40 * 86'400, Copy(2, ""));
+    copies.Save("one", start + 40 * oneDay, Copy(2, ""));
     EXPECT_EQ(copies.Of("one").size(), 1u) << "none is kept for more than 30 days";
 }
 

@@ -1,4 +1,5 @@
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Text.h"
 #include "game/foundation/Texts.h"
 #include "service/Others.h"
@@ -102,7 +103,7 @@ void Teams::AddChat() {
 
 // ---- Help ----
 
-constexpr int64_t oneDay = 86400, longestForLives = oneDay;
+constexpr int64_t longestForLives = oneDay;
 constexpr int64_t longestForBoosters = 3 * oneDay;  // he may not come back before
 
 std::vector<Plea> Teams::PleasOf(const std::string& team) const {

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "service/TeamLife.h"
 #include "service/Teams.h"
 
@@ -35,7 +36,7 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
         std::stoi(*file.Find("SELECT count(*) FROM taken JOIN gift ON gift.id = taken.gift WHERE taken.profile = ? AND "
                              "gift.time > ? AND " +
                                  ofNewcomer,
-                             profile, now - 86400)) >= mostOfNewcomers)
+                             profile, now - oneDay)) >= mostOfNewcomers)
         return std::nullopt;
     service.records.NoteChange("Gift", profile);
     file.Do("INSERT INTO taken VALUES (?, ?)", gift, profile);
@@ -75,7 +76,7 @@ void Teams::AddGifts() {
             throw Refusal(ReturnCode::NotAllowedOperation, "His last one is still there");
         constexpr int mostGifts = 5;  // of one member, all in each answer to all others
         if (std::stoi(*file.Find("SELECT count(*) FROM gift WHERE profile = ? AND time > ?", me,
-                                 asked.now - 3 * 86400)) >= mostGifts)
+                                 asked.now - 3 * oneDay)) >= mostGifts)
             throw Refusal(ReturnCode::NotAllowedOperation, "So many presents can't be true");
         const std::string id = GiveToAll(team.id, me, source, asked.now);
         life->Gave(team.id, id, asked.now);

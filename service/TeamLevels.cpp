@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "service/Teams.h"
 
 namespace service {
@@ -68,18 +69,18 @@ void Teams::AddLevelHelp() {
         return UpdateLevelHelpRequestResult{find(me, asked.now, isIt)};
     });
     // Once somebody has passed it, or all attempts are used up.
-    service.On(
-        ClaimLevelHelpReward, IfLost::UntilHeard, [this, own](Asked& asked, const ClaimLevelHelpParameters& wanted) {
-            const auto request = own(OwnProfile(service, asked).Id, asked.now);
-            if (!request || request->Id != wanted.LevelHelpRequestId)
-                throw Refusal(ReturnCode::NotAllowedOperation, "This is not his");
-            const bool isPassed = std::ranges::count(request->Helpers, true, &LevelHelpAttemptDTO::PassedLevel) > 0;
-            if (!isPassed && static_cast<int>(request->Helpers.size()) < request->Attempts)
-                throw Refusal(ReturnCode::NotAllowedOperation, "Others may still help");
-            service.records.NoteChange("HardLevel", request->Id);
-            file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE id = ?", request->Id);
-            return ClaimLevelHelpResult();
-        });
+    service.On(ClaimLevelHelpReward, IfLost::UntilHeard,
+               [this, own](Asked& asked, const ClaimLevelHelpParameters& wanted) {
+                   const auto request = own(OwnProfile(service, asked).Id, asked.now);
+                   if (!request || request->Id != wanted.LevelHelpRequestId)
+                       throw Refusal(ReturnCode::NotAllowedOperation, "This is not his");
+                   const bool isPassed = Contains(request->Helpers, true, &LevelHelpAttemptDTO::PassedLevel);
+                   if (!isPassed && static_cast<int>(request->Helpers.size()) < request->Attempts)
+                       throw Refusal(ReturnCode::NotAllowedOperation, "Others may still help");
+                   service.records.NoteChange("HardLevel", request->Id);
+                   file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE id = ?", request->Id);
+                   return ClaimLevelHelpResult();
+               });
     service.On(GetLevelHelpRequestByProfile, [this, own](Asked& asked, const NullParameters&) {
         return GetLevelHelpRequestByProfileResult{own(OwnProfile(service, asked).Id, asked.now)};
     });

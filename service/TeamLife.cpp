@@ -1,5 +1,7 @@
 #include "service/TeamLife.h"
 
+#include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "engine/base/StableHash.h"
 #include "game/foundation/Random.h"
 #include "service/Others.h"
@@ -56,11 +58,11 @@ void TeamLife::Fill() {
                                               .Type = isClosed ? "closed" : "open",
                                               .Banner = name["banner"].Text(),
                                               .RequiredLevel = level},
-                                             country, now - 90 * 86400);
+                                             country, now - 90 * oneDay);
         const uint32_t members = 18 + draw / 400 % 11;
         for (uint32_t place = 1; place < members; ++place)
             teams.file.Do("INSERT INTO member VALUES (?, ?, ?, 0)", OtherOf(number, place), team,
-                          now - 90 * 86400 + place);
+                          now - 90 * oneDay + place);
         teams.file.Do("DELETE FROM message WHERE team = ?", team);
     }
     whole.Commit();
@@ -108,14 +110,13 @@ void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& othe
 }
 
 void TeamLife::GoOn(const std::string& id, int64_t now) {
-    constexpr int64_t longest = 86400;
+    constexpr int64_t longest = oneDay;
     const auto team = teams.Find(id);
     if (!team || now <= team->livedUntil) return;
     const int64_t from = std::max(team->livedUntil, now - longest);
     if (const auto others = OthersOf(id); !others.empty())
         for (int64_t minute = from / 60; minute * 60 < now; ++minute) PlanMinute(*team, others, minute, from, now);
-    constexpr int64_t day = 86400;
-    if (now / day != team->livedUntil / day) teams.ForgetOldPleas(id, now);
+    if (now / oneDay != team->livedUntil / oneDay) teams.ForgetOldPleas(id, now);
     teams.file.Do("UPDATE team SET lived = ? WHERE id = ?", now, id);
     // One after the other: what one does may lead to the next.
     while (true) {
@@ -164,7 +165,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     } else if (deed.what == "ask") {
         const bool forLives = deed.about == "lives";
         constexpr int leavesTime = 4;  // for who plays to be the one who helps
-        if (std::ranges::count(teams.PleasOf(id), deed.who, &Plea::profile) > 0) return;
+        if (Contains(teams.PleasOf(id), deed.who, &Plea::profile)) return;
         const std::string plea =
             teams.Ask(id, deed.who, forLives ? 5 : tiers.back().Helps, forLives ? "" : std::string(boosters),
                       forLives ? std::vector<backend::RequestTierBoosterDTO>() : tiers, deed.time);
@@ -276,7 +277,7 @@ void TeamLife::Founded(const std::string& id, int64_t now) {
 }
 
 void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {
-    constexpr int unlocked = 14, pause = 2 * 86400;
+    constexpr int unlocked = 14, pause = 2 * oneDay;
     if (teams.TeamOf(profile.Id) || LevelOf(profile) < unlocked) return;
     if (teams.file.Find("SELECT id FROM knock WHERE profile = ? AND inviter != ''", profile.Id) ||
         teams.file.Find("SELECT time FROM entry WHERE profile = ? AND time > ?", profile.Id, now - pause))

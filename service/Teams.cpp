@@ -1,6 +1,7 @@
 #include "service/Teams.h"
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "game/backend/Appearance.h"
@@ -146,7 +147,7 @@ void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) c
     if (IsShutOut(profile.Id, team.id, now)) throw Refusal(ReturnCode::NotAllowedOperation, removedBefore);
     if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
     if (LevelOf(profile) < team.requiredLevel) throw Refusal(ReturnCode::NotAllowedOperation, levelTooLow);
-    const auto today = file.Find("SELECT count(*) FROM entry WHERE profile = ? AND time > ?", profile.Id, now - 86400);
+    const auto today = file.Find("SELECT count(*) FROM entry WHERE profile = ? AND time > ?", profile.Id, now - oneDay);
     if (std::stoi(*today) >= mostADay) throw Refusal(ReturnCode::NotAllowedOperation, tooManyTeams);
 }
 
@@ -192,7 +193,7 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     }
 }
 
-static constexpr int64_t shutOut = 7 * 86400;
+static constexpr int64_t shutOut = 7 * oneDay;
 
 void Teams::Remove(const std::string& profile, int64_t now) {
     const auto team = TeamOf(profile);

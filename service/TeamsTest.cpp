@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "service/Teams.h"
 
 #include "service/Others.h"
@@ -147,7 +148,7 @@ TEST_F(TeamsTest, WhoeverIsRemovedStaysAwayForAWeek) {
     EXPECT_EQ(ben->Call(JoinTeam, {team}).errorInfo, refusals::removedBefore);
     EXPECT_EQ(ben->Call(AskToJoinTeam, {team}).errorInfo, refusals::removedBefore);
     EXPECT_EQ(kim->Call(CreateInviteToTeam, {ids["Ben"]}).errorInfo, refusals::removedBefore);
-    service->Travel(7 * 86400 + 1);
+    service->Travel(7 * oneDay + 1);
     EXPECT_TRUE(ben->Call(JoinTeam, {team}).WasSuccessful());
 }
 
@@ -156,7 +157,7 @@ TEST_F(TeamsTest, NobodyIsInvitedInTheNameOfWhoPlays) {
     Found(*ann);
     int invited = 0;
     for (int i = 0; i < 62; ++i) {  // once round all teams
-        service->Travel(2 * 86400);
+        service->Travel(2 * oneDay);
         const auto newcomer = Player(fmt::format("Newcomer {}", i), 100);
         for (auto& invite : newcomer->Call(GetInvitesToTeam).result.Invites) {
             ++invited;
@@ -189,7 +190,7 @@ TEST_F(TeamsTest, WhoeverHasWonAllLevelsTalksOfTheGarden) {
     const std::string team = OpenTeams(*ann)[0].Id;
     ann->Call(JoinTeam, {team});
     ann->Call(GetTeamChat);
-    service->Travel(1000 * 86400);  // by then many have
+    service->Travel(1000 * oneDay);  // by then many have
     int said = 0;
     for (auto& message : ann->Call(GetTeamChat).result.Messages) {
         if (LevelOf(*message.Sender) < NumberOfLevels()) continue;
@@ -275,7 +276,7 @@ TEST_F(TeamsTest, BoostersAreClaimedOnce) {
     ASSERT_TRUE(asked.WasSuccessful()) << asked.errorInfo;
     const std::string id = asked.result.InventoryItemRequest->Id;
     EXPECT_FALSE(ann->Call(ClaimTierBoostersInTeam, {id}).WasSuccessful()) << "nobody has helped yet";
-    service->Travel(2 * 86400);  // she was away
+    service->Travel(2 * oneDay);  // she was away
     ann->Call(GetTeamChat);
     const auto claimed = ann->Call(ClaimTierBoostersInTeam, {id});
     ASSERT_TRUE(claimed.WasSuccessful()) << claimed.errorInfo;
@@ -284,7 +285,7 @@ TEST_F(TeamsTest, BoostersAreClaimedOnce) {
     service->Travel(700);
     TestPhone second(*service, "Ann", ann->kept);  // started anew
     EXPECT_EQ(second.Call(ClaimTierBoostersInTeam, {id}).errorInfo, refusals::claimedBefore);
-    service->Travel(11 * 86400);
+    service->Travel(11 * oneDay);
     second.Call(GetTeamChat);
     EXPECT_FALSE(service->file.Find("SELECT id FROM plea WHERE id = ?", id)) << "the world doesn't grow for ever";
     EXPECT_FALSE(service->file.Find("SELECT plea FROM help WHERE plea = ?", id));

@@ -1,5 +1,6 @@
 #include "engine/assets/AssetSource.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
@@ -83,7 +84,7 @@ Asset* AssetSource::Load(const Type& type, std::string_view path, Prefetched* pr
                 return making.asset;
             }
         for (auto& file : entry->files) {
-            if (std::ranges::find(way.extensions, ExtensionOf(file)) == way.extensions.end()) continue;
+            if (!engine::Contains(way.extensions, ExtensionOf(file))) continue;
             std::optional<std::string> bytes;
             if (prefetched && prefetched->contains(file)) {
                 bytes = std::move((*prefetched)[file]);
@@ -142,8 +143,7 @@ AssetRequest::AssetRequest(std::shared_ptr<AssetSource> from, const Type& type, 
                 break;
             }
             for (auto& file : entry->files)
-                if (std::ranges::find(way.extensions, ExtensionOf(file)) != way.extensions.end() &&
-                    std::ranges::find(files, file) == files.end())
+                if (engine::Contains(way.extensions, ExtensionOf(file)) && !engine::Contains(files, file))
                     files.push_back(file);
         }
     if (files.empty()) {

@@ -1,6 +1,7 @@
 #include "engine/base/DateTime.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Durations.h"
 
 using namespace engine;
 
@@ -47,7 +48,7 @@ TEST(DateTimeTest, Numbers) {
     EXPECT_EQ(DateTime().Format("MM/dd/yyyy HH:mm:ss"), "01/01/0001 00:00:00");
     EXPECT_EQ(DateTime(1970, 1, 1).ToUnix(), 0);
     EXPECT_EQ(DateTime::FromUnix(-1.5).Format("yyyy-MM-dd HH:mm:ss.fff"), "1969-12-31 23:59:58.500");
-    EXPECT_EQ(DateTime(2024, 3, 1) - DateTime(2024, 2, 28), 2 * 86400);
+    EXPECT_EQ(DateTime(2024, 3, 1) - DateTime(2024, 2, 28), 2 * engine::oneDay);
     EXPECT_EQ(DateTime(2024, 2, 28, 23).AddDays(1.5).Date(), DateTime(2024, 3, 1));
     EXPECT_THROW(DateTime::FromUnix(1e12), std::out_of_range);
     Clock::MakeVirtual(1'000);

@@ -10,6 +10,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
@@ -86,7 +87,7 @@ std::vector<std::string> ValuesOfWord(const Function& command, size_t number) {
 // Why it has failed, maybe: the first word that is none of those that there are.
 std::string HintFor(const Function& command, const std::vector<std::string>& words) {
     for (size_t i = 1; i < words.size(); ++i)
-        if (const auto values = ValuesOfWord(command, i); !values.empty() && std::ranges::count(values, words[i]) == 0)
+        if (const auto values = ValuesOfWord(command, i); !values.empty() && !Contains(values, words[i]))
             return fmt::format("\nThere are: {}", fmt::join(values, ", "));
     return "";
 }

@@ -5,6 +5,7 @@
 #include <csignal>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Log.h"
 #include "engine/base/Threads.h"
@@ -28,10 +29,6 @@ bool linkIsNew = false;  // the game has not been told yet
 
 void Tell(const char* message, const std::string& text = {}) {
     if (Object* activity = Scene::Find(activityObject)) activity->Send(message, text);
-}
-
-bool Contains(const std::vector<std::string>& list, const std::string& one) {
-    return std::ranges::find(list, one) != list.end();
 }
 
 bool HasPermission(const std::string& name) { return Contains(Phone::Get().permissions, name); }

@@ -2,6 +2,7 @@
 
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/figure/FigureRenderer.h"
 #include "engine/scene/Template.h"
 
@@ -290,7 +291,7 @@ private:
         for (auto& one : figure->clips) {
             std::erase_if(one->tracks, [&](auto& track) { return !moved.contains(track.field); });
             for (auto& field : moved)
-                if (std::ranges::find(one->tracks, field, &ClipTrack::field) == one->tracks.end())
+                if (!Contains(one->tracks, field, &ClipTrack::field))
                     one->tracks.push_back({"", "FigureRenderer", field, Curve::Constant(0)});
         }
     }

@@ -1,6 +1,7 @@
 #include "engine/scene/Clip.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 
@@ -371,7 +372,7 @@ void ClipPlayer::Sample() {
         if (!sum.target->IsThere()) continue;  // switched off or destroyed by one before
         sum.target->Apply(sum.value / sum.weight);
         auto* component = sum.target->component.Get();
-        if (component && std::ranges::find(touched, component) == touched.end()) touched.push_back(component);
+        if (component && !Contains(touched, component)) touched.push_back(component);
     }
     for (auto* component : touched) component->FieldsChanged();
 }

@@ -1,6 +1,7 @@
 #include "engine/scene/Fields.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/scene/Object.h"
 #include "engine/types/Tables.h"
 
@@ -61,7 +62,7 @@ void FieldReader::ReadFields(const Type& type, void* object, const Json& json,
     if (!json.IsObject()) Fail(json, fmt::format("expected the fields of {}, found {}", type.Name(), json.KindName()));
     const auto members = type.Members();
     for (auto& [key, value] : json.Entries()) {
-        if (std::ranges::find(known, key) != known.end()) continue;
+        if (Contains(known, key)) continue;
         const Member* wanted = nullptr;
         for (auto* member : members) {
             auto* field = member->Find("Field");

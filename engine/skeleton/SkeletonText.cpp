@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "engine/skeleton/Skeleton.h"
 
 // Reads *.skeleton files; Skeleton.h shows their form. Words are separated by blanks; statements by line ends or ';',
@@ -293,8 +294,7 @@ private:
                         key.event.text = key.event.text.substr(1, key.event.text.size() - 2);
                 }
             }
-            if (std::ranges::find(data->events, name, &SkeletonEvent::name) == data->events.end())
-                data->events.push_back({name});
+            if (!Contains(data->events, name, &SkeletonEvent::name)) data->events.push_back({name});
             events.keys.push_back(key);
         }
         if (!events.keys.empty()) timelines.push_back(events);

@@ -1,5 +1,6 @@
 #include "game/accounts/ProfileInbox.h"
 
+#include "engine/base/Collections.h"
 #include "game/backend/Backend.h"
 
 namespace accounts {
@@ -102,11 +103,10 @@ Routine<> ProfileInbox::SynchronizeAndApply() {
 void ProfileInbox::Take(const std::vector<InboxItemData>& served, const std::string& owner) {
     if (profiles.GetLocalProfile().Id != owner) return;  // somebody else plays by now
     auto& items = state.InboxItemDatas;
-    std::erase_if(items, [&](auto& one) {
-        return IsHis(one) && !std::ranges::count(served, one.ItemId, &InboxItemData::ItemId);
-    });
+    std::erase_if(items,
+                  [&](auto& one) { return IsHis(one) && !Contains(served, one.ItemId, &InboxItemData::ItemId); });
     for (auto& item : served)
-        if (!usedMeanwhile.contains(item.ItemId) && !std::ranges::count(items, item.ItemId, &InboxItemData::ItemId)) {
+        if (!usedMeanwhile.contains(item.ItemId) && !Contains(items, item.ItemId, &InboxItemData::ItemId)) {
             items.push_back(item);
             items.back().Owner = owner;
         }

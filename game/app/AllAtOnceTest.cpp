@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
@@ -22,10 +23,10 @@ TEST(AllAtOnceTest, PlayIsThereSixSecondsAfterAWin) {
     auto& streak = game.Get<win_streak::WinStreak>();
     game.Get<double_stars::DoubleStars>();
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
-    game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + 86400},
+    game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + oneDay},
                    {.Id = "month-1",
                     .Type = "level-calendar",
-                    .EndAt = game.Now() + 86400,
+                    .EndAt = game.Now() + oneDay,
                     .Meta = engine::Json::Parse(R"({"Id": "Winter", "Days": [
                         {"Date": "2026-01-01", "requiredCompletedLevels": 2}]})"),
                     .MetaVersion = 3}});

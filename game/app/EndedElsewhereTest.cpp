@@ -8,6 +8,7 @@
 #include <regex>
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "game/app/OnScreen.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/WorldGame.h"
@@ -78,7 +79,7 @@ protected:
     static backend::FeatureDTO TurnOf(const std::string& type, int64_t now) {
         const service::Schedule schedule(Json::Parse(*engine::Resources::ReadFile("Schedule/schedule", ".json")));
         for (int64_t day = 0; day < 366; ++day)
-            for (auto& feature : schedule.List(now, now + day * 86'400, {.AcceptedVersions = {{type, 1}}}).Available)
+            for (auto& feature : schedule.List(now, now + day * oneDay, {.AcceptedVersions = {{type, 1}}}).Available)
                 if (feature.Type == type) {  // pictures from the web would have to be there first
                     const std::string meta = feature.Meta.Write();
                     feature.Meta = Json::Parse(std::regex_replace(meta, std::regex("/pictures/[^\"]*"), ""));

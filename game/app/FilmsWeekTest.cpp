@@ -1,5 +1,6 @@
 // A week of a player who watches each film that he is offered, and of one who never does.
 
+#include "engine/base/Durations.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/interstitials/Interstitials.h"
@@ -19,7 +20,7 @@ public:
             Begin(level);
             Fail();
             Win();
-            game.Away(86'400);
+            game.Away(oneDay);
         }
     }
     struct Sum {

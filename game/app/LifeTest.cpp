@@ -15,6 +15,7 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -89,7 +90,7 @@ private:
             isWished = engine::Clock::Time() - tappedAt < 1;
         }
         for (auto* view : windows)
-            if (!isWished && !std::ranges::count(seen, view)) names.push_back(view->GetObject().name);
+            if (!isWished && !engine::Contains(seen, view)) names.push_back(view->GetObject().name);
         if (names.size() > 2) complaint = fmt::format("He is kept from playing by {}", fmt::join(names, ", "));
     }
 

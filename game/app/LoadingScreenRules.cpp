@@ -1,12 +1,13 @@
 #include "game/app/LoadingScreenRules.h"
 
 #include "engine/assets/Bundle.h"
+#include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 
 namespace app {
 
 bool ForegroundAssetBundleInfo::Suits(int humanLevel, int chapter, performance::TierType tier) const {
-    return std::ranges::find(supportedTiers, tier) != supportedTiers.end() && humanLevel >= minHumanLevelToShowAt &&
+    return Contains(supportedTiers, tier) && humanLevel >= minHumanLevelToShowAt &&
            (alwaysShowAboveMinLevel || humanLevel <= maxHumanLevelToShowAt) && chapter >= minChapterToShowAt &&
            (alwaysShowAboveMinChapter || chapter <= maxChapterToShowAt);
 }

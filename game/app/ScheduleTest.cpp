@@ -1,4 +1,5 @@
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "service/Schedule.h"
@@ -16,7 +17,7 @@ TEST(ScheduleTest, FeaturesUnderstandWhatIsScheduledForThem) {
         ASSERT_TRUE(handler) << name << ": the game has no '" << feature.Type << "'";
         game.Schedule({{.Id = name,
                         .Type = feature.Type,
-                        .EndAt = game.Now() + 86'400,
+                        .EndAt = game.Now() + oneDay,
                         .Meta = feature.Meta,
                         .MetaVersion = feature.MetaVersion.value_or(handler->facts.metaVersion)}});
         const std::string told = manager.Describe();

@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "game/app/Start.h"
 
 #include <unistd.h>
@@ -87,7 +88,7 @@ TEST(SystemsTest, TheTableHasNoRowWithoutWhichAllIsTheSame) {
     const DIContainer container;
     const auto wants = [](const Type& consumer, const Type& wanted) {
         return !consumer.Constructors().empty() &&
-               std::ranges::count(consumer.Constructors().front().parameters, &wanted, &engine::Parameter::type) > 0;
+               engine::Contains(consumer.Constructors().front().parameters, &wanted, &engine::Parameter::type);
     };
     for (auto& row : bindings) {
         const Type &wanted = *Type::FindByName(row.wanted), *source = Type::FindByName(row.source);

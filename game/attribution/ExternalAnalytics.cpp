@@ -1,5 +1,8 @@
 #include "game/attribution/ExternalAnalytics.h"
 
+#include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
+
 namespace attribution {
 
 void ExternalAnalyticsSystem::TellAdvertisement(const Json& shown) const {
@@ -43,12 +46,11 @@ void ExternalAnalyticsSystem::TellPurchase(const Json& transaction) const {
 }
 
 void ExternalAnalyticsSystem::TellProgress(const std::string& what, int number, const TrackedValues& tracked) const {
-    constexpr int day = 86400;
     if (!config->Enabled) return;
     outside.Track(what + "_completed", number);
-    auto has = [number](const std::vector<int>& numbers) { return std::ranges::count(numbers, number) > 0; };
+    auto has = [number](const std::vector<int>& numbers) { return Contains(numbers, number); };
     if (has(tracked.Values)) outside.Track(fmt::format("{}_completed_{}", what, number));
-    if (needs.installed.GetSecondsSinceFirstInstall() < day && has(tracked.InFirst24Hours))
+    if (needs.installed.GetSecondsSinceFirstInstall() < oneDay && has(tracked.InFirst24Hours))
         outside.Track(fmt::format("{}_completed_24h_{}", what, number));
 }
 

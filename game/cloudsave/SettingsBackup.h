@@ -3,6 +3,7 @@
 // Now and then a whole copy of the player's records goes to the support, so that it can look after a lost progress and
 // send a copy back. How often, and from which level on, the service says.
 
+#include "engine/base/Durations.h"
 #include "game/backend/Backend.h"
 #include "game/composition/Container.h"
 #include "game/composition/LifeCycle.h"
@@ -20,7 +21,7 @@ namespace cloudsave {
 
 struct CONFIG("BackupConfiguration") BackupConfiguration {
     KEY("Enabled") bool Enabled = false;
-    KEY("BackupInterval") int BackupInterval = 86'400;  // seconds between two copies
+    KEY("BackupInterval") int BackupInterval = oneDay;  // seconds between two copies
     KEY("RetryInterval") int RetryInterval = -1;        // seconds after a failure; -1: not before the next is due
     KEY("LevelRequired") int LevelRequired = 0;         // counted from 1
 };

@@ -1,5 +1,6 @@
 #include "game/composition/AutomaticBootstrapper.h"
 
+#include "engine/base/Collections.h"
 #include "game/composition/Container.h"
 
 namespace composition {
@@ -100,7 +101,7 @@ std::vector<void*> AutomaticBootstrapper::Arguments(const Type& composer) const 
 
 bool AutomaticBootstrapper::TryToBuild(const Type& composer) {
     auto arguments = Arguments(composer);
-    if (std::ranges::find(arguments, nullptr) != arguments.end()) return false;
+    if (Contains(arguments, nullptr)) return false;
     void* object = composer.Constructors().front().make(arguments.data(), static_cast<int>(arguments.size()));
     built.push_back(object);
     order.push_back(&composer);

@@ -1,6 +1,7 @@
 #include "game/composition/Container.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/types/Tables.h"
@@ -275,7 +276,7 @@ void* DIContainer::Answer(const Request& wanted) {
 
     if (built)
         for (auto* type : dependantTypes)
-            if (std::ranges::find(enqueuedTypes, type) == enqueuedTypes.end() &&
+            if (!Contains(enqueuedTypes, type) &&
                 std::ranges::any_of(built->instances, [&](auto& instance) { return instance.first->Is(*type); }))
                 enqueuedTypes.push_back(type);
     if (stack.empty()) BuildDependants();

@@ -4,6 +4,7 @@
 //
 //     ManagerRepository::Get<IFlowStack>().Push(flow);
 
+#include "engine/base/Collections.h"
 #include "engine/types/Type.h"
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
@@ -57,8 +58,7 @@ private:
         if (Has(*manager.type))
             throw std::logic_error(fmt::format("{} is registered already", manager.type->FullName()));
         // One that is registered under several types is told once.
-        if (std::ranges::find(managers, manager.listener, &Manager::listener) != managers.end())
-            manager.listener = nullptr;
+        if (engine::Contains(managers, manager.listener, &Manager::listener)) manager.listener = nullptr;
         managers.push_back(manager);
     }
     void* Find(const Type& type) const {

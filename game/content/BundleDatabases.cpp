@@ -1,6 +1,7 @@
 #include "game/content/BundleDatabases.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "game/foundation/JsonSerializer.h"
 
@@ -87,7 +88,7 @@ bool LocalBundles::IsBundleLocal(const AssetBundleDatabaseEntry& entry) {
         const auto text = engine::Resources::ReadFile("LocalBundlesDatabase", ".json");
         database = JsonSerializer::Decode<LocalBundlesDatabase>(text.value_or("")).value_or(LocalBundlesDatabase());
     }
-    return std::ranges::find(database->Filenames, entry.Filename) != database->Filenames.end();
+    return Contains(database->Filenames, entry.Filename);
 }
 
 AssetIdentifierUrlGetter::AssetIdentifierUrlGetter(const UrlDatabaseRegistry& databases, LocalBundles& localBundles,

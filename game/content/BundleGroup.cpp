@@ -1,10 +1,12 @@
 #include "game/content/BundleGroup.h"
 
+#include "engine/base/Collections.h"
+
 namespace content {
 
 void BundleGroup::Want(const std::vector<std::string>& names) {
     for (auto& name : names)
-        if (std::ranges::find(wanted, name) == wanted.end()) wanted.push_back(name);
+        if (!Contains(wanted, name)) wanted.push_back(name);
     Download();
 }
 

@@ -3,14 +3,15 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 
 namespace content {
 
 // What nobody lists any more, such as the former version of a place.
 void ContentAhead::DropOld() const {
-    constexpr int64_t longestUnused = 28 * 86400;  // seconds
-    if (needs.listed.ListVersion() == 0) return;   // the service hasn't said yet what it has
+    constexpr int64_t longestUnused = 28 * oneDay;  // seconds
+    if (needs.listed.ListVersion() == 0) return;    // the service hasn't said yet what it has
     auto wanted = needs.listed.Addresses();
     for (auto& entry : needs.databases.Entries()) wanted.push_back(entry.Filename);
     engine::BundleCache::DropUnused(longestUnused, wanted);
@@ -54,7 +55,7 @@ Routine<bool> ContentAhead::FetchReplaced(AssetBundleInfo manifest) const {
         if (owned.contains(entry.AssetId) && !co_await Fetch(entry)) co_return false;
 
     // They come side by side with it. If they fail they are tried again with it, until it is old enough to be read in English.
-    constexpr double patience = 60, longest = 86'400;  // seconds
+    constexpr double patience = 60, longest = oneDay;  // seconds
     const double start = engine::Clock::Time();
     while (!HasItsTexts() && engine::Clock::Time() - start < patience) co_await Frame{};
     const auto published = DateTime::ParseAny(manifest.UpdatedAt);

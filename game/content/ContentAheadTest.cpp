@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/content/ContentAhead.h"
 
 #include <filesystem>
@@ -33,7 +34,7 @@ TEST(ContentAheadTest, WhoHasNoLineMissesNothingAfterAMonth) {
     std::filesystem::copy_file(house, former);
     std::filesystem::last_write_time(former, std::filesystem::last_write_time(house));
 
-    game.Away(29 * 86'400);
+    game.Away(29 * engine::oneDay);
     engine::WebOffline();
     game.Get<ContentAhead>();
     game.Seconds(1);

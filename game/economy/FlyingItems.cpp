@@ -1,5 +1,6 @@
 #include "game/economy/FlyingItems.h"
 
+#include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
@@ -55,8 +56,7 @@ InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::st
 void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged) {
     const int end = inventory.GetAmount(change.Item);
     if (change.Item == InventoryItem::UnlimitedLives) RemoveAnimationsOfType(InventoryItem::Life);
-    if (change.Item == InventoryItem::Life &&
-        std::ranges::find(animations, InventoryItem::UnlimitedLives, &Flight::item) != animations.end())
+    if (change.Item == InventoryItem::Life && Contains(animations, InventoryItem::UnlimitedLives, &Flight::item))
         return amountChanged(end);
     animations.push_back({change.Item, end - change.ChangeByAmount, end, std::move(amountChanged)});
 }

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/AcornsTestTypes.h"
@@ -23,7 +24,7 @@ protected:
     int Wins() { return game.Get<levelplay::MainLevelsManager>().CurrentLevel() - firstLevel; }
 
     TestGame game;
-    const int64_t end = game.Now() + 86'400;
+    const int64_t end = game.Now() + oneDay;
     const int firstLevel = game.Get<levelplay::MainLevelsManager>().CurrentLevel();
 };
 
@@ -51,7 +52,7 @@ TEST_F(AcornsTest, AKillAtAWinLosesAndDoublesNothing) {
         EXPECT_EQ(Rockets(), Wins());
     }
     EXPECT_EQ(wins, (std::set{0, 1})) << "it was killed before the win was kept, and after";
-    game.Away(86'400);
+    game.Away(oneDay);
     game.Get<Acorns>();
     game.Seconds(1);  // the service says so
     game.ShowMap();

@@ -1,13 +1,14 @@
 #include "game/feature/Day.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/Dates.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features {
 
 // Without an answer of the service the phone's clock goes on alone, and that may be years ahead: a day that was seen stays.
-constexpr int64_t longestAlone = 7 * 86'400;
+constexpr int64_t longestAlone = 7 * oneDay;
 
 DateTime Day::Utc() const {
     const int64_t time = service->ServerTimestamp ? features.ServerTime() : engine::Clock::UtcMilliseconds() / 1000;

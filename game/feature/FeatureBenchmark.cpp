@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/testing/TestGame.h"
@@ -34,7 +35,7 @@ std::vector<std::unique_ptr<Feature>> MakeFeatures(TestGame& game, int64_t count
     for (int64_t i = 0; i < count; ++i) {
         const std::string type = "feature" + std::to_string(i);
         made.push_back(std::make_unique<Feature>(game, type));
-        if (i < 10) schedule.push_back({.Id = type + "-0", .Type = type, .EndAt = game.Now() + 86'400});
+        if (i < 10) schedule.push_back({.Id = type + "-0", .Type = type, .EndAt = game.Now() + engine::oneDay});
     }
     game.Schedule(std::move(schedule));
     for (auto& feature : made) feature->event.EndOrBegin();

@@ -1,5 +1,6 @@
 #include "game/feature/RewardTrack.h"
 
+#include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/persistence/UserSettings.h"
 
@@ -12,12 +13,12 @@ TakenSteps TakenUpTo(int& latest) {
 }
 
 TakenSteps TakenNumbers(std::vector<int>& numbers, int first) {
-    return {.Has = [&numbers, first](int step) { return std::ranges::count(numbers, step + first) > 0; },
+    return {.Has = [&numbers, first](int step) { return Contains(numbers, step + first); },
             .Add = [&numbers, first](int step) { numbers.push_back(step + first); }};
 }
 
 TakenSteps TakenKeys(std::vector<std::string>& keys, std::function<std::string(int)> keyOf) {
-    return {.Has = [&keys, keyOf](int step) { return std::ranges::count(keys, keyOf(step)) > 0; },
+    return {.Has = [&keys, keyOf](int step) { return Contains(keys, keyOf(step)); },
             .Add = [&keys, keyOf](int step) { keys.push_back(keyOf(step)); }};
 }
 

@@ -1,13 +1,14 @@
 #include "game/feature/SkinnedBundle.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 
 namespace features {
 
 std::string SkinOf(std::string_view feature, const std::string& named) {
     if (const auto skins = engine::Resources::Load<FeatureAssetIdentifiersMap>("FeatureAssetIdentifiersMap"))
         for (auto& [name, ids] : skins->map)
-            if (name == feature && std::ranges::find(ids, named) != ids.end()) return named;
+            if (name == feature && Contains(ids, named)) return named;
     if (const auto usual = engine::Resources::Load<FallbackAssetIdAsset>("FallbackAssetIds"))
         for (auto& [name, id] : usual->featureFallbackIds)
             if (name == feature) return id;

@@ -1,7 +1,8 @@
 #pragma once
 
-// What the standard library lacks for lists.
+// Lists that are brought up to date, and the order in them.
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {
@@ -25,12 +26,8 @@ template <class T, class F> void AddNewAndPruneOld(std::vector<T>& current, cons
 template <class T> std::vector<T> GetItemsNotIn(const std::vector<T>& superset, const std::vector<T>& subset) {
     std::vector<T> items;
     for (const T& item : superset)
-        if (std::ranges::find(subset, item) == subset.end()) items.push_back(item);
+        if (!Contains(subset, item)) items.push_back(item);
     return items;
-}
-
-template <class L, class T> bool Contains(const L& list, const T& item) {
-    return std::ranges::find(list, item) != std::ranges::end(list);
 }
 
 // One place towards the front or the back; at the end nothing happens.

@@ -1,5 +1,6 @@
 #include "game/foundation/Dates.h"
 
+#include "engine/base/Durations.h"
 #include "game/foundation/Localization.h"
 
 namespace foundation {
@@ -24,7 +25,7 @@ std::optional<DateTime> ParseDateTimeCultureSafe(std::string_view value, std::st
 
 std::string GetPrettyDate(DateTime date) {
     const double span = DateTime::LocalNow() - date;
-    const int days = static_cast<int>(span / 86400), seconds = static_cast<int>(std::min(span, 86400.0));
+    const int days = static_cast<int>(span / oneDay), seconds = static_cast<int>(std::min<double>(span, oneDay));
     if (days < 0 || days > 30) return {};
     if (days >= 7) return L::Format("{0} weeks ago", (days + 6) / 7);
     if (days >= 2) return L::Format("{0} days ago", days);
@@ -41,7 +42,7 @@ const DateTime firstDay(2014, 1, 1);
 }
 
 int GetDayID() { return GetDayIDFromDate(DateTime::LocalNow()); }
-int GetDayIDFromDate(DateTime date) { return static_cast<int>((date - firstDay) / 86400); }
+int GetDayIDFromDate(DateTime date) { return static_cast<int>((date - firstDay) / oneDay); }
 DateTime DateTimeFromDayId(int dayId) { return firstDay.AddDays(dayId); }
 
 }  // namespace foundation

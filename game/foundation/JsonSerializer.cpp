@@ -1,5 +1,6 @@
 #include "game/foundation/JsonSerializer.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Math.h"
 
@@ -36,7 +37,7 @@ Keys FindKeys(const Type& type) {
         auto* mark = member->Find("Key");
         if (!mark || (member->owner != &type && member->access == engine::Access::Private)) continue;
         const std::string name(mark->Text());
-        if (std::ranges::find(keys, name, &Key::name) != keys.end())
+        if (Contains(keys, name, &Key::name))
             throw DuplicateSerializableNameException(
                 fmt::format("Type: {} contains duplicate keys for: {}", type.FullName(), name));
         std::string quoted;

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/foundation/Localization.h"
 
 #include "engine/assets/Resources.h"
@@ -5,6 +6,8 @@
 #include "engine/base/Files.h"
 #include "game/foundation/Dates.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+
+using engine::oneDay;
 
 using namespace foundation;
 
@@ -107,30 +110,29 @@ TEST_F(LocalizationTest, NumbersAndTimes) {
     formatter.ApplyFormatOptions({' '});
     EXPECT_EQ(formatter.FormatNumber(int64_t{1234567}), "1 234 567");
 
-    constexpr int day = 86400;
     for (auto& [seconds, flags, text] : std::vector<std::tuple<int, int, std::string>>{
              {0, DetailedDaysFormatting, "up"},
              {-5, 0, "up"},
              {59, HideHoursIfZero, "00:59"},
              {59, 0, "00:00:59"},
-             {day + 3661, 0, "1 day"},
-             {day + 3661, DetailedDaysFormatting, "1d 1h"},
-             {day + 3661, DisallowDaysFormatting, "25:01:01"},
-             {2 * day, 0, "2 days"},
-             {2 * day, DetailedDaysFormatting, "2d"},
+             {oneDay + 3661, 0, "1 day"},
+             {oneDay + 3661, DetailedDaysFormatting, "1d 1h"},
+             {oneDay + 3661, DisallowDaysFormatting, "25:01:01"},
+             {2 * oneDay, 0, "2 days"},
+             {2 * oneDay, DetailedDaysFormatting, "2d"},
              {3660, DetailedHoursFormatting, "1h1m"},
              {30, DetailedHoursFormatting, ""},
              {3660, FullHoursAndMinutesFromSeconds, "1 hour and 1 minute"},
              {7200, FullHoursAndMinutesFromSeconds, "2 hours"},
-             {3 * day - 1, UnifiedTimerFormatting, "2d 23h"},
-             {3 * day, UnifiedTimerFormatting, "3 days"},
+             {3 * oneDay - 1, UnifiedTimerFormatting, "2d 23h"},
+             {3 * oneDay, UnifiedTimerFormatting, "3 days"},
              {3600, UnifiedTimerFormatting, "1h"},
              {3599, UnifiedTimerFormatting, "59:59"},
          }) {
         EXPECT_EQ(formatter.FormatSecondsAsColumnSeparated(seconds, "up", flags), text) << seconds << " " << flags;
     }
     LocalizationRuntime runtime({}, {"German"});
-    EXPECT_EQ(L::FormatSecondsAsColumnSeparated(day, "up", DetailedDaysFormatting), "1T");
+    EXPECT_EQ(L::FormatSecondsAsColumnSeparated(oneDay, "up", DetailedDaysFormatting), "1T");
 }
 
 TEST_F(LocalizationTest, LinesMayEndInChineseAndJapanese) {
@@ -150,19 +152,18 @@ TEST_F(LocalizationTest, LinesMayEndInChineseAndJapanese) {
 
 TEST_F(LocalizationTest, PrettyDates) {
     Clock::MakeVirtual();
-    constexpr int day = 86400;
     for (auto& [seconds, text] : std::vector<std::pair<int, std::string>>{{59, "just now"},
                                                                           {119, "1 minute ago"},
                                                                           {3599, "59 minutes ago"},
                                                                           {7199, "1 hour ago"},
-                                                                          {day - 1, "23 hours ago"},
-                                                                          {day, "yesterday"},
-                                                                          {6 * day, "6 days ago"},
-                                                                          {7 * day, "1 weeks ago"},
-                                                                          {30 * day, "5 weeks ago"},
-                                                                          {31 * day, ""},
-                                                                          {-day / 2, "just now"},
-                                                                          {-2 * day, ""}}) {
+                                                                          {oneDay - 1, "23 hours ago"},
+                                                                          {oneDay, "yesterday"},
+                                                                          {6 * oneDay, "6 days ago"},
+                                                                          {7 * oneDay, "1 weeks ago"},
+                                                                          {30 * oneDay, "5 weeks ago"},
+                                                                          {31 * oneDay, ""},
+                                                                          {-oneDay / 2, "just now"},
+                                                                          {-2 * oneDay, ""}}) {
         EXPECT_EQ(GetPrettyDate(DateTime::LocalNow().AddSeconds(-seconds)), text) << seconds;
     }
     EXPECT_EQ(ParseDateTimeCultureSafe("2023/05/07 13.04.09", "yyyy-MM-dd HH:mm:ss"), DateTime(2023, 5, 7, 13, 4, 9));

@@ -1,5 +1,6 @@
 #include "game/foundation/Logging.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 
 namespace foundation {
@@ -14,7 +15,7 @@ std::set<std::string>& DisabledCategories() {
 }  // namespace
 
 void Log::AddTransport(std::shared_ptr<ITransport> transport) {
-    if (std::ranges::find(transports, transport) == transports.end()) transports.push_back(std::move(transport));
+    if (!Contains(transports, transport)) transports.push_back(std::move(transport));
 }
 void Log::RemoveTransport(const std::shared_ptr<ITransport>& transport) { std::erase(transports, transport); }
 

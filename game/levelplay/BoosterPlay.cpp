@@ -1,6 +1,7 @@
 #include "game/levelplay/BoosterPlay.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
@@ -205,7 +206,7 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
 
     while (!*chosenCell) {
         const Point tapped = co_await board.WaitForClick();
-        if (std::ranges::find(cells, tapped) != cells.end()) *chosenCell = tapped;
+        if (Contains(cells, tapped)) *chosenCell = tapped;
     }
 }
 

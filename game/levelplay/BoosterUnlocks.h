@@ -2,6 +2,7 @@
 
 // A booster is presented, and some of it are given, when the player first comes to a level with it unlocked.
 
+#include "engine/base/Collections.h"
 #include "game/levelplay/BoosterPlay.h"
 #include "game/levelplay/CharacterChoice.h"
 
@@ -16,7 +17,7 @@ class BoosterUnlockModel {
 public:
     explicit BoosterUnlockModel(persistence::UserSettings& settings) : state(settings) {}
     bool WereFreeBoostersGranted(const Booster& booster) const {
-        return std::ranges::find(state->GrantedBoosters, booster.Id()) != state->GrantedBoosters.end();
+        return Contains(state->GrantedBoosters, booster.Id());
     }
     void SetFreeBoostersGranted(const Booster& booster);
 

@@ -1,6 +1,7 @@
 #include "game/levelplay/Characters.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/match3/Merging.h"
 
@@ -25,7 +26,7 @@ void RpgPersistableState::MergeFromOther(const RpgPersistableState& newest, cons
     // The choice made here since the last meeting stays.
     if (!last || last->CurrentCharacterId == CurrentCharacterId) CurrentCharacterId = newest.CurrentCharacterId;
     for (auto& id : newest.Unlocked)
-        if (std::ranges::find(Unlocked, id) == Unlocked.end()) Unlocked.push_back(id);
+        if (!Contains(Unlocked, id)) Unlocked.push_back(id);
 }
 
 RpgModel::RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events)
@@ -58,7 +59,7 @@ void RpgModel::SetVisitor(const std::string& id) {
 }
 
 void RpgModel::Unlock(const std::string& id) {
-    if (std::ranges::find(state->Unlocked, id) != state->Unlocked.end()) return;
+    if (Contains(state->Unlocked, id)) return;
     state->Unlocked.push_back(id);
     state.Save();
 }

@@ -1,6 +1,7 @@
 #include "game/levelplay/DownloadedLevels.h"
 
 #include "engine/assets/Bundle.h"
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Logging.h"
 
@@ -25,7 +26,7 @@ void ManagedLevelBundles::UpdateLevelDatabases() {
 
 // None as well for what the game has to take from its own package.
 Handle<LevelDatabase> ManagedLevelBundles::Find(std::string_view id) {
-    if (std::ranges::find(Managed, id) == Managed.end()) return nullptr;
+    if (!Contains(Managed, id)) return nullptr;
     auto known = databases.find(id);
     if (known == databases.end()) known = databases.emplace(id, Load(std::string(id))).first;
     return known->second;

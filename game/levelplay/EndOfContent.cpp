@@ -1,5 +1,6 @@
 #include "game/levelplay/EndOfContent.h"
 
+#include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
@@ -37,7 +38,7 @@ int EndOfContentLevelsLevelSelector::FindStart(const Window& window) const {
         const int hard = FindFrom(drawn, window.count, wrapped, DifficultLevelFilter());
         start = FindFrom(hard + 1, window.count, wrapped, LevelIsNotTutorialFilter());
         const auto& recent = state->LastSequenceStartLevels;
-        if (std::ranges::find(recent, start) == recent.end()) break;
+        if (!Contains(recent, start)) break;
     }
     return start;
 }

@@ -1,5 +1,6 @@
 #include "game/levelplay/MovesAdjustment.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "game/match3/Level.h"
 #include "game/ui/Element.h"
@@ -48,8 +49,7 @@ int ConsecutiveWinsConfig::GetMovesToAddAtConsecutiveWins(int wins, const std::s
                                                           int movesOfLevel) const {
     if (!IsEnabled) return 0;
     const auto suits = [&](const DifficultyMovesAdjustment& entry) {
-        return std::ranges::find(entry.LevelDifficulties, difficulty, &LevelDifficulty::Value) !=
-               entry.LevelDifficulties.end();
+        return Contains(entry.LevelDifficulties, difficulty, &LevelDifficulty::Value);
     };
     const auto entry = std::ranges::find_if(DifficultyMovesAdjustments, suits);
     if (entry == DifficultyMovesAdjustments.end()) return 0;

@@ -1,5 +1,6 @@
 #include "game/liveops/Badges.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
@@ -86,8 +87,7 @@ void NotificationBadge::ViewsChanged() {
 void NotificationBadge::Update(bool animated) {
     if (!visuals) return;
     const auto looks = badges.Choose(sources);
-    const auto look =
-        std::ranges::find_if(looks, [this](auto& each) { return std::ranges::find(seen, each) == seen.end(); });
+    const auto look = std::ranges::find_if(looks, [this](auto& each) { return !Contains(seen, each); });
     visuals->Show(look == looks.end() ? std::nullopt : std::optional(*look), animated);
 }
 

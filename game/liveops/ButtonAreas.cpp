@@ -1,6 +1,7 @@
 #include "game/liveops/ButtonAreas.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Logging.h"
@@ -162,7 +163,7 @@ void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& c
 void ButtonAreaModel::PrioritizeAll() {
     std::vector<std::string> categories;
     for (auto& button : registeredButtons)
-        if (!button->category.empty() && std::ranges::find(categories, button->category) == categories.end())
+        if (!button->category.empty() && !Contains(categories, button->category))
             categories.push_back(button->category);
     for (auto& category : categories) PrioritizeRegisteredButtonsInCategory(category);
 }

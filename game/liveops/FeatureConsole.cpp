@@ -1,5 +1,6 @@
 // What FeatureManager tells people, and what they may ask of it.
 
+#include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
@@ -36,7 +37,7 @@ std::string FeatureManager::Describe() {
         text += fmt::format("  {} ({}) in {}\n", feature.Id, feature.Type, Duration(feature.StartUnixTime - now));
     std::string never;
     for (auto* handler : handlers)
-        if (std::ranges::count(schedule.All(), handler->facts.type, &FeatureData::Type) == 0)
+        if (!Contains(schedule.All(), handler->facts.type, &FeatureData::Type))
             never += (never.empty() ? "" : ", ") + handler->facts.type;
     text += "Not scheduled: " + never + "\n";
     for (auto& folder : FeatureGuard::AllOff()) text += folder + " has failed and is off until the next start\n";

@@ -1,6 +1,7 @@
 #include "game/liveops/FeatureManager.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
 #include "game/composition/LifeCycle.h"
@@ -252,7 +253,7 @@ bool FeatureManager::CanActivateFeature(const Handler& handler) {
 
 bool FeatureManager::CanActivateFeature(const Handler& handler, const FeatureData& feature) {
     return WhyUnavailable(feature).empty() &&
-           std::ranges::count(GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas, feature.Id, &Running::Id) == 0;
+           !Contains(GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas, feature.Id, &Running::Id);
 }
 
 // ---- Beginning ----

@@ -1,6 +1,7 @@
 // What FeatureManager does when two devices of a player meet, and when he logs in or out.
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
 #include "game/liveops/ListedFeatures.h"
@@ -31,7 +32,7 @@ struct Known {
 std::vector<std::string> IdsOf(std::initializer_list<const FeatureTypeData*> devices) {
     std::vector<std::string> ids;
     const auto add = [&](const std::string& id) {
-        if (std::ranges::count(ids, id) == 0) ids.push_back(id);
+        if (!Contains(ids, id)) ids.push_back(id);
     };
     for (auto* data : devices) {
         for (auto& one : data->ActivatedFeatureInstanceDatas) add(one.Id());
@@ -140,7 +141,7 @@ void FeatureManager::PlayerCame(const std::string& userId) {
 
 bool FeatureManager::HasLeftBehind(const std::string& id) const {
     return settings.CloudCopy() && settings.CloudCopy()->UserId == leftBehind.UserId &&
-           std::ranges::count(leftBehind.Features, id, &FeatureEnded::Id) > 0;
+           Contains(leftBehind.Features, id, &FeatureEnded::Id);
 }
 
 }  // namespace liveops

@@ -1,5 +1,6 @@
 #include "game/liveops/FeatureReports.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/foundation/Logging.h"
 
@@ -14,7 +15,7 @@ FeatureReports::FeatureReports(ILocalStorage& storage, analytics::IAnalytics& an
 
 void FeatureReports::LogReceived(const FeatureData& feature) {
     auto& book = received.LoggedFeatures;
-    if (std::ranges::count(book, feature.Id)) return;
+    if (Contains(book, feature.Id)) return;
     book.push_back(feature.Id);
     if (book.size() > FeatureReceivedEventLoggingState::MAX_ENTRIES) book.erase(book.begin());
     receivedBook.Save(received);
@@ -23,8 +24,8 @@ void FeatureReports::LogReceived(const FeatureData& feature) {
 }
 
 void FeatureReports::LogDisappeared(const std::vector<FeatureData>& listed) {
-    const auto gone = std::ranges::stable_partition(
-        received.LoggedFeatures, [&](auto& id) { return std::ranges::count(listed, id, &FeatureData::Id) > 0; });
+    const auto gone = std::ranges::stable_partition(received.LoggedFeatures,
+                                                    [&](auto& id) { return Contains(listed, id, &FeatureData::Id); });
     if (gone.empty()) return;
     for (auto& id : gone) analytics.LogEvent(FeatureDisappearedEvent{id});
     received.LoggedFeatures.erase(gone.begin(), gone.end());

@@ -1,6 +1,7 @@
 // How FeatureManager asks the service what is on, and takes over what it says.
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "game/backend/Backend.h"
 #include "game/backend/LiveContent.h"
 #include "game/foundation/Logging.h"
@@ -43,7 +44,7 @@ std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> fea
     std::ranges::stable_sort(features, {}, &FeatureDTO::StartAt);
     std::vector<FeatureData> kept;
     for (auto& feature : features)
-        if (FindHandler(feature.Type) && std::ranges::count(kept, feature.Id, &FeatureData::Id) == 0)
+        if (FindHandler(feature.Type) && !Contains(kept, feature.Id, &FeatureData::Id))
             kept.push_back(ToFeatureData(feature));
     return kept;
 }
@@ -51,7 +52,7 @@ std::vector<FeatureData> FeatureManager::ForHandlers(std::vector<FeatureDTO> fea
 void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning) {
     const auto running = GetAllActivatedFeaturesUnfiltered();
     const auto isRunning = [&](const std::string& id) {
-        return std::ranges::count(running, id, [](auto* one) -> auto& { return one->Id(); }) > 0;
+        return Contains(running, id, [](auto* one) -> auto& { return one->Id(); });
     };
     for (auto* list : {&answer.Available, &answer.Unavailable})
         for (auto& feature : *list) {
@@ -67,20 +68,20 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
                 ForHandlers(answer.Unsupported)};
     std::erase_if(metaData, [&](auto& entry) {
-        return !isRunning(entry.first) && std::ranges::count(schedule.available, entry.first, &FeatureData::Id) == 0;
+        return !isRunning(entry.first) && !Contains(schedule.available, entry.first, &FeatureData::Id);
     });
     storedMetaData.Save({metaData});
 
     const auto listed = schedule.All();
     for (auto& feature : schedule.available) reports->LogReceived(feature);
     reports->LogDisappeared(listed);
-    std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return std::ranges::count(answer.Ended, id) > 0; });
+    std::erase_if(State().DeactivatedFeatures, [&](auto& id) { return Contains(answer.Ended, id); });
     RefreshInstances(listed);
     EndWhatWasRemoved(listed, reportedRunning);
     Save();
     ScheduleNextUpdate();
     OnFeatureListUpdated.Raise();
-    const auto isNew = [&](auto& feature) { return std::ranges::count(known, feature.Id, &FeatureData::Id) == 0; };
+    const auto isNew = [&](auto& feature) { return !Contains(known, feature.Id, &FeatureData::Id); };
     if (std::ranges::any_of(schedule.available, isNew)) NewsCame.Raise();
 }
 
@@ -106,7 +107,7 @@ void FeatureManager::EndWhatWasRemoved(const std::vector<FeatureData>& listed,
                                        const std::vector<std::string>& reportedRunning) {
     for (auto* handler : handlers)
         for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas) {
-            if (std::ranges::count(reportedRunning, one.Id()) == 0 || Find(listed, one.Feature())) continue;
+            if (!Contains(reportedRunning, one.Id()) || Find(listed, one.Feature())) continue;
             reports->Log<FeatureRemovedFromDashboardEvent>(one.Feature());
             handler->FeatureRemovedFromDashboard(one);
             ScheduleNotifications(*handler, one);

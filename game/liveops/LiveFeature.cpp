@@ -1,5 +1,6 @@
 #include "game/liveops/LiveFeature.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 
@@ -22,7 +23,7 @@ LiveFeatureBase::~LiveFeatureBase() { manager.Forget(*this); }
 
 void LiveFeatureBase::Register(const Type& meta) {
     if (const auto* scheduled = meta.Find("Scheduled"))
-        if (std::ranges::find(scheduled->arguments, facts.type, &engine::Argument::text) == scheduled->arguments.end())
+        if (!Contains(scheduled->arguments, facts.type, &engine::Argument::text))
             throw std::logic_error(fmt::format("A LiveFeature has the type '{}', but its {} is SCHEDULED(\"{}\")",
                                                facts.type, meta.Name(), scheduled->Text()));
     missing = [this] { return WhyNot(); };
@@ -69,7 +70,7 @@ std::vector<std::string> LiveFeatureBase::IdsOver() const {
 std::vector<std::string> LiveFeatureBase::KnownIds() const {
     auto ids = IdsOn();
     for (auto& feature : manager.GetAvailableFeatures(*this))
-        if (std::ranges::count(ids, feature.Id) == 0) ids.push_back(feature.Id);
+        if (!Contains(ids, feature.Id)) ids.push_back(feature.Id);
     return ids;
 }
 

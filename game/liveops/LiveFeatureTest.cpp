@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
@@ -7,8 +8,6 @@
 
 namespace liveops::testtypes {
 namespace {
-
-constexpr int day = 86'400;
 
 class LiveFeatureTest : public testing::Test {
 protected:
@@ -28,7 +27,7 @@ protected:
                                                   fmt::format("{} {}/{} ", over.id, over.data.Acorns, over.meta.Goal);
                                           }});
     }
-    backend::FeatureDTO Listed(std::string id, int secondsLeft = day, int goal = 20) {
+    backend::FeatureDTO Listed(std::string id, int secondsLeft = oneDay, int goal = 20) {
         return {.Id = std::move(id),
                 .Type = "acorns",
                 .EndAt = game.Now() + secondsLeft,
@@ -55,7 +54,7 @@ TEST_F(LiveFeatureTest, ItBeginsAtTheMapAndEndsThereWithItsLastData) {
     event->Save();
 
     event.reset();
-    game.Away(day);
+    game.Away(oneDay);
     Begin();
     game.Seconds(1);
     EXPECT_FALSE(event->IsOn()) << "its time is over";
@@ -67,7 +66,7 @@ TEST_F(LiveFeatureTest, ItBeginsAtTheMapAndEndsThereWithItsLastData) {
 }
 
 TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
-    game.Schedule({Listed("a1", day, 30)});
+    game.Schedule({Listed("a1", oneDay, 30)});
     const auto why = [&] { return game.Get<FeatureManager>().Describe(); };
     level = 11;
     EXPECT_TRUE(why().contains("a1 (acorns): LevelReached")) << why();
@@ -79,7 +78,7 @@ TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
 
 TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {
     Begin("offer", Moment::Own, true);
-    std::vector scheduled{Listed("a1"), Listed("a2", day, 30), Listed("a3", 2 * day)};
+    std::vector scheduled{Listed("a1"), Listed("a2", oneDay, 30), Listed("a3", 2 * oneDay)};
     for (auto& one : scheduled) one.Type = "offer";
     game.Schedule(scheduled);
     game.ShowMap();
@@ -104,7 +103,7 @@ TEST_F(LiveFeatureTest, WhatSeemsOverIsHiddenAndEndsOnceTheServiceHasSaidSo) {
     event->EndOrBegin();
     event.reset();
     const auto answers = std::exchange(game.backend.answers, {});
-    game.Away(40 * day);  // or the phone's clock is ahead
+    game.Away(40 * oneDay);  // or the phone's clock is ahead
     Begin();
     game.ShowMap();
     EXPECT_FALSE(event->IsOn());

@@ -1,6 +1,7 @@
 #include "game/liveops/SideButtons.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/input/Input.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/analytics/Analytics.h"
@@ -96,7 +97,7 @@ bool FoldingButtons::Gather() {
         if (button.object->IsActive()) now.push_back(button.object);
     const auto before = std::exchange(shown, now);
     for (auto& button : shown)
-        if (!before.empty() && std::ranges::count(before, button) == 0) slides.Run(SlideIn(button));
+        if (!before.empty() && !Contains(before, button)) slides.Run(SlideIn(button));
     return before != shown;
 }
 

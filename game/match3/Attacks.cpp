@@ -1,5 +1,6 @@
 #include "game/match3/Attacks.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Json.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Explosives.h"
@@ -163,9 +164,7 @@ void Attacker::PostDeserialize() {
     GroupsSerialized.clear();
 }
 
-bool AttackStopper::ShouldStop(const Entity& attacker) const {
-    return std::ranges::find(AttckersToStop, attacker.Id()) != AttckersToStop.end();
-}
+bool AttackStopper::ShouldStop(const Entity& attacker) const { return Contains(AttckersToStop, attacker.Id()); }
 
 void AttackSystem::Initialize() { cells = &GetWorld().Find<CellLookupSystem>(); }
 
@@ -176,7 +175,7 @@ void AttackSystem::EntityAdded(Entity& entity) {
 
 bool AttackSystem::AddAttacker(Attacker& attacker, bool fromHit, float time) {
     if (isDelivering || &attacker == currentAttacker) return false;
-    if (std::ranges::find(attackedThisFrame, &attacker) != attackedThisFrame.end()) return false;
+    if (Contains(attackedThisFrame, &attacker)) return false;
     attackingObjects.push_back({&attacker, time, fromHit, currentAttacker});
     attackedThisFrame.push_back(&attacker);
     return true;

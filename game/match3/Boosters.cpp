@@ -1,5 +1,6 @@
 #include "game/match3/Boosters.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ContiguousBlockers.h"
@@ -138,7 +139,7 @@ std::vector<T*> LevelSimulationBoosterModifer::FindOnBoard(const std::function<b
         for (CellElement* element : cell->Elements()) {
             auto* component = element->entity->template GetComponent<T>();
             auto* layer = element->entity->template GetComponent<CellLayer>();
-            if (!component || !layer || std::ranges::find(found, component) != found.end()) continue;
+            if (!component || !layer || Contains(found, component)) continue;
             if (layer->Layer < 0 && !withHeldPiece.insert(element->Cell()).second) continue;
             found.push_back(component);
         }

@@ -1,5 +1,6 @@
 #include "game/match3/Collectables.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Health.h"
@@ -30,9 +31,7 @@ class CollectableSystem::CreateTargetSystem : public SystemOf<Cell, BoardPositio
 
 class CollectableSystem::TargetSystem : public SystemOf<CollectableTarget, BoardPosition> {
 public:
-    bool IsPointTarget(Point point) const {
-        return !entities.empty() && std::ranges::find(positions, point) != positions.end();
-    }
+    bool IsPointTarget(Point point) const { return !entities.empty() && Contains(positions, point); }
 
 private:
     void EntityAdded(Entity& target) override {

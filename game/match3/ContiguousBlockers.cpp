@@ -1,5 +1,7 @@
 #include "game/match3/ContiguousBlockers.h"
 
+#include "engine/base/Collections.h"
+
 namespace match3 {
 
 namespace {
@@ -72,7 +74,7 @@ void ContiguousBlockerSystem::Update(float) {
     for (Entity* entity : entities) {
         auto& blocker = *entity->GetComponent<ContiguousBlocker>();
         blocker.SetLink(nullptr);
-        if (std::ranges::find(groups, blocker.GroupId()) == groups.end()) groups.push_back(blocker.GroupId());
+        if (!Contains(groups, blocker.GroupId())) groups.push_back(blocker.GroupId());
     }
     for (int group : groups) LinkGroup(GetBlockersInGroup(group));
 }

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "engine/base/Collections.h"
 #include "engine/types/Tables.h"
 
 namespace match3 {
@@ -267,8 +268,7 @@ std::vector<std::string> UnknownNames(const Json& entityJson) {
         }
         const auto& members = KeyedMembers(ComponentHelper::TypeAt(index));
         for (auto& [key, value] : values.Entries())
-            if (std::ranges::find(members, key, &KeyedMember::key) == members.end())
-                unknown.push_back(name + "." + key);
+            if (!Contains(members, key, &KeyedMember::key)) unknown.push_back(name + "." + key);
     }
     return unknown;
 }

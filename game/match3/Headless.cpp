@@ -1,5 +1,6 @@
 #include "game/match3/Headless.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/Goals.h"
@@ -62,7 +63,7 @@ std::vector<Point> PossibleTaps(const LevelSimulation& simulation) {
     std::vector<int> seen;
     for (Entity* piece : attacks.Entities()) {
         const int group = piece->GetComponent<Matchable>()->MatchGroup();
-        if (std::ranges::find(seen, group) != seen.end() || !piece->HasComponent<BoardPosition>()) continue;
+        if (Contains(seen, group) || !piece->HasComponent<BoardPosition>()) continue;
         if (group != 0) seen.push_back(group);
         if (attacks.CanAttack(*piece)) taps.push_back(piece->GetComponent<BoardPosition>()->Position());
     }

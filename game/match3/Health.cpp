@@ -1,5 +1,7 @@
 #include "game/match3/Health.h"
 
+#include "engine/base/Collections.h"
+
 namespace match3 {
 
 void DamageHitSystem::EntityAdded(Entity& entity) {
@@ -32,8 +34,7 @@ void HitContainer(Entity& entity, const Hittable::HitInfo& hit) {
         auto* health = piece.GetComponent<Health>();
         if (&piece == &entity || piece.Id() != container.ContainedType.id || !health || health->Hitpoints() < 1)
             continue;
-        if (std::ranges::find(container.Hits, &piece) != container.Hits.end() || !ReachesHeldPiece(hit, piece))
-            continue;
+        if (Contains(container.Hits, &piece) || !ReachesHeldPiece(hit, piece)) continue;
         container.Hits.push_back(&piece);
         health->DoDamage(1, false);
         if (auto* own = entity.GetComponent<Health>()) own->DoDamage(1, false);

@@ -1,5 +1,6 @@
 #include "game/match3/LevelAnalytics.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ContiguousBlockers.h"
@@ -45,9 +46,7 @@ std::optional<int> GroupOf(const Entity& piece) {
     return std::nullopt;
 }
 
-bool IsOneOf(const std::string& id, std::initializer_list<std::string_view> ids) {
-    return std::ranges::find(ids, id) != ids.end();
-}
+bool IsOneOf(const std::string& id, std::initializer_list<std::string_view> ids) { return Contains(ids, id); }
 
 // The cheapest ways to the pieces that are left to collect, and at least one step for each.
 int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {

@@ -1,5 +1,6 @@
 #include "game/match3/Merging.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/LevelSimulation.h"
@@ -66,8 +67,7 @@ std::optional<MergeSpawnInfo> ClickPieceMergerSystem::MergeByCharacter(Entity& l
     const int size = leading.GetComponent<Matchable>()->GroupSize();
     const ClusterPower* best = nullptr;
     for (const ClusterPower& power : simulation.ClusterPowers) {
-        const bool fits = size >= power.clusterSize &&
-                          (power.colors.empty() || std::ranges::find(power.colors, color) != power.colors.end());
+        const bool fits = size >= power.clusterSize && (power.colors.empty() || Contains(power.colors, color));
         if (fits && (!best || power.clusterSize > best->clusterSize)) best = &power;
     }
     if (!best) return std::nullopt;

@@ -1,5 +1,7 @@
 #include "game/match3/Pieces.h"
 
+#include "engine/base/Collections.h"
+
 namespace match3 {
 
 void Colorable::Clone(const Colorable& source) {
@@ -43,7 +45,7 @@ void Health::DoDamage(int amountOfDamage, bool damageByMerge) {
 }
 
 bool Hittable::CanBeHitByHitType(HitType type) const {
-    return HitTypes.empty() || std::ranges::find(HitTypes, type, &HitTypeInfo::Type) != HitTypes.end();
+    return HitTypes.empty() || Contains(HitTypes, type, &HitTypeInfo::Type);
 }
 
 bool Hittable::HasMutipleHits(HitType type) const {

@@ -1,5 +1,6 @@
 #include "game/match3/Shuffle.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/Spawning.h"
@@ -38,7 +39,7 @@ std::pair<Cell*, Cell*> ShuffleSystem::FindTouchingCells() const {
         for (Entity* neighbor : cell->Neighbors()) {
             auto& other = *neighbor->GetComponent<Cell>();
             for (CellElement* element : other.Elements())
-                if (std::ranges::find(entities, element->entity) != entities.end()) return {cell, &other};
+                if (Contains(entities, element->entity)) return {cell, &other};
         }
     }
     return {};

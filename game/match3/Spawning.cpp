@@ -1,5 +1,6 @@
 #include "game/match3/Spawning.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/Blockers.h"
 #include "game/match3/Goals.h"
 #include "game/match3/HittableSpawners.h"
@@ -56,7 +57,7 @@ void TopCellSpawnerSystem::Recalculate(Point point) {
 }
 
 void TopCellSpawnerSystem::MarkColumn(int x) {
-    if (std::ranges::find(markedColumns, x) == markedColumns.end()) markedColumns.push_back(x);
+    if (!engine::Contains(markedColumns, x)) markedColumns.push_back(x);
 }
 
 void TopCellSpawnerSystem::EntityAdded(Entity& entity) {
@@ -256,7 +257,7 @@ ColorType DefaultRandomColorProvider::GetRandomColor(float normalizedMarker) con
 std::vector<ColorType> DefaultRandomColorProvider::GetPossibleColors() const {
     std::vector<ColorType> colors;
     for (const SpawnType& type : types) {
-        const bool isNew = std::ranges::find(colors, type.Color) == colors.end();
+        const bool isNew = !Contains(colors, type.Color);
         if (type.HasColor && type.Type.id == normalPiece && isNew) colors.push_back(type.Color);
     }
     return colors;

@@ -1,5 +1,6 @@
 #include "game/match3/Spreadables.h"
 
+#include "engine/base/Collections.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace match3 {
@@ -55,8 +56,8 @@ void SpreadableSystem::Spread() {
     for (Entity* spreadable : entities) {
         const auto& before = reachable[spreadable];
         for (Entity* target : FindTargets(*spreadable)) {
-            const bool isKnown = std::ranges::find(candidates, target) != candidates.end();
-            if (!isKnown && std::ranges::find(before, target) != before.end()) candidates.push_back(target);
+            const bool isKnown = Contains(candidates, target);
+            if (!isKnown && Contains(before, target)) candidates.push_back(target);
         }
     }
     if (candidates.empty()) return;

@@ -1,5 +1,7 @@
 #include "game/match3/SwitchCollectables.h"
 
+#include "engine/base/Collections.h"
+
 namespace match3 {
 
 void SwitchCollectablePrioritySystem::Initialize() {
@@ -44,7 +46,7 @@ void SwitchCollectablePrioritySystem::PickNewActiveComponents(const Collectables
         actives = collectables;  // all are open, and no turns count
     } else {
         Collectables kept = actives;
-        std::erase_if(kept, [&](auto* c) { return std::ranges::find(switchables, c) != switchables.end(); });
+        std::erase_if(kept, [&](auto* c) { return Contains(switchables, c); });
         if (switchables.empty()) kept.clear();
         actives = firstPick ? PickInitialActiveComponents() : picker.PickPrioritizedComponentGroup(kept);
         for (auto* collectable : before)
@@ -80,7 +82,7 @@ void SwitchCollectablePrioritySystem::UpdateActivesState(const Collectables& bef
         const bool isActive = IsActive(collectable);
         if (!isActive) turnsLeft.erase(collectable);
         collectable->entity->GetComponent<DamageBlocker>()->IsBlockingDamage = !isActive;
-        if (isActive && std::ranges::find(before, collectable) != before.end()) {
+        if (isActive && Contains(before, collectable)) {
             collectable->ActiveStateUnchanged.Raise();
         } else {
             collectable->ActiveStateChanged.Raise(isActive);
@@ -93,8 +95,7 @@ void SwitchCollectablePrioritySystem::Execute(bool increasedTurnCounter) {
         Collectables toSwitch;
         for (auto* active : Collectables(actives)) {
             auto left = turnsLeft.find(active);
-            if (left == turnsLeft.end() || std::ranges::find(openedDuringTap, active) != openedDuringTap.end())
-                continue;
+            if (left == turnsLeft.end() || Contains(openedDuringTap, active)) continue;
             if (--left->second == 0) toSwitch.push_back(active);
             if (!lastActivesLeft) active->TurnsLeftToSwitch.Raise(left->second);
         }
@@ -113,7 +114,7 @@ void SwitchCollectablePrioritySystem::FillMissingActives(bool duringTap) {
     const Collectables before = actives;
     actives = picker.PickPrioritizedComponentGroup(before);
     for (auto* active : actives)
-        if (duringTap && std::ranges::find(before, active) == before.end()) openedDuringTap.push_back(active);
+        if (duringTap && !Contains(before, active)) openedDuringTap.push_back(active);
     CountTurnsOfActives();
     UpdateActivesState(before);
 }

@@ -3,6 +3,7 @@
 // Pieces that open and close by turns. Only some are open at a time; a closed one takes no damage. Each open one stays
 // so for a number of turns, then another takes its place, and so it does when an open one is collected.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Health.h"
 #include "game/match3/Merging.h"
@@ -47,7 +48,7 @@ private:
     void CountTurnsOfActives();
     void UpdateActivesState(const Collectables& before);
     void EnsureEndState();
-    bool IsActive(SwitchCollectable* c) const { return std::ranges::find(actives, c) != actives.end(); }
+    bool IsActive(SwitchCollectable* c) const { return Contains(actives, c); }
 
     Random& random;
     PriorityPicker<SwitchCollectable> picker;

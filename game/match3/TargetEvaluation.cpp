@@ -1,5 +1,6 @@
 #include "game/match3/TargetEvaluation.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Json.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
@@ -49,7 +50,7 @@ bool TargetEvaluationContext::IsBlocker(const Entity& piece) const {
     auto* damage = piece.GetComponent<DamageBlocker>();
     if (piece.HasComponent<Clickable>() || !piece.HasComponent<Health>() || (damage && damage->IsBlockingDamage))
         return false;
-    return std::ranges::find(setup.blockerExceptions, piece.Id()) == setup.blockerExceptions.end();
+    return !Contains(setup.blockerExceptions, piece.Id());
 }
 
 // A bubble counts only if its cell will be free of it: a hit takes the bubble, and the piece under it must not stay.

@@ -1,5 +1,7 @@
 #include "game/mergeboard/Headless.h"
 
+#include "engine/base/Durations.h"
+
 namespace mergeboard {
 
 std::string ToText(const MergeGame& game) {
@@ -170,7 +172,7 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
             MergeGame game(content.Pieces, content.Objectives, world.saved, world, seed * 1000 + day * 10 + visit);
             On reached{game.GetObjectives().ObjectiveCompleted, [&](const ObjectiveDefinition& goal) {
                            life.goals.push_back({&goal, world.energySpent, game.BasicData().PhotoAlbumCurrency,
-                                                 static_cast<float>((world.now - start) / 86400)});
+                                                 static_cast<float>((world.now - start) / oneDay)});
                        }};
             const int coins = world.coins;
             // An hour at most: what rests is full again after a while.
@@ -192,7 +194,7 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
                 covers += piece->Is(PieceRole::Crate) || piece->Is(PieceRole::Web);
                 const bool makes = piece->Definition->IsSpawner() && !piece->Definition->IsFinite;
                 if (makes && !game.GetBoard().IsCovered(piece->At))
-                    life.makers.emplace(piece->Id(), static_cast<float>((world.now - start) / 86400));
+                    life.makers.emplace(piece->Id(), static_cast<float>((world.now - start) / oneDay));
             }
             if (visit == habits.visits - 1)
                 life.days.push_back({static_cast<int>(life.goals.size()), world.energySpent,

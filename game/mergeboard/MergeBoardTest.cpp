@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/base/Durations.h"
 #include "game/mergeboard/Headless.h"
 
 namespace mergeboard {
@@ -103,7 +104,7 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
     board.game->DestroySelectedPiece();
     EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
 
-    board.world.now = board.world.now.AddSeconds(-86'400);  // the phone's clock was a day ahead
+    board.world.now = board.world.now.AddSeconds(-oneDay);  // the phone's clock was a day ahead
     board.game->Tick(1);
     EXPECT_EQ(board.game->GetRemainingWaitTime(*shed), 600);
 

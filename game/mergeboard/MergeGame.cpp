@@ -1,5 +1,6 @@
 #include "game/mergeboard/MergeGame.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Logging.h"
 
 namespace mergeboard {
@@ -71,8 +72,7 @@ void MergeGame::RestoreMissingPieces() {
         const std::string& id = objective.MergeBoardPieceReward;
         const auto* piece = pieces.Find(id);
         if (!piece || pieces.HasSet(id) || piece->IsFinite) continue;
-        const bool isThere = std::ranges::find(missing, id) != missing.end() ||
-                             std::ranges::find(waiting, id) != waiting.end() ||
+        const bool isThere = Contains(missing, id) || Contains(waiting, id) ||
                              std::ranges::any_of(board.Pieces(), [&](auto& other) { return other->Id() == id; });
         if (!isThere) missing.push_back(id);
     }
@@ -189,8 +189,8 @@ bool MergeGame::TryMerge(Result& result) {
 
 void MergeGame::MaybeMakeBubble(Result& result) {
     auto& played = basic->TutorialsData.PlayedSequences;
-    const bool blocked = std::ranges::any_of(
-        BubbleRequirements, [&](auto& lesson) { return std::ranges::find(played, lesson) == played.end(); });
+    const bool blocked =
+        std::ranges::any_of(BubbleRequirements, [&](auto& lesson) { return !Contains(played, lesson); });
     const PieceDefinition& inside = *result.Made->Definition;
     if (blocked || inside.BubbleChance <= bubbleRandom.Range(0, 100)) return;
     const auto at = board.NearestEmptyCell(result.Info.To);
@@ -364,7 +364,7 @@ void MergeGame::Unpause(const PiecePtr& piece) {
 bool MergeGame::CanBePickedUp(Coord at) const {
     auto piece = board.Get(at);
     if (!piece || (piece->Is(PieceRole::Empty) && !board.IsCovered(at))) return false;
-    return !onlyCells || std::ranges::find(*onlyCells, at) != onlyCells->end();
+    return !onlyCells || Contains(*onlyCells, at);
 }
 
 bool MergeGame::IsAvailableForMerge(const Piece& piece) const {

@@ -1,5 +1,6 @@
 #include "game/mergeboard/Objectives.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/BoardRandom.h"
 
@@ -52,9 +53,8 @@ bool Objectives::CanBeCompleted(const ObjectiveDefinition& objective) const {
                                [&](auto& goal) { return board.CountUncovered(goal.Piece) >= goal.Amount; });
 }
 bool Objectives::IsWanted(const std::string& piece) const {
-    return std::ranges::any_of(current, [&](auto* objective) {
-        return std::ranges::find(objective->Goals, piece, &GoalDefinition::Piece) != objective->Goals.end();
-    });
+    return std::ranges::any_of(
+        current, [&](auto* objective) { return Contains(objective->Goals, piece, &GoalDefinition::Piece); });
 }
 
 std::vector<PiecePtr> Objectives::GetObjectivePieces(const ObjectiveDefinition& objective) const {
@@ -112,7 +112,7 @@ bool Objectives::HasMakers(const ObjectiveDefinition& objective) const {
 const ObjectiveDefinition* Objectives::Next() const {
     std::vector<const ObjectiveDefinition*> open, again;
     for (auto& objective : definitions.Objectives) {
-        if (std::ranges::count(current, &objective) > 0) continue;
+        if (Contains(current, &objective)) continue;
         if (objective.CanBeLooped)
             again.push_back(&objective);
         else if (!WasServed(objective))

@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
 #include "game/foundation/Constants.h"
@@ -48,7 +49,7 @@ bool IsDamage(const std::exception& error, const std::string& path) {
     static constexpr int certain[] = {SQLITE_CORRUPT,    SQLITE_NOTADB,   SQLITE_ERROR,
                                       SQLITE_CONSTRAINT, SQLITE_MISMATCH, SQLITE_FORMAT};
     const int code = CodeOf(error);
-    if (code != SQLITE_READONLY) return std::ranges::count(certain, code) > 0;
+    if (code != SQLITE_READONLY) return Contains(certain, code);
     const std::string folder = std::filesystem::path(path).parent_path();
     return access(path.c_str(), W_OK) == 0 && access(folder.c_str(), W_OK) == 0;
 }

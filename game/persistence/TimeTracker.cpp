@@ -1,6 +1,7 @@
 #include "game/persistence/TimeTracker.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/JsonSerializer.h"
@@ -98,7 +99,7 @@ void TimeTracker::RaiseExpired() {
         expired.push_back(timer);
     }
     if (expired.empty()) return;
-    std::erase_if(timers, [&](auto& timer) { return std::ranges::find(expired, timer) != expired.end(); });
+    std::erase_if(timers, [&](auto& timer) { return Contains(expired, timer); });
     Save();
 }
 

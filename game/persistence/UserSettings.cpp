@@ -1,5 +1,6 @@
 #include "game/persistence/UserSettings.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/JsonSerializer.h"
@@ -81,7 +82,7 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
         auto* mark = type->Find("Record");
         const bool isPublic = mark->Number(1);
         const std::string name(mark->Text());
-        if (std::ranges::find(records, name, &Record::name) != records.end())
+        if (Contains(records, name, &Record::name))
             throw std::logic_error(fmt::format("Two records are named '{}'", name));
         places.emplace(type, records.size());
         records.push_back({type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});

@@ -1,6 +1,7 @@
 #include "game/story/DayNeeds.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "game/content/StreamingAsset.h"
 
 namespace story {
@@ -58,7 +59,7 @@ bool IsKnown(const std::string& word) {
 
 bool IsInGame(const std::string& asset) {
     const auto neighbours = engine::Resources::List(asset.substr(0, asset.rfind('/')));
-    return std::ranges::find(neighbours, asset) != neighbours.end();
+    return Contains(neighbours, asset);
 }
 
 }  // namespace

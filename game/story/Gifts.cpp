@@ -1,5 +1,6 @@
 #include "game/story/Gifts.h"
 
+#include "engine/base/Collections.h"
 #include "game/feature/RewardGiver.h"
 #include "game/persistence/UserSettings.h"
 
@@ -34,9 +35,8 @@ StoryRewards::Gifts StoryRewards::GetVisibleChapterRewards(const StorylineProgre
                                                  : story.GetChapterProgressionNormalized();
     const Gifts claimable = GetClaimableRewards(story);
     Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
-    std::erase_if(gifts, [&](auto* gift) {
-        return gift->NormalizedProgression <= shown && std::ranges::find(claimable, gift) == claimable.end();
-    });
+    std::erase_if(gifts,
+                  [&](auto* gift) { return gift->NormalizedProgression <= shown && !Contains(claimable, gift); });
     return gifts;
 }
 

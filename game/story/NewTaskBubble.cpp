@@ -1,5 +1,6 @@
 #include "game/story/NewTaskBubble.h"
 
+#include "engine/base/Collections.h"
 #include "engine/particles/ParticleSystem.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
@@ -90,7 +91,7 @@ void NewTaskButton::DropOutdated() {
     auto* bubble = Bubble();
     if (!bubble || !bubble->CurrentTask) return;
     const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
-    if (std::ranges::find(active, bubble->CurrentTask) == active.end()) bubble->StopAnimating();
+    if (!Contains(active, bubble->CurrentTask)) bubble->StopAnimating();
 }
 
 Routine<> NewTaskButton::Pressed() {

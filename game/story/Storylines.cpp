@@ -1,6 +1,7 @@
 #include "game/story/Storylines.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "game/persistence/UserSettings.h"
 
 namespace story {
@@ -14,8 +15,7 @@ std::vector<std::string> StorylineDatabase::GetStorylineIds() const {
 }
 
 bool StorylineDatabase::HasStoryline(std::string_view id) const {
-    return id == Main ||
-           std::ranges::find(extraStorylineData, id, &StorylineData::storylineId) != extraStorylineData.end();
+    return id == Main || Contains(extraStorylineData, id, &StorylineData::storylineId);
 }
 
 const StorylineData& StorylineDatabase::GetStoryline(std::string_view id) const {
@@ -33,7 +33,7 @@ std::vector<std::string> StorylineDatabase::GetStorylinesInMap(std::string_view 
 
 std::string StorylineDatabase::GetMapForStoryline(std::string_view storylineId) const {
     for (auto& entry : storylinesInZones)
-        if (std::ranges::find(entry.StorylineIds, storylineId) != entry.StorylineIds.end()) return entry.MapId;
+        if (Contains(entry.StorylineIds, storylineId)) return entry.MapId;
     return Main;
 }
 
@@ -129,12 +129,12 @@ void StorylineProgression::JumpTo(int chapter, const ITaskInfo* task) {
     State().CurrentChapter = chapter;
     LoadTasks();
     if (!task && !tasks.empty()) task = tasks.front();
-    if (std::ranges::find(tasks, task) == tasks.end()) return;
+    if (!Contains(tasks, task)) return;
     std::set<std::string> later;
     auto follow = [&](this auto& self, const ITaskInfo& from) -> void {
         if (!later.insert(from.ID).second) return;
         for (auto* next : tasks)
-            if (std::ranges::find(from.ChildTaskIds, next->ID) != from.ChildTaskIds.end()) self(*next);
+            if (Contains(from.ChildTaskIds, next->ID)) self(*next);
     };
     follow(*task);
     for (auto* one : tasks)
@@ -325,9 +325,8 @@ std::vector<StorylineProgression*> StorylineProgressionCollection::GetAllStoryli
 std::vector<StorylineProgression*> StorylineProgressionCollection::GetActiveStorylines(
     const std::vector<std::string>* among) const {
     auto found = GetAllStorylines();
-    std::erase_if(found, [&](auto* one) {
-        return !one->IsStorylineActive() || (among && std::ranges::find(*among, one->StorylineId) == among->end());
-    });
+    std::erase_if(
+        found, [&](auto* one) { return !one->IsStorylineActive() || (among && !Contains(*among, one->StorylineId)); });
     return found;
 }
 

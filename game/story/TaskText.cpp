@@ -2,6 +2,7 @@
 
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Bundle.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
@@ -186,8 +187,7 @@ void CheckNames(const MapTask& task, const std::string& file, const std::set<std
     const auto people = engine::Resources::List("Figures");
     for (auto* action : task.GetActions())
         for (auto& name : action->Names()) {
-            const bool isThere =
-                name.empty() || things.contains(name) || std::ranges::count(people, "Figures/" + name) > 0;
+            const bool isThere = name.empty() || things.contains(name) || Contains(people, "Figures/" + name);
             if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
         }
 }

@@ -1,5 +1,7 @@
 #include "game/ui/Fonts.h"
 
+#include "engine/base/Collections.h"
+
 namespace ui {
 
 // ---- Dynamic fonts ----
@@ -49,7 +51,7 @@ std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char32_t character, float s
 
 const UIBitmapFont& UIBitmapFont::Last() const {
     const UIBitmapFont* font = this;
-    for (std::vector<const UIBitmapFont*> seen; font->replacement && std::ranges::find(seen, font) == seen.end();) {
+    for (std::vector<const UIBitmapFont*> seen; font->replacement && !Contains(seen, font);) {
         seen.push_back(font);
         font = font->replacement.Get();
     }

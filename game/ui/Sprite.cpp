@@ -1,5 +1,6 @@
 #include "game/ui/Sprite.h"
 
+#include "engine/base/Collections.h"
 #include "game/ui/Settings.h"
 #include "game/ui/UIMath.h"
 
@@ -16,7 +17,7 @@ void UIAtlas::AfterLoad() {
 
 const UIAtlas& UIAtlas::Last() const {
     const UIAtlas* atlas = this;
-    for (std::vector<const UIAtlas*> seen; atlas->replacement && std::ranges::find(seen, atlas) == seen.end();) {
+    for (std::vector<const UIAtlas*> seen; atlas->replacement && !Contains(seen, atlas);) {
         seen.push_back(atlas);
         atlas = atlas->replacement.Get();
     }

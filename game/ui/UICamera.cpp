@@ -1,6 +1,7 @@
 #include "game/ui/UICamera.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
@@ -136,7 +137,7 @@ void UICamera::Highlight(Handle<Object> object, bool highlighted) {
     }
 }
 bool UICamera::IsHighlighted(const Handle<Object>& object) {
-    return object && std::ranges::find(state.highlighted, object, &Highlighted::object) != state.highlighted.end();
+    return object && Contains(state.highlighted, object, &Highlighted::object);
 }
 
 MouseOrTouch* UICamera::CurrentTouch() { return state.currentTouch; }

@@ -1,5 +1,6 @@
 #include "game/views/Overlays.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Log.h"
 #include "engine/render/Camera.h"
 #include "game/ui/Element.h"
@@ -12,7 +13,7 @@ ViewOverlays::ViewOverlays(UIViewManager& manager)
              [this](UIView& view) {
                  std::vector<const engine::Type*> left;
                  for (auto& [type, overlay] : overlays)
-                     if (std::ranges::count(overlay.hosts, Handle<UIView>(view))) left.push_back(type);
+                     if (Contains(overlay.hosts, Handle<UIView>(view))) left.push_back(type);
                  for (auto* type : left) Release(*type, &view);
              }),
       screenChanged(manager.OnScreenChanged, [this] {

@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "service/balance/Balance.h"
 
 namespace service {
@@ -59,7 +60,7 @@ std::string Diagram(const std::vector<std::pair<Kind, Outcome>>& outcomes, bool 
             double sum = 0;
             for (auto& [name, byWeek] : (isIncome ? outcome.in : outcome.out)[0]) {
                 sum += byWeek[static_cast<size_t>(week)];
-                if (!std::ranges::count(names, name)) names.push_back(name);
+                if (!Contains(names, name)) names.push_back(name);
             }
             most = std::max(most, sum);
         }

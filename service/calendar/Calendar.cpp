@@ -1,6 +1,7 @@
 #include "service/calendar/Calendar.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "service/InGame.h"
 
 namespace service {
@@ -8,7 +9,7 @@ namespace service {
 using engine::DateTime;
 using features::NewThing, features::NewTodayConfig;
 
-constexpr int levelsADay = 6, year = 365 * 86'400;
+constexpr int levelsADay = 6, year = 365 * oneDay;
 
 namespace {
 
@@ -26,7 +27,7 @@ std::vector<Offer> OffersOf(const std::vector<backend::FeatureDTO>& on, const st
     std::vector<Offer> offers;
     for (auto& feature : on)
         offers.push_back({feature.Name, feature.Id, table.Find(feature.Type), feature.EndAt - feature.StartAt < year,
-                          feature.MaxDuration > 0 ? feature.MaxDuration / 86'400 : year});
+                          feature.MaxDuration > 0 ? feature.MaxDuration / oneDay : year});
     for (auto& thing : table.Things)
         if (!thing.ByDate && !scheduled.contains(thing.Feature))
             offers.push_back({thing.Feature, thing.Feature, &thing});

@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 
 namespace service {
@@ -39,8 +40,8 @@ void MakeCertificate(const std::string& certificateFile, const std::string& keyF
     X509* one = certificate.get();
     X509_set_version(one, 2);
     ASN1_INTEGER_set(X509_get_serialNumber(one), 1);
-    X509_gmtime_adj(X509_getm_notBefore(one), -86400);
-    X509_gmtime_adj(X509_getm_notAfter(one), 20L * 365 * 86400);
+    X509_gmtime_adj(X509_getm_notBefore(one), -oneDay);
+    X509_gmtime_adj(X509_getm_notAfter(one), 20L * 365 * oneDay);
     X509_set_pubkey(one, key.get());
     auto* name = X509_get_subject_name(one);
     const std::string title = "Rose Garden's service";

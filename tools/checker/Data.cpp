@@ -1,6 +1,7 @@
 #include "tools/checker/Data.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
@@ -36,7 +37,7 @@ bool IsAllowed(const Member& member, const Json& text) {
     if (!text.IsText() || text.Text().empty() || (mark && mark->Number(1) != 0)) return true;
     const auto [allowed, isNew] = known.try_emplace(&member);
     if (isNew) allowed->second = foundation::AllowedTexts(member);
-    return allowed->second.IsNull() || std::ranges::count(allowed->second.Items(), text) > 0;
+    return allowed->second.IsNull() || engine::Contains(allowed->second.Items(), text);
 }
 
 void FindMistakes(const Type& type, const Json& json,

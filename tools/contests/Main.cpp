@@ -6,6 +6,7 @@
 #include <iostream>
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
 #include "game/features/contests/league/LevelGoal.h"
@@ -72,7 +73,7 @@ Week Play(const EntityTemplateDatabase& pieces, const std::vector<std::unique_pt
 int RankOf(int points, const service::ContestPace& pace, int64_t list) {
     constexpr int64_t start = 1'768'000'000;
     const service::ContestList rivals{
-        .number = list, .starts = start, .opened = start, .ends = start + days * 86'400, .pace = pace};
+        .number = list, .starts = start, .opened = start, .ends = start + days * engine::oneDay, .pace = pace};
     int rank = 1;
     for (uint32_t place = 0; place < service::ContestList::rivals; ++place)
         rank += rivals.PointsOfRival(place, rivals.ends) > points;

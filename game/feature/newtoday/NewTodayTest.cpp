@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/feature/newtoday/NewToday.h"
 
 #include "engine/base/Clock.h"
@@ -11,8 +12,6 @@
 #include "game/liveops/Placements.h"
 
 namespace features {
-
-constexpr int day = 86'400;
 
 class NewTodayTest : public testing::Test {
 protected:
@@ -31,12 +30,12 @@ protected:
     void NextDay() {
         race.reset();
         winter.reset();
-        game.Away(day);
+        game.Away(oneDay);
         Begin();
     }
     void ReachLevel(int number) { game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(number - 1); }
     void Schedule(const std::string& type) {
-        game.Schedule({{.Id = type + "-1", .Type = type, .EndAt = game.Now() + 9 * day}});
+        game.Schedule({{.Id = type + "-1", .Type = type, .EndAt = game.Now() + 9 * oneDay}});
     }
     bool CanBegin(const Event& event) { return game.Get<liveops::FeatureManager>().CanActivateFeature(event); }
 
@@ -94,7 +93,7 @@ TEST_F(NewTodayTest, WhoStaysOnTheMapPastMidnightMeetsTheNewDayThere) {
     late.ShowMap();
     late.Seconds(5);
     EXPECT_EQ(turns, 1);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{day} * 1000);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{oneDay} * 1000);
     late.Seconds(5);
     EXPECT_EQ(turns, 2);
 }

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -131,7 +132,7 @@ void TestGame::Stop() {
 }
 
 void* TestGame::Resolve(const engine::Type& type) {
-    if (std::ranges::count(parts->wanted, &type) == 0) parts->wanted.push_back(&type);
+    if (!Contains(parts->wanted, &type)) parts->wanted.push_back(&type);
     if (void* found = container->Resolve(type)) return found;
     throw std::runtime_error(fmt::format("There is no {}", type.Name()));
 }
@@ -184,7 +185,7 @@ Json TestGame::Parts::AnswerFeatures(const Json& parameters) const {
                      : feature.EndAt > 0 && feature.EndAt <= now         ? answer.Unavailable
                      : !parameters["acceptedVersions"].Has(feature.Type) ? answer.Unsupported
                                                                          : answer.Available;
-        if (std::ranges::count(parameters["ended"].Items(), Json(feature.Id)) == 0) list.push_back(feature);
+        if (!Contains(parameters["ended"].Items(), Json(feature.Id))) list.push_back(feature);
     }
     Json json = JsonSerializer::ToJson(answer);
     json["time"] = now;

@@ -3,6 +3,7 @@
 // Whole hours and days between moments; days as the player's calendar counts them are in Dates.h.
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/Names.h"
 
 namespace foundation {
@@ -11,7 +12,7 @@ namespace foundation {
 inline int GetHourID() { return static_cast<int>((DateTime::LocalNow() - DateTime(2014, 1, 1)) / 3600); }
 
 inline int DifferenceInDays(DateTime from, DateTime to, bool absolute = true) {
-    const int days = static_cast<int>((to - from) / 86400);
+    const int days = static_cast<int>((to - from) / oneDay);
     return absolute ? std::abs(days) : days;
 }
 

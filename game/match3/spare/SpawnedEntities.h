@@ -2,6 +2,7 @@
 
 // Which pieces have come since the board last settled.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Entity.h"
 #include "game/match3/Pieces.h"
 
@@ -9,9 +10,7 @@ namespace match3 {
 
 class SpawnedEntityTrackerSystem : public SystemOf<BoardPosition> {
 public:
-    bool WasEntityCreatedThisFrame(const Entity& entity) const {
-        return std::ranges::find(created, &entity) != created.end();
-    }
+    bool WasEntityCreatedThisFrame(const Entity& entity) const { return Contains(created, &entity); }
 
 protected:
     void EntityAdded(Entity& entity) override { created.push_back(&entity); }

@@ -1,5 +1,6 @@
 #include "game/mergeboard/visual/MergeGameView.h"
 
+#include "engine/base/Collections.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -213,8 +214,7 @@ void MergeGameView::ArrangeObjectives() {
     for (size_t i = 0; i < objectives.size(); ++i) {
         auto& slot = *objectives[i];
         auto& current = game->GetObjectives().Current();
-        const ObjectiveDefinition* shown =
-            std::ranges::find(current, slot.Objective) != current.end() ? slot.Objective : nullptr;
+        const ObjectiveDefinition* shown = Contains(current, slot.Objective) ? slot.Objective : nullptr;
         if (!shown && !waiting.empty()) {
             shown = waiting.front();
             waiting.erase(waiting.begin());

@@ -6,6 +6,7 @@
 //     area window 300x200 +UITextureQuad +UIClipAreaTempRenderTarget clipAreaCamera=/window/camera layerToRenderTo=16
 //          cameraObjects=["/window/garden"]
 
+#include "engine/base/Collections.h"
 #include "engine/render/Camera.h"
 #include "game/views/View.h"
 
@@ -30,7 +31,7 @@ public:
     FIELD() bool ignoreAreaRender = true;
     FIELD() std::vector<int> layersToIgnore;  // of areas; none: of all
     bool ShouldIgnoreAreaRender(int layer) const {
-        return ignoreAreaRender && (layersToIgnore.empty() || std::ranges::count(layersToIgnore, layer) > 0);
+        return ignoreAreaRender && (layersToIgnore.empty() || Contains(layersToIgnore, layer));
     }
 };
 

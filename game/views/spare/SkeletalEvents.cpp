@@ -1,5 +1,6 @@
 #include "game/views/spare/SkeletalEvents.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "engine/base/Random.h"
 
@@ -12,7 +13,7 @@ static std::vector<std::string> EventNames(const Figure& figure, const std::stri
     const auto* found = figure && figure->data ? figure->data->FindAnimation(animation) : nullptr;
     if (!found) return names;
     for (auto* key : found->Events())
-        if (std::ranges::find(names, key->event.name) == names.end()) names.push_back(key->event.name);
+        if (!Contains(names, key->event.name)) names.push_back(key->event.name);
     return names;
 }
 

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/ads/films/RewardedVideos.h"
 
 #include "engine/audio/Audio.h"
@@ -135,7 +136,7 @@ TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGa
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 50);
     EXPECT_EQ(game.Get<RewardedVideoCoolDowns>().SecondsLeft("Shop"), game.Get<Day>().SecondsLeft());
 
-    game.Away(86'400);
+    game.Away(oneDay);
     game.Get<AdsSystemComposer>();
     game.Seconds(3);
     EXPECT_TRUE(mayOffer("Shop"));

@@ -1,5 +1,6 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
@@ -10,7 +11,7 @@
 namespace features::ads {
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
-constexpr int away = 7 * 86400;  // seconds; who comes back after them finds a game, and no advertisement
+constexpr int away = 7 * oneDay;  // seconds; who comes back after them finds a game, and no advertisement
 
 bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
     switch (Placement) {

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/ads/interstitials/Interstitials.h"
 
 #include "game/backend/LiveContent.h"
@@ -57,7 +58,7 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
 
 TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 1);
-    game.Away(8 * 86400);
+    game.Away(8 * oneDay);
     game.Get<InterstitialPresenter>();
     game.ShowMap();
     game.Seconds(3);

@@ -1,5 +1,6 @@
 #include "game/features/ads/network/AdUnits.h"
 
+#include "engine/base/Durations.h"
 #include "game/foundation/Logging.h"
 
 namespace features::ads {
@@ -12,9 +13,9 @@ static const char* NameOf(AdFormat format) { return format == AdFormat::Rewarded
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
 bool AdUnit::IsInDelay() const {
-    constexpr int64_t day = 86'400;  // midnight ends it too
     const auto timer = timers.GetTimer(TimerName());
-    if (timer && !timer->HasExpired() && timer->GetTimeStarted() / day == persistence::GetNow() / day) return true;
+    if (timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == persistence::GetNow() / oneDay)
+        return true;
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
     return isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == this->day.Today();
 }

@@ -1,6 +1,7 @@
 #include "game/features/ads/places/AftermathFilm.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -118,8 +119,7 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
 
 Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
     if (multipliers.size() == 1) co_return multipliers.front().AsItemAmount();
-    const bool isLuck =
-        std::ranges::count(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId) > 0;
+    const bool isLuck = Contains(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId);
     if (!isLuck) co_return multipliers[std::min(widget.Stop(), multipliers.size() - 1)].AsItemAmount();
     const ItemAmount drawn = *SelectOneRewardRandomly(multipliers);
     const auto found = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount);

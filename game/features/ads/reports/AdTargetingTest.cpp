@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/ads/reports/AdTargeting.h"
 
 #include "game/feature/testing/TestGame.h"
@@ -13,7 +14,7 @@ TEST(AdTargetingTest, TellsOfTheLastSevenDaysOfPlay) {
     for (int day = 0; day < 9; ++day) {
         game.Get<AdTargeting>();
         game.Get<Films>().Watched.Raise({});
-        game.Away(86'400);
+        game.Away(oneDay);
     }
     EXPECT_EQ(told("adsWatchedLast7ActiveDays"), 7);
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);

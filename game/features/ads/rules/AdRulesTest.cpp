@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/rules/AdConfiguration.h"
 #include "game/features/ads/rules/spare/UnlockLevels.h"
@@ -34,7 +35,7 @@ TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
     EXPECT_EQ(at(30), 3);
     EXPECT_EQ(changes, 3);
     EXPECT_FALSE(rules.GetBannerConfig());
-    game.Away(86'400);
+    game.Away(oneDay);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
 }
 

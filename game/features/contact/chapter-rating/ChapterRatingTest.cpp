@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/contact/chapter-rating/ChapterRating.h"
 
 #include "game/analytics/Analytics.h"
@@ -22,7 +23,7 @@ struct ChapterRatingTest : testing::Test {
     void Schedule(const std::string& meta) {
         game.Schedule({{.Id = "r1",
                         .Type = "chapter-rating",
-                        .EndAt = game.Now() + 86'400,
+                        .EndAt = game.Now() + engine::oneDay,
                         .Meta = Json::Parse(meta),
                         .MetaVersion = 1}});
     }

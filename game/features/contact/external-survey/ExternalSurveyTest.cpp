@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/contact/external-survey/ExternalSurvey.h"
 
 #include "engine/base/Log.h"
@@ -22,7 +23,7 @@ protected:
     void Schedule(std::string id, std::string url = "https://u") {
         game.Schedule({{.Id = std::move(id),
                         .Type = "external-survey",
-                        .EndAt = game.Now() + 86'400,
+                        .EndAt = game.Now() + oneDay,
                         .Meta = Json::Parse(fmt::format(
                             R"({{"SurveyData": {{"URL": "{}", "Items": [{{"Type": "Coin", "Amount": 100}}]}}}})", url)),
                         .MetaVersion = 2}});

@@ -1,5 +1,6 @@
 #include "game/features/contact/support/Gifts.h"
 
+#include "engine/base/Collections.h"
 #include "engine/scene/Application.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/garden/pets/Pets.h"
@@ -34,7 +35,7 @@ const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
 
 // Between two fairs, what belongs onto its board waits in its letter.
 bool AttachmentClaimer::Supports(const std::string& name) const {
-    return needs.inventory.DoesItemExist(name) || std::ranges::count(Kinds(), name, &Kind::name) > 0 ||
+    return needs.inventory.DoesItemExist(name) || Contains(Kinds(), name, &Kind::name) ||
            (needs.fair.fair.IsOn() && needs.fair.Content().Pieces.Find(name));
 }
 
@@ -42,7 +43,7 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
     Shows shows;
     std::vector<ItemAmount> items;
     for (auto& gift : gifts) {
-        const bool isKind = std::ranges::count(Kinds(), gift.ItemId, &Kind::name) > 0;
+        const bool isKind = Contains(Kinds(), gift.ItemId, &Kind::name);
         if (!isKind && needs.inventory.DoesItemExist(gift.ItemId))
             items.push_back(gift);
         else if (!isKind)

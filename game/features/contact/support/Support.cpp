@@ -1,5 +1,6 @@
 #include "game/features/contact/support/Support.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
@@ -163,7 +164,7 @@ void UserSupport::ClaimGifts(bool isReading, const std::string& onlyOf) {
 // or gone back from.
 static bool IsForNow(const Message& message) {
     return message.IsSilent || (message.Backup && !message.HasPendingBackup()) ||
-           std::ranges::count(message.Attachments, "AdsOff", &backend::Attachment::Name) > 0;
+           Contains(message.Attachments, "AdsOff", &backend::Attachment::Name);
 }
 
 // A letter for which the service has no answer holds up no other.
@@ -173,7 +174,7 @@ Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
     for (const Message& message : std::vector(messages)) {
         if (!isReading && !IsForNow(message)) continue;
         if (message.HasPendingBackup()) continue;  // that would take them away again
-        if (std::ranges::count(claimed.All(), message.Id, &backend::ClaimAttachmentsParameters::MessageId) > 0)
+        if (Contains(claimed.All(), message.Id, &backend::ClaimAttachmentsParameters::MessageId))
             continue;  // asked for just now
         backend::ClaimAttachmentsParameters wanted{message.Id, {}};
         for (auto& gift : message.Attachments)
@@ -195,8 +196,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent;
     if (message != messages.end())
-        for (auto& gift : message->Attachments)
-            gift.Claimed |= std::ranges::count(wanted.AttachmentNames, gift.Name) > 0;
+        for (auto& gift : message->Attachments) gift.Claimed |= Contains(wanted.AttachmentNames, gift.Name);
     std::vector<ItemAmount> gifts;
     for (auto& gift : reply.result.ClaimedAttachments)
         if (gift.Claimed) gifts.push_back({gift.Name, gift.Amount});

@@ -1,5 +1,6 @@
 #include "game/features/contact/support/SupportConsole.h"
 
+#include "engine/base/Collections.h"
 #include "engine/graphics/Graphics.h"
 #include "game/features/contact/support/Support.h"
 #include "game/foundation/Logging.h"
@@ -77,7 +78,7 @@ void SubmitImage(UserSupport& support) {
 static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
     if (!messageId.empty()) {
         if (!co_await support.Load()) co_return Log::Error(category, "[USS] Failed to fetch conversation");
-        if (std::ranges::count(support.messages, messageId, &Message::Id) == 0)
+        if (!Contains(support.messages, messageId, &Message::Id))
             co_return Log::Error(category, "[USS] Message with ID {} not found.", messageId);
     } else if (std::ranges::none_of(support.messages, &Message::HasUnclaimedAttachment)) {
         co_return Log::Info(category, "[USS] No unclaimed attachments found.");

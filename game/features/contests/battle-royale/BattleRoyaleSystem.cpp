@@ -1,5 +1,6 @@
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "game/feature/RewardTrack.h"
 #include "game/levelplay/Levels.h"
@@ -9,7 +10,7 @@ namespace features::battle_royale {
 // ---- Levels ----
 
 static bool IsOneOf(std::initializer_list<std::string_view> names, const std::string& name) {
-    return std::ranges::count(names, engine::ToLower(name)) > 0;
+    return Contains(names, engine::ToLower(name));
 }
 static bool IsTypeValid(const std::string& type) { return IsOneOf({"default"}, type); }
 

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
 #include "game/analytics/Analytics.h"
@@ -89,7 +90,7 @@ protected:
                 "cancelCooldown": {"enabled": true, "coinPrice": 150},
                 "replaySprint": {"enabled": true, "coinPrice": 150, "purchaseCount": 1}}}})";
     TestGame game;
-    const int64_t end = game.Now() + 2 * 86'400;
+    const int64_t end = game.Now() + 2 * oneDay;
     BattleRoyaleSystem* system = nullptr;
     BattleRoyale* race = nullptr;
     Fiber visit;
@@ -140,7 +141,7 @@ TEST_F(BattleRoyaleTest, TheChestWaitsOverAKillAndTheEndOfTheEvent) {
     Begin();
     EXPECT_TRUE(race->Data().IsPrizeWaiting());
     EXPECT_EQ(Has("Coin"), 0);
-    Away(3 * 86'400);
+    Away(3 * oneDay);
     system->event.EndOrBegin();
     EXPECT_FALSE(race->IsOn());
     EXPECT_EQ(Has("Coin"), 116);
@@ -251,7 +252,7 @@ TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
     ASSERT_TRUE(race->Continue("ReplaySprint"));
     Win();
     told.clear();
-    Away(3 * 86'400);
+    Away(3 * oneDay);
     On again{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
                  if (event.Name == "skerrowRushEnded") told += event.Parameters["ReasonEnded"].Text();
              }};
@@ -312,7 +313,7 @@ TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
         if (chests < 3) {
             race->TryToClaimRewards();
         } else {  // he has left it closed until the end
-            Away(3 * 86'400);
+            Away(3 * oneDay);
             system->event.EndOrBegin();
         }
         game.Get<persistence::UserSettings>().MergeFromCloud(copy(), &before);  // the other phone did the same
@@ -366,7 +367,7 @@ TEST(CrowdTest, ManyAreShownByFewAndWhoeverLeapsLandsWhereHeShall) {
 TEST_F(BattleRoyaleTest, WhoHasRestedIsNotToldThatTimeWasUp) {
     race->StartSprint();
     Lose();
-    Away(3 * 86'400);
+    Away(3 * oneDay);
     system->event.EndOrBegin();
     ASSERT_FALSE(race->IsOn());
     EXPECT_FALSE(game.Get<analytics::Analytics>().Last("skerrowRushEnded"));

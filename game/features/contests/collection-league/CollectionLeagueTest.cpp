@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
 #include "engine/base/Clock.h"
@@ -49,7 +50,7 @@ TEST_F(CollectionLeagueTest, AWeekIsPlayedAndPaidOnce) {
     Join(5);
     EXPECT_EQ(Mine().Latest()->GetUserScore(), 5) << "what was won beyond the goal";
     EXPECT_EQ(Mine().Latest()->Entries.size(), 50u);
-    PassTime(6 * 86'400);
+    PassTime(6 * oneDay);
     Mine().Won(1500);
     Mine().Send();
     Mine().Won(500);  // while that is on its way
@@ -57,7 +58,7 @@ TEST_F(CollectionLeagueTest, AWeekIsPlayedAndPaidOnce) {
     EXPECT_EQ(Mine().Latest()->GetUserScore(), 2005);
     EXPECT_EQ(Mine().Latest()->GetUserRank(), 1);
 
-    PassTime(31 * 86'400);
+    PassTime(31 * oneDay);
     Mine().Won(5000);  // nothing counts any more
     const int coins = Coins();
     game.ShowMap();
@@ -80,7 +81,7 @@ TEST_F(CollectionLeagueTest, TheRewardWaitsForALine) {
     game.own.losesAnswers = true;
     Mine().Won(40);
     Mine().Send();
-    PassTime(20 * 86'400);
+    PassTime(20 * oneDay);
     game.ShowMap();
     game.Seconds(10);
     EXPECT_FALSE(game.View<LeagueEndView>());
@@ -96,7 +97,7 @@ TEST_F(CollectionLeagueTest, TheRewardWaitsForALine) {
 // The one who is first takes the reward; the other phone is told so.
 TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
     Join(5);
-    PassTime(8 * 86'400);
+    PassTime(8 * oneDay);
     game.own.Ask(backend::GenericTournamentProfilePresent, {Mine().event.Id()});
     const int coins = Coins();
     const auto outcome = game.Wait(Mine().Finish());
@@ -109,7 +110,7 @@ TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
     Join(5);
     Mine().event.Data()->JoinedInstanceId = "lost";
     game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
-    PassTime(8 * 86'400);
+    PassTime(8 * oneDay);
     const int coins = Coins();
     EXPECT_EQ(game.Wait(Mine().Finish()).end, League::End::NotFound);
     EXPECT_GT(Coins(), coins);
@@ -119,7 +120,7 @@ TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
 TEST_F(CollectionLeagueTest, WhoNeverJoinedIsThanked) {
     ASSERT_TRUE(Mine().event.Begin());
     Mine().Won(Mine().QualifyingGoal());
-    PassTime(8 * 86'400);
+    PassTime(8 * oneDay);
     const int coins = Coins();
     game.ShowMap();
     game.Await<views::BasicDialogView>();
@@ -169,7 +170,7 @@ TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
 // He closes the game as soon as it has ended: what it gives is his, and how it ended is told the next time.
 TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     Join(5);
-    PassTime(8 * 86'400);
+    PassTime(8 * oneDay);
     auto end = std::make_unique<LeagueOutcome>(game.Wait(Mine().Finish()));
     const std::string rank = std::to_string(end->Board().GetUserRank());
     const size_t presents = end->groupGifts.size();
@@ -200,7 +201,7 @@ TEST_F(CollectionLeagueTest, WhoHasWonNothingIsOfferedNothingToTake) {
 // All have won a present together. He can't close the list before he has seen it.
 TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
     Join(5);
-    PassTime(6 * 86'400);
+    PassTime(6 * oneDay);
     game.Get<Placements>().only = "none";
     game.ShowMap();
     game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
@@ -217,7 +218,7 @@ TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     game.ShowMap();
     game.Play("calm\ntap CollectionLeagueMapButton\nuntil Contestant");
     game.Await<LeagueMapView>();
-    constexpr int64_t aWeek = 7 * 86'400;
+    constexpr int64_t aWeek = 7 * oneDay;
     game.world->Travel(aWeek);
     engine::Application::SetHidden(true);
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + aWeek * 1000);

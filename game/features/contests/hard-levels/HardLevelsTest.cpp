@@ -1,4 +1,5 @@
 #include "engine/assets/Resources.h"
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -27,7 +28,7 @@ protected:
     void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}) {
         all.push_back({.Id = id,
                        .Type = "hard-levels-vistel",
-                       .EndAt = game.Now() + 86'400,
+                       .EndAt = game.Now() + oneDay,
                        .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
                             "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
                                 "EarlyGameLevelThreshold": 30,
@@ -60,7 +61,7 @@ TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
     EXPECT_EQ(less(31), 3) << "a hard one";
     EXPECT_EQ(less(33), LevelProxy("Main", 32).LevelAsset().Moves - 7);
     EXPECT_EQ(less(60), 4) << "a very hard one counts like most";
-    game.Seconds(86'400);
+    game.Seconds(oneDay);
     EXPECT_EQ(less(60), 0);
 }
 
@@ -141,7 +142,7 @@ TEST_F(HardLevelsTest, OnlyOneOfThisAndTheLevelRushIsOn) {
     EXPECT_FALSE(feature->event.Begin());
     rush.event.End();
     ASSERT_TRUE(feature->event.Begin());
-    Schedule("trail-1", {{.Id = "tower", .Type = "level-rush", .EndAt = game.Now() + 86'400, .MetaVersion = 4}});
+    Schedule("trail-1", {{.Id = "tower", .Type = "level-rush", .EndAt = game.Now() + oneDay, .MetaVersion = 4}});
     EXPECT_EQ(rush.event.missing(), "NoHardLevels");
     Decide(LevelEndState::Completed);
     EXPECT_EQ(feature->event.Data()->Progress, 1);

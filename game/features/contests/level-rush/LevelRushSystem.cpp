@@ -1,5 +1,6 @@
 #include "game/features/contests/level-rush/LevelRushSystem.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/foundation/LocalStorage.h"
@@ -18,8 +19,8 @@ bool LevelRushSystem::HasEnoughLevelsLeft(const LevelRushMetaData& meta) const {
 
 bool LevelRushSystem::BeginsByItself() const {
     const int level = needs.levels.CurrentLevel();
-    return config->UseTriggerLevels && std::ranges::count(config->TriggerLevels, level + 1) &&
-           !config->Rewards.empty() && event.Always().StartLevel != level && needs.news.WhyNot(Type).empty() &&
+    return config->UseTriggerLevels && Contains(config->TriggerLevels, level + 1) && !config->Rewards.empty() &&
+           event.Always().StartLevel != level && needs.news.WhyNot(Type).empty() &&
            !IsRunning(needs.features, HardLevels);
 }
 

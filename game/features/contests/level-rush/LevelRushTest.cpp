@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
@@ -32,7 +33,7 @@ protected:
     void Schedule() {
         game.Schedule({{.Id = fmt::format("tower-{}", ++schedules),
                         .Type = "level-rush",
-                        .EndAt = game.Now() + 86'400,
+                        .EndAt = game.Now() + oneDay,
                         .Meta = Json::Parse(rewards),
                         .MetaVersion = 4}});
     }
@@ -126,7 +127,7 @@ TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     game.ShowMap();
     game.Play("until LevelRushInfoView\ntap ok\ngone LevelRushInfoView");
     Win();
-    game.Away(2 * 86'400);
+    game.Away(2 * oneDay);
     Begin(20);
     game.Seconds(1);
     ComeToMap();

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
 #include "game/feature/testing/WorldGame.h"
@@ -72,7 +73,7 @@ TEST_F(OneLifeLeagueTest, OnlyWhatIsSavedInTimeCounts) {
 TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 12);
     game.Wait(Mine().league.Synchronize());
-    game.AwayInWorld(8 * 86'400);
+    game.AwayInWorld(8 * oneDay);
     Mine();
     game.FollowSchedule();
     EXPECT_EQ(game.Wait(Mine().league.Finish()).pointsTooLate, 12);

@@ -1,6 +1,7 @@
 #include "game/features/fair/album/PhotoAlbum.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/JsonSerializer.h"
@@ -47,7 +48,7 @@ PhotoAlbum::Stage PhotoAlbum::StageAt(const AlbumOfFair& now, int step) const {
     Stage stage{.Order = step};
     if (!reward->PhotoRewardId.empty()) {
         stage.Photo = Find(now.plan->PhotoAlbumId, reward->PhotoRewardId);
-        const bool isOfThisFair = std::ranges::count(now.data.ClaimedRewards, KeyOf(stage)) > 0;
+        const bool isOfThisFair = Contains(now.data.ClaimedRewards, KeyOf(stage));
         if (stage.GivesPhoto() && (isOfThisFair || !Has(stage.Photo))) return stage;
         stage.Photo = {};
         reward = &now.plan->KnownPhoto;
@@ -158,7 +159,7 @@ void PhotoAlbum::TakeBackWhatWasClaimedTwice() {
     if (!now || now->data.ClaimedTwice.empty()) return;
     for (int step = 0; step < Track(*now).Count(); ++step) {
         const Stage stage = StageAt(*now, step);
-        if (stage.GivesPhoto() || std::ranges::count(now->data.ClaimedTwice, KeyOf(stage)) == 0) continue;
+        if (stage.GivesPhoto() || !Contains(now->data.ClaimedTwice, KeyOf(stage))) continue;
         TakeBack(inventory, {stage.Gift}, "PhotoAlbumInventoryRewards");
     }
     now->data.ClaimedTwice.clear();
@@ -179,7 +180,7 @@ const PhotoAlbumDefinition* PhotoAlbum::Definition() const {
 AlbumPhoto PhotoAlbum::Find(const std::string& album, const std::string& photo) const {
     if (const auto* found = FindAlbum(album))
         for (auto& group : found->Groups)
-            if (std::ranges::count(group.Photos, photo, &PhotoDefinition::Id) > 0) return {album, group.Id, photo};
+            if (Contains(group.Photos, photo, &PhotoDefinition::Id)) return {album, group.Id, photo};
     return {};
 }
 

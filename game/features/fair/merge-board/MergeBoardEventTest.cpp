@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/input/Input.h"
 #include "game/analytics/Analytics.h"
@@ -38,7 +39,7 @@ protected:
         feature = &game.Get<MergeBoardEvent>();
         game.Frames(1);
     }
-    void Schedule(int64_t seconds = 14 * 86'400) {
+    void Schedule(int64_t seconds = 14 * oneDay) {
         game.Schedule({{.Id = "fair",
                         .Type = "merge-board",
                         .EndAt = game.Now() + seconds,
@@ -95,7 +96,7 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     EXPECT_TRUE(feature->button.Live());
     const int coins = Inventory().Coins();
     for (int start = 0; start < 3; ++start) {  // closed before the last word, after it, and once more
-        if (start == 0) game.Away(15 * 86'400);
+        if (start == 0) game.Away(15 * oneDay);
         if (start > 0) game.Kill();
         Begin();
         game.ShowMap();
@@ -588,7 +589,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     };
     EXPECT_EQ(buy(), std::pair(900, 100));
     EXPECT_EQ(buy(), std::pair(700, 160));
-    game.Away(86'400);
+    game.Away(oneDay);
     Begin();
     ComeBack();
     EXPECT_EQ(buy(), std::pair(600, 210));

@@ -1,3 +1,4 @@
+#include "engine/base/Collections.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/foundation/Localization.h"
 #include "game/tutorials/Tutorials.h"
@@ -33,7 +34,7 @@ public:
     }
     bool IsDue() const { return IsDue(view, id); }
     static bool IsDue(const Handle<MergeGameView>& view, const std::string& id) {
-        return view && view->Game() && std::ranges::count(Played(*view), id) == 0;
+        return view && view->Game() && !Contains(Played(*view), id);
     }
     void Done() {  // who has left in the middle is taught again the next time
         if (!IsOpen(view)) return;

@@ -3,6 +3,7 @@
 // Sharp eyes at the weekend: a start view with the prize, some puzzles against the clock, and as many tries as the player
 // likes. Whoever solves them all gets the prize, and the event is over for him.
 
+#include "engine/base/Durations.h"
 #include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
@@ -67,7 +68,7 @@ private:
     bool HasReached(const FindTheDifferenceMetaData& meta) const {
         return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.RequiredLevel;
     }
-    int ThisWeek() const { return static_cast<int>(needs.features.ServerTime() / (7 * 86'400)); }
+    int ThisWeek() const { return static_cast<int>(needs.features.ServerTime() / (7 * oneDay)); }
     void BeginLocal();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> CountDown(Handle<FindTheDifferenceStartGameView> view) const;

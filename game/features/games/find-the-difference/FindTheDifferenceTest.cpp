@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -70,7 +71,7 @@ protected:
     TestGame game;
     FindTheDifferenceSystem* system = nullptr;
     Fiber visit;
-    const int64_t end = game.Now() + 2 * 86'400;
+    const int64_t end = game.Now() + 2 * oneDay;
 };
 
 TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {

@@ -8,6 +8,7 @@
 //     if (run.pages[0].IsAnswered()) …                       // he may go on
 //     run.AnswersText()                                      // for statistics, in the words of its authors
 
+#include "engine/base/Collections.h"
 #include "game/economy/Items.h"
 #include "game/liveops/Features.h"
 
@@ -74,7 +75,7 @@ struct SurveyQuestionResult {
     std::string written;      // his own words
 
     bool TakesText() const { return layout == SurveyLayouts::GRID_WITH_TEXT; }
-    bool IsChosen(int answer) const { return std::ranges::count(chosen, answer) > 0; }
+    bool IsChosen(int answer) const { return Contains(chosen, answer); }
     void Toggle(int answer);  // one too many takes the place of the oldest
 };
 struct SurveyPageResult {

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "engine/base/Files.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
@@ -98,7 +99,7 @@ protected:
     Json Told() { return *game.Get<analytics::Analytics>().Last("surveyResult"); }
 
     TestGame game;
-    const int64_t end = game.Now() + 86'400;
+    const int64_t end = game.Now() + oneDay;
     SurveySystem* system = nullptr;
 };
 

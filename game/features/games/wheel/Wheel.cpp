@@ -1,5 +1,6 @@
 #include "game/features/games/wheel/Wheel.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Random.h"
 
 namespace features::wheel {
@@ -7,7 +8,7 @@ namespace features::wheel {
 // ---- Prices ----
 
 bool WheelOfFortuneStepCost::HasOption(std::string_view type) const {
-    return std::ranges::count(Options, type, &WheelOfFortuneStepPaymentOption::Id) > 0;
+    return Contains(Options, type, &WheelOfFortuneStepPaymentOption::Id);
 }
 int WheelOfFortuneStepCost::GetAmount(std::string_view type) const {
     const auto found = std::ranges::find(Options, type, &WheelOfFortuneStepPaymentOption::Id);

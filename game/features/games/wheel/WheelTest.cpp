@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Colliders.h"
 #include "game/analytics/Analytics.h"
@@ -11,8 +12,6 @@
 #include "game/views/Buttons.h"
 
 namespace features::wheel {
-
-constexpr int day = 86'400;
 
 class WheelTest : public testing::Test {
 protected:
@@ -40,7 +39,7 @@ protected:
         Json other = Json::Parse(meta);
         (std::string_view(part) == "steps" ? other["stepsConfig"]["steps"] : other[part]) = Json::Parse(value);
         system->event.End();
-        game.Away(day);
+        game.Away(oneDay);
         Begin(std::move(other), fmt::format("wheel-{}", game.Now()));
     }
     int Has(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
@@ -81,7 +80,7 @@ TEST_F(WheelTest, EachDayBeginsWithAFreeTurnAndAnEmptyTower) {
     EXPECT_EQ(Rules().Cost().Coins(), 10);
     Turn();
     EXPECT_EQ(Rules().SpinsLeft(), 0);
-    EXPECT_NEAR(Rules().SecondsOfRest(), day - 600, 10) << "until midnight";
+    EXPECT_NEAR(Rules().SecondsOfRest(), oneDay - 600, 10) << "until midnight";
     Away(Rules().SecondsOfRest());
     EXPECT_EQ(Rules().SecondsOfRest(), 0) << "not a second longer";
     EXPECT_TRUE(Rules().Cost().IsFree());
@@ -247,7 +246,7 @@ TEST_F(WheelTest, WhoHasUsedUpHisTurnsIsNotInvited) {
     game.ShowMap();
     game.Seconds(3);
     EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
-    Away(day);
+    Away(oneDay);
     game.ShowMap();
     game.Await<WheelOfFortuneIntroView>();
 }
@@ -264,7 +263,7 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     game.ShowMap();
     game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
     EXPECT_EQ(system->button.Live()->GetObject().FindChild("badge")->IsActive(), true);
-    Away(day);
+    Away(oneDay);
     game.ShowMap();
     game.Seconds(3);
     EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());

@@ -1,5 +1,6 @@
 #include "game/features/garden/end-of-story/EndOfStory.h"
 
+#include "engine/base/Durations.h"
 #include "engine/device/Simulators.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -20,7 +21,7 @@ void EndOfStoryContentView::ShowNextDay(int day, bool isWritten, const std::stri
 }
 
 std::string TimeUntil(DateTime nextUpdate) {
-    const auto days = static_cast<int>((nextUpdate - DateTime::UtcNow()) / 86400);
+    const auto days = static_cast<int>((nextUpdate - DateTime::UtcNow()) / oneDay);
     if (days < 1) return L::Get("Soon");
     return L::Format(days == 1 ? "{0} day" : "{0} days", days);
 }

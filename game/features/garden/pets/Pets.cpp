@@ -1,5 +1,6 @@
 #include "game/features/garden/pets/Pets.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/persistence/UserSettings.h"
 
@@ -13,7 +14,7 @@ const PetDefinition* PetDatabase::GetPet(std::string_view petType) const {
 void PetInventoryPersistableState::MergeFromOther(const PetInventoryPersistableState& newest,
                                                   const PetInventoryPersistableState*) {
     for (auto& pet : newest.Pets)
-        if (std::ranges::find(Pets, pet.Id, &PetInstanceData::Id) == Pets.end()) Pets.push_back(pet);
+        if (!Contains(Pets, pet.Id, &PetInstanceData::Id)) Pets.push_back(pet);
 }
 
 PetInventory::PetInventory(persistence::UserSettings& settings)
@@ -22,7 +23,7 @@ PetInventory::PetInventory(persistence::UserSettings& settings)
 }
 
 bool PetInventory::IsPetUnlocked(std::string_view petType) const {
-    return std::ranges::count(state->Pets, petType, &PetInstanceData::Type) > 0;
+    return Contains(state->Pets, petType, &PetInstanceData::Type);
 }
 
 void PetInventory::Add(const std::string& petType, std::optional<std::string> shopItemProduct,

@@ -1,5 +1,6 @@
 #include "game/features/gifts/daily-reward/DailyReward.h"
 
+#include "engine/base/Durations.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 
@@ -14,7 +15,7 @@ template <class Entry> static const Entry* Find(const std::vector<Entry>& entrie
     const auto found = std::ranges::find(entries, day, &Entry::Day);
     return found == entries.end() ? nullptr : &*found;
 }
-static int WholeDays(double seconds) { return static_cast<int>(seconds / 86'400); }
+static int WholeDays(double seconds) { return static_cast<int>(seconds / oneDay); }
 
 int DailyReward::NumberOfDays() const { return HighestDay(config->DailyRewardsList.Rewards); }
 int DailyReward::LastMilestone() const { return HighestDay(config->MilestoneRewards); }

@@ -1,5 +1,6 @@
 #include "game/features/gifts/daily-reward/DailyRewardViews.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Random.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
@@ -129,7 +130,7 @@ Routine<> MilestoneRewardsVisuals::SetNewProgress(int newProgress) {
     co_await Wait{progressBarAnimationDelay};
     const float from = FillOf(progress, milestones, IconWidth());
     float to = FillOf(newProgress, milestones, IconWidth());
-    if (std::ranges::find(milestones, newProgress) != milestones.end()) to -= IconWidth();  // does not hide it yet
+    if (Contains(milestones, newProgress)) to -= IconWidth();  // does not hide it yet
     progressParticles->GetObject().SetActive(true);
     progressParticles->Play();
     co_await FiberAnimation::Animate(0.6f, engine::Curve::EaseInOut(),

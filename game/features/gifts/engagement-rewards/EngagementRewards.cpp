@@ -1,5 +1,6 @@
 #include "game/features/gifts/engagement-rewards/EngagementRewards.h"
 
+#include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
@@ -13,7 +14,7 @@ void PendingRewards::Handle(const platform::DeepLink& link) {
     const std::string& identifier = link.GetPath().back();
     auto record = stored.Load();
     auto& all = record.RewardIdentifiers;
-    if (std::ranges::find(all, identifier, &PersistedRewardIdentifier::RewardIdentifier) != all.end()) return;
+    if (Contains(all, identifier, &PersistedRewardIdentifier::RewardIdentifier)) return;
     all.push_back({identifier});
     stored.Save(record);
 }
@@ -74,7 +75,7 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
         co_return Answer{};
     }
     Answer answer{.reward = *found.result.Reward};
-    if (std::ranges::count(taken->Ids, identifier) > 0) {
+    if (Contains(taken->Ids, identifier)) {
         pending.Remove(identifier);
         answer.state = "AlreadyClaimed";
         co_return answer;

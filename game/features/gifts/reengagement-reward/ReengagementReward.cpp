@@ -1,5 +1,6 @@
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
+#include "engine/base/Durations.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
@@ -69,7 +70,7 @@ Routine<> ReengagementReward::Claim() {
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};
     needs.analytics.LogEvent(ReengagementRewardClaimedEvent{
-        .Tier = due->index + 1, .DaysAway = due->secondsAway / 86'400, .Rewards = RewardsText(due->tier.Items)});
+        .Tier = due->index + 1, .DaysAway = due->secondsAway / oneDay, .Rewards = RewardsText(due->tier.Items)});
     auto granted = needs.rewards.Grant(due->tier.Items, "ReengagementReward");
     Forget();  // with the gift, so that nobody gets it twice
     DefaultGiftRewardData gift;

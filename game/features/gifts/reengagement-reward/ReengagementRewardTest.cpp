@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
 #include "game/analytics/Analytics.h"
@@ -5,8 +6,6 @@
 #include "game/feature/testing/TestGame.h"
 
 namespace features::reengagement_reward {
-
-constexpr int day = 86'400;
 
 class ReengagementRewardTest : public testing::Test {
 protected:
@@ -32,30 +31,30 @@ protected:
         return game.Get<InventoryService>().Coins();
     }
     TestGame game;
-    int level = 2, shortest = day;
+    int level = 2, shortest = oneDay;
     ReengagementReward* feature;
 };
 
 TEST_F(ReengagementRewardTest, TheRewardGrowsWithTheAbsence) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 0) << "a new player was not away";
-    EXPECT_EQ(CoinsAfter(day - 60), 0);
-    EXPECT_EQ(CoinsAfter(day), 10);
-    EXPECT_EQ(CoinsAfter(2 * day), 20);
-    EXPECT_EQ(CoinsAfter(500 * day), 120);
+    EXPECT_EQ(CoinsAfter(oneDay - 60), 0);
+    EXPECT_EQ(CoinsAfter(oneDay), 10);
+    EXPECT_EQ(CoinsAfter(2 * oneDay), 20);
+    EXPECT_EQ(CoinsAfter(500 * oneDay), 120);
     const auto* told = game.Get<analytics::Analytics>().Last("reengagementRewardClaimed");
     ASSERT_TRUE(told);
     EXPECT_EQ((*told)["Rewards"].Text(), "100xCoin,60xUnlimitedLives");
     EXPECT_EQ((*told)["DaysAway"].Int(), 500);
-    EXPECT_EQ(CoinsAfter(-40 * day), 120) << "the clock was set back";
+    EXPECT_EQ(CoinsAfter(-40 * oneDay), 120) << "the clock was set back";
     level = 1;
-    EXPECT_EQ(CoinsAfter(60 * day), 120) << "too early in the game";
+    EXPECT_EQ(CoinsAfter(60 * oneDay), 120) << "too early in the game";
 }
 
 TEST_F(ReengagementRewardTest, WhoHasPlayedYesterdayWasNotMissed) {
-    game.Away(5 * day);
+    game.Away(5 * oneDay);
     Configure();
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();  // and not the map
-    EXPECT_EQ(CoinsAfter(day - 60), 0);
+    EXPECT_EQ(CoinsAfter(oneDay - 60), 0);
 }
 
 TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
@@ -68,7 +67,7 @@ TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
 }
 
 TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
-    game.Away(day);
+    game.Away(oneDay);
     Begin(0.5f);
     EXPECT_TRUE(game.View<views::UIView>());
     EXPECT_EQ(CoinsAfter(60), 10);

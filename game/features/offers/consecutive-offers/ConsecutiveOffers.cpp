@@ -1,6 +1,7 @@
 #include "game/features/offers/consecutive-offers/ConsecutiveOffers.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Localization.h"
@@ -77,7 +78,7 @@ std::vector<OfferStatus> StatusesOf(const ConsecutiveOfferMetaData& chain, const
     for (auto& offer : chain.Offers) {
         const bool isFree = statuses.empty() || statuses.back() == Purchased || offer.AvailableFromStart ||
                             chain.Overview.AllAvailableFromStart;
-        const bool isBought = std::ranges::count(purchased, offer.AnalyticsId) > 0;
+        const bool isBought = Contains(purchased, offer.AnalyticsId);
         statuses.push_back(isBought ? Purchased : isFree ? Active : Locked);
     }
     // Who has bought one can't buy it once more with all the others.
@@ -87,8 +88,7 @@ std::vector<OfferStatus> StatusesOf(const ConsecutiveOfferMetaData& chain, const
 
 bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std::string>& purchased) {
     if (!HasBuyAll(chain)) return purchased.size() < chain.Offers.size();
-    return std::ranges::count(purchased, chain.Offers.back().AnalyticsId) == 0 &&
-           purchased.size() + 1 < chain.Offers.size();
+    return !Contains(purchased, chain.Offers.back().AnalyticsId) && purchased.size() + 1 < chain.Offers.size();
 }
 
 // ---- What the service says ----
@@ -203,7 +203,7 @@ void ConsecutiveOffers::Begun(const std::string& id) {
 // The prize has come with the last purchase. But two may have been the last but one, one of them paid later.
 bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part) {
     auto& data = *live.Data(id);
-    if (std::ranges::count(data.PurchasedOffers, part) == 0) data.PurchasedOffers.push_back(part);
+    if (!Contains(data.PurchasedOffers, part)) data.PurchasedOffers.push_back(part);
     if (HasMoreOffers(*live.Meta(id), data.PurchasedOffers)) return false;
     GivePrize(id);
     return true;

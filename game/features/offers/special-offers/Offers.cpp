@@ -1,5 +1,6 @@
 #include "game/features/offers/special-offers/Offers.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
@@ -232,7 +233,7 @@ void Offers::Dress(const std::string& id, ButtonAreaButton& button) const {
 
 MapButton::Options Offers::ButtonOf(const std::string& id) {
     MapButton::Options options{.area = ButtonAreaCategory::Features, .look = "SpecialOffers/SpecialOfferButton"};
-    options.isThere = [this, id] { return std::ranges::count(Shown(), id) > 0; };
+    options.isThere = [this, id] { return Contains(Shown(), id); };
     options.clicked = [this, id] { return Open(id, services.needs.views, "UserClick"); };
     options.created = [this, id](ButtonAreaButton& button) { Dress(id, button); };
     options.secondsLeft = [this, id] { return live.SecondsLeft(id); };

@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -21,7 +22,7 @@ protected:
             "NewToday": {"Things": []}})");
         Build();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
-        game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + 86400}});
+        game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
         game.ShowMap();
         game.Seconds(1);
     }

@@ -1,5 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 
+#include "engine/base/Collections.h"
+
 namespace features::level_calendar {
 
 std::vector<ItemAmount> RewardData::All() const {
@@ -19,9 +21,7 @@ void LevelCalendarInstanceCustomData::MergeFromOther(const LevelCalendarInstance
         CompletedLevels = newest.CompletedLevels;
     }
     // A present waits unless one of them has opened it.
-    const auto has = [](const Data* data, int day) {
-        return data && std::ranges::count(data->RewardsToGiveIndexes, day);
-    };
+    const auto has = [](const Data* data, int day) { return data && Contains(data->RewardsToGiveIndexes, day); };
     std::set<int> waiting;
     for (auto* data : {&std::as_const(*this), &newest})
         for (int day : data->RewardsToGiveIndexes)

@@ -1,5 +1,6 @@
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
@@ -152,7 +153,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
         const CalendarDay& one = days[static_cast<size_t>(i)];
         VisualDay& visual = *view.VisualDays()[static_cast<size_t>(i)];
         const auto state = calendar.StateOf(one);
-        const bool waits = std::ranges::count(data.RewardsToGiveIndexes, i) > 0;
+        const bool waits = Contains(data.RewardsToGiveIndexes, i);
         const bool isNext = i == next && state == DayState::Available;
         visual.Show(i + 1,
                     waits                          ? Ready

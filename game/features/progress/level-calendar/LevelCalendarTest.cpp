@@ -1,3 +1,4 @@
+#include "engine/base/Durations.h"
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 
 #include "engine/base/Clock.h"
@@ -18,7 +19,7 @@ protected:
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
         game.Schedule({{.Id = "month-1",
                         .Type = "level-calendar",
-                        .EndAt = game.Now() + 30 * 86400,
+                        .EndAt = game.Now() + 30 * oneDay,
                         .Meta = Json::Parse(R"({"Id": "Winter", "LevelRequired": 5, "Days": [
                 {"Date": "2026-01-01", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 1}]}},
                 {"Date": "2026-01-02", "requiredCompletedLevels": 2, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 10}]}},
@@ -44,7 +45,7 @@ protected:
         return text;
     }
     void Travel(double days) {
-        game.Away(static_cast<int64_t>(days * 86400));
+        game.Away(static_cast<int64_t>(days * oneDay));
         Build();
         game.ShowMap();
         game.Seconds(1);

@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
@@ -30,7 +31,7 @@ struct SeasonGame : TestGame {
                                            {"premiumRewards", gifts(stage % 5 ? "BoosterBomb" : "Owl")}});
         Schedule({{.Id = "season",
                    .Type = "season-pass",
-                   .EndAt = Now() + 28 * 86'400,
+                   .EndAt = Now() + 28 * engine::oneDay,
                    .Meta = Json::Object{{"seasonName", "Firefly Nights"}, {"rewards", rewards}},
                    .MetaVersion = 17}});
         Get<SeasonPassSystemComposer>().feature.EndOrBegin();

@@ -1,5 +1,7 @@
 #include "game/features/season/pass/SeasonMoments.h"
 
+#include "engine/base/Durations.h"
+
 namespace features::season {
 
 bool SeasonMoments::IsSeasonDue(int seenPoints, bool hasNewTicket) const {
@@ -41,8 +43,7 @@ bool SeasonMoments::TakeReminder() {
 }
 
 bool SeasonMoments::IsAboutToEnd(const SeasonPassMetadata& meta) const {
-    constexpr int day = 86400;
-    return season.feature.SecondsLeft() / day + 1 <= meta.AboutToEnd.DaysBeforeEndToStartShowingView;
+    return season.feature.SecondsLeft() / oneDay + 1 <= meta.AboutToEnd.DaysBeforeEndToStartShowingView;
 }
 
 bool SeasonMoments::TakeLastReminder(const SeasonPassAboutToEndReminderConfig& rule) {

@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
@@ -15,8 +16,6 @@
 #include "game/reports/LevelReports.h"
 
 namespace features::season {
-
-constexpr int day = 86'400;
 
 TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
     const auto upgraded = [](const char* text, int from, int to) {
@@ -78,7 +77,7 @@ protected:
         }
         return {.Id = std::move(id),
                 .Type = "season-pass",
-                .EndAt = game.Now() + 28 * day,
+                .EndAt = game.Now() + 28 * oneDay,
                 .Meta = Json::Object{{"seasonName", "Firefly Nights"},
                                      {"iap", Json::Object{{"iapIdentifier", "ticket"}}},
                                      {"extraStagesPurchase", Json::Object{{"extraStagesIAPIdentifier", "more"},
@@ -194,7 +193,7 @@ TEST_F(SeasonPassTest, WhatIsReachedOutlastsTheSeasonAndATicketThatIsPaidLateOpe
     EXPECT_TRUE(season->LeftOver().empty());
     GiveTicket();
     EXPECT_EQ(season->LeftOver().at(0).Amount, 600);
-    game.Away(day);
+    game.Away(oneDay);
     Begin();
     season->ClaimLeftOver();
     EXPECT_EQ(Coins(), 1 + 2 + 3 + 600);
@@ -317,7 +316,7 @@ TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
     season->Claim(Side::Free, 1);
     game.Frames(1);
     game.backend.answers.clear();  // no network
-    game.Away(40 * day);
+    game.Away(40 * oneDay);
     Begin();
     game.ShowMap();
     game.Play("tap SeasonPassMapButton\nwait 3");
@@ -358,7 +357,7 @@ TEST_F(SeasonPassTest, FromItsThirdDayOnItComesOnceADayAndForWhatIsGreat) {
     const auto isDue = [&](int pointsBefore) { return feature->moments.IsSeasonDue(pointsBefore, false); };
     season->AddPoints(10);
     EXPECT_TRUE(isDue(0)) << "on its first days each stage is news";
-    game.Away(2 * day);
+    game.Away(2 * oneDay);
     Begin();
     EXPECT_TRUE(isDue(0));
     feature->moments.SeasonWasShown();

@@ -1,5 +1,6 @@
 #include "game/features/shop/screen/ShopScreen.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardTrack.h"
@@ -131,7 +132,7 @@ ShopView::Page ShopScreen::PageOf(bool isComplete) const {
 }
 
 void ShopScreen::RegisterItem(ShopItem item) {
-    if (std::ranges::find(others, item.Id, &ShopItem::Id) != others.end())
+    if (Contains(others, item.Id, &ShopItem::Id))
         throw std::invalid_argument(fmt::format("ShopItemProvider with id {} already registered", item.Id));
     others.push_back(std::move(item));
 }
@@ -247,8 +248,7 @@ bool ShopScreen::HasFreeReward() const {
     return std::ranges::any_of(std::array{false, true}, [this](bool isComplete) {
         const auto& page = config->Page(Segment(), isComplete);
         return std::ranges::count(page.SmallSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id) +
-                   std::ranges::count(page.BigSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id) >
-               0;
+               Contains(page.BigSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id);
     });
 }
 

@@ -1,5 +1,7 @@
 #include "game/features/shop/screen/ShopSlots.h"
 
+#include "engine/base/Collections.h"
+
 namespace features::shop {
 
 std::vector<GameItem> PurchasableSlot::AllRewards() const {
@@ -40,7 +42,7 @@ std::vector<std::string> Choose(const SlotsToShow& slots, const std::function<bo
     std::vector<std::string> chosen;
     for (auto& slot : slots.Slots) {
         if (slots.MaxSlots >= 0 && std::ssize(chosen) >= slots.MaxSlots) break;
-        if (isVisible(slot.Id) && std::ranges::find(chosen, slot.Id) == chosen.end()) chosen.push_back(slot.Id);
+        if (isVisible(slot.Id) && !Contains(chosen, slot.Id)) chosen.push_back(slot.Id);
     }
     return chosen;
 }

@@ -1,6 +1,8 @@
 #include "game/features/shop/store/PurchaseRecords.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "engine/scene/Application.h"
 #include "game/economy/GameItems.h"
 #include "game/foundation/LocalStorage.h"
@@ -51,7 +53,7 @@ void PurchaseRecords::PaysLater(const std::string& session) {
 }
 
 bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
-    constexpr int64_t longestWait = 86'400;
+    constexpr int64_t longestWait = oneDay;
     return std::ranges::any_of(pending.value.IapPurchases, [&](auto& one) {
         return std::abs(Now() - one.PaidLaterSince) < longestWait && one.GameItems == items;
     });
@@ -86,9 +88,7 @@ void PurchaseRecords::Deliver(const SerializablePurchase& purchase, const std::s
         std::erase_if(list->Change().IapPurchases, [&](auto& one) { return one.SessionId == purchase.SessionId; });
 }
 
-bool PurchaseRecords::WasDelivered(const std::string& order) const {
-    return std::ranges::find(delivered.value.Ids, order) != delivered.value.Ids.end();
-}
+bool PurchaseRecords::WasDelivered(const std::string& order) const { return Contains(delivered.value.Ids, order); }
 
 void PurchaseRecords::AddCompleted(SerializablePurchase purchase) {
     completed.Change().IapPurchases.push_back(std::move(purchase));

@@ -1,6 +1,7 @@
 #include "game/features/shop/store/Store.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
@@ -30,7 +31,7 @@ void PersistableState::Note(const std::string& order, const std::vector<GameItem
 void PersistableState::MergeFromOther(const PersistableState& newest, const PersistableState* last) {
     IsPayingUser |= newest.IsPayingUser || (last && last->IsPayingUser);
     for (auto& one : newest.Bought)
-        if (std::ranges::find(Bought, one.Order, &BoughtThings::Order) == Bought.end()) Bought.push_back(one);
+        if (!Contains(Bought, one.Order, &BoughtThings::Order)) Bought.push_back(one);
     std::ranges::sort(Bought, {}, [](auto& one) { return std::pair(one.Time, one.Order); });
 }
 

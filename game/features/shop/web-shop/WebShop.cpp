@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
 #include "engine/scene/Template.h"
 #include "engine/window/Window.h"
@@ -83,7 +84,7 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
     const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
     if (!reply.WasSuccessful()) co_return;
     for (auto& product : reply.result.Products) {
-        if (std::ranges::count(claimed.All(), product.TransactionId, &ClaimedProduct::TransactionId) > 0)
+        if (Contains(claimed.All(), product.TransactionId, &ClaimedProduct::TransactionId))
             continue;  // asked for just now, and still not answered
         if (needs.store.records.WasDelivered(product.TransactionId)) {
             co_await Redeem(product);  // the service has missed it

@@ -1,6 +1,7 @@
 #include "game/features/teams/chat/Chat.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
@@ -120,7 +121,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     const bool isUnsaid = !unsaid.empty() && saying.IsTerminated();
     const bool hasNews =
         isFull || isUnsaid || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
-    const bool hasMoved = !isFull && std::ranges::count(words, "system", &ChatMessageDTO::Type) > 0;
+    const bool hasMoved = !isFull && Contains(words, "system", &ChatMessageDTO::Type);
     latest = std::move(answer);
     if (!hasNews) return;
     if (isFull) messages.clear();
@@ -131,8 +132,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     for (auto& message : words) {
         // It was heard, and only the answer got lost.
         if (isUnsaid && message.Sender && message.Sender->Id == mine.ProfileId()) std::erase(unsaid, message.Text);
-        if (isFull || std::ranges::find(messages, message.Id, &ChatMessageDTO::Id) == messages.end())
-            messages.push_back(std::move(message));
+        if (isFull || !Contains(messages, message.Id, &ChatMessageDTO::Id)) messages.push_back(std::move(message));
     }
     std::ranges::stable_sort(messages, {}, TimeOf);
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
@@ -184,8 +184,7 @@ void Chat::Report(const ChatMessageDTO& message) {
 
 bool Chat::IsHidden(const ChatMessageDTO& message) const {
     using enum ChatMessageType;
-    return std::ranges::count(reported.Ids, message.Id) > 0 ||
-           IsHidden(message.Type == "system" ? SystemMessage : Plain);
+    return Contains(reported.Ids, message.Id) || IsHidden(message.Type == "system" ? SystemMessage : Plain);
 }
 
 std::string TextOf(const ChatMessageDTO& message) {

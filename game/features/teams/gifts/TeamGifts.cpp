@@ -1,5 +1,6 @@
 #include "game/features/teams/gifts/TeamGifts.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
@@ -41,7 +42,7 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
     const std::string& me = needs.mine.ProfileId();
     for (auto& gift : needs.chat.Gifts()) {
         const bool isOver = needs.mine.SecondsSince(gift.CreatedAt) > int64_t{3600} * config->ExpirationTimeInHours;
-        if (isOver || std::ranges::count(gift.AlreadyClaimedIds, me) > 0) continue;
+        if (isOver || Contains(gift.AlreadyClaimedIds, me)) continue;
         const std::string whose = gift.Profile && gift.Profile->Id == me ? "My" : "Other";
         const auto look = [&](const std::string& source) {
             return needs.assets.Load<engine::Template>(

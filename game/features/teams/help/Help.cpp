@@ -1,5 +1,6 @@
 #include "game/features/teams/help/Help.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
@@ -139,7 +140,7 @@ Routine<bool> Help::Ask(HelpKind kind) {
 // ---- Helping ----
 
 bool Help::HasGiven(const Plea& plea) const {
-    return given.contains(plea.Id) || std::ranges::count(plea.Helpers, needs.mine.ProfileId()) > 0;
+    return given.contains(plea.Id) || Contains(plea.Helpers, needs.mine.ProfileId());
 }
 
 Routine<RewardGiver::Granted> Help::Give(Plea plea) {

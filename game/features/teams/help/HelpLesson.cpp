@@ -1,5 +1,6 @@
 #include "game/features/teams/help/HelpLesson.h"
 
+#include "engine/base/Collections.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace features::teams {
@@ -15,8 +16,7 @@ void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const
 std::string HelpLesson::FindRequest() const {
     for (auto& request : needs.chat.BoosterRequests()) {
         const Plea plea = Plea::From(request);
-        if (plea.By.Id != needs.mine.ProfileId() && std::ranges::count(plea.Helpers, needs.mine.ProfileId()) == 0)
-            return plea.Id;
+        if (plea.By.Id != needs.mine.ProfileId() && !Contains(plea.Helpers, needs.mine.ProfileId())) return plea.Id;
     }
     return {};
 }

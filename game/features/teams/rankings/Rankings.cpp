@@ -1,5 +1,6 @@
 #include "game/features/teams/rankings/Rankings.h"
 
+#include "engine/base/Collections.h"
 #include "game/features/teams/window/Search.h"
 #include "game/ui/Sprite.h"
 
@@ -68,7 +69,7 @@ void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
                         }});
     };
     for (auto& team : teams) add(team, true);
-    if (mine.IsMember() && std::ranges::count(teams, mine.Get().Id, &TeamDTO::Id) == 0) add(mine.Get(), false);
+    if (mine.IsMember() && !Contains(teams, mine.Get().Id, &TeamDTO::Id)) add(mine.Get(), false);
     content.list->Refresh(std::move(rows));
 }
 

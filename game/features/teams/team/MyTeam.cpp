@@ -1,6 +1,7 @@
 #include "game/features/teams/team/MyTeam.h"
 
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
@@ -77,7 +78,7 @@ accounts::Avatar AvatarOf(const backend::ProfileDTO& profile) { return accounts:
 std::string MembersText(int count) { return fmt::format("{}/{}", count, backend::mostTeamMembers); }
 
 std::string SeenText(int64_t secondsAgo) {
-    const int64_t days = secondsAgo / 86400;
+    const int64_t days = secondsAgo / oneDay;
     return L::Get(days < 1    ? "Today"
                   : days < 2  ? "Yesterday"
                   : days < 8  ? "This week"

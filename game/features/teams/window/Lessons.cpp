@@ -1,6 +1,7 @@
 #include "game/features/teams/window/Lessons.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Sprite.h"
 
@@ -35,7 +36,7 @@ Routine<> TeamLessons::Teach(std::string tab) {
         {"CREATE", "CreateTutorialView"}, {"JOIN", "JoinTutorialView"}, {"RANKING", "RankingTutorialView"}};
     Completed done = completed.Load();
     const auto look = looks.find(tab);
-    if (look == looks.end() || std::ranges::count(done.Tabs, tab) > 0 || !tutorials::AreTutorialsAllowed()) co_return;
+    if (look == looks.end() || Contains(done.Tabs, tab) || !tutorials::AreTutorialsAllowed()) co_return;
     co_await Frame{};  // the window, whose first tab this may be, comes before it
     auto& view = needs.assets.Create<TutorialView>("TeamTutorialsAssets/" + look->second);
     if (!co_await views::Ask<bool>(needs.views, view, {{view.ContinuePressed, true}}))

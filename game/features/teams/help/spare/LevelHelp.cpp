@@ -1,5 +1,6 @@
 #include "game/features/teams/help/spare/LevelHelp.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 
 namespace features::teams {
@@ -7,7 +8,7 @@ namespace features::teams {
 using backend::LevelHelpAttemptDTO;
 
 bool IsPassed(const LevelHelpRequestDTO& request) {
-    return std::ranges::count(request.Helpers, true, &LevelHelpAttemptDTO::PassedLevel) > 0;
+    return Contains(request.Helpers, true, &LevelHelpAttemptDTO::PassedLevel);
 }
 bool HasAllFailed(const LevelHelpRequestDTO& request) {
     return static_cast<int>(request.Helpers.size()) >= request.Attempts && !IsPassed(request);

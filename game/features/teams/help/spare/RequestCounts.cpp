@@ -1,5 +1,6 @@
 #include "game/features/teams/help/spare/RequestCounts.h"
 
+#include "engine/base/Collections.h"
 #include "game/features/teams/help/Help.h"
 #include "game/features/teams/help/spare/LevelHelp.h"
 
@@ -7,7 +8,7 @@ namespace features::teams {
 
 // Those who have helped are named in different ways.
 static bool HasHelped(const std::string& me, const std::vector<backend::ReceivedItemsDTO>& helpers) {
-    return std::ranges::count(helpers, me, &backend::ReceivedItemsDTO::Sender) > 0;
+    return Contains(helpers, me, &backend::ReceivedItemsDTO::Sender);
 }
 template <class T> static int Count(const std::vector<T>& requests, const std::string& me, bool own, auto fits) {
     return static_cast<int>(std::ranges::count_if(requests, [&](const T& request) {
