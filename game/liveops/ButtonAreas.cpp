@@ -135,6 +135,7 @@ void ButtonAreaModel::UnregisterButtons(const std::string& category) {
 void ButtonAreaModel::PushArea(ButtonArea& area) {
     for (auto& button : std::vector(registeredButtons)) button->PushArea(area);
     pushedAreas.push_back(&area);
+    TellPlaces();
 }
 
 void ButtonAreaModel::PopArea(ButtonArea& area) {
@@ -158,6 +159,14 @@ void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& c
                                              : static_cast<size_t>(place - entry->Buttons.begin()) + 1;
     };
     std::ranges::stable_sort(registeredButtons, {}, rank);
+    TellPlaces();
+}
+
+void ButtonAreaModel::TellPlaces() {
+    for (int place = 0; auto& button : registeredButtons) {
+        if (button->instance) button->instance->Place = place;
+        ++place;
+    }
 }
 
 void ButtonAreaModel::PrioritizeAll() {

@@ -41,6 +41,7 @@ struct CONFIG("ButtonAreaCategoryConfig") ButtonAreaCategoryConfig {
 class COMPONENT() ButtonAreaButton : public Component {
 public:
     Event<> Clicked;
+    int Place = 0;  // among all that are registered: whatever comes later, the lower ones stand first
     HANDLER void ButtonClicked() { Clicked.Raise(); }
 };
 
@@ -90,6 +91,7 @@ private:
     struct RegisteredButton;
     void Unregister(size_t place);
     void PrioritizeAll();
+    void TellPlaces();
 
     ConfigGetter<ButtonAreaCategoryConfig> config;
     std::vector<Handle<ButtonArea>> pushedAreas;

@@ -91,7 +91,10 @@ bool FoldingButtons::Gather() {
             children.front()->SetParent(&GetObject(), engine::Keep::Local);
         }
     }
-    std::ranges::stable_sort(buttons, {}, &Button::area);
+    std::ranges::stable_sort(buttons, {}, [](const Button& button) {
+        auto* registered = button.object->Get<ButtonAreaButton>();
+        return std::pair(button.area, registered ? registered->Place : 0);
+    });
     std::vector<Handle<Object>> now;
     for (auto& button : buttons)
         if (button.object->IsActive()) now.push_back(button.object);

@@ -98,5 +98,22 @@ TEST(SideButtonsTest, TheHomeScreenHasAPlaceForThirtyButtons) {
     EXPECT_EQ(visible(), 5);
 }
 
+TEST(SideButtonsTest, WhatComesLaterStandsAtOnceWhereTheConfigurationHasIt) {
+    features::TestGame game;
+    game.Configure(R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [
+        {"category": "MapLeft", "buttons": ["LevelRushInfoButton", "SettingsButton"]}]}})");
+    auto& areas = game.Get<ButtonAreaModel>();
+    game.ShowMap();
+    const auto heightOf = [&](const char* look) {
+        Handle<ButtonAreaButton> shown;
+        areas.RegisterButton(ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
+                             {.Created = [&shown](ButtonAreaButton& made) { shown = &made; }});
+        game.Seconds(1);
+        return shown->GetTransform().LocalPosition().y;
+    };
+    const float first = heightOf("Settings/SettingsButton");
+    EXPECT_EQ(heightOf("LevelRushVistel/LevelRushInfoButton"), first) << "the other one has moved down";
+}
+
 }  // namespace
 }  // namespace liveops
