@@ -16,8 +16,12 @@ UILabel& InputField::Label() const { return *GetObject().Get<UILabel>(); }
 const std::string& InputField::Text() const { return Label().text; }
 
 const std::string& InputField::DefaultValue() const {
-    if (!defaultValue) defaultValue = Label().text;
-    return *defaultValue;
+    if (defaultValue) return *defaultValue;
+    // A label translates its text when it first comes on screen. What is written here before that is the player's.
+    UILabel& label = Label();
+    if (!wasShown && !std::exchange(label.dontLocalize, true) && UILabel::Localize)
+        label.text = UILabel::Localize(label.text);
+    return *(defaultValue = label.text);
 }
 
 void InputField::SetText(const std::string& text) {

@@ -38,11 +38,12 @@ public:
     HANDLER void OnSelected(UIEvent) { Selected.Raise(*this); }
 
 protected:
+    void Created() override { wasShown = true; }
     void LateUpdate() override;
 
 private:
     mutable std::optional<std::string> defaultValue;
-    bool isWritten = false;
+    bool wasShown = false, isWritten = false;
 };
 
 // Beside a field; all of a field's sanitizers run before its validators are asked.

@@ -84,3 +84,33 @@ TEST_F(InputFieldsTest, TheFormTellsWhatIsWrong) {
         EXPECT_EQ(form.IsInputValid(), valid) << first << " " << second;
     }
 }
+
+TEST_F(InputFieldsTest, OneThatIsHiddenAtFirstKnowsItsPlaceholderInEveryLanguage) {
+    UILabel::Localize = [](const std::string& text) {
+        return text == "Message" ? "Nachricht" : text + " (untranslated)";
+    };
+    Object& footer = Make("footer", {0, 0, 400, 600}).GetObject();
+    Object& writing = Make("writing", {0, 0, 400, 600}, &footer).GetObject();
+    writing.SetActive(false);
+    auto& later = footer.Add<InputFieldsForm>();
+    form.GetObject().SetActive(false);
+    auto add = [&](const std::string& id, float y) {
+        Object& object = Make(id, {0, y, 200, 40}, &writing, -1).GetObject();
+        object.Add<UILabel>().text = "Message";
+        auto& field = object.Add<InputField>();
+        field.Id = id;
+        later.fields.push_back(field);
+        return Handle(field);
+    };
+    const auto untouched = add("untouched", 100), unsent = add("unsent", -100);
+    Frames(1);
+    unsent->SetText("Good morning");
+    writing.SetActive(true);
+    Frames(1);
+    EXPECT_EQ(untouched->Text(), "Nachricht");
+    EXPECT_EQ(untouched->Typed(), "");
+    EXPECT_EQ(unsent->Typed(), "Good morning");
+    untouched->OnSelected({});
+    EXPECT_EQ(untouched->Text(), "") << "the placeholder makes room";
+    UILabel::Localize = nullptr;
+}
