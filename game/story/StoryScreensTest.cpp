@@ -11,6 +11,7 @@
 #include "game/story/TaskPanel.h"
 #include "game/story/spare/BlackBarSlave.h"
 #include "game/story/spare/ChapterNumbers.h"
+#include "game/ui/Button.h"
 #include "game/video/Video.h"
 #include "game/views/MultiLabel.h"
 
@@ -167,6 +168,43 @@ TEST_F(StoryScreensTest, NobodyHearsWhichDayItIsWhileSomeBeginOnAnother) {
         EXPECT_TRUE(shown.IsTerminated());
         EXPECT_EQ(Black(), 0);
     }
+}
+
+TEST_F(StoryScreensTest, AllThatFoundPlacesChangeIsChangedWhateverIsTappedNext) {
+    std::string outline = "object Garden +MapArea\n";
+    for (const char* name : {"Well", "Arch", "Gate"})
+        outline += fmt::format(
+            "    object {} +MapObjectID +MapProp defaultVariationID=1 +PropBounceAnimation Duration=2 "
+            "+PropAnimator\n        object Old +MapPropVariation id=1\n        object New "
+            "+MapPropVariation id=2\n",
+            name);
+    const auto garden = engine::Template::Read(engine::ReadOutline(outline, "Garden"), "Garden");
+    auto& map = run->Map.GetMap();
+    map.AddArea(garden->Create());
+    const auto count = [&] {
+        return std::ranges::count_if(std::array{"Well", "Arch", "Gate"}, [&](const char* name) {
+            return map.AreasService.GetMapComponent<map::MapProp>(name)->CurrentVariationId() == 2;
+        });
+    };
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.isCorrect = true, .changePropInfos = {{"Well", 2}, {"Arch", 2}}},
+                   {.isCorrect = true, .changePropInfos = {{"Gate", 2}}}};
+    Fiber found(Play(search));
+    const auto view = Handle(&game.Await<MultiTapView>());
+    game.Frames(2);
+    const auto tap = [&] {
+        auto& button = *view->GetObject().FindAllBelow<ui::UIButton>().front();
+        button.Clicked.Raise(button);
+        game.Frames(3);
+    };
+    EXPECT_EQ(count(), 0);
+    tap();
+    EXPECT_EQ(count(), 2) << "none waits for the other";
+    tap();
+    EXPECT_EQ(count(), 3);
+    EXPECT_FALSE(found.IsTerminated()) << "they are still being built";
+    game.Seconds(4);
+    EXPECT_TRUE(found.IsTerminated());
 }
 
 TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {

@@ -33,7 +33,7 @@ static Body Fit(const std::string& form, const fs::path& file) {
 int main(int count, char** words) {
     std::string form;
     try {
-        for (const std::string word : std::vector<std::string>(words + 1, words + count)) {
+        for (const std::string& word : std::vector<std::string>(words + 1, words + count)) {
             if (!word.ends_with(".svg")) {
                 form = word;
                 continue;
