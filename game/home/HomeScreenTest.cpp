@@ -2,6 +2,7 @@
 
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/MapButtons.h"
 #include "game/home/MapTools.h"
 #include "game/map/Map.h"
 
@@ -35,6 +36,21 @@ TEST(HomeScreenTest, AFlowThatHasTheMapToItselfStopsAllElseUntilItEnds) {
     EXPECT_TRUE(isOver) << "a newer one takes its place";
     game.Frames(2);
     EXPECT_EQ(count(), std::pair(true, true));
+}
+
+// The story changes the map below the buttons.
+TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {
+    features::TestGame game;
+    game.Get<BackToGardenButtonSystem>();
+    game.ShowMap();
+    const auto isThereOn = [&](const char* map) {
+        Fiber loading(game.Get<map::MapLoader>().LoadMap(map));
+        while (!loading.IsTerminated()) game.Frames(1);
+        return engine::Scene::Find("BackToGardenButton(Clone)")->IsActive();
+    };
+    EXPECT_FALSE(isThereOn("Main"));
+    EXPECT_TRUE(isThereOn("House"));
+    EXPECT_FALSE(isThereOn("Main"));
 }
 
 TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {

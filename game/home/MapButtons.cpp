@@ -52,9 +52,15 @@ void BackToGardenButtonSystem::Register() {
                                engine::Resources::Load<Template>("VistelMap/BackToGardenButton"),
                                {.Created =
                                     [this](liveops::ButtonAreaButton& button) {
-                                        button.GetObject().SetActive(!needs.locations.IsCurrentlyOnMainMap());
+                                        live = button.GetObject();
+                                        Refresh();
                                     },
                                 .Clicked = [this] { needs.locations.SwitchLocation(map::MapsSetup::DefaultMapID); }});
+    arrived = On(needs.loader.MapLoaded, [this](auto&) { Refresh(); });
+}
+
+void BackToGardenButtonSystem::Refresh() const {
+    if (live) live->SetActive(!needs.locations.IsCurrentlyOnMainMap());
 }
 
 LivesButton::LivesButton(liveops::ButtonAreaModel& areas, views::IViewPresentation& views,

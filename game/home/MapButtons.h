@@ -15,8 +15,9 @@ namespace liveops {
 class ButtonAreaModel;
 }
 namespace map {
+class IMapLoader;
 class MainMapLocationSwitch;
-}
+}  // namespace map
 namespace views {
 class IViewPresentation;
 }
@@ -78,16 +79,20 @@ private:
     Fiber fiber;
 };
 
-// Back to the garden, from any other map.
+// Back to the garden, from any other map: also from one to which the story has led.
 struct BackToGardenButtonSystem : composition::SystemComposer {
     struct Needs {
         liveops::ButtonAreaModel& areas;
         map::MainMapLocationSwitch& locations;
+        map::IMapLoader& loader;
     } needs;
+    Handle<Object> live{};
+    On arrived{};
     composition::Step button{[this] { Register(); }};
 
 private:
     void Register();
+    void Refresh() const;
 };
 
 struct LivesButtonSystem : composition::SystemComposer {
