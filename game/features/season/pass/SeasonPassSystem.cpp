@@ -84,6 +84,14 @@ int SeasonPassSystemComposer::UsualPoints(int attemptsLater) const {
     return season.PointsForLevel(attempt + attemptsLater, difficulty);
 }
 
+void SeasonPassSystemComposer::FillBoard(Object& made) const {
+    made.Get<SeasonPassGameBoardWidget>()->Show("", UsualPoints(), season.Multiplier());
+}
+void SeasonPassSystemComposer::FillGain(Object& made) const {
+    auto& gain = *made.Get<SeasonPassGameBoardWidget>();
+    gain.Show("+", justWon / season.Multiplier(), season.Multiplier());
+    gain.Multiply();
+}
 void SeasonPassSystemComposer::FillLoss(Object& made) const {
     auto& loss = *made.Get<SeasonPassQuitConsequencesDisplay>();
     loss.fromAmountLabel->SetText(std::to_string(season.Multiplier() * UsualPoints()));

@@ -163,28 +163,19 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                      .clicked = [this] { return screens.ShowDoubleTokens(needs.views); },
                      .created = [this](SeasonPassDoubleTokensLevelStartBadge& made) { made.Show(season.Multiplier()); },
                      .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
-    levelplay::AroundLevel around{
-        needs.places,
-        {.id = "SeasonPass",
-         .assets = &assets,
-         .board = {.look = "Widgets/SeasonPassGameBoardWidget",
-                   .fill =
-                       [this](Object& made) {
-                           made.Get<SeasonPassGameBoardWidget>()->Show("", UsualPoints(), season.Multiplier());
-                       },
-                   .isThere = [this] { return UsualPoints() > 0; }},
-         .result = {.look = "Widgets/SeasonPassLevelPoints",
-                    .fill =
-                        [this](Object& made) {
-                            auto& gain = *made.Get<SeasonPassGameBoardWidget>();
-                            gain.Show("+", justWon / season.Multiplier(), season.Multiplier());
-                            gain.Multiply();
-                        },
-                    .isThere = [this] { return justWon > 0; }},
-         .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
-                   .fill = [this](Object& made) { FillLoss(made); },
-                   .isThere = [this] { return UsualPoints(1) < UsualPoints(); },
-                   .report = [this] { return DescribeLoss(); }}}};
+    levelplay::AroundLevel around{needs.places,
+                                  {.id = "SeasonPass",
+                                   .assets = &assets,
+                                   .board = {.look = "Widgets/SeasonPassGameBoardWidget",
+                                             .fill = [this](Object& made) { FillBoard(made); },
+                                             .isThere = [this] { return UsualPoints() > 0; }},
+                                   .result = {.look = "Widgets/SeasonPassLevelPoints",
+                                              .fill = [this](Object& made) { FillGain(made); },
+                                              .isThere = [this] { return justWon > 0; }},
+                                   .loses = {.look = "Screens/SeasonPassQuitConsequencesDisplay",
+                                             .fill = [this](Object& made) { FillLoss(made); },
+                                             .isThere = [this] { return UsualPoints(1) < UsualPoints(); },
+                                             .report = [this] { return DescribeLoss(); }}}};
 
     bool IsTicketForSale() const;
     Routine<> Open(views::IViewPresentation& views);
@@ -200,6 +191,8 @@ private:
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
     int UsualPoints(int attemptsLater = 0) const;  // that the level brings which is played now
+    void FillBoard(Object& made) const;
+    void FillGain(Object& made) const;
     void FillLoss(Object& made) const;
     std::string DescribeLoss() const;
 };
