@@ -311,7 +311,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     co_await ui.ShowUI();
 }
 
-// True if the finger stays, alone, and the map below it too.
+// True if the finger stays, alone, and the map below it too. While a story plays nobody hears that he lets go.
 Routine<bool> ChoosePropController::HoldStill(float seconds, std::function<void(float)> onProgress) {
     constexpr float mostMoved = 20;
     bool isOver = false;
@@ -319,7 +319,8 @@ Routine<bool> ChoosePropController::HoldStill(float seconds, std::function<void(
     On second{map.InputArea.TouchDown, [&](const MouseButtonEvent& touch) { isOver |= touch.Index != 0; }};
     const Vec3 start = map.Camera.Position();
     for (float time = 0; time < seconds; time += engine::Clock::FrameTime()) {
-        if (isOver || glm::distance(map.Camera.Position(), start) > mostMoved) co_return false;
+        if (isOver || !map.ClickableManager.Enabled || glm::distance(map.Camera.Position(), start) > mostMoved)
+            co_return false;
         if (onProgress) onProgress(time / seconds);
         co_await Frame{};
     }

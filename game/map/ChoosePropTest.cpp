@@ -1,5 +1,7 @@
 #include "game/map/ChooseProp.h"
 
+#include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
@@ -122,6 +124,26 @@ TEST_F(ChoosePropTest, WhoIsCalledAwayWhileHeChoosesKeepsWhatHeHad) {
     EXPECT_FALSE(game.View<ChoosePropView>());
     EXPECT_NEAR(game.Get<Map>().Camera.OrthoSize(), zoom, 1);
     EXPECT_EQ(Kept(), -1);
+}
+
+// The map does not hear any more that he lets go.
+TEST_F(ChoosePropTest, AStoryThatBeginsUnderHisFingerEndsWhatHeWasDoing) {
+    Enter();
+    auto& world = game.Get<Map>();
+    for (const Vec3 place : {Vec3(0), Vec3(160, 0, -160)}) {  // the fountain, and the sofa that one tap builds
+        world.Camera.SetPosition(place);
+        game.Seconds(0.5f);
+        engine::Input::PointerDown(0, engine::Device::ScreenSize() / 2.f);
+        game.Seconds(0.1f);
+        ASSERT_TRUE(world.ClickableManager.FindTopClickableAtLocation(engine::Device::ScreenSize() / 2.f));
+        world.SetInteractionEnabled(false);
+        engine::Input::PointerUp(0, engine::Device::ScreenSize() / 2.f);
+        game.Seconds(2);
+        EXPECT_FALSE(game.View<ChoosePropView>());
+        world.SetInteractionEnabled(true);
+        game.Seconds(1);
+        EXPECT_FALSE(game.View<ChoosePropView>());
+    }
 }
 
 TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {

@@ -263,7 +263,9 @@ void MapClickableManager::TouchedUp(const MouseButtonEvent& touch) {
     const Vec3 place = ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition));
     auto* listener = Listener();
     const Handle<MapClickable> pressed = current;
-    if (cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
+    // Lifted while a story played, it is told of only now: that was no tap.
+    const bool isNews = std::ranges::any_of(Input::Touches(), [&](auto& one) { return one.finger == touch.Index; });
+    if (isNews && cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
         Clicked.Raise(place, current.Get());
         if (listener && pressed) listener->OnClicked();
     }

@@ -18,7 +18,7 @@ bool IsVariationPickable(const MapProp& prop, int id) {
 }
 
 int GetNextVariationId(const MapProp& prop) {
-    int highest = -1;
+    int highest = 0;
     for (auto& one : prop.Variations())
         if (one) highest = std::max(highest, one->id);
     return highest + 1;
