@@ -143,6 +143,12 @@ TEST_F(ChoosePropTest, AStoryThatBeginsUnderHisFingerEndsWhatHeWasDoing) {
         world.SetInteractionEnabled(true);
         game.Seconds(1);
         EXPECT_FALSE(game.View<ChoosePropView>());
+
+        engine::Input::PointerDown(0, engine::Device::ScreenSize() / 2.f);
+        game.Seconds(0.1f);
+        engine::Input::PointerUp(0, engine::Device::ScreenSize() / 2.f, true);
+        game.Seconds(1);
+        EXPECT_FALSE(game.View<ChoosePropView>()) << "somebody calls him";
     }
 }
 

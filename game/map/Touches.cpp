@@ -263,9 +263,11 @@ void MapClickableManager::TouchedUp(const MouseButtonEvent& touch) {
     const Vec3 place = ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition));
     auto* listener = Listener();
     const Handle<MapClickable> pressed = current;
-    // Lifted while a story played, it is told of only now: that was no tap.
-    const bool isNews = std::ranges::any_of(Input::Touches(), [&](auto& one) { return one.finger == touch.Index; });
-    if (isNews && cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
+    // One that was lifted while a story played is told of only now, and one that the phone has taken away was no tap.
+    const bool wasLifted = std::ranges::any_of(Input::Touches(), [&](auto& one) {
+        return one.finger == touch.Index && one.phase == engine::TouchPhase::Ended;
+    });
+    if (wasLifted && cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
         Clicked.Raise(place, current.Get());
         if (listener && pressed) listener->OnClicked();
     }
