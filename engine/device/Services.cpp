@@ -239,6 +239,10 @@ void AddAdvertising() {
     static bool isStarted = false;
     ads.With("start",
              [](auto&) {
+                 if (ads.Outcome("started") == "failed") {
+                     ads.Tell(0.5, "started", Json::Object{{"code", 7}, {"message", "No such key"}});
+                     return Json();
+                 }
                  ads.Later(0.5, [] { isStarted = true; });
                  ads.Tell(0.5, "started", true);
                  return Json();

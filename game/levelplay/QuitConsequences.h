@@ -6,11 +6,12 @@
 #include "engine/base/Asset.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/match3/Goals.h"
+#include "game/views/View.h"
 
 namespace levelplay {
 
 // The kind `losses`. As it is created, free places are filled; then this shows them, or what is there without them.
-class COMPONENT() QuitConsequencesContainer : public engine::Component {
+class COMPONENT() QuitConsequencesContainer : public views::UIViewAnimator {
 public:
     FIELD() Handle<Object> items;
     FIELD() Handle<Object> instead;
@@ -26,6 +27,8 @@ public:
         GetObject().SetActive(any);
         instead->SetActive(!any);
     }
+    Routine<> AnimateIn() override;  // one after the other
+    Routine<> AnimateOut() override { co_return; }
 };
 
 class ASSET() NearWinRatioSettings : public engine::DataAsset {

@@ -144,7 +144,10 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
     if (what == "started") {
         isStarting = false;
         Started.Raise(about.Bool());
-        if (!about.Bool() || films) return;
+        if (!about.Bool())
+            return Log::Warning(category, "Initialized failed: {}: {}", about["code"].Int(), about["message"].Text());
+        Log::Debug(category, "Initialized: {}", about.Bool());
+        if (films) return;
         Build();
         return Request(AdFormat::RewardedVideo);
     }

@@ -102,6 +102,19 @@ TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {
                                     [](auto& line) { return line.starts_with("AdMediation show(\"interstitial\""); }));
 }
 
+TEST_F(AdNetworkTest, WhatCouldNotStartIsTriedAgain) {
+    engine::Plugin::Find("AdMediation")->Script("start", {.answer = "failed"});
+    std::vector<bool> told;
+    On started{Network().Started, [&](bool runs) { told.push_back(runs); }};
+    Start();
+    EXPECT_EQ(told, std::vector{false});
+    engine::Plugin::ResetScripts();
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(3);
+    EXPECT_EQ(told, (std::vector{false, true}));
+    EXPECT_TRUE(Network().IsReady(AdFormat::RewardedVideo));
+}
+
 TEST_F(AdNetworkTest, DoesNotRunWhereNothingIsShownOrThePhoneIsOnTheList) {
     const auto hasStarted = [] {
         return std::ranges::any_of(engine::Plugin::Record(),

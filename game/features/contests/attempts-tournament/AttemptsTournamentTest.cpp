@@ -1,5 +1,6 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/Levels.h"
@@ -84,6 +85,36 @@ TEST_F(GardenShowTest, TriesBeforeItBeganDontCount) {
     };
     EXPECT_EQ(win(5), 10) << "his first try of the show";
     EXPECT_EQ(win(2), 18) << "from now on each one does";
+}
+
+// Who has won all levels is in a list without leagues.
+TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
+    std::map<std::string, std::string> told;
+    const auto listen = [&] {
+        return On(game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+            const Json& facts = event.Parameters;
+            if (event.Name == "tournamentJoined") told[facts["FeatureType"].Text()] += facts["League"].Write();
+            if (event.Name == "tournamentEnded")
+                told[facts["FeatureType"].Text()] += " " + facts["LeagueAdvancement"].Write();
+        });
+    };
+    On logged = listen();
+    const auto play = [&](League& league) {
+        ASSERT_TRUE(league.event.Begin());
+        league.Won(league.QualifyingGoal() + 1);
+        league.ClaimQualificationRewards();
+        game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+        ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    };
+    play(game.Get<AttemptsTournamentMP>().show.league);
+    Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());
+    play(game.Get<AttemptsTournamentEOC>().show.league);
+    game.AwayInWorld(31 * 86'400);
+    logged = listen();
+    game.Wait(game.Get<AttemptsTournamentMP>().show.league.Finish());
+    game.Wait(game.Get<AttemptsTournamentEOC>().show.league.Finish());
+    EXPECT_EQ(told, (std::map<std::string, std::string>{{"attempts-tournament", "0 \"Remain\""},
+                                                        {"end-of-content-tournament", "null null"}}));
 }
 
 // Each sequence of levels that come again ends with a hard one.

@@ -192,7 +192,8 @@ Routine<TournamentRequestError> League::Join() {
     data.TournamentBucketId = std::to_string(reply.result.Entry->TournamentId);
     data.SubmittedScore = std::max(data.SubmittedScore, score);
     event.Save();
-    needs.analytics.LogEvent(About(TournamentJoinedEvent{.StartingScore = score, .League = tier}));
+    needs.analytics.LogEvent(About(
+        TournamentJoinedEvent{.StartingScore = score, .League = HasTiers() ? std::optional(tier) : std::nullopt}));
     co_return error;
 }
 
@@ -353,11 +354,11 @@ League::Outcome League::Settle() {
     outcome.groupGifts = ClaimGroupGoals();
     if (auto items = Rewards().GetRankRewards(rank); !items.empty())
         outcome.rewards.push_back(Give(items, options.name + "Reward", GiftForRank(rank)));
-    needs.analytics.LogEvent(About(TournamentEndedEvent{
-        .FinalScore = latest->GetUserScore(),
-        .FinalRank = rank,
-        .LeagueAdvancement = std::string(engine::TypeOf<LeagueSegment>.NameOf(static_cast<int>(outcome.segment))),
-        .HighestGroupGoalAchieved = event.Data()->HighestClaimedGroupRewardIndex + 1}));
+    TournamentEndedEvent ended{.FinalScore = latest->GetUserScore(),
+                               .FinalRank = rank,
+                               .HighestGroupGoalAchieved = event.Data()->HighestClaimedGroupRewardIndex + 1};
+    if (HasTiers()) ended.LeagueAdvancement = engine::TypeOf<LeagueSegment>.NameOf(static_cast<int>(outcome.segment));
+    needs.analytics.LogEvent(About(std::move(ended)));
     Tiers().ResolveTier(rank);
     outcome.newTier = Tier();
     if (outcome.newTier != tier) event.Always().ChangedTimestamp = needs.features.ServerTime();

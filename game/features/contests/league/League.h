@@ -213,6 +213,7 @@ public:
     // ---- What it gives ----
     int Tier() const;
     int HighestTier() const;
+    bool HasTiers() const { return HighestTier() > 0; }  // else nobody moves up or down
     TournamentLeagueTierConfig TierConfig() const;
     LeagueSegment SegmentOf(int rank) const;
     TournamentRewards Rewards() const;

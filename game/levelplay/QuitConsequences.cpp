@@ -1,0 +1,26 @@
+#include "game/levelplay/QuitConsequences.h"
+
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
+
+namespace levelplay {
+
+static Routine<> PopIn(Handle<Object> loss, float delay) {
+    static const engine::Curve pop({{0, 0, 0, 4}, {0.18f, 1.12f, 0, 0}, {0.26f, 1, 0, 0}});
+    OnExit whole{[loss] {
+        if (loss) loss->transform.SetLocalScale(1);
+    }};
+    loss->transform.SetLocalScale(0);
+    co_await Wait{delay};
+    co_await FiberAnimation::ScaleTransform(loss, Vec3(0), Vec3(1), pop, 0);
+}
+
+Routine<> QuitConsequencesContainer::AnimateIn() {
+    constexpr float first = 0.15f, between = 0.08f;  // seconds
+    std::vector<Routine<>> shown;
+    for (auto& loss : items->Children())
+        shown.push_back(PopIn(&*loss, first + between * static_cast<float>(shown.size())));
+    co_await FiberHelper::RunParallel(std::move(shown));
+}
+
+}  // namespace levelplay
