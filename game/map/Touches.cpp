@@ -65,7 +65,10 @@ void MapCameraController::SetEnabled(bool enabled) {
     down.End();
     up.End();
     scrolled.End();
-    if (!enabled) return gesture.Terminate();
+    if (!enabled) {
+        velocities.clear();  // it does not glide on when it hears again
+        return gesture.Terminate();
+    }
     auto change = [this](bool to) {
         return [this, to](const MouseButtonEvent& touch) {
             if (touch.Index >= static_cast<int>(isDown.size())) return;

@@ -70,6 +70,21 @@ TEST_F(TouchesTest, AFingerStopsTheGlidingMap) {
     EXPECT_EQ(camera.Position(), held);
 }
 
+TEST_F(TouchesTest, AfterAStoryTheMapDoesNotGlideAsItDidBefore) {
+    Input::PointerDown(0, {300, 600});
+    for (int i = 0; i < 10; ++i) {
+        Input::PointerMoved(0, {300 + 15 * i, 600});
+        world.Pass(1 / 60.f);
+    }
+    world.map.SetInteractionEnabled(false);
+    Input::PointerUp(0, {435, 600});
+    world.Pass(1);
+    const Vec3 place = camera.Position();
+    world.map.SetInteractionEnabled(true);
+    world.Pass(0.5f);
+    EXPECT_LT(glm::distance(camera.Position(), place), 1);
+}
+
 TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
     Input::PointerDown(0, {300, 600});
     Input::PointerDown(1, {300, 600});
