@@ -128,7 +128,12 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
 Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) {
     auto& view = Create<AbandonLevelView>(game.Context().AbandonLevelView());
     ShowHeart(*view.lives, game);
-    if (!view.lives->GetObject().IsActive()) view.warning->SetText(L::Get("Still missing:"));
+    if (!view.lives->GetObject().IsActive()) {
+        view.warning->SetText(L::Get("Still missing:"));
+        constexpr float higher = 45;  // to where the heart would be
+        for (auto& part : {Handle<Object>(&view.losses->GetObject()), view.losses->instead})
+            part->transform.SetLocalPosition(part->transform.LocalPosition() + Vec3(0, higher, 0));
+    }
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
     view.losses->Initialize();
 
