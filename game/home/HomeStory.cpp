@@ -1,5 +1,6 @@
 #include "game/home/HomeStory.h"
 
+#include "game/map/ChooseProp.h"
 #include "game/map/MapCamera.h"
 #include "game/story/StoryMaps.h"
 
@@ -41,7 +42,9 @@ void HomeStory::Restore(MainMapState& state) {
 
 void HomeStory::Step(MainMapState& state) {
     controller->Step();
-    if (!controller->IsStoryInProgress() && hasNewTasks && state.IsMapIdle()) {
+    auto* choosing = state.GetChoosePropController();
+    const bool isPlayerChoosing = choosing && choosing->IsPlayerChoosing();  // his other phone may be further
+    if (!controller->IsStoryInProgress() && hasNewTasks && state.IsMapIdle() && !isPlayerChoosing) {
         hasNewTasks = false;
         controller->TryPlayPendingIntro();
     }

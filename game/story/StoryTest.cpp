@@ -435,6 +435,29 @@ TEST_F(StoryTest, WhatHisOtherPhoneHasDoneMeanwhileCostsNoStar) {
     EXPECT_EQ(inventory.GetAmount("star"), stars);
 }
 
+// His other phone has come to the next day while he chooses how the fountain looks.
+TEST_F(StoryTest, AnIntroWaitsUntilThePlayerHasChosen) {
+    Prepare(2, 1);
+    Enter();
+    ASSERT_FALSE(home->controller->IsStoryInProgress());
+    auto& world = screen->GetMap();
+    auto* fountain = world.AreasService.GetMapComponent<map::MapProp>("Fountain");
+    world.ClickableManager.Down.Raise(fountain->GetTransform().Position(),
+                                      fountain->GetObject().Get<map::MapClickable>());
+    game.Seconds(2);
+    ASSERT_TRUE(game.View<map::ChoosePropView>());
+
+    OpenDay(3);
+    game.Get<StoryEvents>().NewTasksUnlocked.Raise();
+    ASSERT_TRUE(main->GetFirstPendingIntroTask());
+    game.Seconds(2);
+    EXPECT_TRUE(game.View<map::ChoosePropView>());
+    EXPECT_FALSE(home->controller->IsStoryInProgress());
+    game.View<map::ChoosePropView>()->Cancelled.Raise();
+    game.Seconds(3);
+    EXPECT_TRUE(home->controller->IsStoryInProgress());
+}
+
 // The log has the fault; the player has his garden, its buttons, and what he has paid for.
 TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     Enter();
