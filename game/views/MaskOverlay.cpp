@@ -187,7 +187,10 @@ void MaskOverlay::SetDepth(float depth) {
 }
 void MaskOverlay::SetDepthAboveView(const UIView& view) {
     auto* views = UIViewManager::Instance();
-    if (auto* layer = views ? views->GetViewLayerWithView(view) : nullptr) SetDepth(layer->ViewCamera->depth + 0.05f);
+    auto* layer = views ? views->GetViewLayerWithView(view) : nullptr;
+    if (!layer || !object) return;
+    SetDepth(layer->ViewCamera->depth + 0.05f);
+    object->Get<Camera>()->viewport = layer->ViewCamera->viewport;  // what lies below the views stays bright
 }
 
 Handle<Camera> MaskOverlay::FindCameraFromSceneObject(const Object& object) {
@@ -205,7 +208,8 @@ void MaskOverlay::Draw(Camera& camera) {
         isDirty = true;
     }
     if (std::exchange(isDirty, false)) Paint();
-    const float width = camera.TargetSize().x / std::max(camera.TargetSize().y, 1.f);
+    const Vec2 size = camera.TargetSize() * Vec2(camera.viewport.width, camera.viewport.height);
+    const float width = size.x / std::max(size.y, 1.f);
     engine::Mesh quad;
     quad.AddQuad({-width, -1, 2 * width, 2}, {0, 0, 1, 1}, engine::Premultiplied({Tint.r, Tint.g, Tint.b, strength}));
     camera.DrawMesh(quad, material, engine::Matrix(1));
