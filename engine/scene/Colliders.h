@@ -27,8 +27,8 @@ struct RayHit {
 class Rays {
 public:
     static RayHit Nearest(const Vec3& origin, const Vec3& direction, float length, int layerMask = -1);
-    static std::vector<RayHit> All(const Vec3& origin, const Vec3& direction, float length,
-                                   int layerMask = -1);  // nearest first
+    // Nearest first.
+    static std::vector<RayHit> All(const Vec3& origin, const Vec3& direction, float length, int layerMask = -1);
 };
 
 }  // namespace engine

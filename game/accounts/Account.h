@@ -83,8 +83,8 @@ public:
     // A spinner covers the screen meanwhile. The outcome is also in the log.
     Routine<bool> DoLogin(std::string accountType);
     Routine<bool> DoLogout(LogoutOptions options = {});
-    Routine<MigrateResult> DoMigrateAccount(
-        std::string toAccountType);  // the same user, by another account from now on
+    // The same user, by another account from now on.
+    Routine<MigrateResult> DoMigrateAccount(std::string toAccountType);
     Routine<DeleteUserResponse> DeleteUser();
     Routine<> Clear();  // forgets device, profile and user; the account elsewhere stays
 

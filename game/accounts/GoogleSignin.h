@@ -96,7 +96,7 @@ private:
     static constexpr const char* error = "Not supported on this platform";
 };
 
-std::unique_ptr<IGoogleSignin> CreateGoogleSignin(GoogleSigninSetupData data,
-                                                  ILocalStorage& storage);  // for this phone
+// For this phone.
+std::unique_ptr<IGoogleSignin> CreateGoogleSignin(GoogleSigninSetupData data, ILocalStorage& storage);
 
 }  // namespace accounts

@@ -14,8 +14,8 @@
 namespace analytics {
 
 struct CONFIG("AnalyticsConfig") AnalyticsConfig {
-    KEY("SendToStagingModulo") int SendToStagingModulo =
-        0;  // every n-th device tells the second collector, too; 0: none
+    DESCRIPTION("Every n-th device tells the second collector, too; 0: none")
+    KEY("SendToStagingModulo") int SendToStagingModulo = 0;
 };
 
 struct EVENT("newPlayer", "CorvaneAnalytics") NewPlayerEvent {

@@ -17,8 +17,6 @@
 
 namespace attribution {
 
-using namespace foundation;
-
 struct AdRevenueDTO {
     std::string AdPlatform, CurrencyCode = "USD";
     double Revenue = 0;

@@ -134,8 +134,8 @@ struct UserSettingsParameters {
 };
 struct UserSettingsResult {
     KEY("userSettings") std::optional<UserSettingsDTO> UserSettings;
-    KEY("wasTaken") bool WasTaken =
-        false;  // with NotLatestVersion: this very patch came before, and is part of the copy
+    // With NotLatestVersion: this very patch came before, and is part of the copy.
+    KEY("wasTaken") bool WasTaken = false;
     KEY("minCompatibleVersion") std::optional<std::string> MinCompatibleVersion;  // with ReturnCode::Incompatible
 };
 // What has changed since a version, by path: "privateSettings.inventory.Coin". To an older version than the latest the

@@ -7,6 +7,7 @@
 //     const auto reply = co_await backend.Call(backend::UserSupportConversationsGetAll);
 //     for (auto& message : reply.result.Messages) …
 
+#include "engine/base/Collections.h"
 #include "game/backend/Endpoint.h"
 
 namespace backend {
@@ -54,7 +55,7 @@ struct Message {
     bool IsFromSupport() const { return Sender == SUPPORT; }
     bool IsNew() const { return IsFromSupport() && !IsRead && !IsSilent; }  // and he shall hear of it
     bool HasPendingBackup() const { return Backup && Backup->State == backend::Backup::PENDING; }
-    bool HasUnclaimedAttachment() const { return std::ranges::count(Attachments, false, &Attachment::Claimed) > 0; }
+    bool HasUnclaimedAttachment() const { return Contains(Attachments, false, &Attachment::Claimed); }
 };
 
 // ---- What the game asks ----

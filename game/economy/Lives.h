@@ -45,8 +45,8 @@ public:
 
 struct CONFIG("LivesConfig") LivesConfig {
     KEY("LifeRegenerationTime") int LifeRegenerationTime = 1800;  // seconds for one life
-    KEY("InfiniteLivesDurationInSeconds") int InfiniteLivesDurationInSeconds =
-        7200;  // has no effect: goods show their own time
+    DESCRIPTION("Has no effect: goods show their own time")
+    KEY("InfiniteLivesDurationInSeconds") int InfiniteLivesDurationInSeconds = 7200;
     KEY("InfiniteLivesPopupInterval") int InfiniteLivesPopupInterval = 0;
     KEY("LevelRequiredForInfiniteLivesPopup") int LevelRequiredForInfiniteLivesPopup = 0;
     KEY("MinSecondsBetweenShowSendLivesAtStart") int MinSecondsBetweenShowSendLivesAtStart = 0;

@@ -19,8 +19,6 @@
 
 namespace economy {
 
-using namespace foundation;
-
 // ---- What is bought ----
 
 // What is given, and by its kind how it is paid.

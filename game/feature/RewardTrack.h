@@ -28,6 +28,7 @@
 //
 // When two phones have taken part, see MergedSteps below.
 
+#include "engine/base/Collections.h"
 #include "engine/base/Event.h"
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
@@ -111,7 +112,7 @@ template <class T>
 std::vector<T> PaidTwice(const std::vector<T>& here, const std::vector<T>& there, const std::vector<T>& last) {
     std::vector<T> twice;
     for (auto& step : here)
-        if (std::ranges::count(there, step) > 0 && std::ranges::count(last, step) == 0) twice.push_back(step);
+        if (Contains(there, step) && !Contains(last, step)) twice.push_back(step);
     return twice;
 }
 std::vector<int> PaidTwice(int here, int there, int last);  // the same for those that are taken in their order

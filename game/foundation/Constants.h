@@ -38,8 +38,8 @@ struct CONSTANTS Constants {
     static const std::string USER_SETTINGS_BACKUP_URL;
     static const std::string PUSH_SERVICE_APP_ID;
     static const std::string CORVANE_ANALYTICS_APP_ID;
-    static const std::string
-        STAGING_COLLECTOR_URL;  // hears of events what some phones tell, for who tries something there
+    // Hears of events what some phones tell, for who tries something there.
+    static const std::string STAGING_COLLECTOR_URL;
     static const std::string CRASH_ATTACHMENTS_URL;
     static const std::string CRASH_TELEMETRY_APP_ID;
     static const std::string CRASH_TELEMETRY_SYMBOL_UPLOAD_TOKEN;  // for the build, which sends what names the calls

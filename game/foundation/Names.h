@@ -80,6 +80,30 @@ using namespace foundation;
 namespace home {
 using namespace foundation;
 }
+namespace settings {
+using namespace foundation;
+}
+namespace rewards {
+using namespace foundation;
+}
+namespace tutorials {
+using namespace foundation;
+}
+namespace video {
+using namespace foundation;
+}
+namespace haptics {
+using namespace foundation;
+}
+namespace reports {
+using namespace foundation;
+}
+namespace performance {
+using namespace foundation;
+}
+namespace attribution {
+using namespace foundation;
+}
 namespace app {
 using namespace foundation;
 }

@@ -14,8 +14,6 @@
 
 namespace haptics {
 
-using namespace foundation;
-
 enum class HapticFeedbackType { Light, Medium, Heavy, Error, Warning, Success };
 
 class ASSET() HapticFeedbackSequencesDatabase : public engine::DataAsset {

@@ -49,8 +49,6 @@ class ContentAreas;
 
 namespace levelplay {
 
-using namespace foundation;
-
 class LevelCompletedSequence;
 class LevelCompletedSequenceFactory;
 class LevelCompletedView;

@@ -9,8 +9,6 @@
 
 namespace levelplay {
 
-using namespace foundation;
-
 class COMPONENT() GameBoardAnimatorPivot : public engine::Component {
 public:
     FIELD() Vec2 hiddenOffset{0, 0};  // from where it stands when it is shown

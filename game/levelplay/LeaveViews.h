@@ -12,8 +12,6 @@
 
 namespace levelplay {
 
-using namespace foundation;
-
 class MovesFromFails;
 class PlayLevelImplementation;
 

@@ -27,8 +27,6 @@ class IViewPresentation;
 
 namespace levelplay {
 
-using namespace foundation;
-
 class LevelAttempt;
 
 class COMPONENT() LevelCompletedView : public views::UIView {

@@ -10,8 +10,6 @@
 
 namespace levelplay {
 
-using namespace foundation;
-
 class ILevelFlow : public IFlow {};
 
 class ILevelFlowProvider {

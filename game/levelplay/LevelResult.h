@@ -70,8 +70,8 @@ struct LevelResult {
 
 // Of the level that is being played, from its first move on. If it is still open at the next start, the game was closed.
 struct UncompletedLevelAttemptData : LevelResult {
-    KEY("isInitialized") bool IsInitialized =
-        false;  // false in a fresh record, also where the old one was tampered with
+    // False in a fresh record, also where the old one was tampered with.
+    KEY("isInitialized") bool IsInitialized = false;
     KEY("levelAttemptEnded") bool LevelAttemptEnded = false;
 };
 

@@ -28,8 +28,6 @@ enum class LevelDifficulty;
 
 namespace levelplay {
 
-using namespace foundation;
-
 std::string ToString(match3::LevelDifficulty difficulty);  // "Hard" …
 
 // What a database tells of an entry without loading it. Besides levels, it may list gates and rewards between them.

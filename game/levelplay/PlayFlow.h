@@ -29,8 +29,6 @@ class IViewPresentation;
 
 namespace levelplay {
 
-using namespace foundation;
-
 class LevelAttempt;
 class LevelSessionRunner;
 class PlayLevelFactory;

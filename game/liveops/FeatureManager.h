@@ -189,8 +189,8 @@ private:
     std::vector<Handler*> handlers;
     ScheduledFeatures schedule;
     int64_t stabilizedTimeStamp = 0;
-    std::optional<double>
-        confirmedTime;      // the service's at the start of the real clock, by its latest answer in this run
+    // The service's at the start of the real clock, by its latest answer in this run.
+    std::optional<double> confirmedTime;
     double nextUpdate = 0;  // on the real clock; 0: none is planned
     double retryAfter = 0;  // seconds
     bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;

@@ -9,6 +9,7 @@
 //
 // All times are the service's, in seconds since 1970.
 
+#include "engine/base/Collections.h"
 #include "engine/types/Marks.h"
 #include "game/foundation/JsonSerializer.h"
 
@@ -142,7 +143,7 @@ struct RECORD("fmps") FeatureManagerPersistableState {
         auto found = FeatureTypeDatas.find(type);
         return found == FeatureTypeDatas.end() ? nullptr : &found->second;
     }
-    bool IsDeactivated(const std::string& id) const { return std::ranges::count(DeactivatedFeatures, id) > 0; }
+    bool IsDeactivated(const std::string& id) const { return Contains(DeactivatedFeatures, id); }
     void MarkAsDeactivated(const std::string& id) {
         if (!IsDeactivated(id)) DeactivatedFeatures.push_back(id);
     }

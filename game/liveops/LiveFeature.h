@@ -122,8 +122,8 @@ public:
         EndReason reason;
     };
     struct Condition {
-        template <class F>
-        Condition(std::string name, F question) : name(std::move(name)) {  // it may take the metadata
+        // It may take the metadata.
+        template <class F> Condition(std::string name, F question) : name(std::move(name)) {
             if constexpr (std::is_invocable_v<F&, const M&>) {
                 holds = std::move(question);
             } else {

@@ -3,6 +3,7 @@
 // What the level asks for. A goal is an entity with CollectGoal, named like the pieces it counts and, where a colour is
 // wanted, with that colour. A piece counts the moment it runs out of hit points.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Spawning.h"
 
 namespace match3 {
@@ -43,9 +44,7 @@ private:
 class BOARDCOMPONENT(27) CompositeGoal : public Component<CompositeGoal> {
 public:
     KEY("wantedTypes") std::vector<EntityType> wantedTypes;
-    bool Match(std::string_view id) const {
-        return std::ranges::find(wantedTypes, id, &EntityType::id) != wantedTypes.end();
-    }
+    bool Match(std::string_view id) const { return Contains(wantedTypes, id, &EntityType::id); }
     void Clone(const CompositeGoal&) {}
 };
 

@@ -24,6 +24,7 @@
 // 1) and, where wanted, "boardMax", "maxPerTurn", "behaviour" (SpawnBehaviour), "disabledLocations" and "visible": true.
 
 #include "engine/base/Asset.h"
+#include "engine/base/Collections.h"
 #include "game/match3/Spawning.h"
 
 namespace match3 {
@@ -60,9 +61,7 @@ public:
 
     // The default types, then the additional ones, without those that can't be used.
     std::vector<SpawnType> SpawnTypes() const;
-    bool IsSpawnTypeVisuallyExplicit(const EntityType& type) const {
-        return std::ranges::find(visualSpawnTypes, type) != visualSpawnTypes.end();
-    }
+    bool IsSpawnTypeVisuallyExplicit(const EntityType& type) const { return Contains(visualSpawnTypes, type); }
 
     // Refuses a damaged text with an exception that names the place. Levels are resources too:
     // Resources::Load<Level>("Levels/001").

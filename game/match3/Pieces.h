@@ -4,6 +4,7 @@
 // its power. Rules change these values, and the picture on screen follows their events. A setter raises its event at
 // once, and only when the value really changes, unless it says otherwise.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Board.h"
 
 namespace match3 {
@@ -39,7 +40,7 @@ private:
 class BOARDCOMPONENT(0) MultiColorable : public Component<MultiColorable> {
 public:
     const std::vector<ColorType>& GetColors() const { return colors; }
-    bool HasColor(ColorType color) const { return std::ranges::find(colors, color) != colors.end(); }
+    bool HasColor(ColorType color) const { return Contains(colors, color); }
     void SetColors(std::vector<ColorType> value);
     void RemoveColor(ColorType color);
 

@@ -4,6 +4,7 @@
 // same taps. Draw number n is a pure function of n and the seed. Whoever draws for another purpose, or once more or
 // less than before, changes every later result.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Entity.h"
 
 namespace match3 {
@@ -66,9 +67,7 @@ public:
 
     // At least one item must be left that is not in invalid.
     T PickRandomFromGroup(std::span<const T> invalid = {}) {
-        auto valid = [&](const Slot& slot) {
-            return slot.used && std::ranges::find(invalid, slot.item) == invalid.end();
-        };
+        auto valid = [&](const Slot& slot) { return slot.used && !Contains(invalid, slot.item); };
         float total = 0;
         for (const Slot& slot : slots)
             if (valid(slot)) total += slot.weight;
@@ -148,7 +147,7 @@ public:
     const std::vector<T*>& PickPrioritizedComponentGroup(const std::vector<T*>& given = {}) {
         std::vector<T*> invalid = given;
         auto exclude = [&](T* item) {
-            if (std::ranges::find(invalid, item) == invalid.end()) invalid.push_back(item);
+            if (!Contains(invalid, item)) invalid.push_back(item);
         };
         std::ranges::for_each(active, exclude);
         active = given;

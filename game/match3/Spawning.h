@@ -6,6 +6,7 @@
 // piece per update, chosen by weight among the level's spawn types. Pieces that are placed with the colour Random get
 // one of the colours that could have spawned above them.
 
+#include "engine/base/Collections.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"
 #include "game/match3/Random.h"
@@ -33,9 +34,7 @@ struct SpawnType {
     ColorType Color = ColorType::Red;
     void Prepare();
 
-    bool IsDisabledAt(Point point) const {
-        return std::ranges::find(disabledLocations, point) != disabledLocations.end();
-    }
+    bool IsDisabledAt(Point point) const { return engine::Contains(disabledLocations, point); }
 };
 
 // By weight, for a marker from 0 to 1, among those that the predicate allows; none when their weights sum to 0.

@@ -23,8 +23,8 @@ public:
     virtual void UseEnergy(int amount) = 0;
     virtual void GiveCoins(int amount, const std::string& context) = 0;
     virtual bool TryConsumeCoins(int amount, const std::string& context) = 0;  // false, and nothing, if there are fewer
-    virtual void GiveReward(
-        const ObjectiveDefinition& objective) = 0;           // its currencies; energy and piece are the board's
+    // Its currencies; energy and piece are the board's.
+    virtual void GiveReward(const ObjectiveDefinition& objective) = 0;
     virtual std::vector<std::string>& RewardedPieces() = 0;  // waiting in the reward box; the last comes first
     virtual bool TakeFreeBubble() { return false; }          // true once
     virtual bool HasFreeSkip(PieceRole) const { return false; }

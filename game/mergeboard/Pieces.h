@@ -12,8 +12,6 @@
 
 namespace mergeboard {
 
-using namespace foundation;
-
 enum class PieceRole {
     Empty,      // lies on every free cell
     Item,       // is merged

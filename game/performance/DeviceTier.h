@@ -16,8 +16,6 @@
 
 namespace performance {
 
-using namespace foundation;
-
 enum class TierType { None, Low, Normal, High };
 enum class DeviceToTierMappingInfo { PassmarkMapping, FallbackMapping, UserMapping, NoMapping };
 

@@ -14,8 +14,6 @@
 
 namespace performance {
 
-using namespace foundation;
-
 struct CONFIG("LiveProfilerConfig") REQUIREALL LiveProfilerConfig {
     KEY("Enabled") bool Enabled = false;
     DESCRIPTION("Only use a subset of all samples")

@@ -9,8 +9,6 @@
 
 namespace performance {
 
-using namespace foundation;
-
 // This event is sent every time the device boots or returns from background, tracks OnApplicationLowMemory triggered in
 // the previous session.
 struct EVENT("applicationLowMemory", "ApplicationLowMemory") ApplicationLowMemoryEvent {

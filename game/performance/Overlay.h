@@ -9,8 +9,6 @@
 
 namespace performance {
 
-using namespace foundation;
-
 class PerformanceCounter {
 public:
     // From these values on it is yellow, and red. None: white, and the chart is as high as the highest value.

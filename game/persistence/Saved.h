@@ -13,6 +13,7 @@
 //
 // Fetch the record at each use, also after every wait: it is replaced when the player's settings are restored.
 
+#include "engine/base/Collections.h"
 #include "engine/types/Marks.h"
 #include "engine/types/Type.h"
 #include "game/foundation/Names.h"
@@ -29,7 +30,7 @@ inline void MergeLists(std::vector<std::string>& mine, const std::vector<std::st
     std::vector<std::string> all;
     for (auto* list : {&newest, &std::as_const(mine)})
         for (auto& text : *list)
-            if (std::ranges::find(all, text) == all.end()) all.push_back(text);
+            if (!Contains(all, text)) all.push_back(text);
     mine = std::move(all);
 }
 

@@ -32,8 +32,8 @@ struct Notification {
     KEY("isSmall") bool IsSmall = false;          // any other of the same day is shown in its place
     KEY("groupId") std::string GroupId;
     KEY("iconUrl") std::string IconUrl;  // a large picture
-    KEY("customData") std::map<std::string, std::string>
-        CustomData;                       // comes back with it; "originId" is for statistics
+    // Comes back with it; "originId" is for statistics.
+    KEY("customData") std::map<std::string, std::string> CustomData;
     KEY("androidId") int PlatformId = 0;  // 0: not posted
 };
 

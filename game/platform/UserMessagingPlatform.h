@@ -14,8 +14,6 @@
 
 namespace platform {
 
-using namespace foundation;
-
 struct UserConsent {
     std::bitset<11> PurposesConsent;  // those of the Transparency and Consent Framework; its first is bit 0
     std::string PublisherCountryCode;

@@ -11,8 +11,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 std::string PathOf(const FlowStack& flows);  // "MainMapState/CorePlayFlow", the lowest first
 
 // The same, as it holds at any moment.

@@ -21,8 +21,6 @@ class MapTools;
 
 namespace reports {
 
-using namespace foundation;
-
 ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least important first
 
 struct AllowedLogDto {

@@ -14,8 +14,6 @@ class MainLevelsManager;
 
 namespace reports {
 
-using namespace foundation;
-
 enum class FirstTimeExperienceStep {
     TermsOfServiceShown = 1,
     TermsOfServiceAccepted,

@@ -10,8 +10,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 struct EVENT() BasicItemsChangedEvent : analytics::BasicEvent {
     int TotalAmount = 0;  // after the change
     std::string ShopItemProduct;

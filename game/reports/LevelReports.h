@@ -16,8 +16,6 @@ struct ClientSpecificGameBoardStats;
 
 namespace reports {
 
-using namespace foundation;
-
 struct EVENT() BasicMissionEventBase {
     std::optional<std::string> Character;
     std::string AssetBundleName, AssetBundleUrl;

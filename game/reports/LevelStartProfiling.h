@@ -10,8 +10,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 struct WrenfieldLiveProfiling : composition::SystemComposer {
     struct Needs {
         levelplay::PlayFlowEvents& events;

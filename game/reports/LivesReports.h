@@ -9,8 +9,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 // Logged when the user clicks the lives inventory button.
 struct EVENT("livesInventoryButtonClicked", "Inventory") LivesInventoryButtonClickedEvent : analytics::BasicEvent {
     int ItemAmount = 0;  // as the player sees it

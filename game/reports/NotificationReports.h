@@ -9,8 +9,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 struct EVENT() LocalNotificationEvent : analytics::BasicEvent {
     std::string NotificationId;
     std::optional<std::string> NotificationOrigin;  // the feature that it is about

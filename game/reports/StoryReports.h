@@ -14,8 +14,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 struct EVENT() BasicTaskEvent : content::BasicManifestEvent {
     std::string TaskId;
     int DayX = 0;

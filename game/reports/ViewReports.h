@@ -9,8 +9,6 @@
 
 namespace reports {
 
-using namespace foundation;
-
 struct EVENT("viewShown", "BrindleUI") ViewShownEvent {
     std::string ViewName;
 };

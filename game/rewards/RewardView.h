@@ -14,7 +14,6 @@
 
 namespace rewards {
 
-using namespace foundation;
 using namespace economy;
 
 class COMPONENT() REQUIRES(ui::UIElement) RewardReceiverAnimator : public engine::Component {

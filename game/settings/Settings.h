@@ -26,8 +26,6 @@ class Backend;
 
 namespace settings {
 
-using namespace foundation;
-
 class COMPONENT() ToggleButton : public liveops::ButtonAreaButton {
 public:
     FIELD() Handle<views::AnimatedButton> toggle;

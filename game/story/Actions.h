@@ -259,8 +259,8 @@ public:
 private:
     std::vector<engine::ParticleSystem*> Systems() const;
 };
-class COMPONENT() MapActionPostProcessingProfile
-    : public MapActionAlways {  // a look of the whole map, see map/Profiles.h
+// A look of the whole map, see map/Profiles.h.
+class COMPONENT() MapActionPostProcessingProfile : public MapActionAlways {
 public:
     FIELD("profile") std::string postProcessingProfileName;
     FIELD("ends") bool removePreviousProfile = false;

@@ -93,8 +93,8 @@ public:
     FIELD() Handle<ui::UILabel> question;
     FIELD() Handle<ui::UIButton> choiceSelectionBoxTemplate;  // with a label below it
     FIELD() Handle<Object> choicesLayoutGroup;
-    void Initialize(std::string asked,
-                    const std::vector<std::string>& choices);  // closes with the index of the one that was taken
+    // Closes with the index of the one that was taken.
+    void Initialize(std::string asked, const std::vector<std::string>& choices);
 
 private:
     std::vector<On> clicks;

@@ -15,7 +15,6 @@
 
 namespace tutorials {
 
-using namespace foundation;
 using views::UIView;
 
 // What surrounds a step while it runs.

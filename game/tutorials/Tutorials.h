@@ -15,6 +15,7 @@
 // Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
 // components in Elements.h.
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Events.h"
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
@@ -68,7 +69,7 @@ struct RECORD("menuTutorial") TutorialPersistableState {
     void MergeFromOther(const TutorialPersistableState& newest, const TutorialPersistableState*) {
         persistence::MergeLists(CompletedTutorials, newest.CompletedTutorials);
     }
-    bool Has(const std::string& id) const { return std::ranges::count(CompletedTutorials, id) > 0; }
+    bool Has(const std::string& id) const { return Contains(CompletedTutorials, id); }
     void Add(const std::string& id) {
         if (!id.empty() && !Has(id)) CompletedTutorials.push_back(id);
     }

@@ -19,10 +19,11 @@ class UIButton;
 class COMPONENT() REQUIRES(engine::BoxCollider) UIButton : public Component {
 public:
     enum class ClickType {
+        // When it fires: released over it, at the press, again and again.
         Click = 0,
         Press = 1,
         Hold = 2
-    };  // when it fires: released over it, at the press, again and again
+    };
     enum class ButtonMood { Neutral = 0, Confirm = 1, Dismiss = 2 };
 
     Event<UIButton&> PressedDown;     // it looks pressed

@@ -134,9 +134,9 @@ private:
     Vec2 offset{0, 0}, arrangedSize{0, 0};
     bool dragging = false, canDrag = true;
     Vec2 pressedAt{0, 0};  // screen
-    Vec2 lastPosition{0, 0}, guardedPosition{0, 0},
-        guardedOffset{0, 0};  // at the last drag frame, and between the ends
-    float scrollSpeed = 0;    // of the wheel
+    // At the last drag frame, and between the ends.
+    Vec2 lastPosition{0, 0}, guardedPosition{0, 0}, guardedOffset{0, 0};
+    float scrollSpeed = 0;  // of the wheel
     Handle<Object> lastObjectPressed;
     std::unique_ptr<Overlap2DChecker<Handle<UIElement>>> optimizedChecker;
     Fiber scrollAnimationFiber;

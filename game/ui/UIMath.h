@@ -32,8 +32,8 @@ inline float Clamp01(float value) { return std::clamp(value, 0.f, 1.f); }
 inline float Aspect(Vec2 size) { return size.y == 0 ? 0 : size.x / size.y; }
 
 struct UIMath {
-    static Rect ConvertToTexCoords(const Rect& pixels, float width,
-                                   float height);  // from pixels, y downwards from the top
+    // From pixels, y downwards from the top.
+    static Rect ConvertToTexCoords(const Rect& pixels, float width, float height);
     static Rect ConvertToPixels(const Rect& texCoords, float width, float height, bool round);
     static int HexToDecimal(char digit);
     static std::string DecimalToHex(int number);

@@ -16,7 +16,6 @@
 
 namespace video {
 
-using namespace foundation;
 using engine::Component;
 using engine::Object;
 

@@ -12,8 +12,6 @@
 
 namespace match3 {
 
-using namespace foundation;
-
 class EventRunner {
 public:
     // Instant: everything runs to its end as it is recorded. For boards that are only looked at.

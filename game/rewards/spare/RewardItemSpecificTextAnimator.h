@@ -11,8 +11,6 @@
 
 namespace rewards {
 
-using namespace foundation;
-
 class COMPONENT() RewardItemSpecificTextAnimator : public engine::Component {
 public:
     FIELD() float delayBeforeStartingAnimation = 0;

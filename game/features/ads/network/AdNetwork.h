@@ -8,6 +8,7 @@
 // It starts once there is a place in the game where this player may see something of it. While an advertisement covers the
 // game nothing else is heard, and the player's own switches stay as they are.
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Events.h"
 #include "game/features/account/consent/PersonalizedAds.h"
 #include "game/features/ads/network/AdUnits.h"
@@ -24,14 +25,14 @@ struct CONFIG("RavelleConfig") RavelleConfig {
     DESCRIPTION(
         "When disabled, the game will initialize the SDK only if there are ads placements configured in AdConfig.")
     KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;
-    KEY("interstitialConfig") TITLE("Interstitials Config")
-        InterstitialBooking Interstitials;  // under which name the network books them; none: the place
+    DESCRIPTION("Under which name the network books them; none: the place")
+    KEY("interstitialConfig") TITLE("Interstitials Config") InterstitialBooking Interstitials;
 };
 
 struct BlacklistedDeviceModels {
     KEY("enabled") bool Enabled = false;
     KEY("models") std::vector<std::string> Models;
-    bool Has(const std::string& model) const { return Enabled && std::ranges::count(Models, model) > 0; }
+    bool Has(const std::string& model) const { return Enabled && Contains(Models, model); }
 };
 struct RewardedVideoSettings {
     KEY("blacklistedDeviceModels") BlacklistedDeviceModels BlacklistedDeviceModels;  // there the network does not run

@@ -11,8 +11,6 @@
 
 namespace features::ads {
 
-using namespace foundation;
-
 enum class AdFormat { RewardedVideo, Interstitial, Banner };
 
 struct AdUnitConfigData {

@@ -62,8 +62,8 @@ struct JSONTYPE("VariablePlacementRewards") VariablePlacementRewards : Placement
 // How likely it is that the film is offered at all.
 struct AdPlacementProbability {
     KEY("probabilityList") std::vector<int> ProbabilityList{100};  // percent, by the films seen there today
-    KEY("overrideFromLevelAttempt") int OverrideFromLevelAttempt =
-        -1;  // from this attempt at a level on always; -1: no
+    DESCRIPTION("From this attempt at a level on always; -1: no")
+    KEY("overrideFromLevelAttempt") int OverrideFromLevelAttempt = -1;
     KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;  // once it was offered in an attempt …
     KEY("overrideThisLevelAttemptPercentage") int OverrideThisLevelAttemptPercentage = 100;  // … so likely again
     KEY("overrideFirstTime") bool OverrideFirstTime = false;  // always, as long as he has not seen it there today

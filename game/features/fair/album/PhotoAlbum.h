@@ -12,6 +12,7 @@
 // Steps stand in the fair's schedule, and film counts from 0 at each fair. Photos are the player's for good: at the next fair,
 // a step with one that he has gives coins.
 
+#include "engine/base/Collections.h"
 #include "engine/base/Event.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
@@ -136,7 +137,7 @@ public:
 
     // ---- The album itself ----
     const PhotoAlbumDefinition* Definition() const;  // of this fair; none: this game doesn't know it
-    bool Has(const AlbumPhoto& photo) const { return std::ranges::count(state->Photos, photo) > 0; }
+    bool Has(const AlbumPhoto& photo) const { return Contains(state->Photos, photo); }
     bool IsNew(const AlbumPhoto& photo) const { return Has(photo) && std::ranges::count(state->Seen, photo) == 0; }
     bool IsNewInCollection(const AlbumPhoto& photo) const {
         return Has(photo) && std::ranges::count(state->Stuck, photo) == 0;

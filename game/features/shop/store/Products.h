@@ -8,8 +8,6 @@
 
 namespace features::store {
 
-using namespace foundation;
-
 struct InAppProductSaleInfo {
     KEY("Amount") int Amount = 0;
     KEY("PercentageOff") int PercentageOff = 0;

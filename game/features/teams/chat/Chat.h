@@ -7,6 +7,7 @@
 //     chat.Ask();                                                                        // now, and nobody waits for it
 //     chat.Say("Good morning!");                                          // goes out by and by, also without the window
 
+#include "engine/base/Collections.h"
 #include "game/features/teams/team/Team.h"
 
 namespace features::teams {
@@ -29,9 +30,7 @@ enum class ChatMessageType {  // numbers, for the service
 };
 struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
     KEY("filteredMessageTypes") std::vector<int> FilteredMessageTypes;  // that nobody shall see
-    bool Hides(ChatMessageType type) const {
-        return std::ranges::count(FilteredMessageTypes, static_cast<int>(type)) > 0;
-    }
+    bool Hides(ChatMessageType type) const { return Contains(FilteredMessageTypes, static_cast<int>(type)); }
 };
 
 class Chat {

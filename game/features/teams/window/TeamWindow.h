@@ -38,8 +38,8 @@ struct TeamWindow : composition::SystemComposer {
     Founding founding{{needs.assets, needs.access, needs.mine, needs.calls, needs.inventory, needs.views,
                        needs.analytics, needs.settings, needs.storage}};
 
-    std::vector<std::function<bool()>>
-        news;  // whether there are any, from whoever has a tab; the button on the map tells it
+    // Whether there are any, from whoever has a tab; the button on the map tells it.
+    std::vector<std::function<bool()>> news;
     // In place of the question whether he wants to leave his team: of the first who has one, others give an empty text.
     std::vector<std::function<std::string()>> leaveQuestions;
     bool IsOpen() const { return view && !view->IsClosing(); }
