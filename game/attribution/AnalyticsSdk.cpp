@@ -23,7 +23,7 @@ AnalyticsSdk::AnalyticsSdk(ExternalAnalytics& outside)
 void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) const {
     Json taken = Json::Object{};
     for (auto& [key, value] : parameters.Entries()) {
-        if (value.IsText() || (value.IsNumber() && !value.IsInt()))
+        if (!value.Text().empty() || (value.IsNumber() && !value.IsInt()))
             taken[key] = value;
         else
             Log::Info(category, "Ignoring parameter {} due to unhandled type", key);
@@ -32,10 +32,14 @@ void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) con
 }
 
 void AnalyticsSdk::SetConsent(const platform::UserConsent& consent) const {
-    Log::Info(category, "GoogleUserMessagingPlatformOnOnUserConsent -> User consent received");
     Json told = Json::Object{};
-    for (auto& [type, granted] : GetConsentFromCmp(consent))
-        told[TypeOf<ConsentType>.NameOf(static_cast<int64_t>(type))] = granted;
+    std::string text;
+    for (auto& [type, granted] : GetConsentFromCmp(consent)) {
+        const auto name = TypeOf<ConsentType>.NameOf(static_cast<int64_t>(type));
+        told[name] = granted;
+        text += fmt::format("{}: {}, ", name, granted ? "Granted" : "Denied");
+    }
+    Log::Info(category, "GoogleUserMessagingPlatformOnOnUserConsent -> User consent received {}", text);
     if (plugin) plugin->Call("setConsent", told);
 }
 

@@ -14,7 +14,7 @@ class AnalyticsSdk {
 public:
     explicit AnalyticsSdk(ExternalAnalytics& outside);
 
-    void LogEvent(const std::string& name, const Json& parameters) const;  // only texts and real numbers
+    void LogEvent(const std::string& name, const Json& parameters) const;  // only real numbers, and texts if not empty
     void SetConsent(const platform::UserConsent& consent) const;
 
 private:

@@ -52,6 +52,7 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     outside.Track("ad_revenue", AdRevenueDTO{.Revenue = 0.02});
     EXPECT_EQ(calls("logAdRevenue"), 1);
     EXPECT_EQ(calls("ad_impression"), 1) << "another service wants it too";
+    EXPECT_EQ(calls("ad_source"), 0) << "nobody has said which network it was";
 
     auto& service = *engine::Scene::FindFirst<AttributionSdkComponent>();
     service.onConversionDataSuccess(R"({"campaign": "summer", "af_sub1": "odrin"})");
