@@ -68,12 +68,13 @@ Routine<std::string> UserSettingsBackup::SendToAddress() {
     const auto request = MakeRequest();
     request->Send();
     while (!request->IsDone()) co_await Frame{};
-    const auto answer = JsonSerializer::ParseText(request->Body());
     if (request->Status() == 0) co_return "Connection seems to be unstable";
     if (!request->Error().empty()) co_return request->Error();
-    if (!answer || !answer->Has("returnCode") || std::as_const(*answer)["returnCode"].Int() != 0)
+    const auto answer = JsonSerializer::ParseText(request->Body());
+    if (!answer || !answer->IsObject())
         co_return fmt::format("Invalid response body with status code {}", request->Status());
-    co_return "";
+    const bool wasTaken = (*answer)["returnCode"].Int() == 0;  // also if it names none
+    co_return wasTaken ? "" : request->Body();
 }
 
 void UserSettingsBackup::Failed(const std::string& why) {

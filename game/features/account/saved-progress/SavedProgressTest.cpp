@@ -58,6 +58,10 @@ TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     ASSERT_EQ(asked.size(), 2u);
     game.Seconds(1000);
     EXPECT_EQ(asked.size(), 2u) << "the next is due when the player comes back";
+    answer = "{}";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1500);
+    EXPECT_EQ(asked.size(), 3u) << "an answer without a code is no refusal";
 
     const auto& form = asked.back().form;
     ASSERT_EQ(form.size(), 3u);
