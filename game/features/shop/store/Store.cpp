@@ -20,6 +20,7 @@ using engine::Application;
 using engine::Clock;
 
 static const Category category = "IAP";
+static constexpr auto noConnection = "No internet connection";
 
 void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
     constexpr int64_t days = 30, day = 86'400;
@@ -217,7 +218,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     reports->Log(id, session->id, PurchaseStartedEvent{});
     session->product = id;
     co_await UpdateStoreProducts();
-    if (!IsReachable()) co_return End(PurchaseStatus::Failed, "No internet connection");
+    if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
     if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
 
     // He pays only once it is on the disk what for.
@@ -281,6 +282,7 @@ void Store::End(PurchaseStatus status, std::string error) {
     const std::string &product = session->product, &id = session->id;
     if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
     records.Fail(id);                                                      // a no-op for what was delivered
+    if (status == PurchaseStatus::AnotherPurchaseInProgress || error == noConnection) return;  // nothing has failed
     if (status == PurchaseStatus::Cancelled) return reports->Log(product, id, PurchaseCancelledEvent{.Error = error});
     if (status != PurchaseStatus::Succeeded) return reports->Log(product, id, PurchaseFailedEvent{.Error = error});
     reports->Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});

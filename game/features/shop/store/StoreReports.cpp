@@ -29,6 +29,7 @@ void StoreReports::LogUnvalidated(const TransactionData& transaction, const std:
     UnvalidatedTransactionEvent event;
     auto* product = Fill(event, transaction.ProductId);
     if (!product) return LogUnknown(transaction, session);
+    if (!product->StoreInfo) event.LocalCurrencyCode = product->CorvaneInfo.CurrencyCode;  // of our own price
     event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
     event.PurchaseSessionId = session;
     event.TransactionId = transaction.Id;

@@ -169,6 +169,8 @@ TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
     CloseDialog();
     EXPECT_EQ(result, false);
     EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); }));
+    EXPECT_TRUE(Told("purchaseStarted"));
+    EXPECT_FALSE(Told("purchaseFailed")) << "the store was not asked";
 }
 
 // Whatever happens to the game between the button and the coins.
