@@ -119,7 +119,8 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
         if (!names.insert(offer.AnalyticsId).second)
             return fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId);
         for (auto& problem : {services.ProblemOf(offer.Price()), services.ProblemOf(offer.Reward)})
-            if (!problem.empty()) return fmt::format("SubOffer {} = {}", offer.AnalyticsId, problem);
+            if (!problem.empty())
+                return fmt::format("SubOffer #{} {} = {}", &offer - meta->Offers.data(), offer.AnalyticsId, problem);
     }
     // While it is on he may get its prize elsewhere, and still wants what he has begun.
     return look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty() ? ProblemOfPrizes(*meta) : "";
@@ -128,7 +129,7 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
 std::string ConsecutiveOffers::ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const {
     const auto& all = chain.Template.Prize.FinalPrizes;
     const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
-    if (all.empty()) return fmt::format("No prize configured for template. Template=({})", name);
+    if (all.empty()) return fmt::format("No prize configured for template with final prize. Template=({})", name);
     std::string unknown, owned;
     for (auto& one : all) {
         const auto prize = prizes.Find(one.Identifier);

@@ -115,7 +115,7 @@ TEST_F(ChainInGameTest, WhoIsHelpedPastTheLastOfferHasThePrize) {
 TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
     game.Get<InventoryService>().Add("Rabbit", 1, {});
     for (auto [prizes, problem] :
-         {std::pair("[]", "No prize configured"),
+         {std::pair("[]", "No prize configured for template with final prize"),
           {R"([{"identifier": "Fix"}, {"identifier": "Rabbit"}])", "Configured=(Fix)"},
           {R"([{"identifier": "Rabbit"}])", "Final prize is already unlocked. Prize=(Rabbit)"}}) {
         game.Schedule({Offer("chain", prizes)});
