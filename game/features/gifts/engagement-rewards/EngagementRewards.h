@@ -29,10 +29,11 @@ struct RECORD("engagementRewards") TakenRewards {
 
 // The engagement reward requested event is sent every time the user requests rewards from a engagement reward program
 struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent : analytics::BasicEvent {
-    std::string Rewards;  // 50xCoin,1xBoosterBomb
-    std::string Source;   // where the link was
-    std::string Id, CampaignId;
-    std::string State;  // Success, AlreadyClaimed, CampaignAlreadyClaimed, Error
+    std::string Rewards;     // Content of the reward
+    std::string Source;      // On which platform was the link clicked (Instagram/Facebook/...)
+    std::string Id;          // the link's last part
+    std::string CampaignId;  // Campaign ID
+    std::string State;       // What happened to the flow - Success, AlreadyClaimed, CampaignAlreadyClaimed, Error
 };
 
 class PendingRewards final : public platform::IDeepLinkHandler {
