@@ -240,9 +240,10 @@ void AbTest::Update() {
 }
 
 void AbTest::ReportConversion() const {
-    if (auto* active = tests.FindActive(*this))
-        tests.analytics.LogEvent(
-            Fill(AbTestConversionEvent{.AbTestConversionDescription = definition.conversion}, *active));
+    auto* active = tests.FindActive(*this);
+    if (!active) throw std::logic_error("Trying to report conversion for an Ab Test that is not active");
+    tests.analytics.LogEvent(
+        Fill(AbTestConversionEvent{.AbTestConversionDescription = definition.conversion}, *active));
 }
 
 }  // namespace liveops

@@ -117,7 +117,7 @@ public:
         if (!isInGroup || !active) return std::nullopt;
         return JsonSerializer::FromJson<T>(active->Group->Config);
     }
-    void ReportConversion() const;
+    void ReportConversion() const;  // throws unless the player takes part, if only in the control group
     const std::string& TypeId() const { return typeId; }  // another version is another test
 
 private:

@@ -73,6 +73,14 @@ TEST_F(AbTestsTest, ATestThatEndsOrIsUnknownChangesNothing) {
     EXPECT_EQ(Refresh({}), "abTestDeactivated ");
 }
 
+TEST_F(AbTestsTest, OnlyWhoTakesPartCanReachWhatIsTested) {
+    EXPECT_THROW(screens->ReportConversion(), std::logic_error);
+    Refresh({InGroup("control", true)});
+    logged.clear();
+    screens->ReportConversion();
+    EXPECT_EQ(logged, "abTestConversion ");
+}
+
 TEST_F(AbTestsTest, TestsOfTheServiceAreToldWhereTheyCameFrom) {
     auto& tests = game.Get<AbTests>();
     const auto hear = [&](const char* list, const char* endpoint) {

@@ -49,17 +49,30 @@ struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionE
 };
 
 struct EVENT() MissionEndEvent : BasicMissionEvent {
-    int AdContinuesUsed = 0, MovesAddedByAdsContinue = 0;
-    int PreLevelAdsWatched = 0, MovesAddedByPreLevelAds = 0;
-    std::string LevelGoalsLeft;
-    int TotalGoalsDistance = 0;
+    int AdContinuesUsed = 0;                  // Number of ads watched in OOM placement
+    int PreLevelAdsWatched = 0;               // Number of ads watched pre-level
+    int MovesAddedByAdsContinue = 0;          // Moves added by using ads continues
+    int MovesAddedByPreLevelAds = 0;          // Sum of additional moves obtained from watching pre-level ads
+    std::string LevelGoalsLeft;               // Level goal amount left as JSON. Contains goal id and amount left
+    int TotalGoalsDistance = 0;               // Level goal total distance. Contains the sum of all goal distances
     std::optional<bool> CharacterChanged;     // since the level was started
     std::optional<bool> ChoiceReminderShown;  // another one was suggested before it
-    int LevelGoalPiecesCollected = 0, ContinuesUsed = 0, IngameBoostersUsed = 0, LevelPoints = 0;
-    int LevelSecondsPlayed = 0;
-    int MovesAddedByContinue = 0, MovesAddedByGamePiece = 0, MovesAddedByInGameBooster = 0;
-    int MovesAddedByPreGameBooster = 0;
-    int MovesLeft = 0, MovesUsed = 0;
+    // No level has gifts or presents yet.
+    bool FreebiePaid = false;                // Freebie gotten from paying coins
+    bool FreebieVideoWatched = false;        // Freebie gotten from watching video
+    std::optional<std::string> FreebieType;  // Type of Freebie gotten
+    int PresentsCollected = 0;               // Number of present-pieces collected
+    int LevelGoalPiecesCollected = 0;        // Total number of goal pieces collected
+    int ContinuesUsed = 0;                   // Number of continues used
+    int IngameBoostersUsed = 0;              // In-game boosters used
+    int LevelPoints = 0;                     // Points accumulated in the level. Not all games support giving points
+    int LevelSecondsPlayed = 0;              // Time played, in seconds
+    int MovesAddedByContinue = 0;            // Moves added by using coins continues
+    int MovesAddedByGamePiece = 0;           // Moves added by special pieces on gameboard
+    int MovesAddedByInGameBooster = 0;       // Moves added by in-game booster
+    int MovesAddedByPreGameBooster = 0;      // Moves added by pre-game booster
+    int MovesLeft = 0;                       // Unused moves remaining
+    int MovesUsed = 0;                       // Moves used
     int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
     std::string GoalsDistancePerMove;  // "12, 9, 9": what was still to do after each
 };
@@ -85,10 +98,10 @@ struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEn
 
 // This event is tracking what kind of Out Of Moves situation the player has reached.
 struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
-    bool SoClose = false;  // nearly won
-    int CoinBalance = 0;
-    std::string OutOfMovesType;           // how he paid for more, or "fail"
-    bool RewardedVideoDisplayed = false;  // he might have had them for a film
+    bool SoClose = false;                 // Has the player received the So Close screen?
+    int CoinBalance = 0;                  // Balance of coins after the continue
+    std::string OutOfMovesType;           // Did the player use coins or real money to continue; else "fail"
+    bool RewardedVideoDisplayed = false;  // Did the player have the option to watch a rewarded video
 };
 
 // Whether he left although he saw what a feature would take away.
@@ -101,11 +114,24 @@ struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : ana
 // Sent with every failed, abandoned, and completed level. It holds information about how many boosters that was
 // activated during a level session.
 struct EVENT("inGameBoostersActivated", "LevelPlaying") InGameBoostersActivatedEvent : analytics::BasicEvent {
-    std::string LevelEvent;  // "levelCompleted"
-    int TotalAmount = 0, CombosAmount = 0, UniqueCombosAmount = 0;
-    int RocketRocketCombo = 0, RocketBombCombo = 0, RocketBombCrossCombo = 0, RocketMagicCombo = 0;
-    int BombBombCombo = 0, BombMagicCombo = 0, MagicMagicCombo = 0;
-    int RocketsInSoloTotal = 0, BombsInSoloTotal = 0, MagicsInSoloTotal = 0;
+    DESCRIPTION("The end result of the level playing. It can be: levelCompleted, levelAbandoned, levelFailed")
+    std::string LevelEvent;
+    int TotalAmount = 0;   // Total amount of powers activated, including combos
+    int CombosAmount = 0;  // The count of total power combos activated in the level, excluding solo powers activated
+    DESCRIPTION(
+        "The count of unique (distinct) power combinations activated, e.g. A + B, A + B, A + C are only two unique "
+        "combinations")
+    int UniqueCombosAmount = 0;
+    int RocketRocketCombo = 0;     // The number of rocket and rocket combinations activated
+    int RocketBombCombo = 0;       // The number of rocket and bomb combinations activated
+    int RocketBombCrossCombo = 0;  // The number of rocket's and bomb combinations activated
+    int RocketMagicCombo = 0;      // The number of rocket and magic combinations activated
+    int BombBombCombo = 0;         // The number of bomb and bomb combinations activated
+    int BombMagicCombo = 0;        // The number of bomb and magic combinations activated
+    int MagicMagicCombo = 0;       // The number of magic and magic combinations activated
+    int RocketsInSoloTotal = 0;    // Amount of rockets activated in solo, combo activated boosters is not counted
+    int BombsInSoloTotal = 0;      // Amount of bombs activated in solo, combo activated boosters is not counted
+    int MagicsInSoloTotal = 0;     // Amount of magics activated in solo, combo activated boosters is not counted
 };
 InGameBoostersActivatedEvent PowersOf(const match3::ClientSpecificGameBoardStats& made);
 

@@ -487,8 +487,9 @@ void VisualMergeBoard::Update() {
 }
 
 void VisualMergeBoard::UpdateHint(float dt) {
-    idle = held || Locks > 0 || HintsRest ? 0 : idle + dt;
-    const bool isShown = !hinted.empty() || isSuggesting;
+    const bool rests = Locks > 0 || HintsRest, isShown = !hinted.empty() || isSuggesting;
+    if (isShown && rests) return StopHint();
+    idle = held || rests ? 0 : idle + dt;
     if (idle <= (isShown ? 10 : 5)) return;
     if (isShown) return StopHint();
     idle = 5;

@@ -493,6 +493,17 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     EXPECT_FALSE(suggested);
 }
 
+TEST_F(MergeBoardEventTest, NoPairBeckonsWhileSomethingElseIsExplained) {
+    auto& view = JoinAsOldHand();
+    game.Seconds(6.2f);
+    const auto hint = view.Game()->FindHint();
+    const auto& piece = view.board->Find(hint->OnePiece)->body->transform;
+    EXPECT_NE(piece.LocalPosition(), Vec3(0));
+    view.ShowLesson("Look at the shed!", Vec3(0), Vec3(0));
+    game.Frames(2);
+    EXPECT_EQ(piece.LocalPosition(), Vec3(0));
+}
+
 TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     auto& view = JoinAsOldHand();
     Board& board = view.Game()->GetBoard();
