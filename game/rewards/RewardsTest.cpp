@@ -1,8 +1,10 @@
+#include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Chests.h"
 #include "game/views/ViewManager.h"
 
 namespace rewards {
@@ -85,6 +87,17 @@ TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
         Fiber show(mixed.CreateRewardFlow(record)->Run());
         EXPECT_FALSE(show.Step()) << "there is nothing to show";
     }
+}
+
+TEST_F(RewardsTest, ABetterChestLooksDifferent) {
+    auto& chest = *engine::Template::At("CustomRewardFlows/Chest").Create().FindBelow<views::ChestVisual>();
+    std::set<std::string> lids;
+    for (int tier = 1; tier <= 6; ++tier) {
+        chest.Init(tier);
+        lids.insert(
+            chest.GetObject().Get<engine::SkeletalAnimation>()->GetSkeleton().FindSlot("Lid")->attachment->sprite);
+    }
+    EXPECT_EQ(lids.size(), 6u);
 }
 
 }  // namespace rewards

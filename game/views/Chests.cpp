@@ -19,7 +19,7 @@ void ChestVisual::Disabled() {
     if (auto* figure = Figure()) figure->GetSkeleton().color.a = 1;  // for when it is shown again
 }
 
-void ChestVisual::Init(int tier) { SetSkin(tier <= 2 ? "default" : fmt::format("Tier_{}", std::min(tier, 6))); }
+void ChestVisual::Init(int tier) { SetSkin(tier <= 1 ? "default" : fmt::format("Tier_{}", std::min(tier, 6))); }
 
 void ChestVisual::Init(GiftRewardTier tier) {
     using enum GiftRewardTier;
