@@ -71,8 +71,10 @@ void TargetAttackedPieceCreatorSystem::Update(float) {
     std::ranges::stable_sort(hits, std::greater(),
                              [](const AttackHit& hit) { return std::pair(hit.position.y, hit.position.x); });
     std::vector<Entity*> attackers;
+    std::map<Entity*, int> groups;  // from 1 on
     for (const AttackHit& hit : hits) {
-        CreatePiece(hit, static_cast<int>(attackers.size()));
+        const int group = groups.try_emplace(hit.attacker, static_cast<int>(groups.size()) + 1).first->second;
+        CreatePiece(hit, GroupPriorityByAttacker ? group : static_cast<int>(attackers.size()));
         attackers.push_back(hit.attacker);
     }
     PiecesCreatedFromAttackHit.Raise(attackers);
@@ -82,7 +84,8 @@ void TargetAttackedPieceCreatorSystem::CreatePiece(const AttackHit& hit, int pri
     auto* creator = hit.attacker->GetComponent<AttackHitPieceCreator>();
     auto* hitElement = hit.piece->GetComponent<CellElement>();
     if (!creator || !hitElement) return;
-    if (hit.piece->HasComponent<Cage>() && !hit.attacker->HasComponent<IgnoreCagesOnSpawning>()) return;
+    if (hit.piece->HasComponent<Cage>() && !IncludeCages && !hit.attacker->HasComponent<IgnoreCagesOnSpawning>())
+        return;
     Entity* created = simulation.CreatePieceAt(creator->TypeToCreate.id, hit.position);
     if (!created) return;
     auto* color = hit.attacker->GetComponent<Colorable>();
@@ -97,7 +100,8 @@ void TargetAttackedPieceCreatorSystem::CreatePiece(const AttackHit& hit, int pri
     if (creator->UseWaitForGravity) attack->WaitForGravity = priority;
     if (creator->Attackable) attack->AttackableFromNormalHit = true;
     if (auto* element = created->GetComponent<CellElement>()) element->SetCell(hitElement->Cell());
-    if (creator->RemoveGravity && created->HasComponent<Gravity>()) created->RemoveComponent<Gravity>();
+    if ((creator->RemoveGravity || RemoveGravityComponentsOnCreated) && created->HasComponent<Gravity>())
+        created->RemoveComponent<Gravity>();
     if (auto* z = created->GetComponent<ZModifier>()) z->Foreground();
 }
 

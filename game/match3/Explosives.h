@@ -80,6 +80,11 @@ public:
 
     bool HasQueuedAttacks() const { return !attackHits.empty(); }
 
+    // The blast board needs none of these.
+    bool GroupPriorityByAttacker = false;  // all that one attacker leaves goes off at once
+    bool IncludeCages = false;             // also where a cage is hit
+    bool RemoveGravityComponentsOnCreated = false;
+
     Event<const std::vector<Entity*>&> PiecesCreatedFromAttackHit;  // the attackers, one for each hit
 
 protected:

@@ -1,6 +1,7 @@
 // One small board for each kind of piece, and what becomes of it. The pair at the right keeps the board from being
 // shuffled; nothing spawns.
 
+#include "game/match3/Blockers.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/Explosives.h"
@@ -298,6 +299,35 @@ TEST(AutoAttackTest, WhatHasFiredGoesEvenUnderABubble) {
     simulation.Simulate(std::nullopt);
     EXPECT_TRUE(rocket.IsRemoved());
     EXPECT_TRUE(simulation.System<AutoAttackSystem>().Entities().empty());
+}
+
+// As other boards want it.
+TEST(AutoAttackTest, WhatAnAttackLeavesMayGoOffAtOnceAndInCagesToo) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "board": ["_rgrr vv"]})");
+    for (const bool isOther : {false, true}) {
+        LevelSimulation simulation(pieces);
+        simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+        simulation.Step(0);
+        auto& creator = simulation.System<TargetAttackedPieceCreatorSystem>();
+        creator.GroupPriorityByAttacker = creator.IncludeCages = isOther;
+        simulation.FindCellFromPosition({1, 0})->Elements().front()->entity->AddComponent<Cage>()->AllowAttackHit =
+            true;
+        std::string left;
+        On created{
+            creator.PiecesCreatedFromAttackHit, [&] {
+                for (const int x : {4, 3, 1})
+                    if (auto* rocket = simulation.FindCellFromPosition({x, 0})->FindComponentInCell<AutoAttacker>())
+                        left += std::to_string(rocket->WaitForGravity);
+            }};
+        Entity& magic = *LevelSimulationBoosterModifer(simulation).SpawnAtPoint({0, 0}, "Magic2Rocket");
+        magic.GetComponent<Colorable>()->SetColor(ColorType::Red);
+        simulation.Step(0);
+        magic.GetComponent<Attacker>()->Attack(0);
+        simulation.Simulate(std::nullopt);
+        EXPECT_EQ(left, isOther ? "111" : "01");
+    }
 }
 
 TEST(GathererTest, CountsEveryPieceAndAttacksOnce) {
