@@ -55,6 +55,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     view->title->SetText(L::Get(group->Name));
     ShowPhotos();
     ShowStages();
+    view->stages->DisableDragging();  // film drops onto the bar's end
     co_await Wait{0.3f};
     co_await FillBar();
     co_await RevealPhotos();
@@ -64,6 +65,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
         co_return Page::Collection;
     }
     if (needs.album.NeedsExplaining()) view->Explain();
+    view->stages->EnableDragging();
     canTap = true;
     while (IsOpen() && !view->Wanted) {
         if (!view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
