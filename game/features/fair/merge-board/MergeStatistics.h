@@ -9,32 +9,35 @@
 namespace features::merge_board {
 
 struct EVENT() MergeBoardAnalyticsBaseEvent : analytics::BasicEvent {
-    KEY("mergeFeatureInstanceId") std::string MergeFeatureInstanceId;
-    KEY("mergeLevelSessionId") std::string MergeLevelSessionId;  // of one visit
+    KEY("mergeFeatureInstanceId") std::string MergeFeatureInstanceId;  // Active Feature Instance ID for Merge Feature
+    KEY("mergeLevelSessionId") std::string MergeLevelSessionId;  // Unique random identifier of the Merge Board session
 };
 // Player enters Merge Board
 struct EVENT("mergeLevelStarted", "MergeBoard") MergeLevelStarted : MergeBoardAnalyticsBaseEvent {
-    int EnergyAmount = 0;
-    std::string MergeContext;
+    int EnergyAmount = 0;      // The amount of energy at the beginning of the session
+    std::string MergeContext;  // The context or type of theme the merge is running
 };
 // Player finishes or exits a Merge Board level
 struct EVENT("mergeLevelEnded", "MergeBoard") MergeLevelEnded : MergeBoardAnalyticsBaseEvent {
-    KEY("secondsPlayed") int SecondsPlayed = 0;
-    KEY("energyConsumed") int EnergyConsumed = 0;
-    KEY("mergeCount") int MergeCount = 0;
-    KEY("piecesSpawned") int PiecesSpawned = 0;
-    KEY("webbedBlockerUnlocked") int WebbedBlockerUnlocked = 0;
-    KEY("boxedBlockerUnlocked") int BoxedBlockerUnlocked = 0;
-    KEY("emptyTilesLeft") int EmptyTilesLeft = 0;
-    KEY("bubbledPiecesSpawned") int BubbledPiecesSpawned = 0;
-    KEY("sessionStatus") std::string SessionStatus = "ABORTED";  // or COMPLETED
+    KEY("secondsPlayed") int SecondsPlayed = 0;                  // Total seconds played in the session
+    KEY("energyConsumed") int EnergyConsumed = 0;                // Total energy consumed during the session
+    KEY("mergeCount") int MergeCount = 0;                        // Amount of merges made in the level
+    KEY("piecesSpawned") int PiecesSpawned = 0;                  // Amount of pieces that were spawned in the level
+    KEY("webbedBlockerUnlocked") int WebbedBlockerUnlocked = 0;  // Amount of webbed pieces unlocked by merging
+    KEY("boxedBlockerUnlocked") int BoxedBlockerUnlocked = 0;    // Amount of boxed pieces unlocked by merging
+    KEY("emptyTilesLeft") int EmptyTilesLeft = 0;                // Number of empty tiles left in the board
+    KEY("bubbledPiecesSpawned") int BubbledPiecesSpawned = 0;    // Amount of pieces spawned in a bubble
+    DESCRIPTION("The status of the session when the event was sent (COMPLETED or ABORTED)")
+    KEY("sessionStatus") std::string SessionStatus = "ABORTED";
 };
 // A task within the Merge Board is completed
 struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoardAnalyticsBaseEvent {
-    std::string TaskId, TaskCost, PieceReceived;
-    int TokensReceived = 0;
-    std::string TokenType = "other";
-    int TaskProgression = 0;
+    std::string TaskId;               // Unique identifier of the completed task
+    std::string TaskCost;             // List of items required for completing the task
+    std::string PieceReceived;        // Item type a player may receive from completing the task
+    int TokensReceived = 0;           // Amount of tokens received
+    std::string TokenType = "other";  // Type of tokens received
+    int TaskProgression = 0;          // Amount of tasks completed by player
 };
 struct EVENT() PhotoAlbumAnalyticsBaseEvent : MergeBoardAnalyticsBaseEvent {
     std::string PhotoAlbumFeatureInstanceId;
