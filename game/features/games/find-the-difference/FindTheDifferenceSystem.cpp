@@ -27,17 +27,17 @@ void FindTheDifferenceSystem::BeginLocal() {
     event.Save();
 }
 
-// It shows itself once in each event.
+// It shows itself once in each event, unless he has found it himself.
 Routine<> FindTheDifferenceSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     BeginLocal();
     if (!event.IsOn() || !assets.AreAssetsReady() || event.Data()->StartViewShownOnce) co_return;
-    event.Data()->StartViewShownOnce = true;
-    event.Save();
     breakFlow = true;
     co_await Start(views);
 }
 
 Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
+    if (!event.Data()) co_return;
+    if (!std::exchange(event.Data()->StartViewShownOnce, true)) event.Save();
     const auto meta = event.Meta();
     if (!meta || meta->Puzzles.empty()) co_return;
     auto& start = assets.Create<FindTheDifferenceStartGameView>("Views/FindTheDifferenceStartGameView");

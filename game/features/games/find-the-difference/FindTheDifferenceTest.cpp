@@ -125,6 +125,24 @@ TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
+TEST_F(FindTheDifferenceTest, ItInvitesOnceAndNobodyWhoHasFoundItHimself) {
+    game.ShowMap();
+    game.Await<FindTheDifferenceStartGameView>();
+    game.Kill();
+    for (const bool findsIt : {false, true}) {
+        if (findsIt) game.Kill({});
+        Begin();
+        if (findsIt) {
+            visit.Start(system->Start(game.Get<views::IViewPresentation>()));
+            game.Await<FindTheDifferenceStartGameView>().Close();
+            game.Seconds(2);
+        }
+        game.ShowMap();
+        game.Seconds(3);
+        EXPECT_FALSE(game.View<FindTheDifferenceStartGameView>()) << findsIt;
+    }
+}
+
 TEST_F(FindTheDifferenceTest, APictureIsJudgedAsItIsShown) {
     auto& view = Play();
     auto& puzzle = *view.SecondPuzzle;

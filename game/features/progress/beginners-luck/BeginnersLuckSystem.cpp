@@ -85,18 +85,24 @@ void BeginnersLuckSystem::ShowProgressOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<BeginnersLuckMapButton>()) look->Setup(luck.CurrentShelf());
 }
 
-// Once for each time that it is on.
+// Once for each time that it is on, unless he has found it himself.
 Routine<> BeginnersLuckSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
-    const auto introduced = needs.storage.Signed("BeginnersLuck", "placementFeatureId");
     if (!IsReady() || introduced->Load() == luck.event.Id()) co_return;
-    const bool explains = luck.event.Always().TimesSeenInfoView < luck.config->TimesToShowInfoView;
-    if (!needs.placements.HasRoomFor(explains ? 2 : 1)) co_return;
-    introduced->Save(luck.event.Id());
-    if (explains) co_await ShowInfo(views);
-    breakFlow = co_await ShowCabinet(views);
+    if (!needs.placements.HasRoomFor(NeedsInfo() ? 2 : 1)) co_return;
+    breakFlow = co_await Welcome(views);
 }
 
-Routine<> BeginnersLuckSystem::VisitFromMap() { co_await ShowCabinet(needs.views); }
+Routine<> BeginnersLuckSystem::VisitFromMap() {
+    if (IsReady()) co_await Welcome(needs.views);
+}
+
+// At the first visit he hears what it is.
+Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
+    const bool isFirst = introduced->Load() != luck.event.Id();
+    if (isFirst) introduced->Save(luck.event.Id());
+    if (isFirst && NeedsInfo()) co_await ShowInfo(views);
+    co_return co_await ShowCabinet(views);
+}
 
 Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) {
     if (!IsReady()) co_return false;

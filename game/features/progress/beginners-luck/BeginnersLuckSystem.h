@@ -94,6 +94,8 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                    .isThere = [this] { return CanEarn(); }},
          .afterwards = [this] { return OpenChests(); }}};
 
+    const std::shared_ptr<ILocalStorageString> introduced =
+        needs.storage.Signed("BeginnersLuck", "placementFeatureId");  // the event that he has seen
     CanBreakPopUp popUp{needs.placements, "BeginnersLuckPlacement", Turn::Event,
                         [this](auto& views, bool& breakFlow) { return Introduce(views, breakFlow); }};
     MapButton button{needs.buttons,
@@ -108,6 +110,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
 
 private:
     bool IsReady() const { return luck.event.IsOn() && assets.AreAssetsReady(); }
+    bool NeedsInfo() const { return luck.event.Always().TimesSeenInfoView < luck.config->TimesToShowInfoView; }
     std::vector<views::RewardTooltip::Item> InChest(int tier) const {
         return TooltipItems(needs.inventory, luck.RewardsOf(tier));
     }
@@ -122,6 +125,7 @@ private:
     Routine<> OpenChests();
     Routine<> Introduce(PlacementViewMediator& views, bool& breakFlow);
     Routine<> VisitFromMap();
+    Routine<bool> Welcome(views::IViewPresentation& views);
     Routine<bool> ShowCabinet(views::IViewPresentation& views);  // true: a level has begun
     Routine<> ShowInfo(views::IViewPresentation& views);
 };

@@ -14,15 +14,17 @@ using levelplay::LevelEndState;
 
 class BeginnersLuckTest : public testing::Test {
 protected:
-    BeginnersLuckTest() {
-        game.Configure(R"({"BeginnersLuck": {"Enabled": true, "LevelRequired": 4, "MedalsRequiredPerTier": [3, 5, 7],
+    BeginnersLuckTest() { Begin("luck-1"); }
+    void Begin(const char* event) {
+        game.Configure(R"({"BeginnersLuck": {"Enabled": true, "showMapButton": true, "LevelRequired": 4,
+            "MedalsRequiredPerTier": [3, 5, 7],
             "Rewards": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 30}]},
                         {"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}],
             "ConsolationPrize": [{"ProgressionTier": 0, "Items": [{"Type": "Coin", "Amount": 7}]}]},
             "NewToday": {"Things": []}})");
         Build();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
-        game.Schedule({{.Id = "luck-1", .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
+        game.Schedule({{.Id = event, .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
         game.ShowMap();
         game.Seconds(1);
     }
@@ -122,6 +124,23 @@ TEST_F(BeginnersLuckTest, WhoRunsOutOfLevelsHasAConsolationOnce) {
     EXPECT_EQ(Coins(), 37);
     game.Get<home::MapIdleHandler>().MapReturned.Raise();
     EXPECT_FALSE(luck->event.IsOn());
+}
+
+TEST_F(BeginnersLuckTest, WhoHasFoundItHimselfIsNotInvited) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    game.Play("popups none");
+    luck->event.End();
+    game.Schedule({{.Id = "luck-2", .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
+    luck->event.EndOrBegin();
+    ASSERT_TRUE(luck->event.IsOn());
+    game.Play("tap BeginnersLuckMapButton");
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    game.Kill();
+    Begin("luck-2");
+    ASSERT_TRUE(luck->event.IsOn());
+    EXPECT_FALSE(game.View<BeginnersLuckMainMapView>());
 }
 
 TEST_F(BeginnersLuckTest, ItEndsWhenTheCabinetIsFull) {
