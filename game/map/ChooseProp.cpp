@@ -155,6 +155,13 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
     SelectedPropChanged.Raise(prop);
 }
 
+// As by his other phone: the map shows it already.
+void ChoosePropFlow::ChosenElsewhere() {
+    if (isClosed || !selected) return;
+    previousId = selected->CurrentVariationId();
+    if (view) view->MarkSelected(previousId);
+}
+
 void ChoosePropFlow::SelectVariation(int id) {
     auto* variation = selected ? selected->GetVariation(id) : nullptr;
     if (view && variation) view->SelectVariation(*variation);
@@ -201,6 +208,7 @@ Routine<> ChoosePropFlow::Run() {
     confirmed = On(view->Confirmed, [this] { Close(true); });
     cancelled = On(view->Cancelled, [this] { Close(false); });
     tapped = On(map.ClickableManager.Clicked, [this](const Vec3&, MapClickable* clickable) { Tapped(clickable); });
+    chosenElsewhere = On(props.PropStateChanged, [this] { ChosenElsewhere(); });
     if (view->cancelButton) view->cancelButton->SetActive(!request.isForced);
     if (view->confirmButton && request.isForced) {  // alone it stands in the middle
         auto& place = view->confirmButton->transform;

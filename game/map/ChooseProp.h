@@ -90,11 +90,11 @@ public:
     bool ManualSelectionEnabled = false;
 
     void Refresh(const MapProp& prop, std::vector<MapPropVariation*> variations);
+    void MarkSelected(int id);
     void SelectVariation(MapPropVariation& variation);  // as if he had tapped it
     void SetConfirmButtonActive(bool active);
 
 private:
-    void MarkSelected(int id);
     void ScrollToSelection();
     struct Card {
         Handle<ChoosePropVariationButton> button;
@@ -144,6 +144,7 @@ private:
     void Preview(MapPropVariation& variation);
     void Close(bool confirms);
     void Tapped(MapClickable* clickable);
+    void ChosenElsewhere();
     bool MayKeep(const MapPropVariation& variation) const;
 
     Map& map;
@@ -157,7 +158,7 @@ private:
     PropHighlight highlight;
     std::optional<Bystanders> bystanders{map};
     FiberRunner selection{FiberBucket::Update};
-    On tapped, changed, confirmed, cancelled;
+    On tapped, changed, confirmed, cancelled, chosenElsewhere;
 };
 
 class ChoosePropController final : public IChoosePropController {

@@ -114,6 +114,16 @@ TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
     EXPECT_EQ(Kept(), -1);
 }
 
+TEST_F(ChoosePropTest, WhoSaysNoSeesWhatHisOtherPhoneHasChosenMeanwhile) {
+    Enter();
+    game.Play("hold Fountain\ntap 2");
+    auto& props = game.Get<PropsModel>();
+    props.SetPropSkinNoSave("Fountain", 3);
+    props.NotifyPropStateChanged();
+    game.Play("tap cancel\nwait 1");
+    EXPECT_EQ(Fountain().CurrentVariationId(), 3);
+}
+
 // As by a link, or somebody who logs in.
 TEST_F(ChoosePropTest, WhoIsCalledAwayWhileHeChoosesKeepsWhatHeHad) {
     Enter();
