@@ -13,7 +13,7 @@ void MapDoor::OnClickDown() { pressedAt = engine::Clock::Time(); }
 bool MapDoor::IsOpen() const {
     auto* area = GetObject().FindAbove<MapArea>();
     auto* prop = GetObject().Get<MapProp>();
-    return (!area || area->isOpen) && (!prop || prop->IsBuilt());
+    return !isShut && (!area || area->isOpen) && (!prop || prop->IsBuilt());
 }
 
 void MapDoor::OnClicked() {

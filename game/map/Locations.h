@@ -2,7 +2,7 @@
 
 // From one map to another: through a door on the map, or from a list of places.
 //
-//     piece HouseDoor 881,0,-227 +MapDoor mapID=House                   # once its place is open
+//     piece HouseDoor 881,0,-227 +MapDoor mapID=House opensOnDay=2      # it is shut before this day of the story
 //     piece SignHill 877,0,0 +MapDoor mapID=Hill opensWith=Main/5/Arbor # it is not there before this task
 //     locations.SwitchLocation("Main");                                 // behind a covered screen
 //
@@ -22,6 +22,8 @@ class COMPONENT() REQUIRES(map::MapObjectID) MapDoor : public MapComponent, publ
 public:
     FIELD() std::string mapID;
     FIELD() std::string opensWith;
+    FIELD() int opensOnDay = 0;
+    bool isShut = false;  // until then
     bool IsOpen() const;  // an old gate has to be mended first
     void OnClickDown() override;
     void OnClicked() override;

@@ -69,7 +69,10 @@ void AreaUnlockSystem::LetPeopleIn() const {
                                       HasBegun(tasks->GetTaskInfo(since), main, present));
     };
     for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>()) show(*one, one->comesWith);
-    for (auto* door : needs.map.AreasService.IterateComponents<map::MapDoor>()) show(*door, door->opensWith);
+    for (auto* door : needs.map.AreasService.IterateComponents<map::MapDoor>()) {
+        show(*door, door->opensWith);
+        door->isShut = main.CurrentChapter() < door->opensOnDay;
+    }
 }
 
 void AreaUnlockSystem::Arrived(engine::Object& area) {

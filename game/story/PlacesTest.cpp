@@ -3,6 +3,7 @@
 #include "engine/scene/Outline.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
+#include "game/map/Locations.h"
 #include "game/map/PetAreas.h"
 #include "game/story/StorylinesTestTypes.h"
 
@@ -80,4 +81,21 @@ TEST(PlacesTest, WhatKeepsAnimalsAwayGoesWithItsTaskUnlessAThingDecides) {
     EXPECT_EQ(seen(), "Weeds ");
     area.FindBelow<map::MapProp>()->SetCurrentVariation(2);
     EXPECT_EQ(seen(), "Thorns Weeds ");
+}
+
+TEST(PlacesTest, ADoorIsShutBeforeItsDay) {
+    features::TestGame game;
+    game.Get<home::HomeStory>();
+    game.ShowMap();
+    const auto read = engine::Template::Read(engine::ReadOutline(R"(object Yard +MapArea
+    object Door +MapObjectID +MapDoor mapID=House opensOnDay=2)",
+                                                                 "Yard"),
+                                             "Yard");
+    auto& area = read->Create();
+    game.Get<map::Map>().AddArea(area);
+    for (const int day : {1, 2, 3}) {
+        game.Get<persistence::UserSettings>().GetSettings<MainStorylinePersistableState>()->CurrentChapter = day;
+        game.Get<AreaUnlockSystem>().Refresh();
+        EXPECT_EQ(area.FindBelow<map::MapDoor>()->IsOpen(), day >= 2) << day;
+    }
 }
