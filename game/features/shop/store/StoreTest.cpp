@@ -22,7 +22,8 @@ protected:
 
     void Begin() {
         game.Configure(R"({"IAPConfig": {"InAppProducts": [
-            {"Identifier": "c1", "Price": 0.99}, {"Identifier": "c2", "Price": 4.99}, {"Identifier": "c3", "Price": 9.99}]},
+            {"Identifier": "c1", "Price": 0.99, "CurrencyCode": "EUR"}, {"Identifier": "c2", "Price": 4.99},
+            {"Identifier": "c3", "Price": 9.99}]},
             "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeferredPurchasesPopup", "Enabled": true}]}}})");
         system = &game.Get<StoreSystem>();
     }
@@ -146,6 +147,26 @@ TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
     EXPECT_EQ(result, false);
     game.Seconds(60);  // the store tells of the first once more
     EXPECT_EQ(Coins(), 100);
+}
+
+TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
+    Json order;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchaseDeferred") order = data;
+            }};
+    Answer("later");
+    Fiber purchase(Buy(1));
+    CloseDialog();
+    billing.Script("fetchProducts", {.delay = 1000});
+    game.Kill();
+    Begin();
+    game.Seconds(1);
+    billing.Told.Raise("purchasePending", order);
+    EXPECT_EQ(Coins(), 100);
+    const Json& paid = *Told("unvalidatedTransaction");
+    EXPECT_EQ(paid["Price"].Int(), 99);
+    EXPECT_EQ(paid["LocalCurrencyCode"].Text(), "EUR");
+    billing.Script("fetchProducts", {});
 }
 
 // Who has cancelled may have paid all the same, and only the store knows.
