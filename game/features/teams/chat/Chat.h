@@ -29,8 +29,11 @@ enum class ChatMessageType {  // numbers, for the service
     GiftRequest
 };
 struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
-    KEY("filteredMessageTypes") std::vector<int> FilteredMessageTypes;  // that nobody shall see
-    bool Hides(ChatMessageType type) const { return Contains(FilteredMessageTypes, static_cast<int>(type)); }
+    DESCRIPTION(
+        "Chat message types to exclude from the team chat. Pick from ChatMessageType — e.g. add Plain to hide "
+        "free-text player messages. Types not listed are shown as normal.")
+    KEY("filteredMessageTypes") REQUIRED std::vector<ChatMessageType> FilteredMessageTypes;
+    bool Hides(ChatMessageType type) const { return Contains(FilteredMessageTypes, type); }
 };
 
 class Chat {

@@ -267,7 +267,7 @@ TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     chat->Report(last);
     auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
     EXPECT_FALSE(list.Find(last.Id));
-    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1]}})");
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": ["Plain"]}})");
     for (auto& message : chat->Messages()) EXPECT_EQ(chat->IsHidden(message), message.Type != "system");
     game.Play("tap RankingTabButton(Clone)\nwait 1");
     Say("Nobody shall see this");

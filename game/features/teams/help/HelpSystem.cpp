@@ -165,7 +165,7 @@ Routine<> HelpSystem::SayInboxFull() {
 // A press on what can't be asked for now leaves the choice open.
 Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
-    view.amount->SetText(std::to_string(needs.lives.LifeRegenerationMaxCount()));
+    view.amount->SetText(fmt::format("+{}", needs.lives.LifeRegenerationMaxCount()));
     view.lives->SetActive(!IsHidden(HelpKind::Lives));
     view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests && !IsHidden(HelpKind::Boosters));
     std::vector<std::string> items;

@@ -5,6 +5,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/help/HelpLesson.h"
 #include "game/levelplay/Boosters.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 
@@ -103,7 +104,8 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     EXPECT_EQ(help->SecondsLeft(HelpKind::Boosters), 0);
     game.Play(
         "tap foot/choices/ask\nuntil RequestSelectorView\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
-    EXPECT_TRUE(game.View<RequestSelectorView>()) << "it says how long he has to wait";
+    ASSERT_TRUE(game.View<RequestSelectorView>()) << "it says how long he has to wait";
+    EXPECT_EQ(game.View<RequestSelectorView>()->amount->text, "+5");
     EXPECT_EQ(game.Get<Chat>().LifeRequests().back().Amount, 5);
     game.Configure(R"({"Teams": {"Enabled": true, "Request Cooldown Duration": 600}})");
     help->LimitPauses();
