@@ -290,12 +290,11 @@ Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
     for (auto& one : album->Groups) {
         if (!IsWhole(one) || !needs.album.IsNew(PhotoOf(one))) continue;
         view->collections->SetScrollToItem(static_cast<int>(&one - album->Groups.data()));
-        std::vector<Handle<Texture>> parts;
-        for (auto& photo : one.Photos) parts.push_back(TextureOf(photo.Id));
-        co_await view->Fuse(parts);
+        co_await view->Fuse(groupPhotos[one.Id]->photos);
         if (!shown) co_return;
         needs.album.MarkAsSeen(PhotoOf(one));
-        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption), groupPhotos[one.Id]);
+        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption),
+                               groupPhotos[one.Id]->groupPhoto->GetObject().Parent());
         if (!shown) co_return;
     }
     for (auto& [at, display, photo] : std::exchange(arriving, {})) {
@@ -315,20 +314,30 @@ void ClientPhotoAlbumFlow::ShowCollections() {
     view->collections->EndAdding();
 }
 
-void ClientPhotoAlbumFlow::ShowCollection(const GroupPhotoDefinition& one) {
-    const bool isWhole = IsWhole(one);
-    auto& display = isWhole ? groupPhotoLook.Create() : collectionLook.Create();
-    display.caption->SetText(L::Get(isWhole ? one.Caption : one.Name));
-    if (isWhole) {
-        display.groupPhoto->SetTexture(TextureOf(one.Id));
-        Object& frame = *display.groupPhoto->GetObject().Parent();
-        frame.SetActive(!needs.album.IsNew(PhotoOf(one)));
-        groupPhotos[one.Id] = &frame;
-        taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {
-            if (canTap && magnified.IsTerminated())
-                magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
-        });
+// While it is new, the photos that become one still lie in its place.
+void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
+    const bool isNew = needs.album.IsNew(PhotoOf(one));
+    auto& display = groupPhotoLook.Create();
+    display.caption->SetText(L::Get(one.Caption));
+    display.groupPhoto->SetTexture(TextureOf(one.Id));
+    Object& frame = *display.groupPhoto->GetObject().Parent();
+    frame.SetActive(!isNew);
+    for (size_t i = 0; i < display.photos.size(); ++i) {
+        const bool isThere = isNew && i < one.Photos.size();
+        display.photos[i]->GetObject().SetActive(isThere);
+        if (isThere) display.photos[i]->Show(TextureOf(one.Photos[i].Id), "");
     }
+    groupPhotos[one.Id] = &display;
+    taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {
+        if (canTap && magnified.IsTerminated()) magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
+    });
+    view->collections->AddToContent(*ui::GetElement(display.GetObject()));
+}
+
+void ClientPhotoAlbumFlow::ShowCollection(const GroupPhotoDefinition& one) {
+    if (IsWhole(one)) return ShowGroupPhoto(one);
+    auto& display = collectionLook.Create();
+    display.caption->SetText(L::Get(one.Name));
     int won = 0;
     for (size_t i = 0; i < std::min(display.photos.size(), one.Photos.size()); ++i) {
         const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);

@@ -44,6 +44,7 @@ private:
     Routine<> Claim(int step);
     void ShowCollections();
     void ShowCollection(const GroupPhotoDefinition& one);
+    void ShowGroupPhoto(const GroupPhotoDefinition& one);
     Routine<> ShowNewCollections();
     bool IsWhole(const GroupPhotoDefinition& one) const;
 
@@ -75,7 +76,7 @@ private:
         AlbumPhoto photo;
     };
     std::vector<Arriving> arriving;
-    std::map<std::string, Handle<Object>> groupPhotos;  // on the page, by their group
+    std::map<std::string, Handle<PhotoAlbumCollectionDisplay>> groupPhotos;  // on the page, by their group
     std::vector<On> taps;
     Fiber magnified;
 };

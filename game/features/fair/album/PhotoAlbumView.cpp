@@ -206,7 +206,7 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
     Sounds::Play("Land");
 }
 
-Routine<> PhotoAlbumView::Fuse(std::vector<Handle<Texture>> parts) {
+Routine<> PhotoAlbumView::Fuse(Photos parts) {
     const Handle<PhotoAlbumView> self = this;
     OnExit end{[=] {
         if (!self) return;
@@ -215,38 +215,58 @@ Routine<> PhotoAlbumView::Fuse(std::vector<Handle<Texture>> parts) {
         self->ShowShade(false);
     }};
     for (size_t i = 0; i < fusedPhotos.size(); ++i) {  // a group may have fewer
-        fusedPhotos[i]->GetObject().SetActive(i < parts.size());
-        if (i < parts.size()) fusedPhotos[i]->Show(parts[i], "");
+        const bool isThere = i < parts.size() && parts[i]->GetObject().IsActive();
+        fusedPhotos[i]->GetObject().SetActive(isThere);
+        if (isThere) fusedPhotos[i]->Show(parts[i]->picture->texture, "");
     }
     fusion->SetActive(true);
     ShowShade(true, false);
     bool isTapped = false;
     On tapped{TappedToContinue, [&] { isTapped = true; }};
-    Fiber sliding(SlideTogether());
+    Fiber sliding(SlideTogether(parts));
     while (self && !isTapped && !sliding.IsTerminated()) co_await Frame{};
     Sounds::Play("Win");
 }
 
-Routine<> PhotoAlbumView::SlideTogether() {
+Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
     const Handle<PhotoAlbumView> self = this;
+    const Handle<ui::UISprite> dark = shade;
+    const float alpha = dark->color.a;
     struct Way {
         Handle<Object> photo;
         Vec3 from;
         float turn;
+        Vec3 onPage{}, near{};
+        float size = 0;  // on the page
     };
     std::vector<Way> ways;
     for (size_t i = 0; i < fusedPhotos.size(); ++i) {
         Object& photo = fusedPhotos[i]->GetObject();
         ways.push_back({&photo, photo.transform.LocalPosition(), i % 2 ? -5.0f : 6.0f});
+        if (!photo.IsActive()) continue;
+        Object& part = parts[i]->GetObject();
+        ways[i].onPage = part.transform.Position();
+        ways[i].near = photo.transform.Position();
+        ways[i].size = ui::GetElementSize(part).x / ui::GetElementSize(photo).x;
+        part.SetActive(false);
     }
     OnExit back{[=] {
+        if (dark) dark->SetAlpha(alpha);
         for (auto& way : ways)
             if (way.photo) way.photo->transform.SetLocalPosition(way.from);
     }};
-    co_await FiberAnimation::Animate(0.3f, [=](float part) {
-        for (auto& way : ways)
-            if (way.photo) way.photo->transform.SetLocalScale(Smooth(part));
-    });
+    const auto comeNear = [=](float part) {
+        if (dark) dark->SetAlpha(alpha * part);
+        for (auto& way : ways) {
+            if (!way.photo) continue;
+            const Vec2 at = glm::mix(Vec2(way.onPage), Vec2(way.near), Smooth(part));
+            way.photo->transform.SetPosition({at, way.near.z});
+            way.photo->transform.SetLocalScale(glm::mix(way.size, 1.f, Smooth(part)));
+        }
+    };
+    comeNear(0);
+    co_await Wait{0.5f};
+    co_await FiberAnimation::Animate(0.45f, comeNear);
     co_await Wait{0.5f};
     Sounds::Play("Shuffle");
     const Vec3 pile(0, 20, 0);

@@ -89,15 +89,16 @@ public:
     }
     BUTTON(HandleTapToContinueClicked) Event<> TappedToContinue;
 
+    using Photos = std::vector<Handle<PhotoAlbumPhotoDisplay>>;
     // Until a tap. A group photo has a caption, and a new one flies to its place in the collection.
     Routine<> Magnify(Handle<Texture> photo, std::string caption, Handle<Object> place = {});
-    Routine<> Fuse(std::vector<Handle<Texture>> parts);  // four photos slide together, and flash
+    Routine<> Fuse(Photos parts);  // four photos come from the page, slide together, and flash
     void ShowShade(bool shown, bool canTap = true);
     Routine<> FadeDusk(bool isComing);
 
 private:
     Routine<> FlyTo(Handle<Object> frame, Handle<Object> place);
-    Routine<> SlideTogether();
+    Routine<> SlideTogether(Photos parts);
     float explainedSince = 0;
 };
 
