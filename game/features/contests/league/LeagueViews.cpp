@@ -206,6 +206,8 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
     const bool isPromoted = segment == LeagueSegment::Promoted, isSame = segment == LeagueSegment::Remain;
     heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You stay here!" : "A step down"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
+    const bool isHighest = newTier + 1 == std::ssize(tiers);
+    description->SetText(L::Get(isPromoted || isHighest ? "Greater presents wait here" : "The best move up"));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
     for (int i = 0; i < std::ssize(tiers); ++i)

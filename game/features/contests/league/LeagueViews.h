@@ -194,6 +194,7 @@ public:
 class COMPONENT() LeagueTierOutcomeView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> heading, league;
+    FIELD() Handle<ui::UILabel> description;  // what that means for him
     FIELD() Handle<ui::UITextureQuad> badge, previousBadge;
     FIELD() Handle<ui::UISprite> pedestal;
     FIELD() std::vector<Handle<Object>> tiers;  // small, the lowest first
