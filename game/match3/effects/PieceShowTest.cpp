@@ -9,6 +9,7 @@
 #include "game/match3/effects/spare/HeldFigures.h"
 #include "game/match3/effects/spare/PieceExtras.h"
 #include "game/match3/effects/spare/PieceFigure.h"
+#include "game/match3/visual/PieceLooks.h"
 #include "game/ui/UICamera.h"
 
 using namespace match3;
@@ -45,6 +46,20 @@ protected:
     Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
     EventRunner runner;
 };
+
+TEST_F(PieceShow, APieceTurnsWithItsDirectionOrAsItsTemplateSays) {
+    auto& rotatable = *piece.AddComponent<Rotatable>();
+    rotatable.SetDirection(DirectionType::Right);
+    Object& object = Object::Create("Arrow");
+    auto& shown = object.Add<VisualRotatable>();
+    shown.pivot = &object;
+    shown.overrideDirections = {{"Up", 45}};
+    shown.Bind(runner, twin, piece);
+    EXPECT_NEAR(std::abs(object.transform.LocalAngles().z), 180, 0.01f);
+    rotatable.SetDirection(DirectionType::Up);
+    Seconds(0.1f);
+    EXPECT_NEAR(object.transform.LocalAngles().z, 45, 0.01f);
+}
 
 TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
     piece.AddComponent<Health>()->SetHitpoints(2);

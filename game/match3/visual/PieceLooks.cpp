@@ -87,7 +87,10 @@ void VisualHealth::Show(int hitpoints) {
 
 void VisualRotatable::OnCreated(Rotatable& rotatable) {
     const auto turn = [this, &rotatable] {
-        pivot->transform.SetLocalAngles({0, 0, 90.0f * static_cast<float>(rotatable.Direction())});
+        const int direction = static_cast<int>(rotatable.Direction());
+        const auto own = overrideDirections.find(std::string(TypeOf<DirectionType>.NameOf(direction)));
+        const float angle = own == overrideDirections.end() ? 90.0f * static_cast<float>(direction) : own->second;
+        pivot->transform.SetLocalAngles({0, 0, angle});
     };
     turn();
     Follow(rotatable.DirectionChanged, turn);

@@ -68,6 +68,7 @@ public:
 class COMPONENT() VisualRotatable : public VisualComponent<Rotatable> {
 public:
     FIELD() Handle<Object> pivot;
+    FIELD() std::map<std::string, float> overrideDirections;  // {"Up": 45}; else a quarter turn for each
 
 protected:
     void OnCreated(Rotatable& rotatable) override;
