@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 
 namespace features::offers {
 
@@ -107,10 +108,11 @@ EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, 
     EndlessOfferView::Content content{
         .rewards = tier->Rewards, .price = services.TextOf(tier->Price()), .isFree = tier->IapIdentifier.empty()};
     const bool isChest = tier->Rewards.size() > mostInSight || tier->RewardChest > 0;
-    if (isChest && !view.chests.empty())
-        content.chest = view.chests[static_cast<size_t>(
-                                        std::clamp<int>(tier->RewardChest, 1, static_cast<int>(view.chests.size()))) -
-                                    1];
+    const int chests = static_cast<int>(view.chests.size());
+    if (tier->RewardChest > chests)
+        Log::Error("SpecialOffers", "Cannot find chest entry for chest: {} in EndlessOfferView", tier->RewardChest);
+    if (isChest && chests > 0)
+        content.chest = view.chests[static_cast<size_t>(std::clamp(tier->RewardChest, 1, chests)) - 1];
     return content;
 }
 

@@ -7,6 +7,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/Logging.h"
 #include "game/views/SharedViews.h"
 
 namespace features::offers {
@@ -83,6 +84,28 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     EXPECT_TRUE(game.View<EndlessOfferView>());
     game.Play("tap step2/buttonParent\nwait 6");
     EXPECT_FALSE(game.View<EndlessOfferView>());
+}
+
+TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
+    struct Lines : foundation::ITransport {
+        std::string text;
+        void Log(foundation::Log::Level, const std::string&, const std::string& message) override { text += message; }
+    };
+    const auto lines = std::make_shared<Lines>();
+    TestGame game;
+    game.Get<EndlessOfferSystemBuilder>();
+    game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"defaultTiers": [
+        {"rewardChest": 4, "reward": [{"Type": "BoosterRocket", "Amount": 1}]},
+        {"rewardChest": 9, "reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})")}});
+    game.Seconds(3);
+    foundation::Log::AddTransport(lines);
+    game.ShowMap();
+    game.Play("until EndlessOfferView\nwait 1");
+    foundation::Log::RemoveTransport(lines);
+    EXPECT_NE(lines->text.find("Cannot find chest entry for chest: 9"), std::string::npos) << lines->text;
+    EXPECT_EQ(lines->text.find("chest: 4"), std::string::npos) << lines->text;
 }
 
 }  // namespace features::offers
