@@ -128,6 +128,7 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
     }
     if (!installId.IsSet()) unregistered.Count(event.Name, time);
     const std::string text = record.Write();
+    Log::Debug(category, "LogEvent - '{}', json={}", event.Name, text);
     production.Add(text, event.Name, definition->second.hash, time);
     if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
     lastActiveTime = std::max(lastActiveTime, time);
