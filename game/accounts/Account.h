@@ -46,11 +46,15 @@ struct DeleteUserResponse {
     std::string error;
 };
 
+// The event is sent after the user clicks the delete account button and there was an error in the process
 struct EVENT("deleteAccountFailed", "Account") DeleteAccountFailedAnalyticEvent : analytics::BasicEvent {
-    std::string FailReason, AccountType;
+    DESCRIPTION("The reason why the delete account request failed") std::string FailReason;
+    DESCRIPTION("The account type that is being deleted. Example: facebook or apple") std::string AccountType;
 };
+// The event is sent after the user clicks the delete account button and the backend successfully registered the
+// deletion request
 struct EVENT("deleteAccountSucceed", "Account") DeleteAccountSucceedAnalyticEvent : analytics::BasicEvent {
-    std::string AccountType;
+    DESCRIPTION("The account type that is being deleted. Example: facebook or apple") std::string AccountType;
 };
 
 class Account {

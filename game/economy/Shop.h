@@ -125,10 +125,13 @@ public:
 struct EVENT() ShopPurchaseEvent : analytics::BasicEvent {
     std::string Tag, Reward, CurrencyType;
 };
+// This event is sent when a shop purchase is started.
 struct EVENT("shopPurchaseStarted", "Shop") ShopPurchaseStartedEvent : ShopPurchaseEvent {};
+// This event is sent when a shop purchase has completed.
 struct EVENT("shopPurchaseCompleted", "Shop") ShopPurchaseCompletedEvent : ShopPurchaseEvent {
     bool DeferredPurchase = false;  // paid in an earlier run, or after the player had gone on
     std::optional<std::string> PurchaseSessionId, TransactionId;
+    std::optional<std::string> IAPIdentifier;  // stays empty: the transaction names the product
 };
 
 class Shop final : public IShop {
