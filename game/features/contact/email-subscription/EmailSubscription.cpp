@@ -24,17 +24,21 @@ bool EmailSubscription::ShouldPromptUser() const {
 }
 
 Routine<> EmailSubscription::Prompt(views::IViewPresentation& views) {
-    if (config->FeatureEnabled && needs.connection.IsConnected() && ShouldPromptUser()) co_await Ask(views);
+    if (config->FeatureEnabled && needs.connection.IsConnected() && ShouldPromptUser()) co_await Ask(views, true);
 }
 
-Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
-    const auto reward =
-        config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount() : std::vector<ItemAmount>{};
+Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt) {
+    const auto reward = isPrompt && config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount()
+                                                                   : std::vector<ItemAmount>{};
     Handle<EmailSubscriptionView> view = &Create<EmailSubscriptionView>("EmailSubscription/EmailSubscriptionView");
     view->presentPivot->Initialize(needs.inventory, reward, true);
     view->ShowLoadingSpinner(false);
     view->error->SetText("");
-    if (reward.empty()) view->words->SetText(L::Get("News from the garden"));
+    if (reward.empty()) {
+        view->words->SetText(L::Get("News from the garden"));
+        view->words->GetTransform().SetLocalPosition({0, 56, -2});  // halfway between the letter and the address
+    }
+    view->dontAskAgainPivot->SetActive(isPrompt);
     view->dontAskAgainToggle->SetIsOn(state->UserChosenDontAskAgain);
     bool hasAnswered = false, isDone = false;
     On confirms{view->ConfirmClicked, [&] { hasAnswered = true; }};
@@ -55,7 +59,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views) {
         isDone = true;
     }
     if (view) state->UserChosenDontAskAgain = view->dontAskAgainToggle->isOn;  // else others have closed it
-    state->LastLevelUserPrompted = needs.levels.CurrentLevel();
+    if (isPrompt) state->LastLevelUserPrompted = needs.levels.CurrentLevel();
     const RewardGiver giver{needs.transactions, needs.rewardFlows};
     const auto granted = isNew && !reward.empty() ? giver.Grant(reward, "EmailSubscriptionReward") : nullptr;
     state.Save();

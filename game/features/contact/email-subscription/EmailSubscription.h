@@ -1,6 +1,7 @@
 #pragma once
 
-// Asks the player now and then whether he wants mail, with a gift for the first yes. The settings ask him at any time.
+// Asks the player now and then whether he wants mail, with a gift for the first yes. In the settings he can say so at any
+// time, but nothing is promised there.
 
 #include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
@@ -52,6 +53,7 @@ struct RECORD("EmailSubscription") EmailSubscriptionPersistableState {
 
 class COMPONENT() EmailSubscriptionView : public views::UIView {
 public:
+    FIELD() Handle<Object> dontAskAgainPivot;  // not for who has come by himself
     FIELD() Handle<views::AnimatedButton> dontAskAgainToggle;
     FIELD() Handle<Object> spinner;
     FIELD() Handle<Object> submitButton;
@@ -94,13 +96,13 @@ struct EmailSubscription : composition::SystemComposer {
     MapButton inSettings{needs.buttons,
                          {.look = "EmailSubscription/EmailSubscriptionButton",
                           .isThere = [this] { return config->FeatureEnabled && !state->HasSubscribed; },
-                          .clicked = [this] { return Ask(needs.views); }}};
+                          .clicked = [this] { return Ask(needs.views, false); }}};
 
     bool ShouldPromptUser() const;
 
 private:
     Routine<> Prompt(views::IViewPresentation& views);
-    Routine<> Ask(views::IViewPresentation& views);
+    Routine<> Ask(views::IViewPresentation& views, bool isPrompt);
     Routine<bool> Subscribe(std::string address);
     std::string FormattedListName() const;
 };

@@ -49,12 +49,20 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     EXPECT_FALSE(ComeAt(50));
 }
 
-TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTime) {
+TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTimeAndPromiseNothing) {
     game.Get<settings::SettingsSystem>();
     ASSERT_FALSE(ComeAt(3));
     game.Get<settings::SettingsSystem>();
     game.Play("tap SettingsButton\nuntil SettingsView\ntap EmailSubscriptionButton\nwait 1");
-    EXPECT_TRUE(game.View<EmailSubscriptionView>());
+    const auto view = game.View<EmailSubscriptionView>();
+    ASSERT_TRUE(view);
+    EXPECT_FALSE(view->dontAskAgainPivot->IsActive());
+    view->form->SetFieldValues({{"email", "rose@garden.org"}});
+    view->ConfirmClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 0);
+    EXPECT_EQ(game.Get<EmailSubscription>().state->LastLevelUserPrompted, -1);
 }
 
 TEST_F(EmailSubscriptionTest, WhoDoesNotWantToBeAskedSaysSoOnce) {
