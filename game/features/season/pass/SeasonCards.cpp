@@ -75,8 +75,14 @@ void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardSe
 void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&) {
     auto& chest = *GetObject().Get<views::ChestVisual>();
     chest.Init(card.group.ChestTier);
+    SetAlpha(card.isTaken ? 1 : AlphaOf(card));
     if (card.isTaken) return chest.PlayStillOpenAnimation();
     chest.Appear(card.canClaim);
+}
+
+void SeasonPassCardChestVisual::SetAlpha(float alpha) {
+    auto* figure = GetObject().Get<engine::SkeletalAnimation>();
+    if (figure && figure->IsValid()) figure->GetSkeleton().color.a = alpha;
 }
 
 Routine<> SeasonPassCardLockVisual::Unlock() {
@@ -106,6 +112,7 @@ Routine<> SeasonPassCardVisual::Expire() const {
     fade(Find<SeasonPassCardFrameVisual>());
     fade(Find<SeasonPassCardItemDisplayVisual>());
     fade(Find<SeasonPassCardQuantityLabelVisual>());
+    const Handle<SeasonPassCardChestVisual> chest = Find<SeasonPassCardChestVisual>();
     auto* timer = Find<SeasonPassCardTimerVisual>();
     const Handle<Object> clock = timer ? &timer->GetObject() : nullptr;
     OnExit end{[clock] {
@@ -114,6 +121,7 @@ Routine<> SeasonPassCardVisual::Expire() const {
     co_await foundation::FiberAnimation::Animate(0.6f, [=](float part) {
         for (auto& widget : fading)
             if (widget) widget->SetAlpha(1 - 0.45f * part);
+        if (chest) chest->SetAlpha(1 - 0.45f * part);
         if (clock) clock->transform.SetLocalScale(1 - part);
     });
 }

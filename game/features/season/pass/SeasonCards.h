@@ -118,6 +118,7 @@ public:
 class COMPONENT() SeasonPassCardChestVisual : public CardPart {
 public:
     void Show(const CardState& card, const CardServices&) override;
+    void SetAlpha(float alpha);
 };
 class COMPONENT() SeasonPassCardCheckMarkVisual : public CardPart {
 public:

@@ -310,6 +310,18 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     game.Seconds(59);
     EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
     EXPECT_TRUE(view.bubble->GetObject().FindBelow<ui::UILabel>()->text.contains("missed"));
+
+    auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassTimeLimitedChestCard");
+    const auto alpha = [&](bool isOver) {
+        card.Show({.group = {.TimeLimitedRewardSeconds = 60}, .isOver = isOver}, {*inventory, feature->needs.prizes});
+        return card.Find<SeasonPassCardChestVisual>()
+            ->GetObject()
+            .Get<engine::SkeletalAnimation>()
+            ->GetSkeleton()
+            .color.a;
+    };
+    EXPECT_LT(alpha(true), 0.6f) << "a chest fades as other gifts do";
+    EXPECT_EQ(alpha(false), 1);
 }
 
 TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
