@@ -29,18 +29,22 @@ using economy::ItemAmount;
 // ---- What a fair says of its album: "album" in the schedule's meta ----
 
 struct PhotoAlbumStageRewardData {
-    KEY("photoRewardId") SCHEMAENUM("Photo") std::string PhotoRewardId;  // a photo, or else
-    KEY("itemId") SCHEMAENUM("InventoryItems") std::string ItemId;
-    KEY("amount") int Amount = 1;
+    KEY("photoRewardId") TITLE("Photo") GRIDCOLUMNS(4) SCHEMAENUM("Photo") std::string PhotoRewardId;  // none: an item
+    KEY("itemId") TITLE("Inventory item") GRIDCOLUMNS(4) SCHEMAENUM("InventoryItems") std::string ItemId;
+    KEY("amount") TITLE("Amount") GRIDCOLUMNS(4) int Amount = 1;
 };
 struct REQUIREALL PhotoAlbumStageConfig {
     KEY("currency") TITLE("Currency") int Currency = 0;  // film since the fair's beginning
     KEY("reward") TITLE("Reward") PhotoAlbumStageRewardData Reward;
 };
 struct PhotoAlbumFeatureMetaData {
+    TITLE("Photo Album ID")
+    DESCRIPTION("ID of the photo album that should be used")
     KEY("photoAlbumId") SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;
     KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = true;  // at the first look
-    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;                     // their film never falls
+    TITLE("Stages")
+    DESCRIPTION("Config for the photo album stages")
+    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
     KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 20};
 };

@@ -87,10 +87,17 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     needs.chat.Ask();
     const auto* known = reply.result.Gift ? config->Find(reply.result.Gift->TriggerEventId) : nullptr;
     if (!reply.WasSuccessful() || !known) co_return;
-    const auto granted = needs.rewards.Grant(known->Rewards.ToItemAmount(), "TeamGiftClaimed");
+    const auto items = known->Rewards.ToItemAmount();
+    const auto granted = needs.rewards.Grant(items, "TeamGiftClaimed");
+    if (entry) entry->take->SetGrayed(true);
+    constexpr size_t mostInPassing = 2;  // more are shown in a view of their own
+    if (items.size() > mostInPassing) {
+        economy::DefaultRewardData all;
+        all.BlockOtherViews = true;
+        co_return co_await needs.rewards.Show(granted, std::move(all));
+    }
     economy::QuickRewardData shown;
     if (entry) {
-        entry->take->SetGrayed(true);
         shown.WorldPos = entry->take->GetTransform().Position();
         shown.Layer = entry->GetObject().layer;
     }

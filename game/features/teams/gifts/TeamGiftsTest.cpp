@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/rewards/RewardView.h"
 
 namespace features::teams {
 
@@ -52,6 +53,17 @@ TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
     game.Seconds(10);
     EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "it is taken";
     EXPECT_EQ(Coins(), won);
+}
+
+TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
+    game.Configure(R"({"TeamGift": {"TeamGifts": [{"Source": "SeasonPassBought", "Enabled": true, "Rewards": {"items": [
+        {"id": "Inventory|Coin", "amount": 5}, {"id": "Inventory|BoosterRocket", "amount": 1},
+        {"id": "Inventory|BoosterBomb", "amount": 1}]}}], "ExpirationTimeInHours": 72}})");
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    Open();
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 1");
+    EXPECT_TRUE(game.View<rewards::BasicRewardView>());
+    EXPECT_EQ(Coins(), 5);
 }
 
 TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {

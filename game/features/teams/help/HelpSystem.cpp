@@ -89,8 +89,9 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
               entry.presses.clear();
               entry.presses.emplace_back(entry.HelpPressed,
                                          [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
-              entry.presses.emplace_back(entry.ClaimPressed,
-                                         [this, plea] { Do(plea.CanBeClaimed() ? Claim(plea.Id) : SayWhyNot()); });
+              entry.presses.emplace_back(entry.ClaimPressed, [this, plea, shown = Handle(entry)] {
+                  Do(plea.CanBeClaimed() ? Claim(plea.Id, Help::Claims::NowPressed, shown) : SayWhyNot());
+              });
           }}});
 }
 
@@ -136,10 +137,11 @@ Routine<> HelpSystem::SayWhyNot() {
                                      "request reaches the lowest tier."));
 }
 
-Routine<> HelpSystem::Claim(std::string plea, Help::Claims when) {
+Routine<> HelpSystem::Claim(std::string plea, Help::Claims when, Handle<PleaEntry> entry) {
     const auto boosters = co_await help.Claim(std::move(plea), when);
     needs.chat.Ask();
     if (!boosters) co_return;
+    if (entry) entry->claim->SetGrayed(true);  // until the chat's next answer, without it
     economy::DefaultGiftRewardData present;
     present.RewardText = L::Get("From your friends");
     co_await needs.rewards.Show(boosters, std::move(present));

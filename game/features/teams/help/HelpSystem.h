@@ -94,7 +94,7 @@ private:
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
     Routine<> ShowHelp(Handle<PleaEntry> entry, Plea plea);
     Routine<> SayWhyNot();  // he can't claim
-    Routine<> Claim(std::string plea, Help::Claims when = Help::Claims::NowPressed);
+    Routine<> Claim(std::string plea, Help::Claims when, Handle<PleaEntry> entry = {});
 };
 
 }  // namespace features::teams

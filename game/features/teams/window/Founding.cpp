@@ -108,6 +108,15 @@ Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string curr
 
 // ---- Founding ----
 
+static TeamDTO With(const TeamSettingsDTO& settings, TeamDTO team) {
+    team.Type = settings.Type == closedType ? backend::TeamType::closed : backend::TeamType::open;
+    team.Name = settings.Name;
+    team.Description = settings.Description;
+    team.Banner = settings.Banner;
+    team.RequiredLevel = settings.RequiredLevel;
+    return team;
+}
+
 std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
     const auto& config = needs.access.config;
     auto say = [](const char* text, int count) { return fmt::format(fmt::runtime(L::Get(text)), count); };
@@ -145,14 +154,9 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
     if (reply.WasAnswered() && !reply.WasSuccessful()) order.Delete();
     if (!reply.WasSuccessful()) co_return;
-    needs.mine.Set({.Type = team.Type == closedType ? backend::TeamType::closed : backend::TeamType::open,
-                    .Id = reply.result.Team.value_or(backend::CreatedDTO()).Id,
-                    .Name = team.Name,
-                    .Description = team.Description,
-                    .Banner = team.Banner,
-                    .RequiredLevel = team.RequiredLevel,
-                    .Owner = needs.mine.ProfileId(),
-                    .MembersCount = 1});
+    needs.mine.Set(With(team, {.Id = reply.result.Team.value_or(backend::CreatedDTO()).Id,
+                               .Owner = needs.mine.ProfileId(),
+                               .MembersCount = 1}));
     co_await needs.mine.Synchronize();
 }
 
@@ -163,6 +167,7 @@ Routine<bool> Founding::Change(TeamSettingsDTO team) {
                           {{ReturnCode::InvalidOrMissingDataInBody, badName}}};
     if (!(co_await needs.calls.Ask(backend::UpdateTeam, {team}, failure)).WasSuccessful()) co_return false;
     needs.analytics.LogEvent(TeamUpdatedEvent(needs.mine.Get().Id, team));
+    if (needs.mine.IsOwner()) needs.mine.Set(With(team, needs.mine.Get()));  // also if the line breaks now
     co_await needs.mine.Synchronize();
     co_return true;
 }

@@ -94,6 +94,26 @@ TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
     EXPECT_EQ(inventory.Coins(), 200) << "once";
 }
 
+TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Moon"}});
+    game.Play(R"(tap TeamView(Clone)/safe/close
+        gone TeamView
+        tap TeamMapButton
+        until TeamView
+        wait 1
+        tap TeamView(Clone)/safe/head
+        wait 1
+        tap AboutMyTeamView(Clone)/panel/info/owner/edit
+        wait 1
+        tap EditView(Clone)/dialog/type/left)");
+    game.backend.answers[backend::GetTeam.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+    };
+    game.Play("tap EditView(Clone)/dialog/save\ngone EditView");
+    EXPECT_EQ(mine.Get().Type, backend::TeamType::closed);
+    EXPECT_EQ(mine.Get().Name, "Busy Bees");
+}
+
 TEST_F(FoundingTest, ItSaysWhyNot) {
     EXPECT_EQ(founding->WhyNot({.Name = "  "}), "You need to choose a name for your team.");
     EXPECT_EQ(founding->WhyNot({.Name = " ab "}), "Your team's name needs to be at least 3 characters long.");

@@ -18,7 +18,10 @@ static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::stri
         TeamCalls::Wait::Silently);
     if (!view || view->IsClosing()) co_return;
     view->list->HideLoadingGraphics();
-    if (reply.result.Teams.empty()) view->info->SetText(L::Get("There is no such team."));
+    if (!reply.WasSuccessful())
+        view->info->SetText(L::Get("Something went wrong! Please try again later."));
+    else if (reply.result.Teams.empty())
+        view->info->SetText(L::Get("There is no such team."));
     window.ShowTeams(*view->list, reply.result.Teams, "TeamMainAssets/ListEntries/SearchTeamEntry",
                      [&window](const TeamDTO& team) { window.Do(window.Join(team)); });
 }
