@@ -173,6 +173,7 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     PassTime(8 * oneDay);
     auto end = std::make_unique<LeagueOutcome>(game.Wait(Mine().Finish()));
     const std::string rank = std::to_string(end->Board().GetUserRank());
+    const std::string id = end->FeatureInstanceId;
     const size_t presents = end->groupGifts.size();
     const int coins = Coins();
     end.reset();
@@ -182,6 +183,8 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     auto& view = game.Await<LeagueEndView>();
     EXPECT_EQ(view.rank->text, rank);
     for (size_t i = 0; i < presents; ++i) OpenPresent();
+    view.rows->GetObject().FindBelow<LeaderboardItem>()->rewardTooltip->Show();
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("Tooltip"))["FeatureInstanceID"].Text(), id);
     game.Play("tap claim\ngone LeagueEndView\ncalm");
     EXPECT_EQ(Coins(), coins) << "they only fly to their counter";
     EXPECT_FALSE(Mine().event.Always().Ended);
@@ -247,6 +250,16 @@ TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
     const auto end = game.Wait(Mine().Finish());
     EXPECT_EQ(end.end, League::End::NotFound);
     EXPECT_EQ(end.rewards.size(), 1u);
+}
+
+// The one that he is at does not count.
+TEST_F(CollectionLeagueTest, ItNeedsLevelsThatAreStillToCome) {
+    game.Configure(R"({"CollectionLeague": {"Enabled": true, "MinimumLevelsRemaining": 10}})");
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    for (auto [left, begins] : {std::pair(10, false), {11, true}}) {
+        levels.SetCurrentLevel(levels.NumberOfAvailableLevels() - left);
+        EXPECT_EQ(Mine().event.Begin(), begins) << left;
+    }
 }
 
 TEST_F(CollectionLeagueTest, SwitchedOffItEnds) {

@@ -61,7 +61,7 @@ LeagueEvent::Options League::EventOptions() {
         {"LevelsLeft",
          [this](const LeagueMetaData& meta) {
              const int least = meta.LeastLevels() < 0 ? Config().LeastLevels() : meta.LeastLevels();
-             return least <= 0 || needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel() >= least;
+             return least <= 0 || needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel() > least;
          }},
         {"Release",
          [this](const LeagueMetaData& meta) {
@@ -378,6 +378,7 @@ League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
 
 // What is to be told of it is kept in the same step. Of who has had no part in it there is nothing to tell.
 League::Outcome League::Ended(Outcome outcome) {
+    outcome.FeatureInstanceId = event.Id();
     outcome.ObjectiveType = event.Meta()->ObjectiveType;
     if (outcome.end != End::NeverJoined || !outcome.rewards.empty()) event.Always().Ended = outcome.ForLater();
     event.End();

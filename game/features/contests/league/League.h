@@ -122,6 +122,7 @@ struct LeagueGift {
 // All that the screens tell of an end. It is kept, since the game may be closed before he has seen it.
 struct LeagueOutcome {
     KEY("e") LeagueEnd end = LeagueEnd::TryLater;
+    KEY("id") std::string FeatureInstanceId;
     KEY("o") std::string ObjectiveType;
     KEY("b") std::vector<TournamentLeaderboardEntry> Entries;  // the final list
     KEY("p") int PreviousRank = 0;                             // where he last saw himself

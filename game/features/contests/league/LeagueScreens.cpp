@@ -176,10 +176,12 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     On close{view.Closed, [&] { plays = plays.value_or(false); }};
     On play{view.PlayPressed, [&] { plays = true; }};
     On info{view.InfoPressed, [&] { wantsToKnow = true; }};
-    On prizes{view.RewardsShown,
-              [&](int rank) { TellOfRewards("Regular", rank, league.Rewards().GetMaximumRankToGetReward()); }};
-    On goals{view.groupGoals->RewardsShown,
-             [&](int goal) { TellOfRewards("GroupGoals", goal, static_cast<int>(league.GroupGoals().size())); }};
+    On prizes{view.RewardsShown, [&](int rank) {
+                  TellOfRewards(league.event.Id(), "Regular", rank, league.Rewards().GetMaximumRankToGetReward());
+              }};
+    On goals{view.groupGoals->RewardsShown, [&](int goal) {
+                 TellOfRewards(league.event.Id(), "GroupGoals", goal, static_cast<int>(league.GroupGoals().size()));
+             }};
     view.play->SetActive(!needs.levelFlows.IsPlaying());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
     view.ShowTier(league.Tier(), league.HighestTier());
@@ -198,8 +200,8 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     if (plays.value_or(false)) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
 }
 
-void LeagueScreens::TellOfRewards(const char* track, int reward, int of) const {
-    league.needs.analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = league.event.Id(),
+void LeagueScreens::TellOfRewards(const std::string& id, const char* track, int reward, int of) const {
+    league.needs.analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = id,
                                                             .FeatureType = league.options.type,
                                                             .SubFeatureName = track,
                                                             .RewardID = reward,
@@ -213,7 +215,7 @@ struct LeagueScreens::News {
     int fromProgress, toProgress;
     int claimed;  // the last present of all that he had
     std::vector<LeagueGift> gifts;
-    Handle<Object> thenOffered = nullptr;  // a button that comes when he has seen it
+    Handle<LeagueEndView> end = nullptr;  // whose button comes when he has seen it
 };
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
@@ -258,8 +260,8 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
 }
 
 Routine<> LeagueScreens::ShowNews(News news) {
-    OnExit told{[button = news.thenOffered] {
-        if (button) button->SetActive(true);
+    OnExit told{[end = news.end] {
+        if (end) end->OfferClaim();
     }};
     co_await Wait{0.4f};
     if (news.rows && news.fromRank != news.toRank) {
@@ -332,6 +334,12 @@ Routine<> LeagueScreens::ShowFinalList(views::IViewPresentation& views, League::
     auto& view = Create<LeagueEndView>(looks.end);
     const auto board = seen.Board();
     view.Show(seen, looks.objective(seen.ObjectiveType), needs.inventory);
+    On prizes{view.RewardsShown, [&](int rank) {
+                  TellOfRewards(seen.FeatureInstanceId, "Regular", rank, seen.Prizes().GetMaximumRankToGetReward());
+              }};
+    On goals{view.groupGoals->RewardsShown, [&](int goal) {
+                 TellOfRewards(seen.FeatureInstanceId, "GroupGoals", goal, static_cast<int>(seen.GroupGoals.size()));
+             }};
     Fiber telling(ShowNews({.rows = view.rows,
                             .groupGoals = view.groupGoals,
                             .fromRank = seen.PreviousRank,
@@ -340,7 +348,7 @@ Routine<> LeagueScreens::ShowFinalList(views::IViewPresentation& views, League::
                             .toProgress = board.GetTotalScore(),
                             .claimed = seen.GroupClaimed,
                             .gifts = std::move(seen.groupGifts),
-                            .thenOffered = view.claim}));
+                            .end = &view}));
     views::ScopedView closes(&view);
     const bool takes = co_await views::Ask<bool>(views, view, views::Closes::ByCaller, {{view.Claimed, true}});
     if (takes) {

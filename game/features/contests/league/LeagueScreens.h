@@ -62,7 +62,7 @@ private:
     Routine<> FillBoard(Handle<LeagueMapView> view);
     struct News;  // since he last looked
     Routine<> ShowNews(News news);
-    void TellOfRewards(const char* track, int reward, int of) const;  // that he wanted to see
+    void TellOfRewards(const std::string& id, const char* track, int reward, int of) const;  // that he wanted to see
     Routine<> ShowInfo(views::IViewPresentation& views);
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();

@@ -178,12 +178,21 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
 
     const auto entries = board.WithUserAt(outcome.PreviousRank).Entries;
     rows->BuildList<LeaderboardItem>(entries, *row, [&](int index, LeaderboardItem& item) {
-        item.Show(entries[static_cast<size_t>(index)], prizes, inventory);
+        const auto& entry = entries[static_cast<size_t>(index)];
+        item.Show(entry, prizes, inventory);
         objective.ShowOn(*item.objectiveSprite);
+        if (item.rewardTooltip)
+            bubbles.emplace_back(item.rewardTooltip->Shown, [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
     });
     groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, outcome.GroupClaimed, objective, inventory);
     if (outcome.rewards.empty()) claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));
     claim->SetActive(false);
+}
+
+void LeagueEndView::OfferClaim() {
+    const auto pop = engine::Curve::Smooth({{0, 0.1f}, {0.6f, 1.12f}, {1, 1}});
+    claim->SetActive(true);
+    appearing.Start(FiberAnimation::ScaleTransform(claim, Vec3(0), Vec3(1), pop, 0.4f));
 }
 
 // ---- Tiers ----
@@ -205,6 +214,7 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
     };
     const bool isPromoted = segment == LeagueSegment::Promoted, isSame = segment == LeagueSegment::Remain;
     heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You stay here!" : "A step down"));
+    goLabel->SetText(isPromoted ? L::Get("Wonderful!") : L::Get("Continue"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
     const bool isHighest = newTier + 1 == std::ssize(tiers);
     description->SetText(L::Get(isPromoted || isHighest ? "Greater presents wait here" : "The best move up"));

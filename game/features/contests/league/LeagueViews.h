@@ -153,6 +153,12 @@ public:
     virtual void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
                       const InventoryService& inventory);
     virtual Routine<> Celebrate(int /*rank*/) { co_return; }  // once he takes what it gives
+    void OfferClaim();
+    Event<int> RewardsShown;  // for which rank
+
+private:
+    std::vector<On> bubbles;
+    Fiber appearing;
 };
 
 // Before he is let in: how much he has yet to collect.
@@ -199,6 +205,7 @@ public:
     FIELD() Handle<ui::UISprite> pedestal;
     FIELD() std::vector<Handle<Object>> tiers;  // small, the lowest first
     FIELD() Handle<Object> celebration;
+    FIELD() Handle<ui::UILabel> goLabel;
     FIELD() engine::Curve scaleCurve, celebrateBounceCurve, fadeCurve;
     FIELD() float scaleFactor = 1.2f, animationTime = 0.6f, bounceTime = 0.5f;
     BUTTON(DismissClick) Event<> Dismissed;
