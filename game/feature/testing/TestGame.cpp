@@ -17,6 +17,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
+#include "game/analytics/Analytics.h"
 #include "game/app/Script.h"
 #include "game/app/Systems.h"
 #include "game/backend/BackendTestTypes.h"
@@ -33,6 +34,7 @@
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/reports/LevelReports.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
@@ -215,6 +217,15 @@ void TestGame::WinLevel() {
     Play(
         "until LevelStartView\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\n"
         "until LevelCompletedView\nwait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
+}
+
+std::string TestGame::LeaveLevel() {
+    Get<reports::LevelReports>();
+    Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    Play(
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
+        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
+    return (*Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text();
 }
 
 void TestGame::Away(int64_t seconds) {

@@ -61,6 +61,7 @@ public:
     int64_t Now() const;            // seconds since 1970
     home::MainMapState& ShowMap();  // with buttons and pop-ups of the features that have been asked for
     void WinLevel();                // the next one, from the map and back to it
+    std::string LeaveLevel();       // the next one, after a move; gives what reports say that he lost
     void Away(int64_t seconds);
     void Kill();  // and started again: only what was saved by now is there
     // The same in the middle of a frame, when this lay on the disk.

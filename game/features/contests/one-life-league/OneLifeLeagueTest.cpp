@@ -2,8 +2,6 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
 #include "game/feature/testing/WorldGame.h"
-#include "game/levelplay/LevelFlows.h"
-#include "game/reports/LevelReports.h"
 
 namespace features::contests {
 
@@ -84,13 +82,7 @@ TEST_F(OneLifeLeagueTest, ReportsTellWhatHeLostByLeaving) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
     game.ShowMap();
     game.Play("calm");
-    game.Get<reports::LevelReports>();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play(
-        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
-        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
-    const std::string lost =
-        (*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text();
+    const std::string lost = game.LeaveLevel();
     EXPECT_TRUE(lost.starts_with("Has Qualified: True | Progress To Lose: 4")) << lost;
 }
 

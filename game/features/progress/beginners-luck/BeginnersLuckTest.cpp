@@ -5,7 +5,6 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/StartView.h"
-#include "game/reports/LevelReports.h"
 
 namespace features::beginners_luck {
 namespace {
@@ -98,13 +97,7 @@ TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {
     game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
     game.Seconds(1);
     luck->event.Data()->Progress = 4;
-    game.Get<reports::LevelReports>();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play(
-        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
-        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text(),
-              "Beginners Luck progress in current tier: 1");
+    EXPECT_EQ(game.LeaveLevel(), "Beginners Luck progress in current tier: 1");
 }
 
 TEST_F(BeginnersLuckTest, WhoRunsOutOfLevelsHasAConsolationOnce) {

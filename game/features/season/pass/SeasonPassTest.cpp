@@ -11,9 +11,7 @@
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/LocalStorageTestTypes.h"
-#include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
-#include "game/reports/LevelReports.h"
 
 namespace features::season {
 
@@ -127,13 +125,7 @@ TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
     game.ShowMap();
     game.Play("calm");
-    game.Get<reports::LevelReports>();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play(
-        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
-        "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text(),
-              "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
+    EXPECT_EQ(game.LeaveLevel(), "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
 }
 
 TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
