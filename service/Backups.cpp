@@ -2,6 +2,7 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "game/backend/Support.h"
 #include "service/Players.h"
 #include "service/Service.h"
@@ -54,12 +55,11 @@ static int LevelIn(const std::string& packed) {
 }
 
 void Backups::Save(const std::string& player, int64_t now, const std::string& packed) {
-    constexpr int64_t days = 30, day = 86'400;
     // What has got lost today doesn't take the place of what was there this morning.
     const auto today = file.Find("SELECT packed FROM backup WHERE player = ? AND day = ?", player, DayOf(now));
     if (today && LevelIn(engine::FromBase64(*today).value_or("")) > LevelIn(packed)) return;
     file.Do("INSERT OR REPLACE INTO backup VALUES (?, ?, ?, ?)", player, DayOf(now), now, engine::ToBase64(packed));
-    file.Do("DELETE FROM backup WHERE player = ? AND time < ?", player, now - days * day);
+    file.Do("DELETE FROM backup WHERE player = ? AND time < ?", player, now - 30 * engine::oneDay);
 }
 
 std::vector<ProgressCopy> Backups::Of(const std::string& player) const {

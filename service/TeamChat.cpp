@@ -188,6 +188,15 @@ void Teams::MayHelp(const std::string& profile, const Plea& plea, int64_t now) c
         throw Refusal(ReturnCode::NotAllowedOperation, "He has helped many who have just come");
 }
 
+Plea Teams::Answer(Asked& asked, const std::string& plea, bool forLives) {
+    const std::string me = OwnProfile(service, asked).Id;
+    const Plea open = OpenPlea(plea, forLives, me);
+    MayHelp(me, open, asked.now);
+    Help(open, me, asked.now);
+    life->Helped(open, me, asked.now);
+    return open;
+}
+
 void Teams::AddHelp() {
     service.On(RequestLivesInTeam, [this](Asked& asked, const RequestLivesInTeamParameters& wanted) {
         constexpr int most = 8;
@@ -199,11 +208,7 @@ void Teams::AddHelp() {
         return RequestLivesInTeamResult{CreatedDTO{id}};
     });
     service.On(SendLifeInTeam, [this](Asked& asked, const SendLifeInTeamParameters& wanted) {
-        const std::string me = OwnProfile(service, asked).Id;
-        const Plea plea = OpenPlea(wanted.LifeRequestId, true, me);
-        MayHelp(me, plea, asked.now);
-        Help(plea, me, asked.now);
-        life->Helped(plea, me, asked.now);
+        Answer(asked, wanted.LifeRequestId, true);
         return NullResult();
     });
 }
@@ -226,12 +231,7 @@ void Teams::AddBoosterHelp() {
         return RequestBoostersInTeamResult{CreatedDTO{id}};
     });
     service.On(SendTierBoosterInTeam, [this](Asked& asked, const BoostersRequestParameters& wanted) {
-        const std::string me = OwnProfile(service, asked).Id;
-        const Plea plea = OpenPlea(wanted.InventoryItemRequestId, false, me);
-        MayHelp(me, plea, asked.now);
-        Help(plea, me, asked.now);
-        life->Helped(plea, me, asked.now);
-        return RequestBoostersInTeamResult{CreatedDTO{plea.id}};
+        return RequestBoostersInTeamResult{CreatedDTO{Answer(asked, wanted.InventoryItemRequestId, false).id}};
     });
     // What he gets is worked out by the game from this answer, which is given again until he has heard it.
     service.On(

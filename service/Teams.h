@@ -103,6 +103,7 @@ private:
     // Refuses if it is not there, or his own.
     Plea OpenPlea(const std::string& id, bool forLives, const std::string& helper) const;
     void MayHelp(const std::string& profile, const Plea& plea, int64_t now) const;  // refuses after many newcomers
+    Plea Answer(Asked& asked, const std::string& plea, bool forLives);              // with the help of who asks
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;
     backend::TeamDTO Describe(const Team& team, int64_t now, bool withMembers) const;
     std::vector<backend::LevelHelpRequestDTO> LevelHelpOf(const std::string& team, int64_t now) const;  // unclaimed

@@ -1,6 +1,7 @@
 // What FeatureManager tells people, and what they may ask of it.
 
 #include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
@@ -9,7 +10,7 @@ namespace liveops {
 
 static std::string Duration(int64_t seconds) {
     if (seconds < 0) return "-" + Duration(-seconds);
-    if (seconds >= 86'400) return fmt::format("{}d {}h", seconds / 86'400, seconds % 86'400 / 3600);
+    if (seconds >= oneDay) return fmt::format("{}d {}h", seconds / oneDay, seconds % oneDay / 3600);
     if (seconds >= 3600) return fmt::format("{}h {}m", seconds / 3600, seconds % 3600 / 60);
     return fmt::format("{}m {}s", seconds / 60, seconds % 60);
 }

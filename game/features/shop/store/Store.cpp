@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/base/Digest.h"
+#include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/feature/BoughtItems.h"
@@ -23,9 +24,8 @@ static const Category category = "IAP";
 static constexpr auto noConnection = "No internet connection";
 
 void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
-    constexpr int64_t days = 30, day = 86'400;
     const int64_t now = persistence::GetNow();
-    std::erase_if(Bought, [&](auto& one) { return one.Time < now - days * day; });
+    std::erase_if(Bought, [&](auto& one) { return one.Time < now - 30 * oneDay; });
     Bought.push_back({order, now, items});
 }
 
