@@ -16,19 +16,19 @@ enum class CameraMode { Free, OrthographicTopDown, FixedPerspective, Follow };
 
 class COMPONENT() REQUIRES(engine::Camera) McpManagedCamera : public engine::Component {
 public:
-    FIELD() std::string id;  // made up if there is none
-    FIELD() std::string description;
+    FIELD() std::string id;           // Stable identifier to address this camera. Auto-assigned if empty.
+    FIELD() std::string description;  // Free-form, so that who looks knows what this camera is for.
     FIELD() CameraMode mode = CameraMode::Free;
-    FIELD() Vec3 center{0, 0, 0};        // what it looks at, unless it follows something
-    FIELD() float distance = 10;         // from there
-    FIELD() float orthographicSize = 5;  // half the height of what is seen
-    FIELD() float fieldOfView = 60;      // degrees
-    FIELD() bool orthographic = false;   // when it follows; the other modes know by themselves
-    FIELD() float pitchDegrees = 45;     // down from the horizon
-    FIELD() float yawDegrees = 0;        // around the vertical
+    FIELD() Vec3 center{0, 0, 0};        // World point the camera is centered on / looking at.
+    FIELD() float distance = 10;         // OrthographicTopDown: height above center. FixedPerspective: from it.
+    FIELD() float orthographicSize = 5;  // Half-height of the orthographic projection.
+    FIELD() float fieldOfView = 60;      // Field of view for perspective modes.
+    FIELD() bool orthographic = false;   // Follow mode only; other modes set this implicitly.
+    FIELD() float pitchDegrees = 45;     // Degrees down from horizontal. 0 = horizon, 90 = straight down.
+    FIELD() float yawDegrees = 0;        // Degrees around the vertical.
     FIELD() engine::Handle<engine::Object> followTarget, lookAtTarget;
     FIELD() Vec3 followOffset{0, 10, -10};
-    FIELD() float smoothing = 0;  // the part of the way that is left after a frame
+    FIELD() float smoothing = 0;  // Damping factor (0 = snap, 1 = very smooth).
 
     void Apply();
 

@@ -25,8 +25,12 @@ void ValidateAdVerification() {
 }
 void LaunchCreativeDebugger() { OpenDebugger("creative"); }
 
+static const char* NameOf(AdFormat format) {
+    return format == AdFormat::Interstitial ? "interstitial" : "rewarded video";
+}
+
 static std::string Show(AdNetwork& network, AdFormat format, std::string place) {
-    if (!network.IsReady(format)) return "None is ready to be shown.";
+    if (!network.IsReady(format)) return fmt::format("No {} is ready to be shown.", NameOf(format));
     FiberCtrl::Pool.Run(
         [](this auto, AdNetwork& ads, AdFormat which, std::string where) -> Routine<> {
             co_await ads.Show(which, std::move(where));
@@ -35,28 +39,30 @@ static std::string Show(AdNetwork& network, AdFormat format, std::string place) 
     return {};
 }
 
-static std::string About(const std::optional<AdInfo>& latest) {
+static std::string AboutLatest(AdNetwork& network, AdFormat format) {
+    const auto latest = network.Latest(format);
     return latest ? fmt::format("Network: {}\nAuctionId: {}", latest->NetworkName, latest->CreativeId)
-                  : "None was shown in this session!";
+                  : fmt::format("No {} shown this session!", NameOf(format));
+}
+static std::string IsReady(AdNetwork& network, AdFormat format) {
+    return network.IsReady(format) ? "Ready? True" : "Ready? False";
 }
 
 void RequestInterstitial(AdNetwork& network) { network.Request(AdFormat::Interstitial); }
 std::string IsInterstitialReady(AdNetwork& network) {
-    return network.IsReady(AdFormat::Interstitial) ? "True" : "False";
+    return "Interstitial " + IsReady(network, AdFormat::Interstitial);
 }
 std::string ShowInterstitial(AdNetwork& network) { return Show(network, AdFormat::Interstitial, "Debug"); }
-std::string ShowLastShownInterstitialInfo(AdNetwork& network) { return About(network.Latest(AdFormat::Interstitial)); }
+std::string ShowLastShownInterstitialInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::Interstitial); }
 
 void RequestRewardedVideo(AdNetwork& network) { network.Request(AdFormat::RewardedVideo); }
 std::string IsRewardedVideoReady(AdNetwork& network) {
-    return network.IsReady(AdFormat::RewardedVideo) ? "True" : "False";
+    return "Rewarded Video " + IsReady(network, AdFormat::RewardedVideo);
 }
 std::string ShowRewardedVideo(AdNetwork& network, std::string place) {
     return Show(network, AdFormat::RewardedVideo, std::move(place));
 }
-std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) {
-    return About(network.Latest(AdFormat::RewardedVideo));
-}
+std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::RewardedVideo); }
 
 void ToggleHasConsentedBefore(platform::UserMessagingPlatform& platform) {
     platform.IsTakenAsAsked = !platform.IsTakenAsAsked;

@@ -10,56 +10,70 @@ namespace features::support {
 static const Category category = "USS";
 
 // Runs something that asks the service, and says how it went.
-static void Ask(Routine<bool> question, std::string what, std::function<std::string()> describe = {}) {
+static void Ask(Routine<bool> question, std::string done, std::string failed, std::function<std::string()> tell = {}) {
     FiberCtrl::Pool.Run(
-        [](this auto, Routine<bool> question, std::string what, std::function<std::string()> describe) -> Routine<> {
-            if (!co_await std::move(question))
-                Log::Error(category, "[USS] {} failed", what);
-            else
-                Log::Info(category, "[USS] {} succeeded{}", what, describe ? "\n" + describe() : "");
-        }(std::move(question), std::move(what), std::move(describe)),
+        [](this auto, Routine<bool> question, std::string done, std::string failed,
+           std::function<std::string()> tell) -> Routine<> {
+            if (!co_await std::move(question)) co_return Log::Error(category, "[USS] Failed to {}", failed);
+            Log::Info(category, "[USS] {}", done);
+            if (tell) Log::Info(category, "[USS] {}", tell());
+        }(std::move(question), std::move(done), std::move(failed), std::move(tell)),
         false);
 }
 
+static const char* Word(bool yes) { return yes ? "True" : "False"; }
+
 static std::string Describe(const Message& message) {
-    std::string text = fmt::format("{}  {}: {}{}\n", message.Id, message.Sender, message.Body,
-                                   message.IsRead || !message.IsFromSupport() ? "" : "  (new)");
+    std::string text = fmt::format("--------------------\nMessage ID: {}\nSender: {}\nContent: {}\nIsSilent: {}\n",
+                                   message.Id, message.Sender, message.Body, Word(message.IsSilent));
+    if (!message.IsFromSupport()) return text;
+    text += fmt::format("Read: {}\nAttachments: {}\n", Word(message.IsRead), message.Attachments.size());
     for (auto& gift : message.Attachments)
-        text += fmt::format("    {} x{}{}\n", gift.Name, gift.Amount, gift.Claimed ? ", claimed" : "");
-    for (auto& file : message.FileAttachments) text += fmt::format("    {} {}\n", file.Type, file.Url);
-    if (message.Backup)
-        text += fmt::format("    a progress of {}: {}\n", message.Backup->LastModified, message.Backup->State);
+        text +=
+            fmt::format("    Attachment ID: {}, Amount: {}, Claimed: {}\n", gift.Name, gift.Amount, Word(gift.Claimed));
+    text += fmt::format("File Attachments: {}\n", message.FileAttachments.size());
+    for (auto& file : message.FileAttachments)
+        text += fmt::format("    File Attachment ID: {}, URL: {}\n", file.Type, file.Url);
+    text += fmt::format("Has Backup: {}\n", Word(message.Backup.has_value()));
+    if (message.Backup) text += fmt::format("    State: {}\n", message.Backup->State);
     return text;
 }
 
-void SetDisplayName(UserSupport& support, const std::string& name) { support.SetUserName(name); }
+std::string SetDisplayName(UserSupport& support, const std::string& name) {
+    const std::string former = support.UserName();
+    support.SetUserName(name);
+    return former.empty() ? "" : fmt::format("Replacing user name: {} with new name. {}", former, name);
+}
 std::string LogDisplayName(UserSupport& support) {
     const std::string name = support.UserName();
     return name.empty() ? "User name is not set." : "Current user name: " + name;
 }
 
 void FetchMessages(UserSupport& support) {
-    Ask(support.Load(), "FetchMessages", [&support] {
+    Ask(support.Load(), "User support messages loaded successfully.", "load user support messages", [&support] {
         constexpr size_t most = 3;
         const auto& all = support.messages;
-        std::string text = fmt::format("{} messages, {} new\n", all.size(), support.CountNew());
+        std::string text = fmt::format("Conversation Fetched:\nTotal Messages: {}\nUnread Messages: {}\n", all.size(),
+                                       support.CountNew());
         for (size_t i = all.size() - std::min(most, all.size()); i < all.size(); ++i) text += Describe(all[i]);
         return text;
     });
 }
 void GetUndreadMessages(UserSupport& support) {
-    Ask(support.AskForNews(), "GetUndreadMessages", [&support] {
-        std::string text;
+    Ask(support.AskForNews(), "Unread messages loaded successfully.", "get unread messages", [&support] {
+        std::string text = fmt::format("Unread Messages Count: {}\n", support.CountNew());
         for (auto& message : support.messages)
             if (message.IsNew()) text += Describe(message);
         return text;
     });
 }
-void MarkAsReadAllMessages(UserSupport& support) { Ask(support.SetRead(), "MarkAsReadAllMessages"); }
+void MarkAsReadAllMessages(UserSupport& support) {
+    Ask(support.SetRead(), "All messages marked as read successfully.", "mark messages as read");
+}
 
 std::string SubmitMessage(UserSupport& support, const std::string& message) {
     support.Write(message);
-    return "Submitting message with username: " + support.UserName();
+    return "Submitting message with username : " + support.UserName();
 }
 void SubmitImage(UserSupport& support) {
     constexpr int side = 256;
@@ -105,10 +119,12 @@ static Routine<bool> Settle(UserSupport& support, std::string messageId, bool is
     co_return co_await support.SettleBackup(std::move(messageId), isApplied) == Settled::Here;
 }
 void ApplyBackup(UserSupport& support, const std::string& messageId) {
-    Ask(Settle(support, messageId, true), "ApplyBackup");
+    Ask(Settle(support, messageId, true), "Backup applied successfully for message ID " + messageId,
+        "apply backup for message ID " + messageId);
 }
 void DismissBackup(UserSupport& support, const std::string& messageId) {
-    Ask(Settle(support, messageId, false), "DismissBackup");
+    Ask(Settle(support, messageId, false), "Backup dismissed successfully for message ID " + messageId,
+        "dismiss backup for message ID " + messageId);
 }
 
 }  // namespace features::support

@@ -8,8 +8,8 @@ namespace features::support {
 
 struct UserSupport;
 
-COMMAND("SetDisplayName", "By which name the player writes to the team") void SetDisplayName(UserSupport& support,
-                                                                                             const std::string& name);
+COMMAND("SetDisplayName", "By which name the player writes to the team") std::string SetDisplayName(
+    UserSupport& support, const std::string& name);
 COMMAND("LogDisplayName", "The same, as it is now") std::string LogDisplayName(UserSupport& support);
 COMMAND("FetchMessages", "The talk with the team, and its last three letters") void FetchMessages(UserSupport& support);
 COMMAND("GetUndreadMessages", "What the player has not read yet") void GetUndreadMessages(UserSupport& support);
