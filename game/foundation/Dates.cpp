@@ -27,7 +27,8 @@ std::string GetPrettyDate(DateTime date) {
     const double span = DateTime::LocalNow() - date;
     const int days = static_cast<int>(span / oneDay), seconds = static_cast<int>(std::min<double>(span, oneDay));
     if (days < 0 || days > 30) return {};
-    if (days >= 7) return L::Format("{0} weeks ago", (days + 6) / 7);
+    if (days > 7) return L::Format("{0} weeks ago", (days + 6) / 7);
+    if (days == 7) return L::Get("1 week ago");
     if (days >= 2) return L::Format("{0} days ago", days);
     if (days == 1) return L::Get("yesterday");
     if (seconds < 60) return L::Get("just now");

@@ -159,7 +159,7 @@ TEST_F(LocalizationTest, PrettyDates) {
                                                                           {oneDay - 1, "23 hours ago"},
                                                                           {oneDay, "yesterday"},
                                                                           {6 * oneDay, "6 days ago"},
-                                                                          {7 * oneDay, "1 weeks ago"},
+                                                                          {7 * oneDay, "1 week ago"},
                                                                           {30 * oneDay, "5 weeks ago"},
                                                                           {31 * oneDay, ""},
                                                                           {-oneDay / 2, "just now"},

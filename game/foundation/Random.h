@@ -112,6 +112,7 @@ public:
     bool Contains(const T& item) { return Find(item) != tickets.end(); }
     int Count() const { return static_cast<int>(tickets.size()); }
     void Clear() { tickets.clear(); }
+    void CopyFromOther(const Lottery& other) { tickets = other.tickets; }  // not its ChanceModifier
 
     // None from an empty lottery.
     std::optional<T> PickRandomItem(IRandom& random, bool remove = false) {

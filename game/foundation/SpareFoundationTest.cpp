@@ -1,4 +1,7 @@
+#include "game/foundation/spare/AssetPaths.h"
+#include "game/foundation/spare/CorvanePath.h"
 #include "game/foundation/spare/DateDifferences.h"
+#include "game/foundation/spare/ListHelpers.h"
 #include "game/foundation/spare/StopWatch.h"
 
 using namespace foundation;
@@ -20,4 +23,34 @@ TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
     CorvaneStopWatch::StartNew("Boot").End();
     Log::RemoveTransport(lines);
     EXPECT_TRUE(lines->text.starts_with("StopWatch: Boot 0")) << lines->text;
+}
+
+TEST(SpareFoundationTest, ListHelpersLeaveAloneWhatIsNotThere) {
+    std::vector<std::string> list{"a", "b", "c"};
+    Swap<std::string>(list, "a", "c");
+    Swap<std::string>(list, "a", "none");
+    EXPECT_EQ(list, (std::vector<std::string>{"c", "b", "a"}));
+    EXPECT_EQ(Last(list), "a");
+    EXPECT_THROW(Last(std::vector<int>()), std::out_of_range);
+
+    std::map<std::string, int> won;
+    IncreaseSafely(won, "Coin", 3);
+    IncreaseSafely(won, "Coin", -1);
+    EXPECT_EQ(GetValueOrDefault(won, "Coin"), 2);
+    EXPECT_EQ(GetValueOrDefault(won, "Life"), 0);
+    EXPECT_EQ(won.size(), 1u);
+
+    const auto odd = Filter(Range(5, 3), [](int number) { return number % 2 == 1; });
+    EXPECT_EQ(Map(odd, [](int number) { return fmt::format("{}", number); }), (std::vector<std::string>{"5", "7"}));
+    EXPECT_TRUE(std::isnan(Average(Range(5, 0))));
+}
+
+TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {
+    EXPECT_EQ(AssetPathUtility::AssetPathToResourcePath("Art/Resources/Effects/Spark.asset"), "Effects/Spark");
+    EXPECT_EQ(AssetPathUtility::AssetPathToResourcePath("Art/Resources/Views/Main"), "Views/Main");
+    EXPECT_EQ(AssetPathUtility::AssetPathToUniqueIdentifier("C:\\Art/Spark.asset"), "C__Art_Spark");
+    EXPECT_EQ(CorvanePath::Combine("a\\b", "c"), "a/b/c");
+    EXPECT_EQ(CorvanePath::Combine("a", "/b"), "/b");
+    EXPECT_EQ(CorvanePath::Combine({"a", "/b"}), "a//b");
+    EXPECT_EQ(CorvanePath::GetPathRoot("/a/b"), "/");
 }

@@ -25,7 +25,10 @@ struct CorvanePath {
     static std::string GetFileName(const std::string& path) { return Of(path).filename().string(); }
     static std::string GetFileNameWithoutExtension(const std::string& path) { return Of(path).stem().string(); }
     static std::string GetExtension(const std::string& path) { return Of(path).extension().string(); }
+    static bool HasExtension(const std::string& path) { return Of(path).has_extension(); }
     static bool IsPathRooted(const std::string& path) { return Of(path).is_absolute(); }
+    static std::string GetPathRoot(const std::string& path) { return Of(path).root_path().string(); }
+    static std::string GetTempPath() { return std::filesystem::temp_directory_path().string(); }
 
 private:
     static std::filesystem::path Of(const std::string& path) { return NormalizeDirectorySeparators(path); }
