@@ -108,9 +108,11 @@ Routine<> ProfileAccess::Synchronize() {
 
 // An empty name, or no avatar, leaves what there is.
 Routine<bool> ProfileAccess::Run(Command command, std::string name, std::optional<Avatar> avatar) {
-    backend::CreateOrUpdateProfileParameters wanted{.UserName = std::move(name), .PublicData = CreatePublicData()};
-    if (avatar) wanted.Avatar = backend::AvatarDTO{avatar->Type, avatar->Id, avatar->Features};
-    auto reply = co_await backend.Call(command, std::move(wanted));
+    backend::CreateOrUpdateProfileParameters profile{.UserName = name, .PublicData = CreatePublicData()};
+    if (avatar) profile.Avatar = backend::AvatarDTO{avatar->Type, avatar->Id, avatar->Features};
+    Json wanted = JsonSerializer::ToJson(profile);
+    if (name.empty()) wanted.Erase("userName");
+    auto reply = co_await backend.Call<backend::ProfileResult>(command.path, command.auth, std::move(wanted));
     if (!reply.WasSuccessful() || !reply.result.Profile || reply.result.Profile->Id.empty()) {
         Log::Warning(category, "The profile can't be saved: {}", reply.errorInfo);
         co_return false;

@@ -51,7 +51,9 @@ private:
 // ---- How long requests take, told by a sample of all devices ----
 
 struct CONFIG("CorvaneRequestDiagnosticsConfig") RequestDiagnosticsConfig {
-    // 20: every 20th device reports; 0: none
+    DESCRIPTION(
+        "Limits how many devices will log request diagnostics events to be every Nth. Example: A value of 20 will mean "
+        "every 20th device will log events (5%). 0 Will disable it.")
     KEY("EnabledForEveryNthDevice") int LogEventsForEveryNthDevice = 10;
 };
 

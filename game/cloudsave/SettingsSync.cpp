@@ -249,7 +249,8 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     const bool wasOtherQuicker = isCreating && reply.code == ReturnCode::NotLatestVersion;
     if ((!reply.WasSuccessful() && !wasOtherQuicker) || !reply.result.UserSettings) {
-        Log::Info(category, "Failed downloading cloud data. Return code {}, Error info: {}",
+        Log::Info(category, "Failed {}. Return code {}, Error info: {}",
+                  isCreating ? "creating user settings in the cloud" : "downloading cloud data",
                   static_cast<int>(reply.code), reply.errorInfo);
         co_return false;
     }

@@ -17,7 +17,8 @@ protected:
         for (auto* path : {backend::CreateProfile.path, backend::UpdateProfile.path})
             game.backend.answers[path] = [this](const Json& wanted) {
                 if (service.IsNull()) service = Json::Object{{"_id", "p1"}};
-                for (auto* part : {"userName", "avatar", "publicData"}) service[part] = wanted[part];
+                for (auto* part : {"userName", "avatar", "publicData"})
+                    if (wanted.Has(part)) service[part] = wanted[part];
                 return Reply();
             };
         engine::Phone::Get().reachability.reset();
@@ -65,6 +66,16 @@ TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem
     EXPECT_EQ(isSaved, true);
     EXPECT_EQ(service["avatar"]["value"].Text(), another);
     EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Gold");
+
+    // How far he has come is told by itself.
+    service["publicData"] = Json::Object{};
+    auto& profiles = game.Get<accounts::ProfileAccess>();
+    profiles.ClearCachedCloudProfile();
+    Fiber telling(profiles.Synchronize());
+    game.Seconds(1);
+    EXPECT_TRUE(service["publicData"].Has("userProgression"));
+    EXPECT_EQ(Known().Name, "さくら 🌹");
+    EXPECT_EQ(Known().Avatar.Id, another);
 }
 
 TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
