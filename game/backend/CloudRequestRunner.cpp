@@ -209,6 +209,7 @@ Routine<ReplyStatus> CloudRequestRunner::Attempt(CloudRequest& request) {
     if (exchange->isSigned) exchange->signersSecret = authentications.at(request.auth)().value_or("");
     if (isByDevice && !deviceSecret.empty()) exchange->signersSecret = deviceSecret;
 
+    OnRequestStarted.Raise(request.endpoint, exchange->body);
     co_await Transfer(request.priority, exchange);
     ReplyStatus& status = exchange->status;
     // It is not the player who was refused.

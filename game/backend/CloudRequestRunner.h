@@ -45,6 +45,12 @@ class CloudRequestRunner final : public Backend {
 public:
     CloudRequestRunner(GwsCoreSetupData setup, ILocalStorage& storage, platform::InstallId& installId);
 
+    Event<const std::string&, const Json&> OnRequestStarted;  // an endpoint, and all that is about to be sent there
+
+    // The last time that the service has told, also in a former run, and when that came here. Seconds since 1970; 0: never.
+    int GetServerTime() const { return state.ServerTime; }
+    int GetServerTimeReceived() const { return state.ServerTimeReceived; }
+
 protected:
     Routine<ReplyStatus> Execute(CloudRequest request) override;
 

@@ -117,8 +117,11 @@ TEST_F(CloudRequestRunnerTest, OneCallIsUnderWayAndPlayersGoFirst) {
 
 TEST_F(CloudRequestRunnerTest, ANewNonceIsTakenAndTheCallMadeOnceMore) {
     answer = [] { return WebAnswer{.body = R"({"returnCode":-11,"nonce":{"session":"s","value":"v"}})"}; };
+    std::string told;
+    On started{runner.OnRequestStarted, [&](auto&, const Json& body) { told += body["nonceValue"].Write(); }};
     Fiber call = Start("Rose");
     Frames(9);
+    EXPECT_EQ(told, R"("""v")");
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_EQ(Json::Parse(asked[1].body)["nonceValue"].Text(), "v");
     EXPECT_EQ(asked[1].Header(signatureHeader),
@@ -190,6 +193,7 @@ TEST_F(CloudRequestRunnerTest, AnswersBringTheTimeAndTheInstallation) {
     EXPECT_EQ(registrations, 1);
     EXPECT_EQ(heard, R"({"a":1}/game/v1/greetshifted time 1700000000 )");
     EXPECT_EQ(installId.Get(), "i1");
+    EXPECT_EQ(CloudRequestRunner({}, storage, installId).GetServerTime(), 1700000000);
     call = Start("Tom");
     Frames(4);
     EXPECT_EQ(registrations, 1);

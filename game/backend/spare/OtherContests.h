@@ -112,8 +112,9 @@ inline constexpr Endpoint<GenericTournamentIdParameters, GenericTournamentV4Team
 
 // ---- Contests of all players ----
 
+enum class TournamentLeague { Unknown, Bronze, Silver, Gold };
 struct TournamentJoinParameters {
-    KEY("tournamentType") int TournamentType = 0;  // 1 bronze, 2 silver, 3 gold
+    KEY("tournamentType") TournamentLeague TournamentType = TournamentLeague::Unknown;
 };
 struct TournamentReferenceParameters {
     KEY("periodId") int PeriodId = 0;
@@ -142,7 +143,7 @@ struct TournamentResult {
     KEY("closes") int Closes = 0;
 };
 struct TournamentPresentResult : TournamentResult {
-    KEY("presentResult") int PresentResult = 0;  // as RewardStatus
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::TournamentActive;
 };
 struct LeaderboardsGetParameters {
     KEY("leaderboard") int Leaderboard = 0;
@@ -180,8 +181,16 @@ struct LevelDashCompetitorsDTO {
     KEY("entries") std::vector<LevelDashEntryDTO> Entries;
     KEY("users") std::vector<CloudUserDTO> Users;
 };
+enum class LevelDashReward {  // as PresentResponseResult, or that there is none
+    Default = -100,
+    Unknown = -2,
+    NoValidEntry = -1,
+    TournamentActive = 0,
+    Presented = 1,
+    PreviouslyPresented = 2,
+};
 struct LevelDashResult {
-    KEY("rewardStatus") int RewardStatus = 0;  // -1 he is not in it, 0 it goes on, 1 he sees it now, 2 has seen it
+    KEY("rewardStatus") LevelDashReward RewardStatus = LevelDashReward::TournamentActive;
     KEY("entry") std::optional<LevelDashEntryDTO> Entry;
     KEY("featureId") std::string FeatureId;
     KEY("endAt") int64_t EndAt = 0;
@@ -217,7 +226,7 @@ struct StarTournamentStatusResult {
     KEY("endAt") int64_t EndAt = 0;
 };
 struct StarTournamentPresentResult {
-    KEY("presentResult") int PresentResult = 0;  // as RewardStatus
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::TournamentActive;
     KEY("competitors") std::optional<StarTournamentCompetitorsDTO> Competitors;
 };
 inline constexpr Endpoint<LeaderboardsGetParameters, LeaderboardsGetResult> LeaderboardsGet{"/game/v1/leaderboards/get",

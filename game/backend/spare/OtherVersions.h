@@ -16,8 +16,8 @@ struct UnlockUserLoginParameters {
     KEY("unlockTimeoutSec") std::optional<int> UnlockTimeoutSec;
 };
 struct SearchProfileParameters {  // by one of the two
-    KEY("playerId") std::string PlayerId;
-    KEY("profileId") std::string ProfileId;
+    KEY("playerId") std::optional<std::string> PlayerId;
+    KEY("profileId") std::optional<std::string> ProfileId;
 };
 struct SearchProfileResult {
     KEY("profile") std::optional<ProfileDTO> Profile;
@@ -69,6 +69,63 @@ inline constexpr Endpoint<ConfigurationGetParameters, ConfigurationGetModifiedRe
 inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> FeaturesGetV1{"/game/v1/features/get"};
 inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> ScheduledFeaturesGet{
     "/game/v3/scheduled-features/get"};
+
+// ---- Teams: boosters by number, and what else may stand in their chat ----
+
+struct BoostersRequestDTO {
+    KEY("_id") std::string Id;
+    KEY("profile") std::optional<ProfileDTO> Profile;
+    KEY("amount") int Amount = 0;
+    KEY("receivedItems") std::vector<ReceivedItemsDTO> ReceivedItems;
+    KEY("createdAt") std::string CreatedAt;
+};
+struct RequestBoostersInTeamParameters {
+    KEY("amount") std::optional<int> Amount;
+    KEY("cooldown") std::optional<int> Cooldown;
+};
+struct SendBoosterInTeamParameters : BoostersRequestParameters {
+    KEY("type") std::string Type;
+};
+struct DonorDTO {
+    KEY("sender") std::optional<ProfileDTO> Sender;
+    KEY("sendDate") std::string SendDate;
+    KEY("type") std::string Type;
+};
+struct InventoryItemDTO {
+    KEY("_id") std::string Id;
+    KEY("amount") int Amount = 0;
+    KEY("receivedItems") std::vector<DonorDTO> ReceivedItems;
+};
+struct ClaimBoostersInTeamResult {
+    KEY("inventoryItemRequest") std::optional<InventoryItemDTO> InventoryItemRequest;
+};
+inline constexpr Endpoint<RequestBoostersInTeamParameters, RequestBoostersInTeamResult> RequestBoostersInTeam{
+    "/team/v1/helps/request"};
+inline constexpr Endpoint<SendBoosterInTeamParameters> SendBoosterInTeam{"/team/v1/helps/send"};
+inline constexpr Endpoint<BoostersRequestParameters, ClaimBoostersInTeamResult> ClaimBoostersInTeam{
+    "/team/v1/helps/claim"};
+
+struct GetWholeTeamChatResult : GetTeamChatResult {
+    KEY("helpRequests") std::vector<BoostersRequestDTO> HelpRequests;
+    KEY("partyInvites") std::vector<TeamPartyInvite> PartyInvites;
+    KEY("itemRequests") std::vector<ItemRequestWithProfile> ItemRequests;
+};
+struct TeamChatGetNewRequestsParameters {
+    KEY("fromTimestamp") std::string FromTimestamp;
+};
+struct TeamChatGetNewRequestsResult {
+    KEY("lifeRequests") int LifeRequests = 0;
+    KEY("levelHelpRequests") int LevelHelpRequests = 0;
+    KEY("inventoryItemsRequests") int InventoryItemsRequests = 0;
+};
+struct ChatInvitePartyCreateParameters {
+    KEY("featureId") std::string FeatureId;
+};
+inline constexpr Endpoint<GetTeamChatParameters, GetWholeTeamChatResult> GetWholeTeamChat{"/team/v1/chat/get"};
+inline constexpr Endpoint<TeamChatGetNewRequestsParameters, TeamChatGetNewRequestsResult> GetChatNewRequestsCount{
+    "/team/v1/chat/get-new-requests-count"};
+inline constexpr Endpoint<ChatInvitePartyCreateParameters, CreatePartyInviteResult> CreateTeamPartyInvite{
+    "/team/v1/chat/invite/party/create"};
 
 // ---- Letters ----
 

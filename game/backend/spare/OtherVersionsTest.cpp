@@ -25,4 +25,15 @@ TEST(OtherVersionsTest, AnswersAreReadAsTheServiceWritesThem) {
     EXPECT_EQ(letters.Unread, 2);
     EXPECT_EQ(letters.Messages.at(0).IsForMany, true);
     EXPECT_EQ(letters.Messages.at(0).Id, "m");
+
+    const auto chat = Answer(GetWholeTeamChat, R"({"messages": [{"_id": "m"}], "helpRequests": [{"amount": 3}],
+        "partyInvites": [{"_id": "i", "fromProfile": {"userName": "Ann"}}]})");
+    EXPECT_EQ(chat.Messages.at(0).Id, "m");
+    EXPECT_EQ(chat.HelpRequests.at(0).Amount, 3);
+    EXPECT_EQ(chat.PartyInvites.at(0).FromProfile.value().UserName, "Ann");
+
+    // What a later service says in a word of its own is not taken for "it goes on".
+    EXPECT_EQ(Answer(LevelDashStatus, R"({"rewardStatus": "Paused"})").RewardStatus, LevelDashReward::Unknown);
+    EXPECT_EQ(Answer(TournamentPresent, R"({"presentResult": "Paused"})").PresentResult,
+              PresentResponseResult::Unknown);
 }
