@@ -2,6 +2,7 @@
 #include "game/features/contact/notifications/AskForNotifications.h"
 #include "game/features/contact/notifications/NotificationsToggle.h"
 #include "game/features/contact/notifications/PushConsole.h"
+#include "game/features/contact/notifications/spare/PushMessages.h"
 #include "game/features/contact/notifications/spare/PushTags.h"
 
 #include "engine/device/Phone.h"
@@ -82,7 +83,7 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     game.Get<platform::DeepLinksController>().Add(season);
     auto& phone = *engine::Plugin::Find("org.corvane.notifications.CorvaneNotificationsPlugin");
     constexpr auto message =
-        R"({"notificationId": "a", "title": "Hello", "data": {"source": "remote", "deepLinkUrl": "https://season/"}})";
+        R"({"notificationId": "a", "title": "Hello", "data": {"source": "remote", "deepLinkUrl": "https://season/", "imageUrl": "owl.png"}})";
     int opened = 0;
     On told{push.NotificationOpened, [&](const PushNotification& by) { opened += by.Title == "Hello"; }};
     std::string reported;
@@ -111,7 +112,9 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     EXPECT_EQ(season.opened, 2);
     EXPECT_EQ(GetLastOpenedNotification(push),
               "---- Notification ----\nId: a\nTitle: Hello\nBody: \n--- Data\nsource: remote\n"
-              "deepLinkUrl: https://season/\n");
+              "deepLinkUrl: https://season/\nimageUrl: owl.png\n");
+    EXPECT_EQ(ImageUrl(*push.GetLastOpenedNotification()), "owl.png");
+    ClearNotifications();
     push.Enable(false);
     EXPECT_FALSE(push.IsPushNotificationsEnabled());
     EXPECT_TRUE(push.IsAuthorized());

@@ -5,11 +5,15 @@
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 
 namespace features::notifications {
 
 void AndroidNativeListener::AuthorizationResult(std::string response) {
-    if (auto told = JsonSerializer::ParseText(response)) Answered.Raise(*told);
+    if (auto told = JsonSerializer::ParseText(response))
+        Answered.Raise(*told);
+    else
+        Log::Error("PushNotifications", "The phone's answer can't be read: {}", response);
 }
 void AndroidNativeListener::NotificationReceived(std::string response) {
     if (auto told = JsonSerializer::ParseText(response)) Received.Raise(*told);

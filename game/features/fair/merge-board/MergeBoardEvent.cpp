@@ -106,8 +106,8 @@ Routine<> MergeBoardEvent::Visit() {
 }
 
 static int GetCoinsToReceive(float rate, int amount) {
-    const float coins = std::ceil(rate * static_cast<float>(amount));
-    return std::isfinite(coins) ? std::max(static_cast<int>(coins), 0) : 0;
+    const double coins = std::ceil(rate * static_cast<float>(amount));
+    return std::isfinite(coins) ? static_cast<int>(std::clamp<double>(coins, 0, std::numeric_limits<int>::max())) : 0;
 }
 
 // Counted, paid and over in one frame: nobody is paid twice, and nobody misses it.

@@ -592,6 +592,7 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
 }
 
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);  // newcomers are spared films
     JoinAsOldHand();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     auto buy = [&] {
@@ -600,10 +601,15 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     };
     EXPECT_EQ(buy(), std::pair(900, 100));
     EXPECT_EQ(buy(), std::pair(700, 160));
+    auto config = *feature->config;
+    config.AdsData = {.IsEnabled = true, .EnergyPerAdsWatchedMappings = {{.Energy = 5}}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView");
+    EXPECT_EQ(feature->energy.CurrentEnergy(), 165) << "a film is one, too; and the old price is no longer shown";
     game.Away(oneDay);
     Begin();
     ComeBack();
-    EXPECT_EQ(buy(), std::pair(600, 210));
+    EXPECT_EQ(buy(), std::pair(600, 215));
 }
 
 TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {

@@ -24,11 +24,13 @@ using namespace economy;
 struct MergeEnergyPerLevelAttempt {
     KEY("LevelAttempt") int LevelAttempt = 1;
     KEY("MergeEnergy") int MergeEnergy = 0;
+    KEY("Id") std::string Id;  // names the row for who edits the table
 };
 struct OfferPerShopProgress {
     KEY("ShopProgress") int ShopProgress = 1;
     KEY("CoinPrice") int CurrencyPrice = 0;
     KEY("EnergyAmount") int EnergyAmount = 0;
+    KEY("Id") std::string Id;  // names the row for who edits the table
 };
 struct MergeEnergyShopConfig {
     KEY("OffersPerShopProgress") std::vector<OfferPerShopProgress> OffersPerShopProgress;  // by the day's purchases
@@ -104,7 +106,7 @@ struct CONFIG("MergeBoardConfig") MergeBoardConfig {
 };
 
 struct SCHEDULED("merge-board") MergeBoardMetaData : FeatureMetaData {
-    KEY("Context") std::string Context;  // for statistics
+    KEY("Context") DESCRIPTION("Analytics context") REQUIRED std::string Context;
     KEY("album") album::PhotoAlbumFeatureMetaData Album;
 };
 

@@ -240,7 +240,8 @@ std::optional<OfferPerShopProgress> MergeEnergyShopProgress::GetOffer() const {
 
 void MergeShopView::ShowTime(const MergeShop& shop) {
     const int64_t left = shop.GetSecondsToNextRefresh();
-    const std::string text = left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero) : "";
+    const std::string text =
+        left > 0 ? L::Format("Refreshes in: {0}", L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero)) : "";
     if (timer->text != text) timer->SetText(text);
     const auto price = shop.RefreshPrice();
     refresh->GetObject().SetActive(price.has_value());
@@ -249,7 +250,7 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
 
 static void ShowPrice(views::AnimatedButton& buy, const MergeShopOffer& offer, const IShop& store) {
     const bool isMoney = offer.Config.Type == OfferType::IAP, isFree = offer.Config.Type == OfferType::Free;
-    buy.SetTitle(isFree ? L::Get("Free!") : isMoney ? store.GetFormattedPrice(*offer.MakePurchase()) : "");
+    buy.SetTitle(isFree ? L::Get("FREE") : isMoney ? store.GetFormattedPrice(*offer.MakePurchase()) : "");
     buy.SetPrice(isMoney || isFree ? 0 : offer.Config.Price);
 }
 
@@ -272,7 +273,7 @@ static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeS
     const auto& items = offer.Config.OfferedItems;
     const auto& goods = basket.FindChild("goods")->Children();
     const std::string& name = offer.Config.Name;  // if the service gives it one
-    basket.FindChild("name")->Get<ui::UILabel>()->SetText(name.empty() ? "" : L::Get(name));
+    basket.FindChild("name")->Get<ui::UILabel>()->SetText(name.empty() ? "" : L::Get(name, "Merge Shop Bundle"));
     auto& row = basket.FindChild("goods")->transform;
     row.SetLocalScale(name.empty() ? 1 : 0.8f);
     row.SetLocalPosition({row.LocalPosition().x, name.empty() ? 42 : 26, row.LocalPosition().z});

@@ -153,11 +153,14 @@ bool MergeVisit::TryConsumeCoins(int amount, const std::string& context) {
 
 // His at once; the counters wait until it has been seen.
 void MergeVisit::GiveReward(const ObjectiveDefinition& objective) {
-    std::vector<ItemAmount> items;
-    if (objective.CurrencyReward > 0) items.push_back({InventoryItem::Coin, objective.CurrencyReward});
-    if (objective.EnergyReward > 0) items.push_back({InventoryItem::MergeBoardEnergy, objective.EnergyReward});
-    std::ranges::copy(event.OrdersAlsoGive(objective), std::back_inserter(items));
-    if (!items.empty()) served = needs.rewards.Grant(items, "MergeBoardObjective");
+    auto granted = needs.rewards.Grant({}, "");
+    const auto give = [&](const ItemAmount& item, const char* tag) {
+        if (item.Amount > 0) granted->Add(item, tag);
+    };
+    give({InventoryItem::Coin, objective.CurrencyReward}, "MergeBoardObjective");
+    give({InventoryItem::MergeBoardEnergy, objective.EnergyReward}, EnergyTracker::tag);
+    for (auto& item : event.OrdersAlsoGive(objective)) give(item, "MergeBoardSeasonPassReward");
+    if (!granted->GetItems().empty()) served = std::move(granted);
 }
 
 std::vector<std::string>& MergeVisit::RewardedPieces() {
@@ -340,6 +343,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
                 break;
             }
         }
+        if (won && !film.IsWatching()) break;  // and the jar has another price now
         co_await Frame{};
     }
 }
