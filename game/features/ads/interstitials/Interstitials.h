@@ -30,10 +30,14 @@ struct NoAdsSpecialOfferConfig {
 
 struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     virtual ~SimpleInterstitialConfig() = default;
-    KEY("placement") InterstitialPlacement Placement = InterstitialPlacement::MainMapOnWin;
-    KEY("gracePeriod") int GracePeriod = 60;  // seconds after a film
+    DESCRIPTION("When showing the interstitial")
+    KEY("placement") TITLE("Interstitial placement")
+        InterstitialPlacement Placement = InterstitialPlacement::MainMapOnWin;
+    DESCRIPTION("Timeout in seconds for interstitials when the user watched rewarded videos.")
+    KEY("gracePeriod") TITLE("Grace Period") int GracePeriod = 60;
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
-    KEY("rewardAfterCompleting") std::optional<ItemAmount> RewardAfterCompleting;
+    DESCRIPTION("Give this reward to the user after the interstitial has finished. Leave empty for no reward.")
+    KEY("rewardAfterCompleting") TITLE("Reward for watching") std::optional<ItemAmount> RewardAfterCompleting;
     KEY("noAdsSpecialOfferConfig") NoAdsSpecialOfferConfig NoAdsSpecialOfferConfig;
 
     bool IsForMap(bool isWon) const;

@@ -46,8 +46,8 @@ struct SurveyTypeCustomData : FeatureTypeCustomData {
 
 // Sent when user completes a survey
 struct EVENT("externalSurveyResult") ExternalSurveyResultEvent : analytics::BasicEvent {
-    std::string SurveyId;
-    bool IsComplete = false;  // the game can't see what happens in the browser
+    std::string SurveyId;     // Id of the feature, same as feature Instance Id
+    bool IsComplete = false;  // He has opened it: the game can't see what happens in the browser
 };
 
 class COMPONENT() SurveyInvitationView : public views::UIView {

@@ -17,15 +17,16 @@ namespace features::find_the_difference {
 enum class FindTheDifferenceGameResult { InProgress = 0, Completed = 1, Failed = 2, Abandoned = 3 };
 
 struct EVENT("ftdStarted", "FindTheDifference") FindTheDifferenceStartedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceID;
-    int PuzzleCount = 0;
+    std::string FeatureInstanceID;  // Identifier of the feature (the same as in the featureReceived).
+    int PuzzleCount = 0;            // Number of puzzles in the game.
 };
 struct EVENT("ftdPuzzleResult", "FindTheDifference") FindTheDifferencePuzzleResultEvent : analytics::BasicEvent {
-    std::string FeatureInstanceID;
-    int FtdPuzzleNumber = 0;
-    std::string FtdPuzzleName;
-    int TimeLimitSeconds = 0, TimePassedSeconds = 0;
-    std::string PuzzleResult;
+    std::string FeatureInstanceID;  // Identifier of the feature (the same as in the featureReceived).
+    int FtdPuzzleNumber = 0;        // The ordinal number of the puzzle.
+    std::string FtdPuzzleName;      // Name of the puzzle asset.
+    int TimeLimitSeconds = 0;       // Time limit in seconds.
+    int TimePassedSeconds = 0;      // Time passed in seconds.
+    std::string PuzzleResult;       // Result of the puzzle (Completed/Failed/Abandoned)
 };
 
 struct FindTheDifferenceSystem : composition::SystemComposer {

@@ -21,7 +21,7 @@ struct LocalizedStringItem {
     KEY("Text") std::string Text;
 };
 struct LocalizedString {
-    KEY("Text") std::string Original;
+    KEY("Text") REQUIRED std::string Original;
     KEY("LocalizedTexts") std::vector<LocalizedStringItem> LocalizedValues;
     const std::string& In(std::string_view language) const;  // if it is there
     const std::string& Get() const;                          // in the player's
@@ -33,7 +33,7 @@ inline constexpr auto HORIZONTAL = "Horizontal",       // questions side by side
     GRID = "Grid", GRID_WITH_TEXT = "Grid With Text";  // answers in two columns; the latter also takes his own words
 }
 
-struct SurveyAnswer {
+struct REQUIREALL SurveyAnswer {
     KEY("Answer") LocalizedString Answer;
     KEY("AnswerType") std::string Type;
 };
@@ -45,23 +45,23 @@ struct SurveyQuestion {
     KEY("ShuffleAnswers") bool ShuffleAnswers = false;
 };
 struct SurveyPage {
-    KEY("PageTitle") LocalizedString PageTitle;
-    KEY("Layout") std::string Layout;
-    KEY("Questions") std::vector<SurveyQuestion> Questions;
+    KEY("PageTitle") REQUIRED LocalizedString PageTitle;
+    KEY("Layout") REQUIRED std::string Layout;
+    KEY("Questions") REQUIRED std::vector<SurveyQuestion> Questions;
     KEY("ShuffleQuestions") bool ShuffleQuestions = false;
 };
-struct SurveyReward {
+struct REQUIREALL SurveyReward {
     KEY("Items") std::vector<ItemAmount> Items;
 };
 struct Survey {
-    KEY("Name") LocalizedString Name;
-    KEY("Introduction") LocalizedString Introduction;
-    KEY("Pages") std::vector<SurveyPage> Pages;
-    KEY("Reward") SurveyReward Reward;
-    KEY("RewardText") std::string RewardText;
+    KEY("Name") REQUIRED LocalizedString Name;
+    KEY("Introduction") REQUIRED LocalizedString Introduction;
+    KEY("Pages") REQUIRED std::vector<SurveyPage> Pages;
+    KEY("Reward") REQUIRED SurveyReward Reward;
+    KEY("RewardText") REQUIRED std::string RewardText;
     KEY("ShufflePages") bool ShufflePages = false;
 };
-struct SCHEDULED("survey") SurveyMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("survey") REQUIREALL SurveyMetaData : liveops::FeatureMetaData {
     KEY("SurveyData") Survey SurveyData;
 };
 

@@ -12,15 +12,16 @@ namespace features::survey {
 
 using namespace liveops;
 
-struct CONFIG("Survey") SurveyConfig {
+struct CONFIG("Survey") REQUIREALL SurveyConfig {
     KEY("Enabled") bool Enabled = false;
 };
 
 // Sent when user completes a survey
 struct EVENT("surveyResult") SurveyResultEvent {
-    std::string SurveyId, SurveyName;
-    std::string SurveyAnswers;  // all questions with their answers, as JSON
-    bool IsComplete = false;
+    std::string SurveyId;       // Id of the feature, same as feature Instance Id
+    std::string SurveyName;     // Name of the survey, specified in the scheduled feature
+    std::string SurveyAnswers;  // A json string containing all the question/answers pairs
+    bool IsComplete = false;    // True if user completed the survey, false if he/she closed one of the question views
 };
 
 struct SurveySystem : composition::SystemComposer {

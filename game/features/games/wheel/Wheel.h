@@ -29,21 +29,23 @@ struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
 // ---- What the schedule says ----
 
 struct WheelOfFortuneStepPaymentOption {
-    KEY("type") std::string Id;  // "Coins" or "Ads"
-    KEY("amount") int Amount = 0;
+    KEY("type") TITLE("Type") std::string Id;  // "Coins" or "Ads"
+    KEY("amount") TITLE("Amount") int Amount = 0;
 };
 struct WheelOfFortuneStepCost {
-    KEY("paymentOptions") std::vector<WheelOfFortuneStepPaymentOption> Options;
+    KEY("paymentOptions") TITLE("Payment Options") std::vector<WheelOfFortuneStepPaymentOption> Options;
     bool HasOption(std::string_view type) const;
     int GetAmount(std::string_view type) const;  // of the first such option; 0 if there is none
     int Coins() const { return GetAmount("Coins"); }
     bool IsFree() const { return Coins() < 1; }
 };
 struct WheelOfFortuneStep {
-    KEY("cost") WheelOfFortuneStepCost Cost;
+    DESCRIPTION("The user will spend one of the following to spin")
+    KEY("cost") TITLE("Cost") WheelOfFortuneStepCost Cost;
 };
 struct WheelOfFortuneStepsClientCustomSettings {
-    KEY("cooldown") int AdsCooldown = 0;  // seconds between two turns for films
+    DESCRIPTION("Cooldown in seconds between spins (for ads only)")
+    KEY("cooldown") TITLE("Ads Cooldown") int AdsCooldown = 0;
 };
 struct WheelOfFortuneStepsConfig {
     TITLE("Steps")
@@ -59,7 +61,7 @@ struct WheelOfFortuneStepsConfig {
     KEY("customSettings") TITLE("Custom Settings") WheelOfFortuneStepsClientCustomSettings CustomSettings;
 };
 struct WheelOfFortuneReward {
-    KEY("reward") std::vector<ItemAmount> Reward;
+    KEY("reward") TITLE("Reward") std::vector<ItemAmount> Reward;
     DESCRIPTION("Show chest for this group of rewards")
     KEY("isChest") TITLE("Is chest?") bool IsChest = false;
 };

@@ -18,9 +18,9 @@ namespace features::wheel {
 // The Wheel Of Fortune progressed event is sent every time a user playing Wheel Of Fortune spins the wheel and thereby
 // progressing in the feature.
 struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgressedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceId;
-    int CurrentProgress = 0;
-    int ResetCount = 0;
+    std::string FeatureInstanceId;  // The feature instance id of the active Wheel Of Fortune scheduled feature.
+    int CurrentProgress = 0;        // The total progress after progressing when spinning the wheel.
+    int ResetCount = 0;             // The current reset count the user is in when progressing.
 };
 
 // What a turn brings is in its purchase, so that the shop can tell of it; the wheel has given it already.
