@@ -241,7 +241,10 @@ Routine<> FlyingThroughViewCurvedAnimator::Animate() {
         std::vector<Vec2> points{at};
         for (int i = 1; i <= iterations + 1; ++i) {
             at.x += way * 2 * (size.x + 60) / static_cast<float>(iterations + 1);
-            at.y = std::clamp(at.y + engine::GlobalRandom::Float(-randomWeight, randomWeight), -size.y, size.y);
+            const bool isAtEdge = std::abs(at.y) >= size.y;  // from there it turns back
+            const float change = isAtEdge ? -std::copysign(engine::GlobalRandom::Float(0, 0.8f * size.y), at.y)
+                                          : engine::GlobalRandom::Float(-randomWeight, randomWeight);
+            at.y = std::clamp(at.y + change, -size.y, size.y);
             points.push_back(at);
         }
         views::Spline2 spline(std::move(points));

@@ -33,8 +33,9 @@ struct LocalStorage {  // of this device
 
 // This event is sent when the users obtain the ReengagementReward rewards.
 struct EVENT("reengagementRewardClaimed") ReengagementRewardClaimedEvent : analytics::BasicEvent {
-    int Tier = 0, DaysAway = 0;  // the first tier is 1
-    std::string Rewards;         // 10xCoin,3600xUnlimitedLives
+    int Tier = 0;         // Reward Tier, depends on the number of days the user has been missing from the game
+    int DaysAway = 0;     // Number of days the user hasn't played
+    std::string Rewards;  // List of amount of rewards received (quantity or unlimited time in seconds)
 };
 
 struct ReengagementReward : composition::SystemComposer {

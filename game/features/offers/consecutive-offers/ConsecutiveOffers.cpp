@@ -216,10 +216,13 @@ void ConsecutiveOffers::GivePrize(const std::string& id) {
         services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
 }
 
-static std::string WhyLocked(const ConsecutiveOfferMetaData& chain, const std::vector<OfferStatus>& statuses) {
-    const auto next = std::ranges::find(statuses, OfferStatus::Active);
-    if (chain.Overview.AllAvailableFromStart || next == statuses.end()) return "";
-    const bool isFree = chain.Offers[next - statuses.begin()].SpecialOfferType == SpecialOfferTypeEnum::Free;
+// The nearest one before it that he could have now leads to it.
+static std::string WhyLocked(const ConsecutiveOfferMetaData& chain, const std::vector<OfferStatus>& statuses,
+                             int locked) {
+    int next = locked - 1;
+    while (next >= 0 && statuses[next] != OfferStatus::Active) --next;
+    if (next < 0) return "";
+    const bool isFree = chain.Offers[next].SpecialOfferType == SpecialOfferTypeEnum::Free;
     return isFree ? L::Get("Claim the active offer to unlock the next one")
                   : L::Get("Purchase the active offer to unlock the next one");
 }
@@ -254,10 +257,12 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     if (view.withoutTexture) view.withoutTexture->SetActive(!picture);
     for (size_t i = 0; i < view.offers.size(); ++i) {
         const auto& offer = meta->Offers[i];
+        const std::string price = services.TextOf(offer.Price());
+        const bool buysAll = HasBuyAll(*meta) && i + 1 == meta->Offers.size();
         view.offers[i]->Fill(services.needs.inventory,
                              {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
                               .title = L::Get(offer.Title),
-                              .price = services.TextOf(offer.Price()),
+                              .price = buysAll ? L::Format("Buy all {0}", price) : price,
                               .reduction = offer.PriceReduction,
                               .hasTick = offer.UseClaimedOverlay});
     }
@@ -295,7 +300,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
                         if (lookAgain() || !sale) return;
                         if (statuses[index] == OfferStatus::Active) Sell(*sale);
                         if (statuses[index] == OfferStatus::Locked)
-                            view->offers[index]->Explain(WhyLocked(*meta, statuses));
+                            view->offers[index]->Explain(WhyLocked(*meta, statuses, index));
                     }};
         On dismissed{made.Dismissed, close};
         On sold{Sold, [&](const Sale& sale) {

@@ -24,19 +24,19 @@ struct OverviewConfig : OfferOverviewBase {
     KEY("allAvailableFromStart") REQUIRED TITLE("All Offers Available From Start") bool AllAvailableFromStart = false;
 };
 struct NoPrizeConfig {
-    KEY("textureURL") TITLE("Creative Image URL") std::string TemplateTextureURL;
-    KEY("buttonTextureURL") TITLE("Side map button URL") std::string ButtonTextureURL;
+    KEY("textureURL") TITLE("Creative Image URL") FORMAT(imageUrl) std::string TemplateTextureURL;
+    KEY("buttonTextureURL") TITLE("Side map button URL") FORMAT(imageUrl) std::string ButtonTextureURL;
 };
 struct FinalPrize {
     KEY("identifier") TITLE("Prize Identifier") std::string Identifier;
     DESCRIPTION("Use this to override the value set in the No Prize section.")
-    KEY("templateTextureURL") TITLE("Creative Image URL") std::string TemplateTextureURL;
+    KEY("templateTextureURL") TITLE("Creative Image URL") FORMAT(imageUrl) std::string TemplateTextureURL;
     DESCRIPTION("Use this to override the value set in the No Prize section.")
-    KEY("buttonTextureURL") TITLE("Side map button URL") std::string ButtonTextureURL;
+    KEY("buttonTextureURL") TITLE("Side map button URL") FORMAT(imageUrl) std::string ButtonTextureURL;
 };
 struct PrizeConfig {
     DESCRIPTION("Setup multiple to loop them.")
-    KEY("finalPrizes") std::vector<FinalPrize> FinalPrizes;
+    KEY("finalPrizes") TITLE("Final Prizes") std::vector<FinalPrize> FinalPrizes;
 };
 struct TemplateConfig {
     DESCRIPTION("Values for creatives. Use this when no final prize is set")
@@ -45,31 +45,33 @@ struct TemplateConfig {
     KEY("prize") TITLE("PRIZE") PrizeConfig Prize;
 };
 struct OfferConfig {
-    KEY("title") std::string Title;
+    KEY("title") TITLE("Title") std::string Title;
     DESCRIPTION("Unique Id within this feature Offers")
     KEY("analyticsId") REQUIRED TITLE("Analytics Id") std::string AnalyticsId;
     DESCRIPTION("Make this offer available from start regardless of the Consetive Offer purchasing flow.")
     KEY("availableFromStart") TITLE("Available From Start") bool AvailableFromStart = false;
     TITLE("Type of Special Offer")
     KEY("specialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
-    DESCRIPTION("Discount percentage (without %)")
-    KEY("priceReduction") std::string PriceReduction;
-    KEY("iapIdentifier") std::string IapIdentifier;
+    KEY("priceReduction") TITLE("Discount percentage (without %)") std::string PriceReduction;
+    KEY("iapIdentifier") TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
     TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
     KEY("coinOrStarPrice") std::string CoinOrStarPrice;
     TITLE("Do you want rewards to be automatically setup at runtime?")
     KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
     KEY("useClaimedOverlay") TITLE("Toggle overlay once the offer is purchased?") bool UseClaimedOverlay = true;
-    KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
+    KEY("reward") REQUIRED TITLE("Rewards") ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };
-struct SCHEDULED("consecutive-offer") ConsecutiveOfferMetaData : FeatureMetaData {
-    KEY("overview") REQUIRED OverviewConfig Overview;
+struct SCHEDULED("consecutive-offer") TITLE("🦊Tiered Offer")
+    DESCRIPTION("Added Buy-All tiered offer") ConsecutiveOfferMetaData : FeatureMetaData {
+    KEY("overview") REQUIRED TITLE("OVERVIEW") OverviewConfig Overview;
     KEY("template") REQUIRED TITLE("TEMPLATE") TemplateConfig Template;
     KEY("offers") REQUIRED TITLE("OFFERS") std::vector<OfferConfig> Offers;
 };
 struct CONFIG("ConsecutiveOffersConfig") ConsecutiveOffersConfig {
-    // How often a prize of several is promised.
+    DESCRIPTION(
+        "This value is used when a scheduled feature uses multiple prizes, to avoid showing the same prize over and "
+        "over.")
     KEY("MaxPrizeShownCount") REQUIRED TITLE("Max Prize Shown Count") int MaxPrizeShownCount = 0;
 };
 
@@ -107,8 +109,8 @@ bool HasMoreOffers(const ConsecutiveOfferMetaData& chain, const std::vector<std:
 struct EVENT("consecutiveOfferPrizeInfo", "SpecialOffers") DESCRIPTION(
     "This event is sent when the consecutive offer is activated. This include the information related to "
     "the final prize in the offer") ConsecutiveOfferPrizeInfoEvent : SpecialOfferBasicEvent {
-    std::optional<std::string> PrizeId;
-    std::optional<int> PrizePosition;  // in the list of prizes
+    std::optional<std::string> PrizeId;  // Prize id used when using multiple final prizes.
+    std::optional<int> PrizePosition;    // Prize id position in the prizes list when using multiple final prizes.
 };
 
 class ConsecutiveOffers final : public Offers {

@@ -8,6 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Random.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
 namespace features::offers {
@@ -110,6 +111,20 @@ TEST_F(ChainInGameTest, WhoIsHelpedPastTheLastOfferHasThePrize) {
     for (int offer = 0; offer < 2; ++offer) game.Get<ConsecutiveOffers>().UnlockNext();
     EXPECT_EQ(Amount("Fox"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+}
+
+TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
+    auto chain = Offer("chain", "[]", false);
+    chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";
+    chain.Meta["offers"] = Json::Parse(R"([
+        {"analyticsId": "a", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]},
+        {"analyticsId": "b", "specialOfferType": 3, "availableFromStart": true, "reward": [{"Type": "Coin", "Amount": 1}]},
+        {"analyticsId": "c", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}])");
+    game.Schedule({chain});
+    game.ShowMap();
+    auto& view = game.Await<ConsecutiveOfferView>();
+    game.Play("wait 1\ntap offer3/buy");
+    EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
 }
 
 TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {

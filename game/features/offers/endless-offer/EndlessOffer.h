@@ -14,13 +14,13 @@ namespace features::offers {
 
 struct EndlessOfferTierData {
     KEY("iapIdentifier") TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
-    KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Rewards;
+    KEY("reward") REQUIRED TITLE("Rewards") ARRAYFORMAT(table) std::vector<ItemAmount> Rewards;
     KEY("rewardChest") TITLE("Rewards Chest (put 0 or leave blank for no chest)") int RewardChest = 0;
     OfferPrice Price() const {
         return {IapIdentifier.empty() ? SpecialOfferTypeEnum::Free : SpecialOfferTypeEnum::IAP, IapIdentifier, ""};
     }
 };
-struct SCHEDULED("endless-offer") EndlessOfferMetaData : FeatureMetaData {
+struct SCHEDULED("endless-offer") TITLE("💸 Endless Offer") EndlessOfferMetaData : FeatureMetaData {
     DESCRIPTION("This should be unique for every offer.")
     KEY("offerId") TITLE("Offer ID") std::string OfferId;
     DESCRIPTION("The tiers that will be presented to the player first.")
@@ -50,19 +50,21 @@ using EndlessOfferEvent = LiveFeature<EndlessOfferMetaData, EndlessOfferInstance
 struct EVENT("endlessOfferClaimed", "EndlessOffer") DESCRIPTION(
     "The Endless offer reward claimed event is triggered when we claim a free reward or buy a premium reward.")
     EndlessOfferRewardClaimedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceId, Rewards;
-    int RewardNumber = 0;  // from 1
-    bool Paid = false;
-    int Cost = 0;  // cents
-    std::string ProductId;
+    std::string FeatureInstanceId;  // The scheduled feature instance.
+    std::string Rewards;            // The list of rewards.
+    int RewardNumber = 0;           // The reward number. The first one is 1 here.
+    bool Paid = false;              // Is the reward paid.
+    int Cost = 0;                   // cents
+    std::string ProductId;          // Iap identifier.
 };
 struct EVENT("endlessOfferChestViewed", "EndlessOffer") DESCRIPTION("The Endless offer chest viewed.")
     EndlessOfferChestViewedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceId, Rewards;
-    int RewardNumber = 0;  // from 0
-    bool Paid = false;
-    double Cost = 0;
-    int CurrentReward = 0;
+    std::string FeatureInstanceId;  // The scheduled feature instance.
+    std::string Rewards;            // The list of rewards.
+    int RewardNumber = 0;           // The reward number. The first one is 0 here.
+    bool Paid = false;              // Is the reward paid.
+    double Cost = 0;                // cents
+    int CurrentReward = 0;          // The current reward number.
 };
 
 class EndlessOffer final : public Offers {

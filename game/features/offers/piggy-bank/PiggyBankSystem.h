@@ -14,17 +14,20 @@
 namespace features::piggy_bank {
 
 struct EVENT() PiggyBankBasicEvent : analytics::BasicEvent {
-    std::string VaultId;
-    int Capacity = 0, ClaimUnlock = 0;
+    std::string VaultId;  // The current vault unique identifier.
+    int Capacity = 0;     // The current capacity of the vault
+    int ClaimUnlock = 0;  // The threshold of coins required to unlock the ability to claim the vault.
 };
 // Logged when coins are added to the vault.
 struct EVENT("vaultCoinsAdded", "PiggyBank") PiggyBankCoinsAddedEvent : PiggyBankBasicEvent {
-    int AmountAdded = 0, TotalAmount = 0;
+    int AmountAdded = 0;  // The amount of coins added to the vault.
+    int TotalAmount = 0;  // The current amount of coins in the vault (after adding coins).
 };
 // Logged when the vault is claimed.
 struct EVENT("vaultCoinsClaimed", "PiggyBank") PiggyBankCoinsClaimedEvent : PiggyBankBasicEvent {
-    int AmountClaimed = 0;
-    std::string IAPIdentifier, PurchaseSessionId;
+    int AmountClaimed = 0;          // The number of coins claimed when claiming.
+    std::string IAPIdentifier;      // The in app purchase identifier.
+    std::string PurchaseSessionId;  // The purchase session id.
 };
 
 struct PiggyBankPlacementSeenData {  // of this device, since the latest payment

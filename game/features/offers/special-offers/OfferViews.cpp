@@ -18,8 +18,10 @@ void LabelConfig::Show(ui::UILabel& label, const std::string& text) const {
 }
 
 void LabelConfig::Colour(ui::UILabel& label) const {
-    const bool hasOutline = OverrideStrokeColor || label.effectStyle == ui::LabelEffect::Outline ||
-                            label.effectStyle == ui::LabelEffect::ShadowAndOutline;
+    const auto add = [&label](ui::LabelEffect effect) {  // to what it has
+        label.effectStyle =
+            static_cast<ui::LabelEffect>(static_cast<int>(label.effectStyle) | static_cast<int>(effect));
+    };
     if (OverrideColor) {
         label.useGradient = false;
         label.SetColor(LabelColor);
@@ -27,12 +29,12 @@ void LabelConfig::Colour(ui::UILabel& label) const {
     if (OverrideStrokeColor) {
         label.strokeColor = StrokeColor;
         label.strokeSize = {4, 4};
-        label.effectStyle = ui::LabelEffect::Outline;
+        add(ui::LabelEffect::Outline);
     }
     if (EnableShadow) {
         label.effectColor = {0, 0, 0, 1};
         label.effectSize = {5, 5};
-        label.effectStyle = hasOutline ? ui::LabelEffect::ShadowAndOutline : ui::LabelEffect::Shadow;
+        add(ui::LabelEffect::Shadow);
     }
     label.MarkAsChanged();
 }

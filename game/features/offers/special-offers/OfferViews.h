@@ -19,11 +19,11 @@ namespace features::offers {
 using namespace economy;
 
 struct LabelConfig {
-    KEY("OverrideColor") TITLE("Override Color?") bool OverrideColor = false;
-    KEY("LabelColor") TITLE("Label Color") engine::Color LabelColor;
-    KEY("OverrideStrokeColor") TITLE("Override Stroke Color?") bool OverrideStrokeColor = false;
-    KEY("StrokeColor") TITLE("Stroke Color") engine::Color StrokeColor;
-    KEY("EnableShadow") TITLE("Enable Shadow") bool EnableShadow = false;
+    KEY("OverrideColor") REQUIRED TITLE("Override Color?") GRIDCOLUMNS(6) bool OverrideColor = false;
+    KEY("LabelColor") REQUIRED TITLE("Label Color") GRIDCOLUMNS(6) engine::Color LabelColor;
+    KEY("OverrideStrokeColor") REQUIRED TITLE("Override Stroke Color?") GRIDCOLUMNS(6) bool OverrideStrokeColor = false;
+    KEY("StrokeColor") REQUIRED TITLE("Stroke Color") GRIDCOLUMNS(6) engine::Color StrokeColor;
+    KEY("EnableShadow") REQUIRED TITLE("Enable Shadow") bool EnableShadow = false;
 
     // An empty text hides the label.
     void Show(ui::UILabel& label, const std::string& text) const;

@@ -69,9 +69,14 @@ std::string OfferServices::ProblemOf(const std::vector<ItemAmount>& rewards) con
 }
 
 std::string OfferServices::ProblemOf(const OfferPrice& price) const {
+    using enum SpecialOfferTypeEnum;
+    if (price.type == IAP && price.product.empty()) return "Price is null";
+    const bool isNegative = price.coinsOrStars.starts_with('-');
+    if (price.type == Coins && isNegative) return "Coin price should not be negative";
+    if (price.type == Stars && isNegative) return "Star price should not be negative";
     const auto purchase = price.ToPurchase();
     if (!purchase) return fmt::format("({}) is no price", price.coinsOrStars);
-    const bool isForSale = price.type != SpecialOfferTypeEnum::IAP || needs.shop.GetPrice(*purchase) > 0;
+    const bool isForSale = price.type != IAP || needs.shop.GetPrice(*purchase) > 0;
     return isForSale ? "" : "Invalid iapIdentifier";
 }
 

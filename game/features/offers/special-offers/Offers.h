@@ -29,18 +29,20 @@ namespace features::offers {
 // ---- What the service says ----
 
 struct OfferOverviewBase {
-    KEY("analyticsId") REQUIRED TITLE("Analytics Id") std::string AnalyticsId;
-    KEY("notificationDisplayName") REQUIRED TITLE("Display Name for Notifications") std::string NotificationDisplayName;
+    KEY("analyticsId") REQUIRED TITLE("Analytics Id") GRIDCOLUMNS(3) std::string AnalyticsId;
+    TITLE("Display Name for Notifications")
+    KEY("notificationDisplayName") REQUIRED GRIDCOLUMNS(3) std::string NotificationDisplayName;
     DESCRIPTION("Level required to show this offer. Set to 0 or lower to be ignore and use value in configuration")
-    KEY("levelRequired") REQUIRED TITLE("LevelRequired") int LevelRequired = 0;
+    KEY("levelRequired") REQUIRED TITLE("LevelRequired") GRIDCOLUMNS(6) int LevelRequired = 0;
     DESCRIPTION("Priority of this offer over other active offers to be shown first")
-    KEY("priority") REQUIRED TITLE("Priority") int Priority = 0;
+    KEY("priority") REQUIRED TITLE("Priority") GRIDCOLUMNS(6) int Priority = 0;
 };
 struct CONFIG("SpecialOffersConfig") SpecialOffersConfig {
+    // Seconds between two that come up by themselves, for each kind.
     DESCRIPTION("The cooldown amount of all other offers that uses the global cooldown system")
-    KEY("GlobalCooldown") int GlobalCooldown = 0;  // seconds between two that come up by themselves, for each kind
+    KEY("GlobalCooldown") DEVELOPMENTSTATE(dev) DEVELOPMENTSTATE(prod) int GlobalCooldown = 0;
     DESCRIPTION("Minimum level to show offers.")
-    KEY("MinimumLevel") int MinimumLevel = 0;
+    KEY("MinimumLevel") DEVELOPMENTSTATE(dev) DEVELOPMENTSTATE(prod) int MinimumLevel = 0;
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
 };
 

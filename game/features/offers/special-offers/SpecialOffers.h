@@ -17,15 +17,17 @@ enum class SpecialOfferTemplate { PricePositionToTheRight, PricePositionOnBuyBut
 
 struct SpecialOfferOverview : OfferOverviewBase {
     TITLE("Type of Special Offer")
-    KEY("SpecialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
+    KEY("SpecialOfferType") REQUIRED GRIDCOLUMNS(3) SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
     TITLE("Special Offer Template")
-    KEY("SpecialOfferTemplate") REQUIRED offers::SpecialOfferTemplate SpecialOfferTemplate =
+    KEY("SpecialOfferTemplate") REQUIRED GRIDCOLUMNS(3) offers::SpecialOfferTemplate SpecialOfferTemplate =
         offers::SpecialOfferTemplate::PricePositionToTheRight;
-    KEY("ShowDismissButton") REQUIRED TITLE("Show Dismiss Button (X)?") bool ShowDismissButton = true;
-    KEY("textureURL") REQUIRED TITLE("Creative Image URL") std::string TextureURL;
-    KEY("buttonTextureURL") REQUIRED TITLE("Side map button") std::string ButtonTextureURL;
+    KEY("ShowDismissButton") REQUIRED TITLE("Show Dismiss Button (X)?") GRIDCOLUMNS(2) bool ShowDismissButton = true;
+    KEY("textureURL") REQUIRED TITLE("Creative Image URL") FORMAT(imageUrl) std::string TextureURL;
+    KEY("buttonTextureURL") REQUIRED TITLE("Side map button") FORMAT(imageUrl)
+        GRIDCOLUMNS(6) std::string ButtonTextureURL;
 };
 struct SpecialOfferNewPrice : LabelConfig {
+    TITLE("[IAP type only] The IAP identifier for the Sale Price")
     KEY("IapPriceNow") REQUIRED std::string IapPriceNow;  // products are named without the game's own prefix
     TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
     KEY("CoinOrStarPriceNow") REQUIRED std::string CoinOrStarPriceNow;
@@ -54,18 +56,25 @@ struct SpecialOfferPurchaseCount : LabelConfig {
 struct SpecialOfferRewards {
     TITLE("Do you want rewards to be automatically setup at runtime?")
     KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
-    DESCRIPTION("The contents of the offer")
+    TITLE("The contents of the offer")
     KEY("reward") REQUIRED ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
 };
-struct SCHEDULED("special-offer") SpecialOfferMetaData : FeatureMetaData {
-    KEY("Overview") SpecialOfferOverview Overview;
-    KEY("NewPrice") TITLE("SALE PRICE") SpecialOfferNewPrice NewPrice;
-    KEY("OldPrice") TITLE("OLD PRICE") SpecialOfferOldPrice OldPrice;
-    KEY("Discount") TITLE("DISCOUNT") SpecialOfferDiscount Discount;
-    KEY("Timer") TITLE("TIMER") SpecialOfferTimer Timer;
+struct SCHEDULED("special-offer") TITLE("💰 Special Offer") DESCRIPTION("Adds Purchase Count") SpecialOfferMetaData
+    : FeatureMetaData {
+    KEY("Overview") TITLE("OVERVIEW") SpecialOfferOverview Overview;
+    KEY("NewPrice") TITLE("SALE PRICE") GRIDCOLUMNS(6) SpecialOfferNewPrice NewPrice;
+    KEY("OldPrice") TITLE("OLD PRICE") GRIDCOLUMNS(6) SpecialOfferOldPrice OldPrice;
+    KEY("Discount") TITLE("DISCOUNT") GRIDCOLUMNS(6) SpecialOfferDiscount Discount;
+    KEY("Timer") TITLE("TIMER") GRIDCOLUMNS(6) SpecialOfferTimer Timer;
     KEY("BuyNow") TITLE("BUY NOW BUTTON") SpecialOfferBuyNow BuyNow;
     KEY("PurchaseCount") TITLE("PURCHASE COUNT") SpecialOfferPurchaseCount PurchaseCount;
     KEY("Rewards") TITLE("REWARDS") SpecialOfferRewards Rewards;
+    // Older games look for the picture here.
+    DESCRIPTION(
+        "This should not be modified. This is to prevent a corner case crash that would happen when syncing to an "
+        "older client with this version of special offers.")
+    TITLE("Please ignore this field")
+    KEY("TextureURL") std::string BackwardsCompatibility = "https://nowhere.invalid/picture.png";
 
     OfferPrice PriceNow() const {
         return {Overview.SpecialOfferType, NewPrice.IapPriceNow, NewPrice.CoinOrStarPriceNow};

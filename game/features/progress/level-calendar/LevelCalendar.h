@@ -8,6 +8,7 @@
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Dates.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features::level_calendar {
@@ -16,19 +17,28 @@ using namespace economy;
 using namespace liveops;
 
 struct RewardData {
-    KEY("specialItemId") std::string SpecialItemId;  // such as an animal for the garden; see Prizes.h
-    KEY("Rewards") std::vector<ItemAmount> Rewards;
+    // Such as an animal for the garden; see Prizes.h.
+    KEY("specialItemId") REQUIRED TITLE("Special Item") std::string SpecialItemId;
+    KEY("Rewards") DESCRIPTION("Rewards") std::vector<ItemAmount> Rewards;
     std::vector<ItemAmount> All() const;
 };
 struct CalendarDay {
-    KEY("Date") DateTime Date;
-    KEY("requiredCompletedLevels") int RequiredCompletedLevels = 1;
-    KEY("dayRewards") RewardData DayRewards;
+    KEY("Date") REQUIRED DateTime Date;
+    DESCRIPTION("Required completed levels to get the reward.")
+    KEY("requiredCompletedLevels") REQUIRED TITLE("Required completed levels") int RequiredCompletedLevels = 1;
+    DESCRIPTION("Rewards given when completed.")
+    KEY("dayRewards") REQUIRED TITLE("Day Rewards") RewardData DayRewards;
 };
-struct SCHEDULED("level-calendar") LevelCalendarMetaData : FeatureMetaData {
-    KEY("Id") std::string Id;  // its theme: the bundle LevelCalendar…
+struct SCHEDULED("level-calendar") TITLE("📅 Level Calendar")
+    DESCRIPTION("Special Rewards. Removed secondary rewards") REQUIREALL LevelCalendarMetaData : FeatureMetaData {
+    DESCRIPTION(
+        "The id of the calendar, eg Valentines, Christmas, etc. This needs to match the bundle ids in the client.")
+    KEY("Id") std::string Id;
+    DESCRIPTION("Level required to unlocked the calendar")
     KEY("LevelRequired") int LevelRequired = 0;
+    DESCRIPTION("Will show a special info pop up view once, else it will show the normal info view directly")
     KEY("ShowInfoPopupFirst") bool ShowInfoPopupFirst = false;
+    DESCRIPTION("Days defined by date in the calendar, these are global and not relative to the feature start date.")
     KEY("Days") std::vector<CalendarDay> Days;
 };
 
@@ -44,7 +54,7 @@ struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
 };
 
 struct CONFIG("LevelCalendar") LevelCalendarConfig {
-    KEY("Enabled") bool Enabled = false;
+    KEY("Enabled") DESCRIPTION("Is the level calendar feature enabled") bool Enabled = false;
 };
 
 enum class DayState { Completed, Available, Unavailable };
