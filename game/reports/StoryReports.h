@@ -15,33 +15,48 @@
 namespace reports {
 
 struct EVENT() BasicTaskEvent : content::BasicManifestEvent {
-    std::string TaskId;
-    int DayX = 0;
-    std::string StorylineId, TaskName, TaskNameFromFlowChart;
-    int StarCost = 0, AvailableMainMapLevels = 0, AvailableMainStoryDays = 0;
+    std::string TaskId;                 // The unique id of the task
+    int DayX = 0;                       // The number of the chapter this task belongs to.
+    std::string StorylineId;            // The storyline this task belongs to
+    std::string TaskName;               // The title of the task that the player sees, in English
+    std::string TaskNameFromFlowChart;  // The name of the task's file
+    int StarCost = 0;                   // The number of stars spent to start the task
+    int AvailableMainMapLevels = 0;     // The number of levels at the time of the event
+    int AvailableMainStoryDays = 0;     // The number of chapters in the main storyline at the time of the event.
 };
+// Sent when a story task is started.
 struct EVENT("taskStartedEvent") TaskStartedEvent : BasicTaskEvent {};
+// Sent when the skip button is tapped during a story task.
 struct EVENT("taskSkippedEvent") TaskSkippedEvent : BasicTaskEvent {
-    std::string SkipTo;  // the action's class; MapActionLast if nothing was left
+    std::string SkipTo;  // The class of the action that the player was taken to; MapActionLast if nothing was left
 };
 // Sent when a story task is completed.
 struct EVENT("taskEndedEvent") TaskEndedEvent : BasicTaskEvent {
-    bool Skipped = false;
-    int TaskSecondsPlayed = 0;
+    bool Skipped = false;       // Has the player tapped skip at least once?
+    int TaskSecondsPlayed = 0;  // The amount of time between the start and end of the task, in seconds
 };
+// Sent when a line of dialog is dismissed.
 struct EVENT("dialogClosedEvent") DialogClosedEvent : content::BasicManifestEvent {
-    std::string TaskId, Text, TaskName;  // in English
-    bool Skipped = false;                // before all of the line was there
-    double SecondsWaited = 0, TotalDuration = 0;
-    int DayX = 0;
+    std::string TaskId;        // The unique id of the task
+    std::string Text;          // The line, in English
+    std::string TaskName;      // The title of the task, in English
+    bool Skipped = false;      // Did the player go on before all of the line was there?
+    double SecondsWaited = 0;  // From the moment when all of it was there
+    double TotalDuration = 0;  // From the start of the line, in seconds
+    int DayX = 0;              // The number of the chapter this task belongs to.
 };
 
 struct EVENT() CompleteWholeChapterBasicEvent : analytics::BasicEvent {
-    int AvailableMainStoryDays = 0, DayX = 0, StarCost = 0;
-    std::string SkipOptionName;
+    int AvailableMainStoryDays = 0;  // The number of chapters in the main storyline at the time of the event.
+    int DayX = 0;                    // The number of the chapter this task belongs to.
+    int StarCost = 0;                // The number of stars spent to complete the chapter.
+    std::string SkipOptionName;      // The name of selected skip option.
 };
+// Sent when a complete whole chapter option is selected.
 struct EVENT("completeWholeChapterStartedEvent") CompleteWholeChapterStartedEvent : CompleteWholeChapterBasicEvent {};
+// Sent when a complete whole chapter option flow is finished.
 struct EVENT("completeWholeChapterEndedEvent") CompleteWholeChapterEndedEvent : CompleteWholeChapterBasicEvent {
+    DESCRIPTION("The amount of time between the start and end of completing the chapter, in seconds.")
     int ChapterSecondsPlayed = 0;
 };
 

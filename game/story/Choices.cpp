@@ -1,5 +1,6 @@
 #include "game/story/Choices.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -57,9 +58,13 @@ void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 place, const Rect& seen
     auto& button = *engine::Template::CopyTree(buttonTemplate->GetObject(), &GetObject(), {}).Get<ui::UIButton>();
     const Vec2 scale = GetObject().Get<ui::UIElement>()->Size() / Vec2(seen.width, seen.height);
     button.GetTransform().SetLocalPosition({(place - seen.Center()) * scale, button.GetTransform().LocalPosition().z});
-    if (tap.area != Vec2(0)) button.GetObject().Get<ui::UIElement>()->SetSize(tap.area * scale);
-    if (auto* sparks = button.GetObject().FindChild("sparks"))
+    auto& element = *button.GetObject().Get<ui::UIElement>();
+    const float usual = element.Size().x;
+    if (tap.area != Vec2(0)) element.SetSize(tap.area * scale);
+    if (auto* sparks = button.GetObject().FindChild("sparks")) {
         sparks->transform.SetLocalPosition({tap.sparks * scale, sparks->transform.LocalPosition().z});
+        sparks->transform.SetLocalScale(Vec3(element.Size().x / usual));
+    }
     button.GetObject().SetActive(true);
     if (!tap.thing.empty() && tap.offset == Vec2(0)) button.GetObject().name = tap.thing;
     spots.push_back({&tap, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
@@ -76,6 +81,10 @@ void MultiTapView::ShowTutorialAnimation() {
 void MultiTapView::Press(size_t index) {
     auto& spot = spots[index];
     spot.wasPressed = true;
+    if (auto* sparks = spot.button->GetObject().FindChild("sparks")) {  // the last ones burn out
+        sparks->SetParent(&GetObject(), engine::Keep::World);
+        sparks->Get<engine::ParticleSystem>()->Stop();
+    }
     spot.button->GetObject().SetActive(false);
     tutorialAnimationParent->SetActive(false);
     if (IsDone()) promptLabel->GetObject().Parent()->SetActive(false);
@@ -119,6 +128,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
                        auto& action = changes.emplace_back();
                        action.decorationObjectId = change.decorationObjectId;
                        action.decorationID = change.decorationID;
+                       action.waitForAnimation = change.waitForAnimation;
                        changing.emplace_back(on.logics.Run(action, *run));
                    }
                    answer.Start(Answer(&tap, run));
@@ -131,7 +141,7 @@ Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
     for (auto& id : tap->tapVisualEffects)
         if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id)) effect->Play();
     if (tap->text.empty()) co_return;
-    co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text);
+    co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow);
     co_await on.dialogs.CloseDialog();
 }
 

@@ -32,6 +32,7 @@ enum class MultiTapCondition { AllCorrectMustBeTapped, OneCorrectMustBeTapped };
 struct TapChangePropInfo {
     FIELD("prop") std::string decorationObjectId;
     FIELD("look") int decorationID = 0;
+    FIELD() bool waitForAnimation = true;
 };
 struct SingleTapInfo {
     FIELD("at") Vec2 tapLocation{0, 0};  // x and z on the ground
@@ -43,6 +44,7 @@ struct SingleTapInfo {
     FIELD() std::string speaker;
     FIELD() std::string pose;
     FIELD() std::string text;
+    FIELD() bool noSpeakerArrow = false;  // as in a dialog
     FIELD() std::vector<TapChangePropInfo> changePropInfos;
     FIELD("effects") std::vector<std::string> tapVisualEffects;  // ids
 };

@@ -119,8 +119,9 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     if (pose.empty()) pose = "Talk";
     pose[0] = static_cast<char>(toupper(pose[0]));
     if (speaker) turns.push_back(Turn(side, speaker, pose, true));
-    if (auto* other = actors[!side].character)
-        turns.push_back(Turn(!side, other, PoseOfListener(actors[!side], pose), false));
+    for (int other : {0, 1})  // both listen to a voice from nowhere
+        if (auto* listener = actors[other].character; listener && !(speaker && other == side))
+            turns.push_back(Turn(other, listener, PoseOfListener(actors[other], pose), false));
     const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
     if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
     namePlate->SetActive(speaker && isNamed);

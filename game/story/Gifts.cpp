@@ -6,7 +6,14 @@
 
 namespace story {
 
-StoryRewards::Gifts StoryRewards::GetRewardsForChapter(int chapter) const {
+void StoryRewards::RegisterStorylineRewardsGetter(const std::string& storylineId, ForChapter getter) {
+    if (!getters.emplace(storylineId, std::move(getter)).second)
+        throw std::invalid_argument(fmt::format("Storyline {} has its gifts already", storylineId));
+}
+
+StoryRewards::Gifts StoryRewards::GetRewardsForChapter(const StorylineChapter& day) const {
+    const int chapter = day.Chapter;
+    if (auto own = getters.find(day.StorylineId); own != getters.end()) return own->second(chapter);
     Gifts gifts;
     for (auto& gift : config->MainStoryRewards)
         if (gift.Chapter == chapter) gifts.push_back(&gift);
@@ -21,7 +28,7 @@ StoryRewards::Gifts StoryRewards::GetRewardsForChapter(int chapter) const {
 StoryRewards::Gifts StoryRewards::GetClaimableRewards(const StorylineProgression& story) const {
     const auto chapter = static_cast<float>(story.CurrentChapter());
     const float reached = story.GetChapterProgressionNormalized() + chapter;
-    Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
+    Gifts gifts = GetRewardsForChapter(story.Chapter());
     std::erase_if(gifts, [&](auto* gift) {
         const float place = gift->NormalizedProgression + chapter;
         return place > reached || place <= story.GetLastClaimedReward();
@@ -34,7 +41,7 @@ StoryRewards::Gifts StoryRewards::GetVisibleChapterRewards(const StorylineProgre
     const float shown = story.GetClaimableTask() ? story.GetPreviousChapterProgressionNormalized()
                                                  : story.GetChapterProgressionNormalized();
     const Gifts claimable = GetClaimableRewards(story);
-    Gifts gifts = GetRewardsForChapter(story.CurrentChapter());
+    Gifts gifts = GetRewardsForChapter(story.Chapter());
     std::erase_if(gifts,
                   [&](auto* gift) { return gift->NormalizedProgression <= shown && !Contains(claimable, gift); });
     return gifts;

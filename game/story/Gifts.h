@@ -7,6 +7,7 @@
 
 #include "game/economy/Items.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/story/Storylines.h"
 
 namespace features {
@@ -19,7 +20,7 @@ struct IStoryRewardDefinition {
     KEY("Chapter Progression") float NormalizedProgression = 1;  // of the day's tasks without the last one
     DESCRIPTION("Index used to define type for images and animations")
     KEY("Reward type") int RewardType = 0;  // the wrapping: economy::GiftRewardTier
-    KEY("Items") std::vector<economy::ItemAmount> Items;
+    KEY("Items") HEADERTEMPLATE("{{ self.Type }} x {{ self.Amount }}") std::vector<economy::ItemAmount> Items;
 };
 struct SingleChapterStoryReward : IStoryRewardDefinition {
     KEY("Chapter") int Chapter = 0;
@@ -30,8 +31,10 @@ struct ChapterRuleMatchStoryReward : IStoryRewardDefinition {
 };
 struct CONFIG("StoryConfig") StoryConfig {
     DESCRIPTION("Main story progression rewards")
+    HEADERTEMPLATE("{{ self.Chapter }} - {{ self.Chapter Progression }}")
     KEY("Rewards") REQUIRED std::vector<SingleChapterStoryReward> MainStoryRewards;
     DESCRIPTION("Main story progression rewards - default values for odd/even chapter numbers")
+    HEADERTEMPLATE("{{ self.Rule }} - {{ self.Chapter Progression }}")
     KEY("DefaultRewards") std::vector<ChapterRuleMatchStoryReward>
         DefaultMainStoryRewards;  // of days without their own
 };
@@ -42,7 +45,9 @@ public:
         : config(configuration.GetConfiguration<StoryConfig>()), giver(giver), settings(settings) {}
 
     using Gifts = std::vector<const IStoryRewardDefinition*>;  // until the configuration changes
-    Gifts GetRewardsForChapter(int chapter) const;
+    using ForChapter = std::function<Gifts(int chapter)>;
+    void RegisterStorylineRewardsGetter(const std::string& storylineId, ForChapter getter);  // else the main one's
+    Gifts GetRewardsForChapter(const StorylineChapter& day) const;
     Gifts GetClaimableRewards(const StorylineProgression& story) const;
     Gifts GetVisibleChapterRewards(const StorylineProgression& story) const;
     Routine<> Give(StorylineProgression* story) const;
@@ -51,6 +56,7 @@ private:
     const ConfigGetter<StoryConfig> config;
     features::RewardGiver& giver;
     UserSettings& settings;
+    std::map<std::string, ForChapter> getters;  // of storylines with gifts of their own
 };
 
 }  // namespace story

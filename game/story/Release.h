@@ -19,7 +19,8 @@ public:
     FIELD() std::vector<MaxChapterForStory> maxChapters;
 };
 
-struct SCHEDULED("vistel-release") ReleaseMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("vistel-release") TITLE("📅️ Story and Level Release")
+    DESCRIPTION("Add optional minimum level database revision parameter") ReleaseMetaData : liveops::FeatureMetaData {
     DESCRIPTION("Max chapter per storyline.")
     KEY("MaxChapterForStories") std::vector<MaxChapterForStory> MaxChapterForStories;
     DESCRIPTION(

@@ -104,4 +104,9 @@ TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     }
     EXPECT_EQ(coins, (std::vector{0, 11, 11, 11, 11, 111, 111}));
     EXPECT_EQ(visible, (std::vector{3, 3, 1, 1, 1, 1, 1}));
+
+    const IStoryRewardDefinition slice;
+    gifts.RegisterStorylineRewardsGetter("Cake", [&](int) { return StoryRewards::Gifts{&slice}; });
+    EXPECT_EQ(gifts.GetRewardsForChapter({"Cake", 1}), StoryRewards::Gifts{&slice});
+    EXPECT_EQ(gifts.GetRewardsForChapter({"Main", 1}).size(), 3);
 }

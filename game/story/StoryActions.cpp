@@ -326,7 +326,15 @@ Routine<> StoryActions::EndTalk() const {
     co_await on.dialogs.CloseDialog();
 }
 
+// For who begins the task further down. The player's own choice stays as it is.
+void StoryActions::ChooseAutomatically(const std::string& propId) const {
+    With<MapProp>(propId, [](auto& prop) {
+        if (auto* first = prop.FirstPickableVariation()) prop.SetCurrentVariation(first);
+    });
+}
+
 Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* run) const {
+    if (run->IsSkipping) co_return ChooseAutomatically(action->mapDecorationId);
     Handle<MapProp> prop;
     co_await Await([&] {
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
@@ -342,6 +350,7 @@ Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* ru
 }
 
 Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const {
+    if (run->IsSkipping) co_return ChooseAutomatically(action->mapDecorationId);
     const Handle<MapProp> prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;

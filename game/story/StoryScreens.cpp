@@ -52,6 +52,8 @@ StoryScreens::StoryScreens(const Services& services)
 
     logics.Add<MapActionImageReveal>([this](auto& action, auto& run) { return Reveal(&action, &run); });
     logics.Add<MapActionImageRevealSetProgress>([this](auto& action) {
+        if (action.percentage < 0 || action.percentage > 100)
+            throw std::out_of_range("The percentage of an image reveal must be between 0 and 100");
         auto* view = on.screen.FindView<ImageRevealView>();
         return view ? view->Wipe(action.percentage / 100, action.animationDuration) : Routine<>();
     });
@@ -266,8 +268,12 @@ Routine<> ImageRevealView::Wipe(float to, float duration) {
 Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContext* run) {
     co_await HideBars();
     co_await on.dialogs.CloseDialog();
+    OnTerminate cut{[this] {
+        Clear();
+        on.screen.SetFrontFill(0);
+    }};
+    if (action->doInitialFade && !cover && on.screen.FrontFill() < 1) co_await on.screen.FadeCameraFrontFill(1, fading);
     Handle<ImageRevealView> view = &Create<ImageRevealView>("Story/ImageRevealView");
-    OnTerminate cut{[this] { Clear(); }};
     const bool waitsForTap = action->mode == MapActionImageReveal::ImageRevealMode::TapToReveal;
     view->beforeQuad->Show(action->imageBefore, Find<engine::Texture>(action->imageBefore, *run));
     view->afterQuad->Show(action->imageAfter, Find<engine::Texture>(action->imageAfter, *run));

@@ -113,6 +113,27 @@ TEST_F(StoryScreensTest, AFilmThatIsCutOffLeavesTheMap) {
     }
 }
 
+TEST_F(StoryScreensTest, APictureComesOffAnotherAsFarAsTheTaskSays) {
+    auto& reveal = Action<MapActionImageReveal>();
+    reveal.mode = MapActionImageReveal::ImageRevealMode::ControlledByMapActions;
+    Fiber shown(Play(reveal));
+    game.Seconds(0.25f);
+    EXPECT_TRUE(Black() > 0 && Black() < 1) << "the map does not vanish at once";
+    game.Seconds(1.5f);
+    EXPECT_TRUE(shown.IsTerminated());
+    EXPECT_EQ(Black(), 0);
+    auto& step = Action<MapActionImageRevealSetProgress>();
+    step.animationDuration = 0;
+    for (float percentage : {50.f, 20.f}) {
+        step.percentage = percentage;
+        Fiber wiped(Play(step));
+        const auto& edge = *game.View<ImageRevealView>()->edge;
+        EXPECT_FLOAT_EQ((edge.place - edge.Start()) / (edge.End() - edge.Start()), percentage / 100);
+    }
+    step.percentage = 101;
+    EXPECT_THROW(Fiber wiped(Play(step)), std::out_of_range);
+}
+
 TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {
     auto& view = Create<StoryImageView>("Story/StoryImageView");
     auto& water = engine::Object::Create("Water", &view.GetObject()).Add<StoryPicture>();

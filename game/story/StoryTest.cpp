@@ -345,6 +345,16 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
     });
 }
 
+TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
+    Enter();
+    OpenDay(2);
+    constexpr int afterTheTable = 10;
+    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(2, "Tin", true, afterTheTable), "");
+    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    EXPECT_TRUE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("Picnic")->IsBuilt());
+    EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
+}
+
 TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {
     Enter();
     OpenDay(1);
