@@ -1,5 +1,6 @@
 #include "game/views/Tabs.h"
 
+#include "game/foundation/Logging.h"
 #include "game/ui/Button.h"
 #include "game/ui/Element.h"
 
@@ -14,7 +15,11 @@ void TabSetWidget::Initialize(TabFactoryRegistry& all) {
     registry = &all;
     for (auto& identifier : contentIdentifiers) {
         const Tab* tab = registry->Find(identifier);
-        if (!tab || opened.size() == tabPlaces.size()) continue;  // the template may be newer than the game
+        if (!tab || opened.size() == tabPlaces.size()) {  // the template may be newer than the game
+            Log::Warning("Views", "There is no {} '{}' in {}", tab ? "place for" : "tab", identifier,
+                         GetObject().Path());
+            continue;
+        }
         Object& button = tab->Button();
         button.SetParent(tabPlaces[opened.size()].Get(), engine::Keep::Local);
         button.transform.SetLocalPosition({0, 0, 0});

@@ -116,9 +116,11 @@ private:
 // ---- Tiers of a league, the lowest first ----
 
 struct TournamentLeagueTierConfig {
-    KEY("Identifier") std::string Identifier;                    // for whoever writes it
-    KEY("ThresholdForPromotion") int ThresholdForPromotion = 0;  // this rank and better ones move up; below 1: none
-    KEY("ThresholdForDemotion") int ThresholdForDemotion = 0;    // this rank and worse ones move down; below 1: none
+    KEY("Identifier") std::string Identifier;  // For organization only
+    DESCRIPTION("Players at or above this rank are promoted to the next tier; e.g. if 10, players 1-10 are promoted")
+    KEY("ThresholdForPromotion") int ThresholdForPromotion = 0;  // below 1: none
+    DESCRIPTION("Players at or below this rank are demoted to the previous tier; e.g. if 41, players 41-50 are demoted")
+    KEY("ThresholdForDemotion") int ThresholdForDemotion = 0;  // the same
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;
 };
 

@@ -19,8 +19,8 @@ struct EndOfContentLevelsSystem;
 namespace features::contests {
 
 struct PointsForAttempt {
-    KEY("Attempts") int Attempts = 0;  // that have failed, and more
-    KEY("Points") int Points = 0;
+    DESCRIPTION("Number of attempts.") KEY("Attempts") int Attempts = 0;  // that have failed, and more
+    KEY("Points") int Points = 0;                                         // Points given for that number of attempts.
 };
 struct AttemptsTournamentConfig : LeagueConfig {
     DESCRIPTION("The points given for a completed level depending on number of attempts.")

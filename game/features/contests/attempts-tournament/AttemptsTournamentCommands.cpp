@@ -7,4 +7,6 @@ void AddGrowers(AttemptsTournamentMP& system) {
     system.show.league.MakeUpPlayers([](int place) { return 490 - 10 * place + (place % 5 == 0 ? 10 : 0); });
 }
 
+void GiveAgain(AttemptsTournamentMP& system, bool again) { system.show.league.givesAgain = again; }
+
 }  // namespace features::contests

@@ -190,6 +190,21 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     EXPECT_FALSE(Mine().event.Always().Ended);
 }
 
+TEST_F(CollectionLeagueTest, ForWhoTriesItTheEndComesAndGivesAgain) {
+    Join(5);
+    PassTime(8 * oneDay);
+    game.Wait(Mine().Finish());
+    Mine().givesAgain = true;
+    const size_t presents = Mine().event.Always().Ended->groupGifts.size();
+    const int coins = Coins();
+    game.ShowMap();
+    game.Await<LeagueEndView>();
+    for (size_t i = 0; i < presents; ++i) OpenPresent();
+    game.Play("tap claim\ngone LeagueEndView\ncalm");
+    EXPECT_GT(Coins(), coins);
+    EXPECT_TRUE(Mine().event.Always().Ended);
+}
+
 TEST_F(CollectionLeagueTest, WhoHasWonNothingIsOfferedNothingToTake) {
     Join(5);
     PassTime(8 * 86'400);

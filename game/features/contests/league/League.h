@@ -229,6 +229,7 @@ public:
     std::vector<TournamentLeaderboardEntry> madeUp;  // players besides those of the service
     void MakeUpPlayers(const std::function<int(int place)>& points);
     bool climbsAgain = false;  // his name, from the last place, whenever the list opens
+    bool givesAgain = false;   // its end comes, with all rewards, at each visit to the map
 
     template <class Event> Event About(Event report) const {  // with what all reports have in common
         report.FeatureType = options.type;

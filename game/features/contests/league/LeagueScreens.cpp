@@ -293,6 +293,7 @@ Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) 
 
 Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
     for (auto& gift : gifts) {
+        if (!gift.granted && league.givesAgain) gift.granted = needs.rewards.Grant(gift.Items, league.options.name);
         if (!gift.granted) {  // the game was closed since, and the counters have moved on
             gift.granted = std::make_shared<VisualInventoryDeltaValuesTransaction>(needs.shown);
             gift.granted->Add(gift.Items, "");
@@ -321,7 +322,7 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     if (seen.end == NeverJoined)
         co_await views::Tell(views, L::Get("It's over!"), L::Get("Thank you for taking part! Here is a present."));
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
-    league.event.Always().Ended.reset();
+    if (!league.givesAgain) league.event.Always().Ended.reset();
     league.event.Save();
     co_await ShowRewards(std::move(seen.rewards));
     if (seen.end != Presented || (seen.segment == LeagueSegment::Remain && seen.newTier == 0)) co_return;

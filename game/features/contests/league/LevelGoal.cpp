@@ -58,12 +58,14 @@ int TournamentGoalData::PointsFor(const levelplay::CoinAftermath::Plan& spareMov
 }
 
 ObjectiveLook TournamentGoalData::Look() const {
-    if (!collectsPieces) return {"Atlases/Contests", "Sprout", "Win {0} points to join!"};
+    if (!collectsPieces)
+        return {"Atlases/Contests", "Sprout",
+                "Use {0} {1} to enter the tournament with other players and win great prizes!"};
     ObjectiveLook look{"Atlases/Pieces", EntityID + ColorVisualName};
     if (look.sprite == "Cookie")
         look.sprite = "CookieRed";  // of any colour
     else if (look.sprite == "CookieRed")
-        look.invitation = "Collect {0} strawberries to join!";
+        look.invitation = "Collect {0} {1} to enter the tournament with other players and win great prizes!";
     return look;
 }
 

@@ -203,7 +203,7 @@ std::string AgeText(int64_t seconds) {
            : minutes < 60           ? say("{0} min", minutes)
            : minutes < 24 * 60      ? say("{0} h", minutes / 60)
            : minutes < 31 * 24 * 60 ? say("{0} d", minutes / (24 * 60))
-                                    : L::Get("long ago");
+                                    : L::Get("More than a month ago.");
 }
 
 }  // namespace features::teams

@@ -16,12 +16,17 @@
 namespace features::teams {
 
 struct TeamGiftData {
-    KEY("Source") std::string Source;  // what it is for, such as "SeasonPassBought"
-    KEY("Rewards") economy::GameItemsPackage Rewards;
-    KEY("Enabled") bool Enabled = false;  // else nobody gives it any more; what was given can still be taken
+    KEY("Source") std::string Source;                  // Source of gift
+    KEY("Rewards") economy::GameItemsPackage Rewards;  // Awarded upon claiming shared gift in TeamChat
+    DESCRIPTION("Toggle to disable sending this gift, but keep rewards in config for requests done before disabling")
+    KEY("Enabled") bool Enabled = false;
 };
 struct CONFIG("TeamGift") TeamGiftConfig {
+    DESCRIPTION("Maps source of shared team gift(ex. SeasonPassBought) and rewards to claim in team chat")
     KEY("TeamGifts") std::vector<TeamGiftData> TeamGifts;
+    DESCRIPTION(
+        "Time to show chat messages in hours, ex. 72 means team gift messages from last 3 days will be shown in family "
+        "chat")
     KEY("ExpirationTimeInHours") int ExpirationTimeInHours = 72;
 
     const TeamGiftData* Find(const std::string& source) const;  // one with something in it; none if there is none

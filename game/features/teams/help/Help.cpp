@@ -184,7 +184,9 @@ Routine<RewardGiver::Granted> Help::Claim(std::string plea, Claims when) {
     claiming.Delete();
     if (!reply.WasSuccessful() || !reply.result.InventoryItemRequest) co_return nullptr;
     const auto won = WonBoosters(*reply.result.InventoryItemRequest);
-    co_return won.empty() ? nullptr : needs.rewards.Grant(won, "TeamClaimDonation");
+    if (won.empty()) co_return nullptr;
+    taken.insert(plea);
+    co_return needs.rewards.Grant(won, "TeamClaimDonation");
 }
 
 }  // namespace features::teams

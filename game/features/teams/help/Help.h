@@ -69,10 +69,11 @@ public:
     Routine<RewardGiver::Granted> Claim(std::string plea, Claims when = Claims::NowPressed);
     std::string Unheard() const { return claiming.Load().Id; }  // whose boosters are on their way since the last run
     bool HasGiven(const Plea& plea) const;
+    bool CanClaim(const Plea& plea) const { return plea.CanBeClaimed() && !taken.contains(plea.Id); }
 
     const persistence::PlayersRecord<Claiming> claiming{needs.settings, needs.storage, "Team", "Claiming"};
     const persistence::Saved<HelpState> state{needs.settings};
-    std::set<std::string> given;  // since the chat was asked last
+    std::set<std::string> given, taken;  // since the chat was asked last
 
 private:
     void BeginPause(HelpKind kind);

@@ -10,7 +10,7 @@ void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const
     helpButtonHole->SetSizeAndDoLayout(ui::GetElementSize(button.GetObject()));
     constexpr float nearSpeech = 60, below = -390;
     if (helpButtonHole->GetTransform().LocalPosition().y > nearSpeech)
-        speech->transform.SetLocalPosition({0, below, 0});
+        messageBox->transform.SetLocalPosition({0, below, 0});
 }
 
 std::string HelpLesson::FindRequest() const {

@@ -3,16 +3,15 @@
 // Points at the first request for boosters that the player sees: all is dark but its button.
 
 #include "game/features/teams/help/HelpSystem.h"
+#include "game/features/teams/window/Lessons.h"
 #include "game/views/MaskOverlay.h"
 
 namespace features::teams {
 
-class COMPONENT() BoosterHelpTutorialView : public views::UIView {
+class COMPONENT() BoosterHelpTutorialView : public TutorialView {
 public:
     FIELD() Handle<ui::UIElement> helpButtonHole;
-    FIELD() Handle<engine::Object> speech;
-    BUTTON(HelpButtonPressed) Event<> HelpPressed;  // through the hole
-    BUTTON(ContinueButtonPressed) Event<> ContinuePressed;
+    BUTTON(HelpButtonPressed) Event<> HelpPressed;            // through the hole
     bool ShowBackfillQuad() const override { return false; }  // what is in the hole is bright
 
     void PointAt(const views::AnimatedButton& button) const;

@@ -48,7 +48,7 @@ void PleaEntry::Show(const Plea& plea, const Help& rules, const engine::Template
     bar->progressLabel->GetObject().SetActive(!helped);  // its tiers say it
     if (gift) gift->SetText(std::to_string(rules.needs.access.config->HelpReward));
     if (help) ShowGiven(rules.HasGiven(plea), rules);
-    if (claim) claim->SetGrayed(!plea.CanBeClaimed());
+    if (claim) claim->SetGrayed(!rules.CanClaim(plea));
     ShowItems(items, plea.Items, rules.needs.inventory);
     info->SetText(InfoOf(plea, isOwn, rules.needs.access.config->HelpReward));
     ShowTiers(plea, isOwn, tierLook);
@@ -90,7 +90,7 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
               entry.presses.emplace_back(entry.HelpPressed,
                                          [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
               entry.presses.emplace_back(entry.ClaimPressed, [this, plea, shown = Handle(entry)] {
-                  Do(plea.CanBeClaimed() ? Claim(plea.Id, Help::Claims::NowPressed, shown) : SayWhyNot());
+                  Do(help.CanClaim(plea) ? Claim(plea.Id, Help::Claims::NowPressed, shown) : SayWhyNot(plea.Id));
               });
           }}});
 }
@@ -131,7 +131,10 @@ Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
     co_await FiberHelper::RunParallel(std::move(both));
 }
 
-Routine<> HelpSystem::SayWhyNot() {
+Routine<> HelpSystem::SayWhyNot(std::string plea) {
+    if (help.taken.contains(plea))
+        co_return co_await needs.calls.Tell(L::Get("Already claimed"),
+                                            L::Get("You have already claimed the contents of this request."));
     co_await needs.calls.Tell(L::Get("Not enough help"),
                               L::Get("You have not yet received the minimum amount of help. You can't claim until your "
                                      "request reaches the lowest tier."));
@@ -149,10 +152,18 @@ Routine<> HelpSystem::Claim(std::string plea, Help::Claims when, Handle<PleaEntr
 
 // ---- Asking for something ----
 
+static void ShowGray(const Object& choice, bool isGray) {  // its pictures; the button has a look of its own
+    for (auto& child : choice.Children())
+        if (auto* picture = child->Get<UISprite>(); picture && !child->Get<views::AnimatedButton>())
+            picture->SetColor(isGray ? engine::Color(0.6f, 0.6f, 0.6f, 1) : engine::Color(1, 1, 1, 1));
+}
+
 Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind kind) {
     while (button) {
         const int64_t left = help.SecondsLeft(kind);
-        button->SetGrayed(left > 0 || (kind == HelpKind::Lives && help.IsInboxFull()));
+        const bool isGray = left > 0 || (kind == HelpKind::Lives && help.IsInboxFull());
+        button->SetGrayed(isGray);
+        ShowGray(*button->GetObject().Parent(), isGray);
         button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", 0) : L::Get("Ask"));
         if (left == 0) co_return;
         co_await Wait{0.5f};

@@ -93,7 +93,7 @@ private:
     Routine<> SayInboxFull();
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
     Routine<> ShowHelp(Handle<PleaEntry> entry, Plea plea);
-    Routine<> SayWhyNot();  // he can't claim
+    Routine<> SayWhyNot(std::string plea);  // he can't claim it
     Routine<> Claim(std::string plea, Help::Claims when, Handle<PleaEntry> entry = {});
 };
 

@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 
 namespace features::teams {
 
@@ -84,7 +85,7 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
     const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id},
                                                 {"Failed to accept invite. Please try again later."});
     if (!reply.WasSuccessful()) co_return false;
-    if (reply.result.Outcome != "joined") {
+    if (foundation::Trim(reply.result.Outcome) != "joined") {
         co_await needs.calls.Tell(
             L::Get("Request sent"),
             L::Get("The owner of the team has been notified that you want to join. Please wait for their response."));

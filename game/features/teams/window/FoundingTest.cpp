@@ -5,6 +5,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/window/TeamTabs.h"
+#include "game/features/teams/window/spare/TeamSettings.h"
 
 namespace features::teams {
 
@@ -112,6 +113,15 @@ TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
     game.Play("tap EditView(Clone)/dialog/save\ngone EditView");
     EXPECT_EQ(mine.Get().Type, backend::TeamType::closed);
     EXPECT_EQ(mine.Get().Name, "Busy Bees");
+}
+
+TEST_F(FoundingTest, ATeamKeepsSettingsForOthers) {
+    auto& calls = game.Get<TeamCalls>();
+    EXPECT_TRUE(game.Wait(PatchSettings(calls, Json::Object{{"cake", 3}})).IsNull()) << "he leads none";
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Moon"}});
+    game.Wait(PatchSettings(calls, Json::Object{{"cake", 3}, {"bread", 1}}));
+    EXPECT_EQ(game.Wait(PatchSettings(calls, Json::Object{{"tea", 2}}, Json::Object{{"bread", true}})).Write(),
+              R"({"cake":3,"tea":2})");
 }
 
 TEST_F(FoundingTest, ItSaysWhyNot) {
