@@ -1,5 +1,6 @@
 #include "game/features/teams/help/Help.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/feature/testing/WorldGame.h"
@@ -48,6 +49,15 @@ protected:
         for (auto& plea : all)
             if (plea.Kind == kind && (plea.By.Id == game.Get<MyTeam>().ProfileId()) == isOwn) return plea;
         return {};
+    }
+    void GetBoosters() {  // that wait to be taken
+        game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/boosters/ask\nwait 1");
+        game.world->Travel(3600);
+        game.Seconds(7);
+        const Plea plea = Find(HelpKind::Boosters, true);
+        ASSERT_TRUE(plea.CanBeClaimed());
+        game.Get<ChatRows>().Wanted.Raise(plea.Id);  // others may have said a lot since
+        game.Seconds(1);
     }
     WorldGame game;
     Help* help;
@@ -112,15 +122,22 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     EXPECT_NEAR(static_cast<double>(help->SecondsLeft(HelpKind::Lives)), 600, 5) << "an operator has shortened it";
 }
 
+// The chat does not answer, so the request is still there.
+TEST_F(HelpTest, WhoTakesHisBoostersTwiceIsToldThatHeHasThem) {
+    GetBoosters();
+    game.backend.answers[backend::GetTeamChat.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+    };
+    game.Play(R"(tap MyBoosterRequestMessage(Clone)/claim
+        until BasicRewardView
+        dismiss BasicRewardView(Clone)/touch
+        tap MyBoosterRequestMessage(Clone)/claim)");
+    EXPECT_EQ(game.Await<views::BasicDialogView>().title->text, "Already claimed");
+}
+
 // The answer gets lost, and the game is closed before it could ask again.
 TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
-    game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/boosters/ask\nwait 1");
-    game.world->Travel(3600);
-    game.Seconds(7);
-    const Plea plea = Find(HelpKind::Boosters, true);
-    ASSERT_TRUE(plea.CanBeClaimed());
-    game.Get<ChatRows>().Wanted.Raise(plea.Id);  // others may have said a lot since
-    game.Seconds(1);
+    GetBoosters();
     game.own.losesAnswers = true;
     game.Play("tap MyBoosterRequestMessage(Clone)/claim\nwait 2");
     game.own.losesAnswers = false;
