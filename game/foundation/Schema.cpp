@@ -196,10 +196,16 @@ Json SchemaOf(const Type& record) {
     return result;
 }
 
+// The names by which whoever runs the game knows settings and events go before those of classes.
+static const Type* FindDescribed(const std::string& name) {
+    for (const char* mark : {"Config", "Event"})
+        for (auto* type : Type::Marked(mark))
+            if (type->Find(mark)->Text() == name) return type;
+    return Type::FindByName(name);
+}
+
 std::string PrintSchema(const std::string& name) {
-    const Type* type = Type::FindByName(name);
-    for (auto* event : Type::Marked("Event"))
-        if (!type && event->Find("Event")->Text() == name) type = event;
+    const Type* type = FindDescribed(name);
     return type && type->GetKind() == Kind::Class ? SchemaOf(*type).WriteIndented()
                                                   : fmt::format("There is no record or event '{}'", name);
 }

@@ -32,6 +32,11 @@ TEST(SchemaTest, RefusesWhatCanNotBeDescribed) {
     EXPECT_EQ(PrintSchema("Stranger"), "There is no record or event 'Stranger'");
 }
 
+TEST(SchemaTest, SettingsAreFoundByTheNameThatTheServiceGivesThem) {
+    EXPECT_EQ(Json::Parse(PrintSchema("A"))["$ref"].Text(), "#/$defs/foundationtest::ConfigA");
+    EXPECT_EQ(PrintSchema("ConfigA"), PrintSchema("A"));
+}
+
 TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
     const Json event = Json::Parse(PrintSchema("schemaBedMade"))["$defs"]["schematest::BedMade"];
     EXPECT_EQ(event["description"].Text(), "A bed was dug. Once for each.");
