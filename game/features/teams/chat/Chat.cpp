@@ -173,10 +173,8 @@ std::string Chat::TakeUnsaid() {
 }
 
 void Chat::Report(const ChatMessageDTO& message) {
-    analytics.LogEvent(ChatMessageReportedEvent{.TeamId = mine.Get().Id,
-                                                .MessageId = message.Id,
-                                                .MessageSenderProfileId = message.Sender ? message.Sender->Id : "",
-                                                .Message = message.Text});
+    analytics.LogEvent(ChatMessageReportedEvent{
+        {.TeamId = mine.Get().Id}, message.Id, message.Sender ? message.Sender->Id : "", message.Text});
     reported.Ids.push_back(message.Id);
     reportedIds.Save(reported);
     Updated.Raise();

@@ -15,8 +15,7 @@ namespace features::teams {
 using backend::ChatMessageDTO;
 
 // Used when someone reports a chat message in the team chat.
-struct EVENT("teamMessageReported", "Teams") ChatMessageReportedEvent : analytics::BasicEvent {
-    std::string TeamId;                  // The ID of the team that this analytics event is relating to.
+struct EVENT("teamMessageReported", "Teams") ChatMessageReportedEvent : TeamEventBase {
     std::string MessageId;               // The ID of the message that has been reported.
     std::string MessageSenderProfileId;  // The profile ID of the profile who sent the message.
     DESCRIPTION("The content of the reported message, i.e. what the user is seeing in their chat.") std::string Message;

@@ -71,10 +71,10 @@ Routine<> TeamGifts::Share(std::string source) {
     if (!reply.WasAnswered()) co_return;
     giving.Delete();
     if (!reply.WasSuccessful()) co_return;
-    needs.analytics.LogEvent(TeamActivityEvent{.TeamId = needs.mine.Get().Id,
-                                               .ActivityId = reply.result.Gift ? reply.result.Gift->Id : "",
-                                               .ActivityType = "TEAM_GIFT source:" + source,
-                                               .ActivityState = "REQUEST"});
+    needs.analytics.LogEvent(TeamActivityEvent{{.TeamId = needs.mine.Get().Id},
+                                               reply.result.Gift ? reply.result.Gift->Id : "",
+                                               "TEAM_GIFT source:" + source,
+                                               "REQUEST"});
     needs.chat.Ask();
 }
 

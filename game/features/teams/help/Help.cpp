@@ -106,8 +106,7 @@ bool Help::IsInboxFull() const {
 }
 
 void Help::Tell(const std::string& plea, HelpKind kind, const char* what) const {
-    needs.analytics.LogEvent(TeamActivityEvent{
-        .TeamId = needs.mine.Get().Id, .ActivityId = plea, .ActivityType = NameOf(kind), .ActivityState = what});
+    needs.analytics.LogEvent(TeamActivityEvent{{.TeamId = needs.mine.Get().Id}, plea, NameOf(kind), what});
 }
 
 Routine<bool> Help::Ask(HelpKind kind) {

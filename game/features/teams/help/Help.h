@@ -15,8 +15,8 @@
 
 namespace features::teams {
 
-struct EVENT("teamActivity", "Teams") TeamActivityEvent : analytics::BasicEvent {
-    std::string TeamId, ActivityId, ActivityType, ActivityState;
+struct EVENT("teamActivity", "Teams") TeamActivityEvent : TeamEventBase {
+    std::string ActivityId, ActivityType, ActivityState;
 };
 
 enum class HelpKind { Lives, Boosters };

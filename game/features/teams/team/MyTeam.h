@@ -47,6 +47,9 @@ struct RECORD("teamData") TeamDataPersistableState {
     void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState*) { Id = newest.Id; }
 };
 
+struct EVENT() TeamEventBase : analytics::BasicEvent {
+    std::string TeamId;  // The ID of the team that this analytics event is relating to.
+};
 struct EVENT("teamStatus", "Teams") TeamStatusEvent : analytics::BasicEvent {
     std::string ProfileId;
     bool IsInTeam = false;

@@ -17,13 +17,13 @@ class InventoryService;
 }
 namespace features::teams {
 
-struct EVENT() TeamSettingsEvent : analytics::BasicEvent {
-    std::string TeamId, TeamName, TeamDescription, TeamBannerId, TeamType;
+struct EVENT() TeamSettingsEvent : TeamEventBase {
+    std::string TeamName, TeamDescription, TeamBannerId, TeamType;
     int LevelRequirement = 1;  // as the player counts
 
     TeamSettingsEvent() = default;
     TeamSettingsEvent(std::string id, const TeamSettingsDTO& team)
-        : TeamId(std::move(id)),
+        : TeamEventBase{.TeamId = std::move(id)},
           TeamName(team.Name),
           TeamDescription(team.Description),
           TeamBannerId(team.Banner),

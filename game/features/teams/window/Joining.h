@@ -7,9 +7,6 @@
 
 namespace features::teams {
 
-struct EVENT() TeamEventBase : analytics::BasicEvent {
-    std::string TeamId;
-};
 struct EVENT("teamJoined", "Teams") TeamJoinedEvent : TeamEventBase {
     std::string RequestType;  // AUTOMATIC, REQUEST, INVITE, ACCEPT
     int TeamSize = 0;

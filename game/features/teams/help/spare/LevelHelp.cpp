@@ -18,8 +18,7 @@ bool CanBeClaimed(const LevelHelpRequestDTO& request) {
 }
 
 void LevelHelp::Report(const std::string& request, const char* type, const char* state) const {
-    needs.analytics.LogEvent(TeamActivityEvent{
-        .TeamId = needs.mine.Get().Id, .ActivityId = request, .ActivityType = type, .ActivityState = state});
+    needs.analytics.LogEvent(TeamActivityEvent{{.TeamId = needs.mine.Get().Id}, request, type, state});
 }
 
 Routine<std::string> LevelHelp::Ask(int level, int attempts) {
