@@ -314,36 +314,40 @@ Routine<> MergeVisit::ShowEnergyShop() {
     }
     const int forFilm = progress.EnergyForFilm();
     shop->film->SetTitle(fmt::format("+{}", forFilm));
-    RewardGiver::Granted won;
-    FilmButton film(needs.films, shop->film->GetObject(),
-                    {.offer = {"MergeEnergy", {{InventoryItem::MergeBoardEnergy, forFilm}}},
-                     .isNeeded = [forFilm] { return forFilm > 0; },
-                     .earned =
-                         [&](auto& gifts) {
-                             won = needs.rewards.Grant(gifts, "MergeEnergyShopAds");
-                             progress.CountFilm();
-                             progress.IncrementProgress();  // the next jar is dearer after it, too
-                         },
-                     .watched = [&] { return needs.rewards.Show(won, QuickRewardData{}); }});
+    const ItemAmount won{InventoryItem::MergeBoardEnergy, forFilm};
+    bool hasWatched = false;
+    FilmButton film(
+        needs.films, shop->film->GetObject(),
+        {.offer = {"MergeEnergy", {won}},
+         .isNeeded = [forFilm] { return forFilm > 0; },
+         .earned =
+             [&](auto&) {
+                 hasWatched = true;
+                 needs.inventory.Add(won.ItemId, won.Amount, "MergeEnergyShopAds");
+                 progress.CountFilm();
+                 progress.IncrementProgress();  // the next jar is dearer after it, too
+             },
+         .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     while (shop && !shop->IsClosing() && !wantsLevel) {
-        if (std::exchange(wantsEnergy, false) && offer) {
+        if (std::exchange(wantsEnergy, false) && offer && !film.IsWatching()) {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = offer->CurrencyPrice;
             purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
             if ((co_await needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
                 progress.IncrementProgress();
-                if (shop)
-                    co_await ShowTrade(offer->CurrencyPrice, {{InventoryItem::MergeBoardEnergy, offer->EnergyAmount}},
-                                       shop->amountLabel->GetTransform().Position());
+                if (!shop) break;
+                shop->film->GetObject().Get<ui::UIButton>()->SetEnabled(false);  // it would end with the view
+                co_await ShowTrade(offer->CurrencyPrice, {{InventoryItem::MergeBoardEnergy, offer->EnergyAmount}},
+                                   shop->amountLabel->GetTransform().Position());
                 break;
             }
         }
-        if (won && !film.IsWatching()) break;  // and the jar has another price now
+        if (hasWatched && !film.IsWatching()) break;  // and the jar has another price now
         co_await Frame{};
     }
 }
