@@ -25,19 +25,21 @@ static std::string ForEach(EngagementRewards& rewards, Routine<> (*ask)(Engageme
 }
 
 static Routine<> Describe(EngagementRewards& rewards, std::string identifier) {
+    Log::Info(category, "Fetch reward for identifier: {}", identifier);
     const auto found = co_await rewards.needs.backend.Call(backend::EngagementRewardGet, {identifier});
     if (!found.WasSuccessful() || !found.result.Reward) {
-        Log::Info(category, "{}: Rewards could not be fetched this time.", identifier);
+        Log::Info(category, "Rewards could not be fetched this time.");
         co_return;
     }
-    std::string items;
-    for (auto& prize : found.result.Reward->Prizes) items += fmt::format(" {}x{}", prize.Amount, prize.GameEnum);
-    Log::Info(category, "{}: Network={}{}", identifier, found.result.Reward->Network, items);
+    Log::Info(category, "Network={}", found.result.Reward->Network);
+    for (auto& prize : found.result.Reward->Prizes)
+        Log::Info(category, "Reward gameItem=Type={}, Id={}, Amount={}", prize.Name, prize.GameEnum, prize.Amount);
 }
 
 static Routine<> Consume(EngagementRewards& rewards, std::string identifier) {
+    Log::Info(category, "Consume reward for identifier: {}", identifier);
     const auto answer = co_await rewards.Ask(identifier);
-    Log::Info(category, "{}: Consume {}", identifier, answer.granted ? "succeeded" : "failed");
+    Log::Info(category, "{}", answer.granted ? "Consume succeeded" : "Consume failed");
 }
 
 std::string GetRewards(EngagementRewards& rewards) { return ForEach(rewards, Describe); }

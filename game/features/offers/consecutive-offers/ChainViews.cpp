@@ -14,6 +14,7 @@ static void Switch(Handle<engine::Object> object, bool isOn) {
 void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     price->SetText(content.price);
     if (title) title->SetText(content.title);
+    if (purchasedLabel) purchasedLabel->SetText(content.purchased);
     if (discountLabel) discountLabel->SetText(fmt::format("-{}%", content.reduction));
     hasDiscount = !content.reduction.empty();
     hasTick = content.hasTick;
@@ -24,6 +25,7 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
 
 void OfferUI::Show(OfferStatus status) {
     Switch(buyButton, status != OfferStatus::Purchased);
+    if (purchasedLabel) purchasedLabel->GetObject().SetActive(status == OfferStatus::Purchased);
     Switch(greenOverlay, hasTick && status == OfferStatus::Purchased);
     Switch(grayOverlay, status == OfferStatus::Locked);
     Switch(discountSticker, hasDiscount && status != OfferStatus::Purchased);

@@ -20,13 +20,14 @@ public:
     FIELD(0) Handle<engine::Object> discountSticker;
     FIELD(0) Handle<ui::UILabel> discountLabel;
     FIELD(0) Handle<ui::UILabel> title;
+    FIELD(0) Handle<ui::UILabel> purchasedLabel;
     FIELD(0) Handle<views::HideableTooltip> lockedHint;
     FIELD(0) Handle<ui::UILabel> lockedHintLabel;
 
     struct Content {
         std::vector<ItemAmount> rewards;
-        std::string title, price, reduction;  // the last one without %
-        bool hasTick = true;                  // once it was bought
+        std::string title, price, purchased, reduction;  // the last one without %
+        bool hasTick = true;                             // once it was bought
     };
     void Fill(const InventoryService& inventory, const Content& content);
     void Show(OfferStatus status);

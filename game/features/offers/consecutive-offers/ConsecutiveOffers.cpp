@@ -258,11 +258,13 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     for (size_t i = 0; i < view.offers.size(); ++i) {
         const auto& offer = meta->Offers[i];
         const std::string price = services.TextOf(offer.Price());
+        const bool isFree = offer.SpecialOfferType == SpecialOfferTypeEnum::Free;
         const bool buysAll = HasBuyAll(*meta) && i + 1 == meta->Offers.size();
         view.offers[i]->Fill(services.needs.inventory,
                              {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
                               .title = L::Get(offer.Title),
                               .price = buysAll ? L::Format("Buy all {0}", price) : price,
+                              .purchased = isFree ? L::Get("Claimed") : L::Get("Purchased"),
                               .reduction = offer.PriceReduction,
                               .hasTick = offer.UseClaimedOverlay});
     }

@@ -24,7 +24,11 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
 
 Routine<> EndlessOfferTierWidget::Tick() {
     static const engine::Curve pop({{0, 0, 0, 3}, {0.25f, 1.3f, 0, 0}, {0.4f, 1, 0, 0}, {0.6f, 1, 0, 0}});
+    const Handle<EndlessOfferTierWidget> self = this;
+    co_await FiberAnimation::ScaleTransform(button, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.15f);
+    if (!self) co_return;
     button->SetActive(false);
+    button->transform.SetLocalScale(1);  // for what it sells next
     taken->SetActive(true);
     audio::Sounds::Play("Gathered");
     co_await FiberAnimation::ScaleTransform(taken, Vec3(0), Vec3(1), pop, 0);
