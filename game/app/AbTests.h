@@ -21,12 +21,15 @@ struct AbTestsSystem : composition::SystemComposer {
         co_await needs.tests.Refresh();
         co_return nullptr;
     }
-    liveops::AbTest outOfMoves{needs.tests, {.name = "OutOfMoves", .version = 2}};
+    liveops::AbTest outOfMoves{needs.tests,
+                               {.name = "OutOfMoves", .version = 2, .conversion = "Remove 'Give Up' button"}};
     composition::OnComponent<levelplay::OutOfMovesView> offers{
         composition::Timing::Created, [this](levelplay::OutOfMovesView& view) {
             if (outOfMoves.IsInGroup()) view.giveUp->Destroy();  // one may still close the view
         }};
-    liveops::AbTest coinPack{needs.tests, {.name = "CoinPack1Price"}};  // the store has the other price
+    liveops::AbTest coinPack{
+        needs.tests,  // the store has the other price
+        {.name = "CoinPack1Price", .conversion = "Set the price for the coin pack 1 to 2 dollars instead of 1."}};
 };
 
 }  // namespace app

@@ -43,21 +43,30 @@ struct RECORD("atps") ActiveTestsPersistableState {  // goes along with the play
 };
 
 struct EVENT() AbTestEvent : analytics::BasicEvent {
-    std::string AbTestInstanceId, AbTestGroupId, DashboardPublishId;
+    std::string AbTestInstanceId;    // the test
+    std::string AbTestGroupId;       // the player's group in it
+    std::string DashboardPublishId;  // the test as the service's editors know it
 };
+// The service has put the player into a test.
 struct EVENT("abTestReceived") AbTestReceivedEvent : AbTestEvent {
-    std::string AbTestType;  // client, server
-    std::optional<std::string> AssetBundleId, ScheduledFeatureId, ConfigId;
+    std::string AbTestType;                         // client, server
+    std::optional<std::string> AssetBundleId;       // the bundle that a test of the server changes
+    std::optional<std::string> ScheduledFeatureId;  // the feature that it changes
+    std::optional<std::string> ConfigId;            // the configuration that it changes
 };
+// The game behaves as the player's group wants from now on.
 struct EVENT("abTestActivated") AbTestActivatedEvent : AbTestEvent {};
+// The test is over for the player.
 struct EVENT("abTestDeactivated") AbTestDeactivatedEvent : AbTestEvent {
     std::string DeactivationReason;  // endedByServer, unsupportedOnClient
 };
+// The player has done what the test is to bring about.
 struct EVENT("abTestConversion") AbTestConversionEvent : AbTestEvent {
-    std::string AbTestConversionDescription;
+    std::string AbTestConversionDescription;  // what that is
 };
+// The service has moved the player to another group.
 struct EVENT("abTestGroupChanged") AbTestGroupChangedEvent : AbTestEvent {
-    std::string AbTestGroupIdPrevious;
+    std::string AbTestGroupIdPrevious;  // where he was before
 };
 
 class AbTest;

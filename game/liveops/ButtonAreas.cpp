@@ -5,6 +5,7 @@
 #include "engine/base/Files.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/SideButtons.h"
 #include "game/ui/Element.h"
 #include "game/views/UIController.h"
 
@@ -30,6 +31,12 @@ void ButtonArea::FitButtonSizeToArea(ButtonAreaButton& button) {
 }
 
 // ---- Buttons ----
+
+static void TakeAway(ButtonAreaButton& button) {
+    Object* place = button.GetObject().Parent();
+    auto* column = place && button.GetObject().IsActiveInHierarchy() ? place->Get<FoldingButtons>() : nullptr;
+    column ? column->LetGo(button) : button.GetObject().Destroy();
+}
 
 struct ButtonAreaModel::RegisteredButton {
     ButtonAreaModel& model;
@@ -73,7 +80,7 @@ struct ButtonAreaModel::RegisteredButton {
         model.ButtonDestroyed.Raise(*instance);
         if (callbacks.Destroyed) callbacks.Destroyed(*instance);
         clicked.End();
-        if (instance) instance->GetObject().Destroy();
+        if (instance) TakeAway(*instance);
         instance = nullptr;
     }
 };

@@ -316,7 +316,7 @@ bool FeatureManager::ShouldDeactivateFeature(const Handler& handler) {
 
 void FeatureManager::DeactivateFeature(const Handler& handler) {
     if (auto* running = GetActivatedFeature(handler)) return DeactivateFeature(handler, *running);
-    reports->LogError("EndingNullFeatureInstance", {handler.facts.type});
+    reports->LogError("EndingNullFeatureInstance", {handler.facts.type, AsText(GetFeatureTypeData(handler))});
 }
 
 void FeatureManager::DeactivateFeature(const Handler& handler, const Running& running, EndReason reason) {

@@ -10,48 +10,67 @@
 namespace liveops {
 
 struct EVENT() FeatureEventBase {
-    std::optional<std::string> FeatureInstanceId, FeatureType;
-    std::optional<bool> IsLocal;
+    std::optional<std::string> FeatureInstanceId;  // as the schedule names it
+    std::optional<std::string> FeatureType;        // such as "level-rush"; many instances may have it
+    std::optional<bool> IsLocal;                   // the game has begun it by itself, without the schedule
 };
+// The service has listed a feature that was not on its lists before.
 struct EVENT("featureReceived") FeatureReceivedEvent : FeatureEventBase {
-    std::optional<std::string> StartDate;
+    std::optional<std::string> StartDate;  // when it begins, in UTC: month/day/year hours:minutes:seconds
 };
+// A feature that is listed can begin for the player from now on.
 struct EVENT("featureAvailable") FeatureAvailableEvent : FeatureEventBase {};
+// A feature that is listed can't begin for the player, or not any more.
 struct EVENT("featureUnavailable") FeatureUnAvailableEvent : FeatureEventBase {
-    std::string Reason;
+    std::string Reason;  // metaDataVersionIncompatible: it is for a newer version of the game; or other
 };
+// The player takes part from now on.
 struct EVENT("featureStarted") FeatureStartedEvent : FeatureEventBase {};
+// The player takes part from now on, since he does so on his other device.
 struct EVENT("featureStartedFromMerge") FeatureStartedFromMergeEvent : FeatureEventBase {};
+// It is over for the player.
 struct EVENT("featureEnded") FeatureEndedEvent : FeatureEventBase {};
+// It is over for the player, since it is on his other device, or another one of its type goes on.
 struct EVENT("featureEndedFromMerge") FeatureEndedFromMergeEvent : FeatureEventBase {};
+// It is over for the player: its time is up, and the game had lost what the service has said of it.
 struct EVENT("featureEndedDueToExpirationAndMissingMetaData") FeatureEndedDueToExpirationAndMissingMetaDataEvent
     : FeatureEventBase {};
+// The service no longer lists a feature in which the player takes part.
 struct EVENT("featureRemovedFromDashboard") FeatureRemovedFromDashboardEvent : FeatureEventBase {};
+// The service no longer lists a feature that was received.
 struct EVENT("featureDisappeared") FeatureDisappearedEvent {
-    std::string FeatureInstanceId;
+    std::string FeatureInstanceId;  // as the schedule named it
 };
+// The game remembers so many features that are over that it has forgotten the oldest one.
 struct EVENT("DeactivatedFeatureTrimmed") DeactivatedFeatureTrimmedEvent {
-    std::string FeatureId;
+    std::string FeatureId;  // as the schedule named it
 };
+// What a feature had saved can't be read, and begins anew.
 struct EVENT("errorReportingFixedIncompatibleFeatureDataTypes") ErrorReportingFixedIncompatibleFeatureDataTypes {
-    std::string FeatureTypeData, CurrentData, ExpectedData;  // its record, what is wrong with it, and the record again
+    std::string FeatureTypeData;  // its record
+    std::string CurrentData;      // what is wrong with it
+    std::string ExpectedData;     // the record that the game reads
 };
 
 // Which features the player takes part in at any moment, so that all he does can be told apart by them.
 struct EVENT("FeatureGlobalState", "GlobalState") FeatureFacts : analytics::GlobalState {
-    std::string AllActiveFeatureTypes, AllActiveFeatureInstances;  // separated by commas; a type as often as it runs
+    DESCRIPTION("A comma-separated list of all the user's currently active types of features.")
+    std::string AllActiveFeatureTypes;
+    DESCRIPTION("A comma-separated list of all the user's currently active feature instances.")
+    std::string AllActiveFeatureInstances;
 };
 
-// What features tell of themselves.
+// The player has done something in a feature.
 struct EVENT("featureInteracted") FeatureInteractedEvent {
-    std::string FeatureInstanceId;
+    std::string FeatureInstanceId;  // as the schedule names it
 };
+// The player has come a step further in a feature.
 struct EVENT("featureMilestoneReached") FeatureMilestoneReachedEvent {
-    std::string FeatureInstanceId;
-    std::optional<std::string> MilestoneType;
-    int Milestone = 1;       // the first is 1
-    bool Completed = false;  // the whole feature
-    std::optional<int> Iteration;
+    std::string FeatureInstanceId;             // as the schedule names it
+    std::optional<std::string> MilestoneType;  // where a feature has several kinds
+    int Milestone = 1;                         // the first is 1
+    bool Completed = false;                    // the whole feature
+    std::optional<int> Iteration;              // where a feature can be completed again and again
 };
 
 struct FeatureReceivedEventLoggingState {

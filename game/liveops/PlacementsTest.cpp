@@ -12,6 +12,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
+#include "game/liveops/spare/PlacementsUIFeedback.h"
 #include "game/match3/Headless.h"
 #include "game/views/ViewManager.h"
 
@@ -206,6 +207,19 @@ TEST_F(PlacementsTest, ALevelBringsThemAtItsStartAndWhenItWasLost) {
     game.Await<levelplay::LevelStartView>();
     game.Seconds(1);
     EXPECT_EQ(heard, "Before. After ") << "a retry brings none";
+}
+
+TEST_F(PlacementsTest, WhoWritesTheListsReadsOnTheScreenWhatTheyLack) {
+    const PlacementsUIFeedback feedback{game.Get<analytics::Analytics>()};
+    Configure(R"({"Skippable": [{"ID": "Gift.", "Enabled": true}]})");
+    Add("Gift.");
+    EXPECT_EQ(feedback.Shown(), "");
+    Add("Fair.");
+    EXPECT_EQ(feedback.Shown(),
+              "An IPlacementRunnable with ID:\n\nFair.\n\n is not found in the config.\nThere must be an entry in the "
+              "dashboard");
+    game.Seconds(11);
+    EXPECT_EQ(feedback.Shown(), "");
 }
 
 }  // namespace

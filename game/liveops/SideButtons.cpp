@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Colliders.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberAnimation.h"
@@ -59,6 +60,13 @@ namespace {
 constexpr float pitch = 128, leastPitch = 120;  // from one button to the next
 constexpr float shelfPitch = 130;               // as wide as their labels
 constexpr int shelfColumns = 3;
+constexpr float slideSeconds = 0.3f;
+
+void PutAt(const Handle<Object>& button, float x) {
+    if (!button) return;
+    const Vec3 now = button->transform.LocalPosition();
+    button->transform.SetLocalPosition({x, now.y, now.z});
+}
 
 }  // namespace
 
@@ -91,10 +99,9 @@ bool FoldingButtons::Gather() {
             children.front()->SetParent(&GetObject(), engine::Keep::Local);
         }
     }
-    std::ranges::stable_sort(buttons, {}, [](const Button& button) {
-        auto* registered = button.object->Get<ButtonAreaButton>();
-        return std::pair(button.area, registered ? registered->Place : 0);
-    });
+    for (auto& button : buttons)
+        if (auto* registered = button.object->Get<ButtonAreaButton>()) button.place = registered->Place;
+    std::ranges::stable_sort(buttons, {}, [](const Button& button) { return std::pair(button.area, button.place); });
     std::vector<Handle<Object>> now;
     for (auto& button : buttons)
         if (button.object->IsActive()) now.push_back(button.object);
@@ -104,8 +111,12 @@ bool FoldingButtons::Gather() {
     return before != shown;
 }
 
+float FoldingButtons::WayOut() const {
+    const auto& column = Column().Element();
+    return (column.LocalPosition().x < 0 ? -2.f : 2.f) * column.Size().x;
+}
+
 Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
-    constexpr float seconds = 0.3f;
     const Handle<ui::UIElement> column = &Column().Element();
     const Vec3 size = button->transform.LocalScale();
     OnExit rests{[&] {
@@ -117,13 +128,19 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
     if (!button || button->Parent() != &GetObject()) co_return;
     button->transform.SetLocalScale(size);
     const float place = button->transform.LocalPosition().x;
-    const float beyond = (column->LocalPosition().x < 0 ? -2.f : 2.f) * column->Size().x;
-    co_await FiberAnimation::Animate(seconds, [=](float part) {
-        const float left = (1 - part) * (1 - part);
-        if (!button) return;
-        const Vec3 now = button->transform.LocalPosition();
-        button->transform.SetLocalPosition({place + beyond * left, now.y, now.z});
-    });
+    const float beyond = WayOut();
+    co_await FiberAnimation::Animate(slideSeconds,
+                                     [=](float part) { PutAt(button, place + beyond * (1 - part) * (1 - part)); });
+}
+
+void FoldingButtons::LetGo(ButtonAreaButton& button) {
+    Object& object = button.GetObject();
+    object.Destroy(slideSeconds);
+    for (auto* collider : object.FindAllBelow<engine::BoxCollider>()) collider->SetEnabled(false);
+    button.DestroyComponent();
+    const float place = object.transform.LocalPosition().x, beyond = WayOut();
+    slides.Run(FiberAnimation::Animate(
+        slideSeconds, [=, going = Handle(&object)](float part) { PutAt(going, place + beyond * part * part); }));
 }
 
 void FoldingButtons::Fold() {

@@ -6,7 +6,8 @@
 //         +FoldingButtons areas=[./features] more=./more shelf=/Shelf
 //
 // On a low screen a column has fewer places. When there are more buttons than places, the last place becomes an arrow
-// with their number; it opens a shelf with the rest. One that comes while others are there slides in from beyond the edge.
+// with their number; it opens a shelf with the rest. One that comes while others are there slides in from beyond the edge; one that goes
+// slides out, and then the others close up.
 
 #include "game/foundation/FiberRunner.h"
 #include "game/liveops/ButtonAreas.h"
@@ -61,6 +62,7 @@ public:
     HANDLER void MoreClicked() { Open(!IsOpen()); }
     bool IsOpen() const { return shelf && shelf->IsActive(); }
     int Places() const { return places; }
+    void LetGo(ButtonAreaButton& button);  // of this column: it is none any more, and soon gone
 
 protected:
     void Created() override { Open(false); }
@@ -70,12 +72,14 @@ private:
     struct Button {
         Handle<Object> object;
         size_t area;
+        int place = 0;
     };
     bool Measure();
     bool Gather();
     void Fold();
     void ArrangeShelf(int count);
     void Open(bool open);
+    float WayOut() const;  // to beyond the edge
     Routine<> SlideIn(Handle<Object> button);
     SideButtonsLayoutWithDoubleColumns& Column() const {
         return *GetObject().Get<SideButtonsLayoutWithDoubleColumns>();

@@ -98,6 +98,28 @@ TEST(SideButtonsTest, TheHomeScreenHasAPlaceForThirtyButtons) {
     EXPECT_EQ(visible(), 5);
 }
 
+TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
+    features::TestGame game;
+    auto& areas = game.Get<ButtonAreaModel>();
+    game.ShowMap();
+    std::vector<Handle<engine::Object>> made;
+    for (auto* look : {"Settings/SettingsButton", "LevelRushVistel/LevelRushInfoButton"})
+        areas.RegisterButton(ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
+                             {.Created = [&](auto& button) { made.push_back(&button.GetObject()); }});
+    game.Seconds(1);
+    const auto placeOf = [&](int button) { return Vec2(made[button]->transform.LocalPosition()); };
+    const Vec2 first = placeOf(0), second = placeOf(1);
+
+    areas.UnregisterButton(*engine::Resources::Load<engine::Template>("Settings/SettingsButton"));
+    game.Frames(12);
+    ASSERT_TRUE(made[0]);
+    EXPECT_LT(placeOf(0).x, first.x - 10);
+    EXPECT_EQ(placeOf(1), second);
+    game.Seconds(1);
+    EXPECT_FALSE(made[0]);
+    EXPECT_EQ(placeOf(1), first);
+}
+
 TEST(SideButtonsTest, WhatComesLaterStandsAtOnceWhereTheConfigurationHasIt) {
     features::TestGame game;
     game.Configure(R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [

@@ -1,11 +1,17 @@
 #pragma once
 
-// Experiments that were thought of and never begun: nothing registers them, and nobody asks what they would switch. Who begins
-// one makes an AbTest of its definition.
+// Experiments that nobody is in: one is decided, the others were thought of and never begun. Nothing registers them, and nobody
+// asks what they would switch. Who begins one makes an AbTest of its definition.
 
 #include "game/liveops/AbTests.h"
 
 namespace liveops {
+
+// Since then everybody has them.
+inline AbTest::Definition LoadingScreens() {
+    return {.name = "AnimatedLoadingScreens",
+            .conversion = "Use new animated loading screens instead of fade to black transitions."};
+}
 
 // Rockets on the first attempt at a level, by numbers that never reach their end.
 struct FirstAttemptBiasedRocketsAbTestMetadata {
