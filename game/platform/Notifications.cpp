@@ -79,6 +79,8 @@ void LocalNotifications::Post(Notification& notification) {
                                    {"channel", notification.IsImportant ? important : unintrusive},
                                    {"title", WithoutPhraseEnds(notification.Title)},
                                    {"text", WithoutPhraseEnds(notification.Body)},
+                                   {"smallIcon", "notification_icon_small"},  // of the game's package
+                                   {"largeIcon", "app_icon_corvane"},
                                    {"picture", notification.IconUrl},
                                    {"notification", JsonSerializer::ToJson(notification)}};
     if (notification.PlatformId) {
