@@ -10,6 +10,7 @@
 #include "game/foundation/Localization.h"
 #include "game/map/Animatables.h"
 #include "game/map/ChooseProp.h"
+#include "game/map/Figures.h"
 #include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Moveables.h"
@@ -241,6 +242,7 @@ void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run
         const auto target = PlaceOf(action, run);
         who.SetPosition(target.Position);
         who.SetDirection(target.Direction());
+        if (who.GetObject().Get<map::Map3DModel>()) map::UpdateDirection(who.GetTransform(), who.Direction());
     });
 }
 

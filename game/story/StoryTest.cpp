@@ -345,6 +345,20 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
     });
 }
 
+TEST_F(StoryTest, WhoIsPutSomewhereFacesWhereHeShallAtOnce) {
+    Enter();
+    auto& who = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
+    auto& task = engine::Object::Create("Task").Add<MapTask>();
+    TaskRunContext run(task, *main->AllTasks().front(), *screen);
+    auto& place = task.GetObject().Add<MapActionPlace>();
+    place.moveableId = "Odrin";
+    for (float angle : {0.f, 170.f}) {
+        place.angle = angle;
+        Fiber placed(game.Get<MapActionLogicRegistry>().Run(place, run));
+        EXPECT_GT(glm::dot(who.GetTransform().DirectionToWorld({0, 0, 1}), who.Direction()), 0.999f) << angle;
+    }
+}
+
 TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
     Enter();
     OpenDay(2);
