@@ -78,6 +78,12 @@ void LoadingScreenContentContainer::Initialize() {
     loadingScreenCamera->orthographicSize = size.y / 2;
     loadingScreenCamera->cullingMask = 1 << TOP_LAYER;
     loadingScreenCamera->depth = TOP_LAYER;
+    if (auto* extension = Extension()) extension->Initialize();
+}
+
+void LoadingScreenContentContainer::DestroyContainer() {
+    if (auto* extension = Extension()) extension->Close();
+    GetObject().DestroyNow();
 }
 
 LoadingScreen::~LoadingScreen() {
@@ -106,7 +112,7 @@ Routine<> LoadingScreen::RunLoadingScreen() {
         }
     }
     co_await FiberHelper::RunParallel(background->ShowEndVisuals(), foreground->ShowEndVisuals());
-    container->GetObject().DestroyNow();
+    container->DestroyContainer();
 }
 
 // ---- The built-in background ----

@@ -44,12 +44,22 @@ class COMPONENT() LoadingScreenForeground : public LoadingScreenElement {
     float Depth() const override { return -2; }
 };
 
-class COMPONENT() LoadingScreenContentContainer : public engine::Component {
+// What else a template of the screen does while it covers the display: a component beside the container.
+class ILoadingScreenContentContainerExtension {
+public:
+    virtual ~ILoadingScreenContentContainerExtension() = default;
+    virtual void Initialize() = 0;
+    virtual void Close() = 0;
+};
+
+class COMPONENT() LoadingScreenContentContainer
+    : public views::ExtensibleVisual<ILoadingScreenContentContainerExtension> {
 public:
     static constexpr int TOP_LAYER = 30;
     FIELD() Handle<ui::UIElement> parentElement;  // grows to the screen's shape
     FIELD() Handle<engine::Camera> loadingScreenCamera;
     void Initialize();
+    void DestroyContainer();
 };
 
 // The foregrounds to choose from: the built-in one, and those that have been fetched (LoadingScreenRules.h).

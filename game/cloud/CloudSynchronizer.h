@@ -103,7 +103,7 @@ private:
 // Sent when the initial synchronization takes more than the defined MaxTimeout
 struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchronizationTimedOutEvent
     : analytics::BasicEvent {
-    double MaxTimeout = 0;
+    REQUIRED DESCRIPTION("Seconds we wait for the synchronization to complete.") double MaxTimeout = 0;
 };
 
 // A pass runs at the start, which waits for it a while; when the player comes back to the game or to the map; and after

@@ -15,7 +15,7 @@ struct CONFIG("FTUE") FirstSessionConfig {
         KEY("amount") int Amount = 0;
     };
     KEY("firstSessionItemsEnabled") bool FirstSessionItemsEnabled = false;
-    KEY("firstSessionItems") std::vector<Item> FirstSessionItems;
+    KEY("firstSessionItems") DESCRIPTION("Items granted on first session") std::vector<Item> FirstSessionItems;
 };
 
 struct RECORD("ftue") FirstSessionState {

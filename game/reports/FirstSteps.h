@@ -27,9 +27,9 @@ enum class FirstTimeExperienceStep {
 
 // This event is tracking First Time User Experience
 struct EVENT("ftueFunnel") FirstTimeExperienceEvent {
-    int StepNumber = 0;
-    std::string StepDesc;
-    bool StepSkipped = false;
+    REQUIRED DESCRIPTION("Step number") int StepNumber = 0;
+    REQUIRED DESCRIPTION("Description of the step") std::string StepDesc;
+    REQUIRED DESCRIPTION("Is the step skipped") bool StepSkipped = false;
     static FirstTimeExperienceEvent Of(FirstTimeExperienceStep step, bool skipped = false);
 };
 
