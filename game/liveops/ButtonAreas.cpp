@@ -90,7 +90,7 @@ struct ButtonAreaModel::RegisteredButton {
 static bool IsOnAScreen(const std::string& category) {
     static const std::set<std::string> known = [] {
         constexpr std::string_view field = " Category=";
-        std::set<std::string> found;
+        std::set<std::string> found{ButtonAreaCategory::AllBoosters};  // for screens that show them all at once
         for (auto& path : engine::Resources::List("")) {
             const std::string screen = engine::Resources::ReadFile(path, ".view").value_or("");
             for (size_t at = 0; (at = screen.find(field, at)) != screen.npos;) {

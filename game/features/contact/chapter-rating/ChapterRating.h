@@ -20,7 +20,7 @@ struct CONFIG("ChapterRating") ChapterRatingConfig {
     KEY("Enabled") bool Enabled = false;
 };
 
-struct SCHEDULED("chapter-rating") ChapterRatingMetaData : FeatureMetaData {
+struct SCHEDULED("chapter-rating") TITLE("⭐ Chapter Rating") ChapterRatingMetaData : FeatureMetaData {
     KEY("StartChapterNo") int StartChapterNo = 0;
     KEY("EndChapterNo") int EndChapterNo = 0;  // the last one; if either is 0, all
     bool CanChapterBeRated(int chapter) const;

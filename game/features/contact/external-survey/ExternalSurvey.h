@@ -23,7 +23,7 @@ struct REQUIREALL Survey {
     DESCRIPTION("URL of the survey")
     KEY("URL") std::string URL;
 };
-struct SCHEDULED("external-survey") REQUIREALL SurveyMetaData : FeatureMetaData {
+struct SCHEDULED("external-survey") TITLE("📊 External Survey") REQUIREALL SurveyMetaData : FeatureMetaData {
     DESCRIPTION("The survey data")
     KEY("SurveyData") Survey SurveyData;
 };

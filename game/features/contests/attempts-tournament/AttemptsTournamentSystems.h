@@ -9,8 +9,11 @@ namespace features::contests {
 struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {};
 struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTournamentConfig {};
 
-struct SCHEDULED("attempts-tournament") AttemptsTournamentMPMetaData : LeagueMetaData {};
-struct SCHEDULED("end-of-content-tournament") AttemptsTournamentEOCMetaData : LeagueMetaData {};
+struct SCHEDULED("attempts-tournament") TITLE("🗽 Attempts Tournament (Main Progression)")
+    DESCRIPTION("Added minimum levels before end of content") AttemptsTournamentMPMetaData : LeagueMetaData {};
+struct SCHEDULED("end-of-content-tournament") TITLE("🗽 Attempts Tournament  (End of Content)")
+    DESCRIPTION("Metadata bump to include new inventory items in the dropdown menus.") AttemptsTournamentEOCMetaData
+    : LeagueMetaData {};
 
 struct AttemptsTournamentMP : composition::SystemComposer {
     struct Needs {

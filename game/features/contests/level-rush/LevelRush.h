@@ -23,7 +23,9 @@ struct CONFIG("LevelRushConfig") LevelRushConfig {
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
 };
 
-struct SCHEDULED("level-rush") LevelRushMetaData : FeatureMetaData {
+struct SCHEDULED("level-rush") TITLE("🏁 Level Rush")
+    DESCRIPTION("Bumped metadata version to include new inventory items in the dashboard dropdown") LevelRushMetaData
+    : FeatureMetaData {
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // before the last level of the game
     KEY("Rewards") LevelRewards Rewards;
 };

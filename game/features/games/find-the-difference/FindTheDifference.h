@@ -24,7 +24,7 @@ struct FindTheDifferencePuzzleData {
     KEY("PuzzleID") REQUIRED DESCRIPTION("Id of the asset to use") std::string PuzzleID;
     KEY("TimeLimitSeconds") REQUIRED DESCRIPTION("Time limit to complete puzzle") float TimeLimitSeconds = 0;
 };
-struct SCHEDULED("find-the-difference") FindTheDifferenceMetaData : FeatureMetaData {
+struct SCHEDULED("find-the-difference") TITLE("🔎 Find the Difference") FindTheDifferenceMetaData : FeatureMetaData {
     KEY("RequiredLevel") REQUIRED DESCRIPTION("The level required to see this puzzle") int RequiredLevel = 0;
     KEY("Rewards") REQUIRED DESCRIPTION("What rewards are given out for completing all Puzzles")
         HEADERTEMPLATE("{{ self.Type }} x {{ self.Amount }}") std::vector<ItemAmount> Rewards;

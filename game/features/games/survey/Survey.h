@@ -61,7 +61,7 @@ struct Survey {
     KEY("RewardText") REQUIRED std::string RewardText;
     KEY("ShufflePages") bool ShufflePages = false;
 };
-struct SCHEDULED("survey") REQUIREALL SurveyMetaData : liveops::FeatureMetaData {
+struct SCHEDULED("survey") TITLE("📊 Survey") REQUIREALL SurveyMetaData : liveops::FeatureMetaData {
     KEY("SurveyData") Survey SurveyData;
 };
 

@@ -65,7 +65,9 @@ struct WheelOfFortuneReward {
     DESCRIPTION("Show chest for this group of rewards")
     KEY("isChest") TITLE("Is chest?") bool IsChest = false;
 };
-struct SCHEDULED("wheel-of-fortune") WheelOfFortuneMetadata : FeatureMetaData {
+struct SCHEDULED("wheel-of-fortune") TITLE("🎰 LuckySpin")
+    DESCRIPTION("Remove ads settings in shared module, and add option for client to extend metadata")
+        WheelOfFortuneMetadata : FeatureMetaData {
     KEY("stepsConfig") TITLE("Steps Configuration") WheelOfFortuneStepsConfig StepsConfig;
     DESCRIPTION("Possible rewards to get in each spin")
     KEY("rewards") TITLE("Spin Rewards") std::vector<WheelOfFortuneReward> Rewards;  // from the top to the left

@@ -18,7 +18,8 @@ struct CONFIG("ShopCoinsMultiplierConfig") ShopCoinsMultiplierConfig {
     DESCRIPTION("Main Progression requirement to activate feature")
     KEY("Level Requirement") int LevelRequirement = 0;  // levels that must have been won
 };
-struct SCHEDULED("shop-coins-multiplier") ShopCoinsMultiplierMetadata : FeatureMetaData {
+struct SCHEDULED("shop-coins-multiplier") TITLE("💲 Shop Coins Multiplier")
+    DESCRIPTION("Initial version") ShopCoinsMultiplierMetadata : FeatureMetaData {
     DESCRIPTION("Applied coins multiplier during the event")
     KEY("multiplier") int Multiplier = 2;
     KEY("skin") std::string Skin;  // how it looks this time

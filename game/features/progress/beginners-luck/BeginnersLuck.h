@@ -33,7 +33,8 @@ struct CONFIG("BeginnersLuck") BeginnersLuckConfig {
 };
 
 // In place of what is configured, where there is any.
-struct SCHEDULED("beginners-luck") BeginnersLuckMetaData : FeatureMetaData {
+struct SCHEDULED("beginners-luck") TITLE("🍀 Beginner's Luck")
+    DESCRIPTION("Added minimum levels remaining") BeginnersLuckMetaData : FeatureMetaData {
     KEY("Rewards") std::vector<Reward> Rewards;
     KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = -1;

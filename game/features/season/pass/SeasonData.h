@@ -129,7 +129,9 @@ struct SeasonPassMainViewContextConfig {  // why the season opens by itself, onc
     KEY("showMainViewOnAppLaunchNonPurchaser") bool ShowMainViewOnAppLaunchNonPurchaser = false;
 };
 
-struct SCHEDULED("season-pass") SeasonPassMetadata : liveops::FeatureMetaData {
+struct SCHEDULED("season-pass") TITLE("🎟️ Season Pass")
+    DESCRIPTION("Bumped metadata version to include skins in the dashboard dropdown") SeasonPassMetadata
+    : liveops::FeatureMetaData {
     DESCRIPTION("This should be unique for every season.")
     KEY("seasonId") TITLE("Season ID") std::string SeasonId;
     DESCRIPTION("This name is shown in all the UI. Can be reused between seasons.")
