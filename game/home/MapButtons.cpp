@@ -32,6 +32,7 @@ PlayButton::PlayButton(liveops::ButtonAreaModel& areas) {
                               [this](liveops::ButtonAreaButton& button) {
                                   look = button.GetObject().FindBelow<PlayLevelButtonAnimations>();
                                   Refresh();
+                                  Presented.Raise(button.GetObject(), std::exchange(presented, Next()));
                               },
                           .Clicked = [this] { Clicked(); }});
 }

@@ -51,6 +51,8 @@ public:
     Event<> Pressed;
     std::function<NextLevel()> Next = [] { return NextLevel(); };
     std::function<bool()> HardLevels = [] { return false; };
+    // Each time the button comes: itself, and what it was to start before; none: it is the first time.
+    Event<Object&, const std::optional<NextLevel>&> Presented;
     void Refresh();  // one of them has changed
 
     explicit PlayButton(liveops::ButtonAreaModel& areas);
@@ -58,6 +60,7 @@ public:
 private:
     void Clicked();
     double lastPress = 0;
+    std::optional<NextLevel> presented;
     Handle<PlayLevelButtonAnimations> look;
 };
 

@@ -28,8 +28,8 @@ class PlayLevelFactory;
 class PlayLevelImplementation;
 
 struct CoinAftermathConfigBoosterSettings {
-    KEY("CoinsValue") int CoinsValue = 0;
-    KEY("LotteryWeightChance") int LotteryWeightChance = 0;  // of becoming this piece
+    KEY("CoinsValue") int CoinsValue = 0;                    // that one such piece gives after a win
+    KEY("LotteryWeightChance") int LotteryWeightChance = 0;  // of a spare move to become this piece
 };
 struct CoinAftermathConfigBoostersSettings {
     KEY("Rocket") CoinAftermathConfigBoosterSettings Rocket;
@@ -39,14 +39,14 @@ struct CoinAftermathConfigBoostersSettings {
     KEY("Cross") CoinAftermathConfigBoosterSettings Cross;
 };
 struct CoinAftermathConfigSettings {
-    KEY("BaseCoinsAmount") int BaseCoinsAmount = 0;
+    KEY("BaseCoinsAmount") int BaseCoinsAmount = 0;  // of every win, before any piece
     KEY("BoostersSettings") CoinAftermathConfigBoostersSettings BoostersSettings;
 
     int GetCoinsForPowerPieceId(std::string_view id) const;  // 0 for other pieces
 };
 struct CONFIG("CoinAftermathConfig") CoinAftermathConfig {
     KEY("RegularLevelSettings") CoinAftermathConfigSettings RegularLevelSettings;
-    KEY("HardLevelSettings") CoinAftermathConfigSettings HardLevelSettings;
+    KEY("HardLevelSettings") CoinAftermathConfigSettings HardLevelSettings;  // of super hard levels, too
 };
 
 class COMPONENT() AftermathView : public views::UIView {

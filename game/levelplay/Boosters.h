@@ -27,8 +27,9 @@ using economy::BoosterMetaData, economy::UnlimitedBoosterMetaData;
 struct CONFIG("BoosterConfig") BoosterConfig {
     struct UnlockAmount {
         KEY("BoosterId") SCHEMAENUM("InventoryItems") std::string BoosterId;
-        KEY("Amount") int Amount = 0;
+        KEY("Amount") int Amount = 0;  // given as it is unlocked
     };
+    DESCRIPTION("Show one consolidated BoosterUnlockView for multiple boosters unlocking simultaneously")
     KEY("ShowBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously") bool
         ShowConsolidatedBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously = false;
     KEY("UnlockAmounts") std::vector<UnlockAmount> UnlockAmounts;

@@ -12,9 +12,9 @@
 
 namespace levelplay {
 
-struct CONFIG("EndOfContentLevels") EndOfContentLevelsConfig {
-    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 200;  // that nobody plays again so soon
-    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 500;
+struct CONFIG("EndOfContentLevels") REQUIREALL EndOfContentLevelsConfig {
+    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 200;     // that nobody plays again so soon
+    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 500;  // those before them
 };
 
 struct RECORD("eocl") EndOfContentLevelsPersistableState {

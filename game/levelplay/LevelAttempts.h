@@ -29,10 +29,11 @@ private:
     MainLevelsManager& levels;
 };
 
-struct CONFIG("MovesFromFails") MovesFromFailsConfig {
-    KEY("MovesAddedPerStage") int MovesAddedPerIncrementStep = 5;
+struct CONFIG("MovesFromFails") TITLE("Moves from Fails Configuration") MovesFromFailsConfig {
+    KEY("MovesAddedPerStage") int MovesAddedPerIncrementStep = 5;  // Number of moves to add for each stage.
+    DESCRIPTION("Number of fails until next stage of adding more moves.")
     KEY("NumberOfFailsPerStage") int NumberOfFailsPerStage = 1000;
-    KEY("MaxMovesToGive") int MaxMovesToGive = 99;
+    KEY("MaxMovesToGive") int MaxMovesToGive = 99;  // Maximum number of moves to give.
     int GetMovesForFail(int fails) const;
 };
 

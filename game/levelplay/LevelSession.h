@@ -49,6 +49,9 @@ public:
     void AddPoints(int value);  // no piece gives any yet
     SessionState State() const { return state; }
     void SetState(SessionState value);
+    bool FirstTimeCompleted() const {  // no level is won twice
+        return state == SessionState::GoalReached || state == SessionState::Completed;
+    }
 
     Event<int> PointsAdded;
     Event<LevelSession&> StateChanged;

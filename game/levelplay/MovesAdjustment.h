@@ -8,6 +8,7 @@
 // Whatever a level has got once it keeps for all attempts, also when the configuration changes in between.
 
 #include "game/composition/SystemComposer.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
@@ -39,9 +40,9 @@ struct AdjustedLevel {
 
 struct MovesAdjustmentForMainLevel {
     static constexpr int NotSet = std::numeric_limits<int>::max();
-    KEY("ln") int LevelNumber = 0;
-    KEY("ma") int MovesAdjustment = 0;
-    KEY("mma") int ManualMovesAdjustment = NotSet;  // in its place
+    KEY("ln") int LevelNumber = 0;                  // as the player sees it
+    KEY("ma") int MovesAdjustment = 0;              // moves to add; below 0 they are taken away
+    KEY("mma") int ManualMovesAdjustment = NotSet;  // in its place, if it is set
     KEY("t") std::string Track;                     // of another row of levels; those of this game have none
 };
 struct CONFIG("MovesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsConfig {
@@ -59,12 +60,11 @@ struct RECORD("movesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsPersis
 // Of levels that are played again after the last one.
 struct CONFIG("MovesAdjustmentForEndOfContent") MovesAdjustmentForEndOfContentConfig {
     KEY("Enabled") bool Enabled = false;
-    KEY("MovesAdjustment") int MovesAdjustment = 0;
+    KEY("MovesAdjustment") int MovesAdjustment = 0;  // moves to add to each, but for bonus levels
 };
 
-// For all levels but bonus levels.
 struct CONFIG("MinimumMoves") MinimumMovesConfig {
-    KEY("minimumMoves") int MinimumMoves = 0;
+    KEY("minimumMoves") int MinimumMoves = 0;  // no level starts with fewer, but for bonus levels
 };
 
 // ---- Rows of wins ----
@@ -72,22 +72,23 @@ struct CONFIG("MinimumMoves") MinimumMovesConfig {
 enum class MovesPercentageRounding { Round, Ceil, Floor };
 
 struct CONFIG("MovesAdjustmentConsecutiveWinsCounter") ConsecutiveWinsCounterConfig {
+    DESCRIPTION("A win with a bought continue does not make the row longer")
     KEY("streakShouldNotIncreaseIfBoughtContinue") bool StreakShouldNotIncreaseIfBoughtContinue = false;
 };
 struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
     struct LevelDifficulty {
-        KEY("v") std::string Value;  // "Hard" …
+        KEY("v") STRINGENUM("Normal", "Hard", "SuperHard") std::string Value;
     };
     struct MovesAdjustment {
-        KEY("fcw") int FromConsecutiveWins = 0;  // up to the next one
-        KEY("m") int Moves = 0;
+        KEY("fcw") int FromConsecutiveWins = 0;      // up to the next higher one
+        KEY("m") int Moves = 0;                      // to add; below 0 they are taken away
         KEY("ump") bool UseMovesPercentage = false;  // takes away a part of the level's own moves instead
-        KEY("mp") int MovesPercentage = 0;
+        KEY("mp") int MovesPercentage = 0;           // of the level's moves, to take away: 0 to 100
         KEY("mpr") MovesPercentageRounding Rounding = MovesPercentageRounding::Round;
         int GetMoves(int movesOfLevel) const;
     };
     struct DifficultyMovesAdjustment {
-        KEY("ld") std::vector<LevelDifficulty> LevelDifficulties;
+        KEY("ld") std::vector<LevelDifficulty> LevelDifficulties;  // each in one of these entries only
         KEY("ma") std::vector<MovesAdjustment> MovesAdjustments;
     };
     KEY("ie") bool IsEnabled = false;

@@ -106,9 +106,10 @@ struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEn
 
 // Whether he left although he saw what a feature would take away.
 struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : analytics::BasicEvent {
-    bool PlayOn = false;
-    int LevelNumber = 0;
-    std::string ConsequenceType, ConsequenceInfo;
+    bool PlayOn = false;          // he stayed
+    int LevelNumber = 0;          // as the player sees it
+    std::string ConsequenceType;  // the feature: "WinStreak" …
+    std::string ConsequenceInfo;  // what he would have lost, in words
 };
 
 // Sent with every failed, abandoned, and completed level. It holds information about how many boosters that was
