@@ -53,4 +53,8 @@ TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {
     EXPECT_EQ(CorvanePath::Combine("a", "/b"), "/b");
     EXPECT_EQ(CorvanePath::Combine({"a", "/b"}), "a//b");
     EXPECT_EQ(CorvanePath::GetPathRoot("/a/b"), "/");
+
+    const std::string first = CorvanePath::GetTempFileName(), second = CorvanePath::GetTempFileName();
+    EXPECT_NE(first, second);
+    EXPECT_TRUE(std::filesystem::remove(first) && std::filesystem::remove(second)) << "both are there";
 }

@@ -2,11 +2,19 @@
 
 // Paths of files with forward slashes, whichever they came with; for tools.
 
+#include <unistd.h>
+
 #include <filesystem>
+
+#include "game/foundation/Random.h"
 
 namespace foundation {
 
 struct CorvanePath {
+    static constexpr char DirectorySeparatorChar = '/', AltDirectorySeparatorChar = '/', VolumeSeparatorChar = '/',
+                          PathSeparator = ':';  // the last: between the paths of a list
+    static constexpr std::string_view InvalidFileNameChars{"\0/", 2}, InvalidPathChars{"\0", 1};
+
     static std::string NormalizeDirectorySeparators(std::string path) {
         std::ranges::replace(path, '\\', '/');
         return path;
@@ -29,6 +37,14 @@ struct CorvanePath {
     static bool IsPathRooted(const std::string& path) { return Of(path).is_absolute(); }
     static std::string GetPathRoot(const std::string& path) { return Of(path).root_path().string(); }
     static std::string GetTempPath() { return std::filesystem::temp_directory_path().string(); }
+    static std::string GetTempFileName() {  // an empty file that nobody else has
+        std::string path = Combine(GetTempPath(), "tmpXXXXXX");
+        const int file = mkstemp(path.data());
+        if (file < 0) throw std::system_error(errno, std::generic_category(), path);
+        close(file);
+        return path;
+    }
+    static std::string GetRandomFileName() { return RandomString(8, 9) + "." + RandomString(3, 4); }
 
 private:
     static std::filesystem::path Of(const std::string& path) { return NormalizeDirectorySeparators(path); }
