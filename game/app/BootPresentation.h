@@ -61,11 +61,14 @@ public:
 };
 
 // The intro skipped event is sent when a player actively clicks a visual skip option before the intro is complete.
-// What those do who watch an intro film. The seconds are those of the film.
 struct EVENT("introSkipped") IntroSkippedEvent : analytics::BasicEvent {
+    DESCRIPTION("How many seconds, of the intro, the player watched before skipping out of it.")
     REQUIRED double SecondsWatched = 0;
 };
-struct EVENT("introTapped") IntroTappedEvent : analytics::BasicEvent {  // which shows the button that skips it
+// The intro tapped event is sent when a player taps the screen while an intro flow is not complete. Tapping the screen
+// while an intro is running will reveal a skip intro option.
+struct EVENT("introTapped") IntroTappedEvent : analytics::BasicEvent {
+    DESCRIPTION("How many seconds, of the intro, the player watched before tapping the screen.")
     REQUIRED double SecondsWatched = 0;
 };
 

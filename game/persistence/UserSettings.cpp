@@ -369,9 +369,13 @@ std::string RestoreFromString(const std::string& userSettingsJson) {
     return "Successfully imported user settings.";
 }
 
+// As the service keeps a player's settings, but nobody's.
 std::string ExportUserSettings() {
-    const std::string path = Files::DataFolder() + "/UserSettingsExport.json";
-    Files::Write(path, AllSettings().WriteIndented());
+    const std::string path = Files::DataFolder() + "/UserSettingsExport.json", nobody(24, '0');
+    Json document = AllSettings();
+    for (const char* id : {"_id", "user"}) document[id] = nobody;
+    for (const char* version : {"version", "__v"}) document[version] = 0;
+    Files::Write(path, document.WriteIndented());
     return path;
 }
 
@@ -379,7 +383,9 @@ std::string ImportUserSettings() {
     const std::string path = Files::DataFolder() + "/UserSettingsToImport.json";
     const auto text = Files::Read(path);
     if (!text) throw std::runtime_error("File not found: " + path);
-    return RestoreFromString(*text);
+    if (!Running().Restore(*text)) throw std::runtime_error("Failed to import user settings from file.");
+    Running().ApplyPendingSave();
+    return "Successfully imported user settings from file.";
 }
 
 }  // namespace persistence

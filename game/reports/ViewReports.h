@@ -9,11 +9,15 @@
 
 namespace reports {
 
+// This event is sent whenever a UIView is shown. Note; view analytics events may be toggled off for individual views.
 struct EVENT("viewShown", "BrindleUI") ViewShownEvent {
-    std::string ViewName;
+    REQUIRED std::string ViewName;  // The name of the view that was shown.
 };
+// This event is sent whenever a UIView is closed. Note; view analytics events may be toggled off for individual views.
 struct EVENT("viewClosed", "BrindleUI") ViewClosedEvent {
-    std::string ViewName, ViewButton;
+    REQUIRED std::string ViewName;    // The name of the view that was closed.
+    REQUIRED std::string ViewButton;  // The name of the button that triggered the close action.
+    DESCRIPTION("How many seconds passed from the view being shown to it being closed.")
     std::optional<int> SecondsOpen;  // without those that the player was elsewhere
 };
 

@@ -208,7 +208,10 @@ bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) c
     if (HasCompletedTutorial(definition.persistId) || !FindView(definition.steps[0].viewName)) return false;
     if (definition.tutorialConditionId.empty()) return true;
     const auto condition = conditions.find(definition.tutorialConditionId);
-    return condition != conditions.end() && condition->second();
+    if (condition != conditions.end()) return condition->second();
+    Log::Error("Tutorials", "No TutorialCondition could be found for tutorialConditionId {}",
+               definition.tutorialConditionId);
+    return false;
 }
 
 void Tutorials::TryToRunAllTutorials() {

@@ -61,7 +61,8 @@ public:
 };
 
 struct CONFIG("ViewTutorialsConfiguration") ViewTutorialsConfiguration {
-    KEY("BlacklistedTutorials") std::vector<std::string> BlacklistedTutorials;  // names
+    DESCRIPTION("Name of the tutorials that will be prevented from showing.")
+    KEY("BlacklistedTutorials") std::vector<std::string> BlacklistedTutorials;
 };
 
 struct RECORD("menuTutorial") TutorialPersistableState {
@@ -144,16 +145,27 @@ private:
     On pushed, popped, ready;
 };
 
+// The event is send after a new tutorial has been scheduled to start
 struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent : analytics::BasicEvent {
-    std::string TutorialName, FolderId;
+    REQUIRED std::string TutorialName;  // Name of the tutorial that has started
+    DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")
+    REQUIRED std::string FolderId;
+    DESCRIPTION("Name of the condition the tutorial is using. This is used to further identify the tutorial")
     std::optional<std::string> ConditionId;
 };
+// The event is send after a tutorial has finished showing all the steps
 struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent : analytics::BasicEvent {
-    std::string TutorialName, FolderId;
+    REQUIRED std::string TutorialName;  // Name of the tutorial that has ended
+    DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")
+    REQUIRED std::string FolderId;
+    DESCRIPTION("Name of the condition the tutorial is using. This is used to further identify the tutorial")
     std::optional<std::string> ConditionId;
 };
+// Event sent on every action of the tutorial step when is being shown on to the player
 struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent {
-    std::string TutorialStepName, ViewName, StepAction;
+    REQUIRED std::string TutorialStepName;  // Name of the tutorial step that is being shown
+    REQUIRED std::string ViewName;          // Name of the view where the step is being shown
+    REQUIRED std::string StepAction;        // Sends the action the tutorial step is doing
 };
 
 COMMAND("tutorials", "Lets tutorials over screens start, or no more: tutorials false") void AllowTutorials(

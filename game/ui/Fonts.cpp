@@ -1,6 +1,7 @@
 #include "game/ui/Fonts.h"
 
 #include "engine/base/Collections.h"
+#include "engine/base/Log.h"
 
 namespace ui {
 
@@ -56,6 +57,11 @@ const UIBitmapFont& UIBitmapFont::Last() const {
         font = font->replacement.Get();
     }
     return *font;
+}
+
+void UIBitmapFont::AfterLoad() {
+    if (atlas && !replacement && !atlas->GetSprite(spriteName))
+        engine::LogError("Can't find the sprite '{}' of the font '{}' in its atlas", spriteName, name);
 }
 
 Handle<Material> UIBitmapFont::GetMaterial() { return Last().atlas ? Last().atlas->SpriteMaterial() : nullptr; }

@@ -65,6 +65,7 @@ public:
     float GetAscentFromFontSize(float wanted) override { return Last().base * wanted / Last().size; }
     float GetLineHeightFromFontSize(float wanted) override { return wanted; }
     bool IsValid() const override { return Last().atlas && !Last().glyphs.empty(); }
+    void AfterLoad() override;
 
 private:
     const UIBitmapFont& Last() const;

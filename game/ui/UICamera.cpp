@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
+#include "game/ui/FallThrough.h"
 
 namespace ui {
 
@@ -27,7 +28,6 @@ struct State {
     Handle<Object> selected, hovered;
     std::array<MouseOrTouch, 3> mouse;
     std::map<int, MouseOrTouch> touches;  // by finger; a press may begin under one camera and end under another
-    MouseOrTouch keys;
 } state;
 
 std::vector<UICamera*> cameras;
@@ -36,12 +36,22 @@ template <class... A> void Notify(const Handle<Object>& object, const char* mess
     if (object) object->Send(message, argument...);
 }
 
+Handle<Object> ObjectAt(Vec2 position) {
+    const auto hit = UICamera::Raycast(position);
+    return hit ? hit.object : FallThrough();
+}
+
 // A press that nobody will see ending: what lies under it lets go, and is not clicked.
 void LetGo(MouseOrTouch& touch) {
     if (auto pressed = std::exchange(touch.pressed, nullptr)) Notify(pressed, "OnPress", false);
 }
 
 }  // namespace
+
+Handle<Object>& FallThrough() {
+    static Handle<Object> object;
+    return object;
+}
 
 void UICamera::DisableInput() {
     ++state.inputDisabled;
@@ -173,7 +183,7 @@ void UICamera::ProcessMouse() {
     first.delta = first.pos - state.lastTouchPosition;
     state.lastTouchPosition = first.pos;
     const bool isHeld = Input::MouseHeld(0) || Input::MouseHeld(1) || Input::MouseHeld(2);
-    first.current = Raycast(first.pos).object;
+    first.current = ObjectAt(first.pos);
     for (int i : {1, 2}) {
         state.mouse[i].pos = first.pos;
         state.mouse[i].delta = first.delta;
@@ -222,7 +232,7 @@ void UICamera::ProcessTouches() {
         const bool up = touch.phase == engine::TouchPhase::Ended || isCancelled;
         record.delta = down ? Vec2(0) : touch.position - record.pos;
         record.pos = state.lastTouchPosition = touch.position;
-        record.current = Raycast(touch.position).object;
+        record.current = ObjectAt(touch.position);
         if (down) {
             record.pressedCam = state.currentCamera;
         } else if (record.pressed) {

@@ -17,8 +17,9 @@ void ActionRecord::LogAction(std::string action) {
 void ActionRecord::LogButton(const ui::UIButton& button) {
     const Object& object = button.GetObject();
     const bool isMade = object.name.contains("_temp_") && object.Parent();  // for its place alone
+    const std::string payload = button.ID >= 0 ? std::to_string(button.ID) : button.payload;
     LogAction(fmt::format("Button:{},RecievingMethod:{},Payload:{}", isMade ? object.Parent()->name : object.name,
-                          button.methodName, button.payload.empty() ? "null" : button.payload));
+                          button.methodName, payload.empty() ? "null" : payload));
 }
 
 std::string RecentActions(ActionRecord& record) {

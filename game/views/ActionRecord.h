@@ -27,6 +27,9 @@ struct ActionRecord : composition::SystemComposer {
     On released{needs.views.OnViewStackPop, [this](UIView& view) { LogAction("Release:" + view.GetObject().name); }};
     On clicked{ui::UIButton::AnyClicked, [this](ui::UIButton& button) { LogButton(button); }};
 
+    static inline Event<const std::string&> Rearranged;  // several views at once: how
+    On rearranged{Rearranged, [this](const std::string& how) { LogAction(how); }};
+
     void LogAction(std::string action);
     void LogButton(const ui::UIButton& button);
 };

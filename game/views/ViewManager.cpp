@@ -15,6 +15,7 @@
 #include "game/ui/Settings.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ActionRecord.h"
 #include "game/views/FadedToBlack.h"
 
 namespace views {
@@ -435,6 +436,7 @@ bool UIViewManager::IsEscapeKeyDownAndAvailable(int layer) const {
 }
 
 void UIViewManager::MoveViewToTop(UIView& view) {
+    ActionRecord::Rearranged.Raise("MoveToTop:" + view.GetObject().name);
     auto* layer = GetViewLayerWithView(view);
     auto* top = TopLayer();
     if (!layer || layer == top) return;
@@ -447,6 +449,7 @@ void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
     auto* moved = GetViewLayerWithView(view);
     if (!moved || !GetViewLayerWithView(other)) throw std::logic_error("Provided view was not found in layer stack.");
     auto from = std::ranges::find_if(layerStack, [&](auto& layer) { return layer.get() == moved; });
+    ActionRecord::Rearranged.Raise("MoveBelow:" + other.GetObject().name + ":" + view.GetObject().name);
     auto taken = std::move(*from);
     layerStack.erase(from);
     auto to = std::ranges::find_if(layerStack, [&](auto& layer) { return layer->View == &other; });
@@ -457,6 +460,7 @@ void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
 }
 
 void UIViewManager::CloseAll(const std::vector<UIView*>& exceptions) {
+    ActionRecord::Rearranged.Raise("CloseAll");
     std::vector<Handle<UIView>> open;
     for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer) open.push_back((*layer)->View);
     for (auto& view : open) {  // handlers may close and show others meanwhile

@@ -15,11 +15,17 @@
 namespace features::live_version {
 
 struct CONFIG("LiveVersionConfig") LiveVersionConfig {
-    KEY("VersionNumber") int VersionNumber = 0;                        // the newest one, as a version code
-    KEY("ForceUpdateVersionNumber") int ForceUpdateVersionNumber = 0;  // the oldest one that may be played
+    KEY("VersionNumber") int VersionNumber = 0;  // The newest released version number.
+    DESCRIPTION("Minimum version number required to play the game(leave empty to not use this).")
+    KEY("ForceUpdateVersionNumber") int ForceUpdateVersionNumber = 0;
+    DESCRIPTION("Optional rewards for mandatory game update.")
     KEY("ForceUpdateRewards") std::vector<GameItemAmount> ForceUpdateRewards;
-    KEY("ExpectedUtcDate") DateTime ExpectedUtcDate;  // of the next one
-    KEY("NotifyAll") bool NotifyAll = false;          // and not only who has nearly played all levels
+    KEY("ExpectedUtcDate") DateTime ExpectedUtcDate;  // The expected date for the next game update.
+    DESCRIPTION("If true we will notify all players with an older version and disregard level requirement.")
+    KEY("NotifyAll") bool NotifyAll = false;
+    DESCRIPTION(
+        "How far from completing all levels in the main level database the user should be before getting update "
+        "notifications.")
     KEY("MaxLevelsFromEndLevelNotificationRequirement") int MaxLevelsFromEnd = 0;
 };
 struct LiveVersionManagerData {  // of this device
