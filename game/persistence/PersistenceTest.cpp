@@ -160,6 +160,21 @@ TEST_F(PersistenceTest, RestoresAllOrNothing) {
     }
 }
 
+TEST_F(PersistenceTest, WhatWasExportedCanBeImported) {
+    const std::string usual = Files::DataFolder();
+    Files::SetDataFolder(folder);
+    Session run(folder);
+    run.purse->Coins = 77;
+    Files::Write(folder + "/UserSettingsToImport.json", *Files::Read(ExportUserSettings()));
+    run.purse->Coins = 0;
+    int saves = 0;
+    On saved{run.settings.SettingsSaved, [&] { ++saves; }};
+    ImportUserSettings();
+    EXPECT_EQ(saves, 1) << "at once";
+    EXPECT_EQ(run.purse->Coins, 77);
+    Files::SetDataFolder(usual);
+}
+
 TEST_F(PersistenceTest, ATextThatWasChangedFromOutsideIsRefused) {
     Preferences preferences(folder);
     auto coins = preferences.Signed("Purse", "Coins");

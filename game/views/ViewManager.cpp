@@ -460,7 +460,7 @@ void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
 }
 
 void UIViewManager::CloseAll(const std::vector<UIView*>& exceptions) {
-    ActionRecord::Rearranged.Raise("CloseAll");
+    if (!layerStack.empty()) ActionRecord::Rearranged.Raise("CloseAll");
     std::vector<Handle<UIView>> open;
     for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer) open.push_back((*layer)->View);
     for (auto& view : open) {  // handlers may close and show others meanwhile
