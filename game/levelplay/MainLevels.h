@@ -12,7 +12,7 @@ namespace levelplay {
 class LevelProxy;
 
 struct RECORD("userProgression") PUBLICDATA("userProgression") MainProgression {
-    KEY("progress") int Progress = 0;
+    KEY("progress") int Progress = 0;  // Main Story Level Progression
     void MergeFromOther(const MainProgression& newest, const MainProgression*) {
         Progress = std::max(Progress, newest.Progress);
     }
