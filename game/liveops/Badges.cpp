@@ -10,6 +10,10 @@
 
 namespace liveops {
 
+std::vector<std::string> BadgeTypes() {
+    return {"Red Numbered", "Green Numbered", "Red Exclamation", "Green Exclamation"};
+}
+
 void NotificationBadgeVisuals::Show(std::optional<BadgeLook> look, bool animated) {
     const auto before = std::exchange(shown, look);
     GetObject().SetActive(look.has_value());

@@ -20,12 +20,13 @@ class UIViewManager;
 
 namespace liveops {
 
+ENUMVALUES("NotificationBadgeTypePriority") std::vector<std::string> BadgeTypes();
+
 struct NotificationBadgeTypePriority {
-    TITLE("Type")
-    KEY("bt") std::string BadgeType;  // "Red Numbered", "Green Numbered", "Red Exclamation" or "Green Exclamation"
+    KEY("bt") TITLE("Type") SCHEMAENUM("NotificationBadgeTypePriority") std::string BadgeType;
 };
 struct CONFIG("Notification Badges") NotificationBadgesConfig {
-    KEY("e") TITLE("1. Show notification badges") bool Enabled = false;
+    KEY("e") TITLE("1. Show notification badges") bool Enabled = true;
     KEY("pob") TITLE("2. Priority") std::vector<NotificationBadgeTypePriority> PriorityOfBadges;
 };
 

@@ -7,11 +7,11 @@
 
 namespace match3 {
 
-int PieceMerger::MinAmount() const {
+int MergeTable::MinAmount() const {
     return TypesToSpawn.empty() ? 0 : std::ranges::min(TypesToSpawn, {}, &PieceType::MinAmount).MinAmount;
 }
 
-int PieceMerger::GetIndexSpawn(int amount, std::string_view matchId) const {
+int MergeTable::GetIndexSpawn(int amount, std::string_view matchId) const {
     auto fits = [&](const PieceType& type) { return amount >= type.MinAmount && type.MatchId == matchId; };
     auto found = std::ranges::find_if(TypesToSpawn, fits);
     return found == TypesToSpawn.end() ? -1 : static_cast<int>(found - TypesToSpawn.begin());

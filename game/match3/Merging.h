@@ -16,8 +16,7 @@ class Attacker;
 class LevelSimulation;
 
 // What a piece becomes together with others. Earlier entries are preferred.
-class BOARDCOMPONENT(43) PieceMerger : public Component<PieceMerger> {
-public:
+struct MergeTable {
     struct PieceType {
         KEY("matchId") std::string MatchId;  // the piece to merge with
         KEY("minAmount") int MinAmount = 0;  // pieces in the group
@@ -27,6 +26,10 @@ public:
 
     int MinAmount() const;                                          // the smallest of all entries, 0 without any
     int GetIndexSpawn(int amount, std::string_view matchId) const;  // the first entry that fits, or -1
+};
+
+class BOARDCOMPONENT(43) PieceMerger : public Component<PieceMerger>, public MergeTable {
+public:
     void InvokeEntityMerged(Entity& merged) { EntityMerged.Raise(*this, merged); }
 
     void Clone(const PieceMerger& source) { TypesToSpawn = source.TypesToSpawn; }
@@ -34,11 +37,8 @@ public:
     Event<PieceMerger&, Entity&> EntityMerged;
 };
 
-// The same shape for other game modes. Nothing on this board reads it.
-class BOARDCOMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger> {
-public:
-    KEY("Types") std::vector<PieceMerger::PieceType> Combos;
-};
+// The same for other game modes. Nothing on this board reads it.
+class BOARDCOMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger>, public MergeTable {};
 
 class BOARDCOMPONENT(42) PieceMergeInfo : public Component<PieceMergeInfo> {
 public:
