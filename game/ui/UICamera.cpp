@@ -25,7 +25,7 @@ struct State {
     Handle<engine::Camera> currentCamera;
     MouseOrTouch* currentTouch = nullptr;
     std::vector<Highlighted> highlighted;
-    Handle<Object> selected, hovered;
+    Handle<Object> selected, hovered, fallThrough;
     std::array<MouseOrTouch, 3> mouse;
     std::map<int, MouseOrTouch> touches;  // by finger; a press may begin under one camera and end under another
 } state;
@@ -48,10 +48,7 @@ void LetGo(MouseOrTouch& touch) {
 
 }  // namespace
 
-Handle<Object>& FallThrough() {
-    static Handle<Object> object;
-    return object;
-}
+Handle<Object>& FallThrough() { return state.fallThrough; }
 
 void UICamera::DisableInput() {
     ++state.inputDisabled;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/scene/Clip.h"
+#include "game/ui/FallThrough.h"
 #include "game/ui/UITestTypes.h"
 
 using namespace testtypes;
@@ -37,6 +38,9 @@ TEST_F(UICameraTest, ThePressedObjectHearsItsPointerToTheEnd) {
     EXPECT_EQ(Heard(), "a:press a:drag a:held a:drag a:off a:release a:at b:drop(a) ");
     Tap({0, 200});
     EXPECT_EQ(Heard(), "a:deselect ") << "a press on nothing";
+    FallThrough() = engine::Scene::Find("b");
+    Tap({0, 200});
+    EXPECT_EQ(Heard(), "b:press b:release b:at b:select b:click ") << "which means something now";
 }
 
 TEST_F(UICameraTest, ADragCancelsTheClickOfThoseWhoAskForIt) {
