@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace analytics {
@@ -18,10 +19,12 @@ UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
 }
 
 void UnregisteredDevice::Begin(int64_t id, double now) {
-    const GameStartedUnregisteredDevice event{.DeviceId = SystemInfo::GetDeviceId(),
-                                              .LastSessionId = session.Id,
-                                              .LastSessionDuration = session.Duration,
-                                              .LastSessionTotalEvents = session.SummedCount};
+    const bool isOld = session.Id == 0 && !session.OldId.empty();
+    const GameStartedUnregisteredDevice event{
+        .DeviceId = SystemInfo::GetDeviceId(),
+        .LastSessionId = isOld ? static_cast<int64_t>(Fingerprint64(session.OldId)) : session.Id,
+        .LastSessionDuration = session.Duration,
+        .LastSessionTotalEvents = session.SummedCount};
     session = {.Id = id, .Starts = std::move(session.Starts)};
     since = now;
     const std::string name = "gameStartedUnregisteredDevice";

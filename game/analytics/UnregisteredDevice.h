@@ -28,6 +28,7 @@ public:
 private:
     struct Session {
         KEY("sessionIdHash") int64_t Id = 0;
+        KEY("sessionId") std::string OldId;  // in its place in records of earlier versions
         KEY("summedCount") int SummedCount = 0;
         KEY("events") std::map<std::string, int> Events;
         KEY("sessionDuration") double Duration = 0;

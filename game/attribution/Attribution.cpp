@@ -124,13 +124,16 @@ void Attribution::Hear(AttributionSdkComponent& component) {
         if (auto by = PersistableAttribution::Read(data).AfSub1) AddInvite(*by);
     });
     heard.emplace_back(component.Linked, [this](const Json& data) {
+        if (const std::string& status = data["status"].Text("FOUND"); status != "FOUND")
+            return Log::Warning(category, "No deep link: {} {}", status, data["error"].Text());
         const Json link = FlattenDeepLink(data);
         if (engine::ToLower(link["deep_link_value"].Text()) == "invite") AddInvite(link["deep_link_sub1"].Text());
         DeepLinkReceived.Raise(link);
     });
     heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
         const std::string text = sharing.ReferralLinkMessage.empty() ? link : sharing.ReferralLinkMessage + "\n" + link;
-        if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"); share && !link.empty())
+        if (link.empty()) return Log::Warning(category, "[ShareUtil] Empty link — nothing to share.");
+        if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"))
             share->Call("shareTextFiltered", Json(), sharing.ReferralLinkMessageTitle, text, Json(), false);
     });
 }

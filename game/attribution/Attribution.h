@@ -129,7 +129,8 @@ struct AttributionSystem : composition::SystemComposer {
     void Tell();
 };
 
-COMMAND("ShowPersistableAttributionCache", "Which advertisement or invitation the player came by") std::string
+COMMAND("ShowPersistableAttributionCache",
+        "Prints internal data: which advertisement or invitation the player came by") std::string
 ShowAttribution(const Attribution& attribution);
 
 }  // namespace attribution

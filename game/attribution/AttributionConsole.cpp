@@ -41,9 +41,9 @@ void EmulateAdRevenue() {
 
 // ---- What the service tells ----
 
-static std::string Tell(void (AttributionSdkComponent::*message)(std::string), const Json& data) {
+static std::string Tell(void (AttributionSdkComponent::*message)(std::string), const Json& data, const char* what) {
     auto* listener = engine::Scene::FindFirst<AttributionSdkComponent>();
-    if (!listener) return "Unable to trigger the callback: listener not available";
+    if (!listener) return fmt::format("Unable to trigger {} callback: listener not available", what);
     (listener->*message)(data.Write());
     return {};
 }
@@ -72,17 +72,17 @@ std::string TestUserInviteDeeplink(const std::string& profileId) {
                                    {"af_qr", "true"},
                                    {"is_deferred", false}};
     return Tell(&AttributionSdkComponent::onDeepLinking,
-                Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}});
+                Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}}, "deep link");
 }
 
 static Json Conversion(const std::string& profileId) {
     return Json::Object{{"campaign", "test_campaign"}, {"af_sub1", profileId}, {"af_status", "Non-organic"}};
 }
 std::string TriggerConversion(const std::string& profileId) {
-    return Tell(&AttributionSdkComponent::onConversionDataSuccess, Conversion(profileId));
+    return Tell(&AttributionSdkComponent::onConversionDataSuccess, Conversion(profileId), "conversion");
 }
 std::string TriggerAppOpen(const std::string& profileId) {
-    return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId));
+    return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId), "open attribution");
 }
 
 std::string TriggerInvite(Attribution& attribution, const std::string& profileId) {

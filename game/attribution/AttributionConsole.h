@@ -19,13 +19,16 @@ COMMAND("EmulateAdRevenue", "Emulates Ad revenue") void EmulateAdRevenue();
 COMMAND("TestDeeplinkCallback", "Manually triggers deeplink callback for testing") std::string TestDeeplinkCallback();
 
 // Who has invited the player, by his profile's id.
-COMMAND("TestUserInviteDeeplink", "The player comes by a friend's link") std::string TestUserInviteDeeplink(
-    const std::string& profileId);
-COMMAND("TriggerOnConversionDataSuccessCallback", "The service says who has brought the player") std::string
+COMMAND("TestUserInviteDeeplink",
+        "Manually triggers deeplink to simulate a user invite link for testing the referral flow") std::string
+TestUserInviteDeeplink(const std::string& profileId);
+COMMAND("TriggerOnConversionDataSuccessCallback",
+        "Manually triggers a OnConversionDataSuccess event for testing") std::string
 TriggerConversion(const std::string& profileId);
-COMMAND("TriggerOnAppOpenAttributionEvent", "The service says who has brought the player back") std::string
+COMMAND("TriggerOnAppOpenAttributionEvent",
+        "Manually triggers a OnAppOpenAttributionSuccess event for testing") std::string
 TriggerAppOpen(const std::string& profileId);
-COMMAND("TriggerOnUserInviteReceived", "Whoever waits for invitations hears of one") std::string TriggerInvite(
-    Attribution& attribution, const std::string& profileId);
+COMMAND("TriggerOnUserInviteReceived", "Simulates receiving a user invite with the given profile ID") std::string
+TriggerInvite(Attribution& attribution, const std::string& profileId);
 
 }  // namespace attribution

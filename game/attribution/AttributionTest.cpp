@@ -59,6 +59,8 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     service.onDeepLinking(R"({"deepLink": {"deep_link_value": "INVITE", "deep_link_sub1": "juno"}})");
     engine::EngineLog::SetTerminal(false);
     service.onConversionDataSuccess("rubbish");
+    service.onDeepLinking(
+        R"({"status": "NOT_FOUND", "deepLink": {"deep_link_value": "invite", "deep_link_sub1": "nobody"}})");
     engine::EngineLog::SetTerminal(true);
     EXPECT_EQ(attribution.Invites(), (std::vector<std::string>{"odrin", "juno"}));
     const Attribution later({}, storage, outside, consent);

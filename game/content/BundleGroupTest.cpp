@@ -25,7 +25,8 @@ TEST(BundleGroupTest, FetchesWhatIsListedAndTriesAgainWhatHasFailed) {
         }
         return text;
     };
-    for (const char* name : {"snow", "rain", "sun"}) site.files[name] = ListedSite::Pack({{"Art/Words.txt", name}});
+    for (const char* name : {"snow", "rain", "sun%20%C3%A9t%C3%A9"})
+        site.files[name] = ListedSite::Pack({{"Art/Words.txt", name}});
     pictures.Want({"Snow", "Rain", "Sun"});
     game.Frames(10);
     EXPECT_EQ(seen(), "- - - ") << "nothing is listed yet";
@@ -40,9 +41,9 @@ TEST(BundleGroupTest, FetchesWhatIsListedAndTriesAgainWhatHasFailed) {
     game.Seconds(1);
     EXPECT_EQ(seen(), "+snow +rain - ");
 
-    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesSun", "sun"}});
+    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesSun", "sun été"}});
     game.Seconds(1);
-    EXPECT_EQ(seen(), "+snow -rain +sun ") << "what is open stays";
+    EXPECT_EQ(seen(), "+snow -rain +sun%20%C3%A9t%C3%A9 ") << "what is open stays";
 
     const auto snow = pictures.Load<TextAsset>("Snow", "Words");
     pictures.Unload("Snow", true);

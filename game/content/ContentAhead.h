@@ -54,20 +54,31 @@ struct ContentAhead : composition::SystemComposer {
 
 // What was fetched from the web, and when.
 struct EVENT() DownloadEventBase {
-    std::string AssetBundleUrl, AssetBundleId, AssetBundleDownloadSessionId;
+    std::string AssetBundleUrl;  // This is the URL for downloading the asset bundle.
+    DESCRIPTION("This is an external Id received from the server. It is used for analytics purposes.")
+    std::string AssetBundleId;
+    DESCRIPTION(
+        "This is an identifier that is unique to an asset bundle download session. The identifier will be created when "
+        "an asset bundle download begins and will be send with any corresponding event such as "
+        "'assetBundleDownloadStarted', 'assetBundleDownloadCompleted' and 'assetBundleDownloadFailed'")
+    std::string AssetBundleDownloadSessionId;
 };
 // This event is sent when an asset bundle is about to start downloading.
 struct EVENT("assetBundleDownloadStarted") AssetBundleDownloadStartedEvent : DownloadEventBase {};
 // This event is sent when an asset bundle has been successfully downloaded.
 struct EVENT("assetBundleDownloadCompleted") AssetBundleDownloadCompletedEvent : DownloadEventBase {
-    int BytesDownloaded = 0;
+    int BytesDownloaded = 0;  // The amount of bytes that was downloaded
 };
 // This event is sent when an asset bundle failed to be downloaded.
 struct EVENT("assetBundleDownloadFailed") AssetBundleDownloadFailedEvent : DownloadEventBase {
-    std::string DownloadError;
+    std::string DownloadError;  // This contains detailed information about the fail reason
 };
+// It is a requirement that the asset bundle is cached (on disk) when trying to load it. This event is sent when an asset
+// bundle could not be loaded from cache. It can happen in 3 ways: 1: If the asset bundle is not cached when trying to load
+// it. 2: If the asset bundle is cached but loading gives an error. 3: If the asset bundle is cached, and no error occurs,
+// but the asset bundled loaded is null.
 struct EVENT("assetBundleLoadFromCacheFailed") AssetBundleLoadFromCacheFailedEvent : DownloadEventBase {
-    std::string DownloadError;
+    std::string DownloadError;  // This contains detailed information about the fail reason.
 };
 
 struct DownloadReports : composition::SystemComposer {

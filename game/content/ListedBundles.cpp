@@ -39,13 +39,23 @@ std::vector<std::string> ManualAssetBundlesHandler::Addresses() const {
     return all;
 }
 
+// People name bundles, and may use characters that no address can have.
+static std::string Escaped(std::string_view address) {
+    std::string escaped;
+    for (const char c : address) {
+        const bool isAllowed = c > ' ' && c < 0x7f && !std::string_view("\"<>\\^`{|}").contains(c);
+        escaped += isAllowed ? std::string(1, c) : fmt::format("%{:02X}", static_cast<unsigned char>(c));
+    }
+    return escaped;
+}
+
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
     if (!newest.AssetBundles) return;
     Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles->size(), newest.Version);
     list.AvailableAssetBundlesVersion = newest.Version;
     list.AvailableAssetBundles.clear();
     for (auto& [id, one] : *newest.AssetBundles)
-        list.AvailableAssetBundles[id] = {one.URL, one.Filename, one.UpdatedAt, one.ExternalId};
+        list.AvailableAssetBundles[id] = {Escaped(one.URL), one.Filename, one.UpdatedAt, one.ExternalId};
     storedList.Save(list);
     AvailableAssetBundlesUpdated.Raise();
     CheckForDownloads();

@@ -13,6 +13,12 @@ On ManagedAssetBundleManager::Register(const std::string& name, std::function<vo
     return registration;
 }
 
+void ManagedAssetBundleManager::ReloadAll() {
+    for (auto& [name, one] : managed)
+        if (listed.AvailableAssetBundles().contains(name)) one.url.clear();
+    Load();
+}
+
 // The name of a bundle that has to be opened, first of those that need no download; empty if there is none.
 std::string ManagedAssetBundleManager::FindNewer(const std::set<std::string>& failed) {
     std::string newer;

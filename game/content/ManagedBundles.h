@@ -23,6 +23,7 @@ public:
 
     using Bundle = std::shared_ptr<engine::Bundle>;
     On Register(const std::string& name, std::function<void(const Bundle&)> handler);
+    void ReloadAll();  // hands over anew what has not changed, too
 
 private:
     struct Managed {

@@ -36,6 +36,9 @@ TEST(ManagedBundlesTest, EachNewerVersionIsHandedOverAfterTheLevel) {
     EXPECT_EQ(after({{"Words", "one"}}), "one one ");
     EXPECT_EQ(first.bundle, second.bundle);
     EXPECT_EQ(after({{"Words", "one"}}), "") << "nothing is new";
+    managed.ReloadAll();
+    game.Seconds(1);
+    EXPECT_EQ(std::exchange(told, ""), "one one ") << "but somebody wants it again";
 
     isPlaying = true;
     EXPECT_EQ(after({{"Words", "two"}}), "");

@@ -6,6 +6,7 @@
 
 namespace performance {
 
+// Sent by the live profiler once per boot, during initialisation.
 struct EVENT("deviceCapabilities", "LiveProfiling") DeviceCapabilitiesEvent {
     bool SupportsTextureFormat_ETC2_RGB = false, SupportsTextureFormat_ETC2_RGBA1 = false;
     bool SupportsTextureFormat_ETC2_RGBA8 = false, SupportsTextureFormat_ASTC_RGBA_4x4 = false;

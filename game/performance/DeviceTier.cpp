@@ -5,6 +5,7 @@
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
@@ -53,10 +54,16 @@ DeviceTier::Scores DeviceTier::Load(const PassmarkDatabaseConfiguration& configu
                 fmt::format("Database empty or contains only whitespace: '{}'. Ensure the JSON "
                             "file exists in Resources and is properly formatted.",
                             file));
-        const Json all = Json::Parse(*text, file);
-        if (!all.IsObject()) throw std::runtime_error(fmt::format("'{}' holds no object", file));
-        for (auto& [model, score] : all.Entries()) {
-            if (!score.IsNumber()) throw std::runtime_error(fmt::format("'{}' has no number for {}", file, model));
+        const auto all = JsonSerializer::ParseText(*text);
+        if (!all || !all->IsObject())
+            throw std::runtime_error(fmt::format(
+                "Failed to parse JSON from '{}'. Ensure the file contains valid JSON in dictionary format.", file));
+        for (auto& [model, score] : all->Entries()) {
+            if (!score.IsNumber())
+                throw std::runtime_error(
+                    fmt::format("Invalid JSON format in '{}'. Expected dictionary format like {{\"deviceId\": "
+                                "passmarkValue}}, but got incompatible structure for '{}'.",
+                                file, model));
             read.scores[model] = score.Number();
         }
     } catch (const std::exception& error) {

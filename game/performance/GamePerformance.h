@@ -37,7 +37,7 @@ struct GamePerformanceSystem : composition::SystemComposer {
     void Apply() const;
 };
 
-COMMAND("GC.Collect", "Gives memory that is free back to the system") void GiveMemoryBack();
-COMMAND("GC.UnloadUnused", "Unloads pictures and other assets that nobody uses") std::string UnloadUnused();
+COMMAND("GC.Collect", "Force Garbage Collection: gives memory that is free back to the system") void GiveMemoryBack();
+COMMAND("GC.UnloadUnused", "Force unload unused assets, such as pictures") std::string UnloadUnused();
 
 }  // namespace performance

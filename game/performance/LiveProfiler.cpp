@@ -88,7 +88,12 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
       deviceHash(deviceHash),
       frame(Application::FrameBegan, [this] { Frame(); }),
       booted(life.BootCompleted, [this] { TellOfBoot(); }),
-      returned(life.ApplicationWillEnterForeground, [this] { samples.clear(); }),  // the pause would count
+      returned(life.ApplicationWillEnterForeground,
+               [this] {
+                   if (samples.empty()) return;
+                   Log::Info(category, "Application has left the foreground, live profiler samples have been cleared");
+                   samples.clear();  // the pause would count
+               }),
       started(downloads.OnDownloadStarted,
               [this] { ForRunning([](auto& sample) { ++sample.Result().AssetBundleDownloadsStarted; }); }),
       completed(downloads.OnDownloadCompleted,
@@ -182,7 +187,11 @@ void LiveProfiler::ResumeSample(const std::string& key) {
 }
 
 void LiveProfiler::EndSample(const std::string& key) {
-    auto* sample = Find(key);  // none: it was not measured, or the player was away
+    auto* sample = Find(key);
+    if (!sample && IsEnabled())
+        Log::Warning(category,
+                     "Possible BeginSample/EndSample mismatch (Or the application has been in the background) : {}",
+                     key);
     if (!sample) return;
     sample->End();
     SampleEnded.Raise(*sample);

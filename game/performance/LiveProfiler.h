@@ -15,7 +15,7 @@
 namespace performance {
 
 struct CONFIG("LiveProfilerConfig") REQUIREALL LiveProfilerConfig {
-    KEY("Enabled") bool Enabled = false;
+    KEY("Enabled") bool Enabled = false;  // Kill switch
     DESCRIPTION("Only use a subset of all samples")
     KEY("EnabledForEveryNthDevice") int EnabledForEveryNthDevice = 0;  // 0: for none
     DESCRIPTION("Should detect Application Not Responding Errors and send errors to crash reporter")
@@ -24,6 +24,7 @@ struct CONFIG("LiveProfilerConfig") REQUIREALL LiveProfilerConfig {
     KEY("ANRThresholdSeconds") float ANRThresholdSeconds = 5;
 };
 
+// Reports performance statistics from the live profiler when a sample is concluded.
 struct EVENT("liveProfilerSample", "LiveProfiling") LiveProfilerSampleEvent {
     std::string SampleID;
     int SampleDurationMS = 0;

@@ -12,15 +12,21 @@ namespace performance {
 // This event is sent every time the device boots or returns from background, tracks OnApplicationLowMemory triggered in
 // the previous session.
 struct EVENT("applicationLowMemory", "ApplicationLowMemory") ApplicationLowMemoryEvent {
-    int LowMemoryCount = 0;
-    int MaxVRamKb = 0, MaxRamKb = 0;  // the least at any of them
-    int IntervalDuration = 0;         // seconds of play
+    int LowMemoryCount = 0;    // Amount of times a low memory has been detected during last session.
+    int MaxVRamKb = 0;         // Smaller maximum VRAM recorded in kb.
+    int MaxRamKb = 0;          // Smaller maximum RAM recorded in kb.
+    int IntervalDuration = 0;  // Monitored interval duration in seconds.
 };
 // This event is sent every time the device boots or returns from background, tracks onTrimMemory triggered in the
 // previous session.
 struct EVENT("applicationOnTrimMemory", "ApplicationOnTrimMemory") ApplicationOnTrimMemoryEvent {
-    int TrimMemoryRunningModerate = 0, TrimMemoryRunningLow = 0, TrimMemoryRunningCritical = 0;
-    int IntervalDuration = 0;
+    DESCRIPTION("Amount of times TRIM_MEMORY_RUNNING_MODERATE has been called during last session.")
+    int TrimMemoryRunningModerate = 0;
+    DESCRIPTION("Amount of times TRIM_MEMORY_RUNNING_LOW has been called during last session.")
+    int TrimMemoryRunningLow = 0;
+    DESCRIPTION("Amount of times TRIM_MEMORY_RUNNING_CRITICAL has been called during last session.")
+    int TrimMemoryRunningCritical = 0;
+    int IntervalDuration = 0;  // Monitored interval duration in seconds.
 };
 
 struct MemoryWarnings {

@@ -15,8 +15,11 @@ std::string PathOf(const FlowStack& flows);  // "MainMapState/CorePlayFlow", the
 
 // The same, as it holds at any moment.
 struct EVENT("PlayerGlobalState", "GlobalState") PlayerFacts : analytics::GlobalState {
-    int UserLives = 0, UserProgression = 0, ConfigVersion = 0;
-    std::string FlowLocation, Context;
+    int UserLives = 0;         // The amount of lives the user has.
+    int UserProgression = 0;   // The highest level human number that the user can play.
+    int ConfigVersion = 0;     // The version number of the current game configuration.
+    std::string FlowLocation;  // A path of flows, that contains all currently active flows for the user
+    std::string Context;       // The current context in which the user has started playing the game.
 };
 
 struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {

@@ -24,11 +24,13 @@ namespace reports {
 ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least important first
 
 struct AllowedLogDto {
-    KEY("Category") std::string Category;
-    KEY("MinLevel") SCHEMAENUM("LogLevels") std::string MinLevel;  // "Warning"; none: nothing
+    KEY("Category") std::string Category;  // Log category name to allow
+    DESCRIPTION("Minimum Level to log") KEY("MinLevel") SCHEMAENUM("LogLevels") std::string MinLevel;  // none: nothing
 };
 struct CONFIG("CrashTelemetryLogTransport") CrashTelemetryTransportConfiguration {
+    DESCRIPTION("Enable or disable any logging to CrashTelemetry through the transport")
     KEY("Enable") bool IsEnabled = true;
+    DESCRIPTION("Allowed categories and levels to log to CrashTelemetry through the transport")
     KEY("AllowedLogs") std::vector<AllowedLogDto> AllowedLogs;
     bool ShouldLog(const std::string& category, Log::Level level) const;
 };

@@ -11,7 +11,7 @@ namespace reports {
 
 // Logged when the user clicks the lives inventory button.
 struct EVENT("livesInventoryButtonClicked", "Inventory") LivesInventoryButtonClickedEvent : analytics::BasicEvent {
-    int ItemAmount = 0;  // as the player sees it
+    int ItemAmount = 0;  // How many lives does the user currently have?
 };
 
 struct LivesReports : composition::SystemComposer {

@@ -54,8 +54,10 @@ struct CONFIG("ChapterPreloading") ChapterPreloadingConfig {
 };
 
 struct EVENT() RequiredDownloadsEvent {
-    std::string StorylineID, AssetBundleIdList;  // a JSON list
-    int Chapter = 0, NumberAssetBundles = 0;
+    std::string StorylineID;        // The storyline for which downloads are required.
+    std::string AssetBundleIdList;  // The list of asset bundle IDs to be downloaded (JSON).
+    int Chapter = 0;                // The chapter for which downloads are required.
+    int NumberAssetBundles = 0;     // How many asset bundles are required to download.
 };
 // Sent when the user is shown the loading screen for required downloads.
 struct EVENT("requiredAssetBundlesDownloadStarted") RequiredAssetBundlesDownloadStartedEvent : RequiredDownloadsEvent {
@@ -64,7 +66,8 @@ struct EVENT("requiredAssetBundlesDownloadStarted") RequiredAssetBundlesDownload
 // failing to download some and being shown a retry screen.
 struct EVENT("requiredAssetBundlesDownloadCompleted") RequiredAssetBundlesDownloadCompletedEvent
     : RequiredDownloadsEvent {
-    int CompletedNumberAssetBundles = 0, SecondsSpent = 0;
+    int CompletedNumberAssetBundles = 0;  // How many asset bundles successfully downloaded.
+    int SecondsSpent = 0;                 // The amount of time spent waiting for all downloads, in seconds.
 };
 
 struct ChapterDownloads : composition::SystemComposer {

@@ -11,10 +11,10 @@ struct EVENT("requiredParamMissing", "CorvaneAnalytics") RequiredParamMissing { 
     std::string MissingEventName, MissingParamName, MissingEventType;
 };
 
-// Logs whenever the value changes by which another kind of phone sums up a player's first days.
+// Logs whenever the SKAdNetwork conversion value changes.
 struct EVENT("sKAdNetworkConversionValueUpdated") SKAdNetworkConversionValueUpdatedEvent {
-    int ConversionValue = 0;  // 0 to 63
-    std::string Provider;
+    int ConversionValue = 0;  // 0 to 63: by it another kind of phone sums up a player's first days
+    std::string Provider;     // who handles that
 };
 
 }  // namespace analytics
