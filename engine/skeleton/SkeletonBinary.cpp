@@ -98,7 +98,7 @@ private:
     }
     std::string Text() {
         std::string text;
-        for (size_t characters = Count(); characters > 1; --characters) {
+        for (uint32_t characters = Number(); characters > 1; --characters) {  // one more than there are
             const uint8_t lead = Byte();
             text += static_cast<char>(lead);
             for (int more = lead >= 0xE0 && lead < 0xF0 ? 2 : lead >= 0xC0 && lead < 0xE0 ? 1 : 0; more > 0; --more)

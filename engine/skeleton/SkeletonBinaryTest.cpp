@@ -54,7 +54,7 @@ Bytes Figure(std::string_view version = "3.3.07") {
     file.Number(1).Number(0).Number(1).Number(1).Number(1);  // the sleeve bends
     file.Text("sleeve").Number(1).Reals(0).Number(2).Number(2).Reals(1, 2);
     file.Number(1).Number(1).Number(0).Number(1).Reals(0.2);  // the back slot comes in front
-    file.Number(1).Reals(0.7).Number(0).Number(3).Reals(0).Byte(0);
+    file.Number(1).Reals(0.7).Number(0).Number(3).Reals(0).Byte(1).Text("Bye");
     return file;
 }
 
@@ -79,6 +79,7 @@ TEST(SkeletonBinary, ReadsAFigure) {
     EXPECT_EQ(wave->timelines[1].keys[0].values, (std::vector<float>{0, 0, 18, 4, 16, 16}));
     EXPECT_EQ(wave->timelines[2].keys[0].order, (std::vector<int>{1, 0}));
     EXPECT_EQ(wave->timelines[3].keys[0].event.number, -2);
+    EXPECT_EQ(wave->timelines[3].keys[0].event.text, "Bye") << "the last bytes of the file";
 }
 
 TEST(SkeletonBinary, RefusesOtherVersionsAndDamage) {

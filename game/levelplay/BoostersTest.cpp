@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/economy/Inventory.h"
@@ -9,6 +10,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/liveops/ButtonAreas.h"
+#include "game/match3/Regions.h"
 #include "game/persistence/UserSettings.h"
 
 namespace levelplay {
@@ -358,6 +360,24 @@ TEST_F(BoostersTest, ALessonIsAboutOneThing) {
     EXPECT_TRUE(face->GetObject().IsActive());
     Tap(InventoryItem::BoosterClearSingle);
     EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+}
+
+TEST_F(BoostersTest, ALessonAboutALaterRegionLetsThePlayerGetThere) {
+    Begin(3);
+    int& region = engine::Resources::Load<TutorialAsset>("Tutorials/003")->steps.front().region;
+    region = 1;
+    OnExit restore([&region] { region = 0; });
+    OpenLevel().PlayButtonClicked.Raise();
+    GameBoard& board = *game.Await<GameView>().board;
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+    const auto before = PiecesOf(board);
+    TouchCell(board, {3, 3});
+    game.Seconds(3);
+    EXPECT_NE(PiecesOf(board), before);
+    board.Simulation().System<match3::RegionSystem>().SetActiveRegion(1);
+    game.Seconds(1);
+    EXPECT_TRUE(game.View<TutorialStepView>());
 }
 
 // Somebody else makes other things of a large group: the lesson about a rocket passes by.

@@ -105,9 +105,12 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
     dark.SetAlpha(0.72f);
     if (auto* game = board.GetObject().FindAbove<views::UIView>()) dark.SetDepthAboveView(*game);
     for (auto& step : tutorial->steps) {
-        clicks.Predicate = [](match3::Entity&) { return false; };
         const auto* regions = board.Simulation().World().GetSystem<match3::RegionSystem>();
-        while (!board.IsAtRest() || (regions && regions->GetActiveRegionIndex() < step.region)) co_await Frame{};
+        const auto comesLater = [&] { return regions && regions->GetActiveRegionIndex() < step.region; };
+        if (comesLater()) clicks.Predicate = nullptr;  // he has to play on to get there
+        while (comesLater()) co_await Frame{};
+        clicks.Predicate = [](match3::Entity&) { return false; };
+        while (!board.IsAtRest()) co_await Frame{};
         if (step.dismissType == TutorialDismissType::ChooseCharacter) {
             if (ChooseCharacter) co_await ChooseCharacter(step.characterToChoose);
             continue;
@@ -182,10 +185,15 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     }
     dark.Enable();
     if (pointed && !UsesBooster(step)) view.PointAt(*pointed, board.GetObject());
-    for (match3::Point point : step.activeCells)
-        if (auto* lit = board.Simulation().FindCellFromPosition(point);
-            lit && lit->FindComponentInCell<match3::Collectable>())
-            view.CreateDownArrow(board.WorldPositionFromLocation(point), board.GetObject());
+    for (match3::Point point : step.activeCells) {
+        const auto* lit = board.Simulation().FindCellFromPosition(point);
+        const auto* collectable = lit ? lit->FindComponentInCell<match3::Collectable>() : nullptr;
+        if (!collectable) continue;
+        const bool isLarge = collectable->entity->GetComponent<match3::CellElement>()->IsMega();
+        const Vec3 first = board.WorldPositionFromLocation(point);
+        const Vec3 last = board.WorldPositionFromLocation(point + match3::Point(isLarge ? 1 : 0, 0));
+        view.CreateDownArrow((first + last) / 2.0f, board.GetObject());
+    }
 }
 
 Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {

@@ -50,6 +50,7 @@ bool IsOneOf(const std::string& id, std::initializer_list<std::string_view> ids)
 
 // The cheapest ways to the pieces that are left to collect, and at least one step for each.
 int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {
+    const bool isOrdinary = IsOneOf(goal.Id(), {"Cookie", "PopCorn", "Bubble"});
     if (IsOneOf(goal.Id(), {"Milk", "MegaDrop"})) return 1;  // falls out by itself
     if (pieces.empty() && IsOneOf(goal.Id(), {"ConsecutiveBlocker", "ConsecutiveBlockerWithGravity"})) return 2 * left;
     std::vector<int> costs;
@@ -61,12 +62,12 @@ int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {
         if (const auto group = GroupOf(*piece)) {
             ++groups[*group];
         } else {
-            costs.push_back(HitsNeeded(*piece) + (!spawns && IsCaged(*piece)));
+            costs.push_back(HitsNeeded(*piece) + (IsCaged(*piece) && !(isOrdinary && spawns)));
         }
     }
     for (auto& [group, size] : groups) costs.push_back(size);
     // Of these, others must still come from somewhere.
-    if (IsOneOf(goal.Id(), {"Cookie", "PopCorn", "Bubble"}))
+    if (isOrdinary)
         while (std::ssize(costs) < left) costs.push_back(spawns ? 1 : 2);
     std::ranges::sort(costs);
     const auto wanted = std::min<size_t>(static_cast<size_t>(left), costs.size());

@@ -51,10 +51,12 @@ struct EVENT() BasicMissionEvent : BasicMissionEventBase {
 };
 // The level has been started with a fresh board by clicking the play button in the level start view or the retry view
 struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionEvent {
-    int PregameRegularBoostersUsed = 0, PregameUnlimitedBoostersUsed = 0;
-    std::string PregameRegularBoostersUsedIds, PregameUnlimitedBoostersUsedIds;
-    int UnlimitedLivesTimeLeft = 0;
-    std::string BoosterInventory;
+    int PregameRegularBoostersUsed = 0;           // Number of regular pregame boosters used prior to playing level
+    int PregameUnlimitedBoostersUsed = 0;         // Number of unlimited pregame boosters used prior to playing level
+    std::string PregameRegularBoostersUsedIds;    // Ids of regular pregame boosters used prior to playing level
+    std::string PregameUnlimitedBoostersUsedIds;  // Ids of unlimited pregame boosters used prior to playing level
+    int UnlimitedLivesTimeLeft = 0;  // Seconds of Unlimited Lives remaining. 0 if no Unlimited Lives active.
+    std::string BoosterInventory;    // The booster inventory of the player, after having started the level.
 };
 
 struct EVENT() MissionEndEvent : BasicMissionEvent {
@@ -87,17 +89,19 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
 };
 // The player used a 'continue', and the level resumes from where the player ran out of moves.
 struct EVENT("levelContinued", "LevelPlaying") LevelContinuedEvent : MissionEndEvent {
-    int LevelGoalsRemaining = 0;
-    int CoinBalance = 0;  // after it was paid
-    std::string OutOfMovesType;
-    bool RewardedVideoDisplayed = false;  // he might have had them for a film
-    int MovesAddedByLastContinue = 0;
+    int LevelGoalsRemaining = 0;          // Number of goal pieces remaining
+    int CoinBalance = 0;                  // Balance of coins after the continue
+    std::string OutOfMovesType;           // Did the player use coins or real money to continue
+    bool RewardedVideoDisplayed = false;  // Did the player have the option to watch a rewarded video
+    int MovesAddedByLastContinue = 0;     // The number of moves received by this last continue
 };
+// Level was completed by the player. Contains information about stars achieved, whether it was completed for the first
+// time and what the next reached level is.
 struct EVENT("levelCompleted", "LevelPlaying") MissionCompletedEvent : MissionEndEvent {
-    int LevelStars = 0;
-    bool FirstComplete = false;
-    std::optional<int> ReachedLevelNumber;  // the farthest one while this was played
-    std::optional<std::string> ReachedLevelFilename;
+    int LevelStars = 0;          // Stars rewarded for completing. Games with points typically reward 1-3 stars
+    bool FirstComplete = false;  // Level was completed for the first time by the player
+    std::optional<int> ReachedLevelNumber;            // Player reached this next level human number
+    std::optional<std::string> ReachedLevelFilename;  // Player reached this next level filename
 };
 // The player failed the level, either by running out of moves or no having no valid move, and chose not buy additional
 // moves via a 'continue'
@@ -147,7 +151,12 @@ InGameBoostersActivatedEvent PowersOf(const match3::ClientSpecificGameBoardStats
 
 // Which visit to a level all that is told belongs to.
 struct EVENT("LevelGlobalState", "GlobalState") LevelFacts : analytics::GlobalState {
-    std::string LevelSessionId;  // empty between levels
+    DESCRIPTION(
+        "The ID of the current level session. A new ID is set prior to playing any level in the game, meaning when you "
+        "press the play button on the main map, or when you replay a level after having failed it. If you run out of "
+        "moves, but use one of the options to get more moves (i.e. pay with coins, IAP or watching an ad), the level "
+        "session ID will remain the same. It is only when a level is (re)started that a new ID is generated.")
+    std::string LevelSessionId;
 };
 
 struct LevelReports : composition::SystemComposer {

@@ -251,7 +251,11 @@ void MagicRayEffect::HoldOldColor() {
 Routine<> HittableSpawnerEntityMovementEffect::AnimationLogic(EffectParameters parameters) {
     look = parameters.targets.empty() ? nullptr : parameters.targets[0].look;
     OnExit release([this] { look = nullptr; });
-    co_await FiberAnimation::Animate(animationDuration, [this](float t) { animationProgress = t; });
+    if (image) imageScale = GlobalRandom::Float(imageScales.x, imageScales.y);
+    const float duration = maxAnimationDuration > animationDuration
+                               ? GlobalRandom::Float(animationDuration, maxAnimationDuration)
+                               : animationDuration;
+    co_await FiberAnimation::Animate(duration, [this](float t) { animationProgress = t; });
 }
 
 void HittableSpawnerEntityMovementEffect::LateUpdate() {
@@ -265,7 +269,7 @@ void HittableSpawnerEntityMovementEffect::LateUpdate() {
     if (scaleCurve.KeyCount()) piece->transform.SetLocalScale(scaleCurve.Evaluate(t));
     if (!image) return;
     MoveInPlane(*image, place);
-    if (imageScaleCurve.KeyCount()) image->transform.SetLocalScale(imageScaleCurve.Evaluate(t));
+    image->transform.SetLocalScale(imageScale * (imageScaleCurve.KeyCount() ? imageScaleCurve.Evaluate(t) : 1));
 }
 
 Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters) {

@@ -141,11 +141,13 @@ using PaintMixerDropsEffect = MagicRayEffect;
 class COMPONENT() HittableSpawnerEntityMovementEffect : public SpawnedEffect {
 public:
     FIELD() float animationDuration = 0.4f;
+    FIELD() float maxAnimationDuration = 0;  // above 0: it takes any time between the two
     FIELD() Curve movementCurve;
     FIELD() Curve scaleCurve;
     FIELD() float jumpHeight = 120;
     FIELD() Handle<Object> image;  // rides along
     FIELD() Curve imageScaleCurve;
+    FIELD() Vec2 imageScales{1, 1};  // and is as much larger, by chance between the two
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
@@ -153,7 +155,7 @@ protected:
 
 private:
     Renderable* look = nullptr;
-    float animationProgress = 0;
+    float animationProgress = 0, imageScale = 1;
 };
 
 // From one place to another in a bow, as the moves that are left become pieces; or in several hops, as a rake does.

@@ -91,6 +91,30 @@ TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
     EXPECT_EQ(figure.GetSkeleton().SkinName(), "red");
 }
 
+TEST_F(PieceShow, OneThatOnlyAnswersHitsRestsFromAnyMomentOn) {
+    piece.AddComponent<Hittable>();
+    Object& object = Object::Create("Collector");
+    auto& figure = Figure(object);
+    object.SetActive(false);
+    auto& table = object.Add<FigureTable>();
+    table.rest = "Idle";
+    table.startTimes = {0.3f, 0.7f};
+    table.reactions = {{.to = "Hit", .animation = "Duck", .from = 0.2f}};
+    object.SetActive(true);
+    EXPECT_EQ(figure.AnimationName(), "Idle");
+    EXPECT_GE(figure.GetTracks().Current(0)->Time(), 0.3f);
+    auto& shown = object.Add<PieceFigure>();
+    shown.figure = &table;
+    shown.Bind(runner, twin, piece);
+    for (int hit = 0; hit < 2; ++hit) {
+        piece.GetComponent<Hittable>()->Hitted.Raise({});
+        Seconds(0.2f);
+        EXPECT_EQ(figure.AnimationName(), "Duck");
+    }
+    Seconds(0.2f);
+    EXPECT_EQ(figure.AnimationName(), "Idle") << "the hit began at 0.2 of 0.5 seconds";
+}
+
 TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
     auto& gatherer = *piece.AddComponent<Gatherer>();
     gatherer.SetGoal(4);

@@ -106,6 +106,7 @@ TEST_F(OtherBoards, ThoseInOneCellStandSideBySide) {
     std::vector<Object*> seen;
     for (int i = 0; i < 2; ++i) {
         Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
+        twin.AddComponent<Renderable>();
         piece.AddComponent<CellElement>()->SetCell(cell.GetComponent<Cell>());
         auto& object = Object::Create("Piece");
         auto& aligner = object.Add<VisualCellElementAligner>();

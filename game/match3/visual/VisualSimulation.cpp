@@ -61,6 +61,7 @@ void BlastVisualLevelSimulation::End() {
 
 void BlastVisualLevelSimulation::Step(float dt) {
     visualWorld->Update(dt);
+    if (stopsChanges) runner->Clear();
     runner->Update(dt);
     if (shuffler) shuffler->Step();  // what the last tap set off has begun, and is waited for
 }
@@ -89,7 +90,7 @@ Entity& BlastVisualLevelSimulation::CreateVisual(std::string templateId, Vec2 po
 }
 
 void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
-    if (piece.HasComponent<Cell>()) return;
+    if (stopsChanges || piece.HasComponent<Cell>()) return;
     Entity& twin = CreateVisual(piece.Id(), LogicToVisual(piece.GetComponent<BoardPosition>()->Position()));
     twin.AddComponent<EntityReference>()->Reference = &piece;
     auto* reference = piece.GetComponent<EntityReference>();

@@ -29,6 +29,8 @@ public:
     void Initialize(LevelSimulation& simulation, bool editorMode = false);
     void Step(float dt);
     void End();  // before the simulation goes
+    // Whatever the rules do, the board is seen as it is now. What would have been shown meanwhile is lost.
+    void StopIncomingVisualChanges(bool stops) { stopsChanges = stops; }
 
     // Something that the rules have done is still being shown.
     bool AreAnimationsRunning() const { return runner->AnyRunning(); }
@@ -65,6 +67,7 @@ private:
     ForceSystem* force = nullptr;
     VisualShufflerAnimator* shuffler = nullptr;
     int scrolls = 0;
+    bool stopsChanges = false;
     const Entity* takenOver = nullptr;  // the piece that weed or soap has just covered
     std::vector<On> subscriptions, pieceSubscriptions;
 };

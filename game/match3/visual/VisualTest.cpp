@@ -189,6 +189,25 @@ TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
     EXPECT_EQ(done, 1);
 }
 
+TEST_F(GoalsOnScreen, ABoardMayStayAsItIsSeen) {
+    const auto level = Resources::Load<Level>("Levels/010");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    const size_t seen = board.VisualWorld().Entities().size();
+    Random choice(3);
+    for (const bool stops : {false, true}) {
+        board.StopIncomingVisualChanges(stops);
+        shown.Simulate(*ChooseTap(shown, choice));
+        ComeToRest();
+        EXPECT_EQ(board.VisualWorld().Entities().size(), seen);
+        const auto isHidden = [](Entity* piece) {
+            return piece->HasComponent<CellElement>() && !EntityReference::Of(*piece);
+        };
+        EXPECT_EQ(std::ranges::any_of(shown.World().Entities(), isHidden), stops) << "what came from above";
+    }
+}
+
 // The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
 TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     const auto pieces = EntityTemplateDatabase::FromResources();

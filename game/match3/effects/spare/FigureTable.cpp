@@ -9,7 +9,9 @@ using engine::GlobalRandom, engine::SkeletalAnimation;
 using views::Figure, views::PlayLoopBetweenEvents, views::PlayUntilEvent;
 
 void FigureTable::Enabled() {
-    if (startTimes.y > 0) GetObject().Get<SkeletalAnimation>()->Step(GlobalRandom::Float(startTimes.x, startTimes.y));
+    auto& figure = *GetObject().Get<SkeletalAnimation>();
+    if (!rest.empty()) figure.GetTracks().Set(0, rest, true);
+    if (startTimes.y > 0) figure.Step(GlobalRandom::Float(startTimes.x, startTimes.y));
 }
 
 const FigureTable::Reaction* FigureTable::Find(const std::string& to, int amount) const {
@@ -24,10 +26,13 @@ bool FigureTable::React(const std::string& to, int amount) {
     const Reaction* reaction = Find(to, amount);
     if (!reaction) return false;
     looping.Terminate();
-    if (reaction->loopStart.empty())
-        GetObject().Get<SkeletalAnimation>()->GetTracks().Set(0, reaction->animation, reaction->loops);
-    else
+    if (!reaction->loopStart.empty()) {
         looping.Start(Loop(*reaction));
+        return true;
+    }
+    auto& tracks = GetObject().Get<SkeletalAnimation>()->GetTracks();
+    if (const auto entry = tracks.Set(0, reaction->animation, reaction->loops)) entry->SetTime(reaction->from);
+    if (!rest.empty() && !reaction->loops) tracks.Add(0, rest, true);
     return true;
 }
 

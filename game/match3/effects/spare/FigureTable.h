@@ -22,8 +22,10 @@ public:
         FIELD() std::string loopStart;  // between these events it goes on, until something else happens
         FIELD() std::string loopEnd;
         FIELD() bool loops = false;  // over and over as a whole
+        FIELD() float from = 0;      // seconds that are left out at its start
     };
     FIELD() std::vector<Reaction> reactions;
+    FIELD() std::string rest;                          // goes on when nothing happens
     FIELD() std::map<std::string, std::string> skins;  // by colour
     FIELD() Vec2 startTimes{0, 0};                     // the first animation begins somewhere between, in seconds
 

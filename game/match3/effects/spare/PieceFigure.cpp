@@ -1,6 +1,7 @@
 #include "game/match3/effects/spare/PieceFigure.h"
 
 #include "game/match3/Clicks.h"
+#include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Health.h"
@@ -33,6 +34,7 @@ void PieceFigure::Create(Entity& piece) {
         Tell("Focus", focus->FocusOnBoardInitialization());
         React(focus->FocusChanged, [this](bool isFocused) { Tell("Focus", isFocused); });
     }
+    if (auto* gatherer = piece.GetComponent<Gatherer>()) React(gatherer->OnHitted, [this] { Tell("Gathered", -1); });
     auto* hittable = piece.GetComponent<Hittable>();
     if (hittable && !isGoal) React(hittable->Hitted, [this] { Tell("Hit", -1); });
 }

@@ -13,6 +13,7 @@
 // | Direction | 0 left, 1 up, 2 right, 3 down |
 // | Counter | what it counts down to |
 // | Focus | 1 or 0 |
+// | Gathered | |
 
 #include "game/match3/effects/spare/FigureTable.h"
 #include "game/match3/visual/VisualWorld.h"

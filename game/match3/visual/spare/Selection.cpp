@@ -43,6 +43,7 @@ void VisualCellElementAligner::Align(const CellElement& element) {
     const float width = area->Size().x / static_cast<float>(row.size());
     alignArea->transform.SetLocalPosition({(place + 0.5f) * width - area->Size().x / 2, 0, 0});
     alignArea->transform.SetLocalScale(1 / static_cast<float>(row.size()));
+    GetRenderable()->SortingOrder = static_cast<int>(place);
 }
 
 }  // namespace match3
