@@ -53,8 +53,10 @@ struct CONFIG("AccountTypes") ExternalAccountsSynchronizationConfiguration {
 // ---- Events ----
 
 struct EVENT() ExternalUserRegistrationBase : analytics::BasicEvent {
-    std::string AccountType;
+    DESCRIPTION("The type of account being logged in to. Examples: facebook, appleSignin") std::string AccountType;
 };
+// Logged when the client has logged in to an external account, for example Facebook or AppleSignin. Event can be logged
+// multiple times if the user keeps logging in and out.
 struct EVENT("externalUserRegistered", "ExternalAccountsSynchronization") ExternalUserRegisteredEvent
     : ExternalUserRegistrationBase {};
 // Logged when the user has taken an explicit action to log out of an external account from the client, for example

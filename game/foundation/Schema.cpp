@@ -157,7 +157,9 @@ private:
             Json property = Value(*member->type);
             AddPlainMarks(property, member->marks);
             AddAllowedTexts(property, *member);
-            const Json& value = std::as_const(defaults)[name];
+            Json value = std::as_const(defaults)[name];
+            if (auto* proposed = member->Find("Proposed"))
+                value = value.IsBool() ? Json(proposed->Number() != 0) : ValueOf(proposed->arguments[0]);
             if (!value.IsNull() && !value.IsArray() && !value.IsObject()) property["default"] = value;
             properties[name] = std::move(property);
             if (type.Find("RequireAll") || member->Find("Required")) required.Append(name);

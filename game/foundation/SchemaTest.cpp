@@ -47,3 +47,9 @@ TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
     EXPECT_EQ(row["b"]["description"].Text(), "Its own words");
     EXPECT_FALSE(row["c"].Has("description"));
 }
+
+TEST(SchemaTest, ProposesWhatARecordWithoutItDoesNotHave) {
+    const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
+    EXPECT_EQ(row["d"].Write() + row["e"].Write(),
+              R"({"type":"integer","default":-1}{"type":"boolean","default":true})");
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/foundation/Proposed.h"
 #include "game/foundation/Schema.h"
 
 namespace schematest {
@@ -50,6 +51,8 @@ struct Row {
                                                           // to the well
     KEY("b") DESCRIPTION("Its own words") int Width = 0;  // not these
     KEY("c") std::string Place = "http://garden";
+    KEY("d") PROPOSED(-1) int Most = 0;
+    KEY("e") PROPOSED(true) bool IsOpen = false;
 };
 
 }  // namespace schematest

@@ -216,9 +216,8 @@ Routine<bool> Authentication::ShowAlreadyLoggedIn(std::string accountType) {
         Create<AlreadyLoggedInToThisAccountTypeView>("PlatformAuthentication/AlreadyLoggedInToThisAccountTypeView");
     view.description->SetText(L::Format(
         "The selected {0} account is already connected to another Corvane account. Please try with a different "
-        "provider "
-        "account.\n\nIf you want to use the selected account for logging in, then contact user support from a device, "
-        "where the account is logged in and ask to have it deleted first.",
+        "provider account.\n\nIf you want to use the selected account for logging in, then contact user support from a "
+        "device, where the account is logged in and ask to have it deleted first.",
         NameOfAccountType(accountType)));
     return views::Ask<bool>(views, view, {{view.Accept, true}});
 }

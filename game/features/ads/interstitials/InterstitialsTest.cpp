@@ -117,11 +117,11 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
         return backend::FeatureDTO{
             .Id = name,
             .Type = "special-offer",
-            .MetaVersion = 10,
             .Meta = Json::Parse(fmt::format(
                 R"({{"Overview": {{"analyticsId": "{}", "SpecialOfferType": 3, "levelRequired": 1}},
                  "Rewards": {{"reward": [{{"Type": "Coin", "Amount": 5}}]}}}})",
-                name))};
+                name)),
+            .MetaVersion = 10};
     };
     game.Schedule({offer("Autumn"), offer("TheNoAdsOffer")});
     game.Seconds(1);

@@ -46,7 +46,7 @@ Routine<> Review::SendLetter() const {
     const std::string letter = stored.Load().Letter;
     if (letter.empty()) co_return;
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit,
-                                                   {{.Body = letter, .Context = "Review", .SenderName = SenderName()}});
+                                                   {{.Body = letter, .SenderName = SenderName(), .Context = "Review"}});
     const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
                            reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
     if (!reply.WasSuccessful() && !isRefused) co_return;

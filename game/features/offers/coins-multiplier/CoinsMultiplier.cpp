@@ -9,8 +9,7 @@ namespace features::coins_multiplier {
 
 void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
     title->SetText(L::Format("x{0} Coins!", multiplier));
-    description->SetText(multiplier == 2 ? L::Get("Twice the coins in the shop!")
-                                         : L::Format("{0} times the coins in the shop!", multiplier));
+    description->SetText(multiplier == 2 ? L::Get("DOUBLE THE COINS!") : L::Format("GET x{0} COINS", multiplier));
 }
 
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {

@@ -57,7 +57,7 @@ struct EVENT("shopViewExpandButtonClicked", "ShopView") ShopViewExpandButtonClic
 struct EVENT("shopViewClosed", "ShopView") ShopViewClosedEvent : analytics::BasicEvent {};
 // Logged when the user clicks the coins inventory button.
 struct EVENT("coinsInventoryButtonClicked", "ShopView") CoinsInventoryButtonClickedEvent : analytics::BasicEvent {
-    int ItemAmount = 0;
+    DESCRIPTION("How many coins does the user currently have?") int ItemAmount = 0;
 };
 
 class ShopScreen final : public IShopScreen {

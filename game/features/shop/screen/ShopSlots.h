@@ -4,6 +4,7 @@
 // small ones, two a row. Players who have spent more may get other pages.
 
 #include "game/economy/Shop.h"
+#include "game/foundation/Proposed.h"
 
 namespace features::shop {
 
@@ -38,7 +39,7 @@ struct BundleSlotsConfig {
     KEY("BundleVisualSetups") std::vector<BundleVisualSetup> BundleVisualSetups;
 };
 struct BigSlotsConfig {
-    KEY("BundleSlotsConfig") BundleSlotsConfig BundleSlots;
+    KEY("BundleSlotsConfig") TITLE("BundleSlots") BundleSlotsConfig BundleSlots;
 };
 struct FreeRewardsSlot {
     static constexpr auto FixedId = "FreeRewards";
@@ -58,11 +59,15 @@ struct Slot {
     KEY("Id") std::string Id;
 };
 struct SlotsToShow {
-    KEY("MaxSlots") int MaxSlots = 0;  // below 0: all
+    DESCRIPTION("Max Slots shown. Leave it to -1 to show all.")
+    KEY("MaxSlots") PROPOSED(-1) int MaxSlots = 0;
+    DESCRIPTION("Slots that are shown. This determine also the order they are shown")
     KEY("Slots") std::vector<Slot> Slots;
 };
 struct ViewSlotsConfig {
+    DESCRIPTION("Big slots that are shown")
     KEY("BigSlotsToShow") SlotsToShow BigSlotsToShow;
+    DESCRIPTION("Small slots that are shown")
     KEY("SmallSlotsToShow") SlotsToShow SmallSlotsToShow;
 };
 struct VisualTag {
@@ -73,7 +78,9 @@ struct VisualTagSetup {
     KEY("VisualTags") std::vector<VisualTag> VisualTags;
 };
 struct ViewConfig {
+    DESCRIPTION("Default Front View slots configuration")
     KEY("FrontViewConfig") ViewSlotsConfig FrontViewConfig;
+    DESCRIPTION("Default Complete View slots configuration")
     KEY("CompleteViewConfig") ViewSlotsConfig CompleteViewConfig;
     KEY("VisualTagSetup") shop::VisualTagSetup VisualTagSetup;
 };
@@ -87,24 +94,31 @@ struct VisualTagOverride {
     KEY("OverridenValues") std::optional<VisualTagSetup> OverridenValues;
 };
 struct ShopSegment {  // of players, by the most that they have paid at once
+    DESCRIPTION("Segment Id")
     KEY("Id") std::string Id;
+    DESCRIPTION("Min transaction value in the threshold.")
     KEY("MinTransactionValue") float MinTransactionValue = 0;
+    DESCRIPTION("Max transaction value in the threshold.")
     KEY("MaxTransactionValue") float MaxTransactionValue = 0;  // 0: no end
     KEY("FrontViewConfig") ViewSlotsOverride FrontViewConfig;
     KEY("CompleteViewConfig") ViewSlotsOverride CompleteViewConfig;
     KEY("VisualTagSetup") VisualTagOverride VisualTagSetup;
 };
 struct ShopSegmentationConfig {
-    KEY("DaysThreshold") int DaysThreshold = 0;
+    DESCRIPTION("Number of days to check max purchase done by the user")
+    KEY("DaysThreshold") PROPOSED(30) int DaysThreshold = 0;
+    DESCRIPTION("Slots that are shown based on transactions")
     KEY("ShopSegments") std::vector<ShopSegment> ShopSegments;
 };
 struct TutorialsConfig {
-    KEY("TutorialsEnabled") bool TutorialsEnabled = false;
-    KEY("MinimumLevelForExistingPlayers") int MinimumLevelForExistingPlayers = 0;
+    KEY("TutorialsEnabled") PROPOSED(true) bool TutorialsEnabled = false;
+    DESCRIPTION("Level threshold for existing player")
+    KEY("MinimumLevelForExistingPlayers") PROPOSED(24) int MinimumLevelForExistingPlayers = 0;
 };
 
 struct CONFIG("ShopViewConfig") ShopViewConfig {
     KEY("ShopSlots") shop::ShopSlots ShopSlots;
+    DESCRIPTION("Slots configurations based on segmentation")
     KEY("ShopSegmentationConfig") shop::ShopSegmentationConfig ShopSegmentationConfig;
     KEY("DefaultViewConfig") ViewConfig DefaultViewConfig;
     KEY("TutorialsConfig") shop::TutorialsConfig TutorialsConfig;

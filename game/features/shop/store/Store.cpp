@@ -6,6 +6,7 @@
 #include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
+#include "engine/types/Tables.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
@@ -280,6 +281,8 @@ Routine<> Store::Recover() {
 void Store::End(PurchaseStatus status, std::string error) {
     session->status = status;
     const std::string &product = session->product, &id = session->id;
+    Log::Info(category, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
+              engine::TypeOf<PurchaseStatus>.NameOf(static_cast<int64_t>(status)), error.empty() ? "" : ", " + error);
     if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
     records.Fail(id);                                                      // a no-op for what was delivered
     if (status == PurchaseStatus::AnotherPurchaseInProgress || error == noConnection) return;  // nothing has failed

@@ -9,10 +9,13 @@
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/home/HomeScreen.h"
 #include "game/persistence/UserSettings.h"
 
 namespace features::web_shop {
+
+static const Category category = "WebShopClaim";
 
 void WebShopClaimSettingsLabel::Initialize(std::string playerId) {
     PlayerId = std::move(playerId);
@@ -89,6 +92,7 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
         if (needs.store.records.WasDelivered(product.TransactionId)) {
             co_await Redeem(product);  // the service has missed it
         } else if (const std::string reason = WhyNot(product.ProductId); !reason.empty()) {
+            Log::Warning(category, "Product = {0} is InCompatible : {1}", product.ProductId, reason);
             if (reported.insert(product.ProductId).second)
                 needs.analytics.LogEvent(WebShopInvalidProductEvent{.ProductId = product.ProductId,
                                                                     .TransactionId = product.TransactionId,

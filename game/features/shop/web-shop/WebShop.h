@@ -38,9 +38,11 @@ struct CONFIG("Webshop") WebShopConfig {
     KEY("Products") std::vector<ProductConfiguration> Products;
 };
 
+// A web-shop product was bought and handed out.
 struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent : analytics::BasicEvent {
     std::string ProductId, TransactionId, Network;
 };
+// A web-shop product was bought but cannot be handed out because of incompatibility; Info says why.
 struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent : analytics::BasicEvent {
     std::string ProductId, TransactionId, Network, Info;
 };
