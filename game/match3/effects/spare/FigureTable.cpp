@@ -31,7 +31,8 @@ bool FigureTable::React(const std::string& to, int amount) {
         return true;
     }
     auto& tracks = GetObject().Get<SkeletalAnimation>()->GetTracks();
-    if (const auto entry = tracks.Set(0, reaction->animation, reaction->loops)) entry->SetTime(reaction->from);
+    const auto entry = tracks.Set(0, reaction->animation, reaction->loops);
+    if (entry && reaction->from > 0) entry->SetTime(reaction->from);  // else its first moment tells its events too
     if (!rest.empty() && !reaction->loops) tracks.Add(0, rest, true);
     return true;
 }
