@@ -154,6 +154,7 @@ Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, flo
     flying.Add<ui::UIElement>().SetSize({size, size});
     auto& sprite = flying.Add<ui::UISprite>();
     sprite.KeepAspect = true;
+    sprite.SetAtlas(metaData.IconAtlas);
     sprite.SetSprite(metaData.IconSpriteName);
     ItemCreated.Raise(flying);
     co_await FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1);

@@ -16,7 +16,7 @@ struct InventorySystem : composition::SystemComposer {
         persistence::TimeTracker& timers;
         composition::ApplicationLifeCycleEvents& life;
     } needs;
-    InventoryItemsDefinitions definitions;
+    PROVIDES InventoryItemsDefinitions definitions;
     PROVIDES InventoryService inventoryService{definitions, needs.settings};
     PROVIDES UnlimitedItemsService unlimitedItemsService{inventoryService, needs.timers};
     PROVIDES RegenerationItemService regenerationItemService{inventoryService, needs.timers, needs.settings,

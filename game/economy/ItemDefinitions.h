@@ -8,6 +8,9 @@
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
+namespace ui {
+class UIAtlas;
+}
 namespace economy {
 
 class ASSET() InventoryItemMetaData : public engine::DataAsset {
@@ -15,7 +18,8 @@ public:
     const std::string& Id() const { return name; }
     FIELD() std::string Title;
     FIELD() std::string Description;
-    FIELD() std::string IconSpriteName;                       // in the default atlas
+    FIELD() std::string IconSpriteName;
+    FIELD() Handle<ui::UIAtlas> IconAtlas;                    // none: the default one
     virtual std::string GetFormattedString(int value) const;  // x3
 };
 
@@ -58,8 +62,10 @@ public:
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
         for (auto& one : items)
             if (one && one->name == item) return dynamic_cast<T*>(one.Get());
-        return nullptr;
+        return FindLater ? dynamic_cast<T*>(FindLater(item)) : nullptr;
     }
+    // What has come with newer content than this game; none if it is not there.
+    std::function<InventoryItemMetaData*(const std::string& item)> FindLater;
     template <class T> std::vector<T*> GetAllItemsMetaData() const {
         std::vector<T*> all;
         for (auto& one : items)

@@ -14,7 +14,7 @@ namespace economy {
 void SetSpriteForItem(const InventoryService& inventory, ui::UISprite& sprite, const std::string& item) {
     auto* metaData = inventory.GetItemMetaData(inventory.WhatIsMeantBy(item));
     if (!metaData) return Log::Error("Rewards", "There is no item '{}' to show", item);
-    sprite.SetAtlas(nullptr);  // the default one
+    sprite.SetAtlas(metaData->IconAtlas);
     sprite.KeepAspect = true;
     sprite.SetSprite(metaData->IconSpriteName);
 }

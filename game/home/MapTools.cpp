@@ -1,5 +1,7 @@
 #include "game/home/MapTools.h"
 
+#include "engine/graphics/Device.h"
+#include "engine/render/Overlay.h"
 #include "engine/render/Renderer.h"
 #include "game/analytics/Analytics.h"
 #include "game/map/ChooseProp.h"
@@ -8,8 +10,10 @@
 
 namespace home {
 
-MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics)
-    : created(maps.StateCreated,
+MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics,
+                   const map::PerformanceConfigGetter& performance)
+    : performance(performance),
+      created(maps.StateCreated,
               [this, &analytics](MainMapState& state) {
                   shown = &state;
                   memoryShort = On(state.GetMap().AreaSceneController.MemoryShort, [&analytics] {
@@ -25,17 +29,41 @@ std::string MapTools::DescribeAreas() const {
     if (!shown) return "There is no map yet";
     auto& areas = shown->GetMap().AreaSceneController;
     std::string list;
-    float sum = 0;
+    float sum = 0, seen = 0;
+    int countSeen = 0;
     if (auto* database = areas.Database())
         for (auto& info : database->areaScenes) {
             auto* area = areas.TryGetAreaSceneFromName(info.areaName);
             if (!area || (!area->IsLoaded() && !area->IsLoading())) continue;
             sum += info.videoRamUsage;
+            if (area->Visible()) {
+                ++countSeen;
+                seen += info.videoRamUsage;
+            }
             list +=
-                fmt::format("{}: {:.0f} MB{}{}\n", info.areaName, info.videoRamUsage, area->Visible() ? ", seen" : "",
-                            area->IsLoaded() ? "" : fmt::format(", {:.0f} %", area->LoadingProgress() * 100));
+                fmt::format("\n   {} : {:.0f}mb - Visible:{} ({})", info.areaName, info.videoRamUsage, area->Visible(),
+                            area->IsLoaded() ? "Loaded" : fmt::format("{:.0f}%", area->LoadingProgress() * 100));
         }
-    return list + fmt::format("{} takes {:.0f} MB", shown->GetMap().CurrentMap, sum);
+    const float most = performance.MaximumMemory();
+    return fmt::format(
+        "Scenes {:.0f}mb / {:.0f}mb ({:.0f}%)\nCurrent Database:{}\nVisible Scenes:{}\nVisible Memory:{:.0f}\n"
+        "Streaming:{}\nScenes:{}",
+        sum, most, most > 0 ? sum / most * 100 : 0, shown->GetMap().CurrentMap, countSeen, seen, areas.IsStreaming(),
+        list);
+}
+
+void MapTools::ShowOverlay(bool isShown) {
+    using engine::Overlay;
+    drawing = isShown ? On(Overlay::Drawing,
+                           [this] {
+                               constexpr float height = 16;
+                               const Vec2 place = engine::Device::ScreenSize() * Vec2(0.05f, 0.1f);
+                               const std::string text = DescribeAreas();
+                               const Vec2 size = Overlay::Measure(text, height);
+                               Overlay::Box({place.x, place.y, size.x, size.y}, {0.2f, 0.2f, 0.2f, 0.6f});
+                               Overlay::Text(place, text, height);
+                           })
+                      : On();
 }
 
 void MapTools::ShowAreas() {
@@ -65,11 +93,16 @@ void MapTools::ShowAreas() {
     }
 }
 
-std::string MapTools::ChooseProp(const std::string& propId) {
+std::string MapTools::ChooseProp(const std::string& propId, int look) {
     auto* choosing = shown ? shown->GetChoosePropController() : nullptr;
     if (!choosing) return "The map is not on the screen";
     auto& areas = shown->GetMap().AreasService;
     if (auto* prop = areas.GetMapComponent<map::MapProp>(propId)) {
+        if (look >= 0) {
+            if (!prop->SetCurrentVariation(look)) return fmt::format("It has no look {}", look);
+            FiberCtrl::Pool.Run(prop->WaitForBuildAnimation(), true);
+            return {};
+        }
         FiberCtrl::Pool.Run(
             [=, this](this auto) -> Routine<> {
                 co_await shown->GetUI().HideUI();
@@ -87,6 +120,8 @@ std::string MapTools::ChooseProp(const std::string& propId) {
 
 std::string ListAreas(const MapTools& tools) { return tools.DescribeAreas(); }
 void ShowAreas(MapTools& tools) { tools.ShowAreas(); }
-std::string ChooseProp(MapTools& tools, const std::string& prop) { return tools.ChooseProp(prop); }
+void ShowAreaOverlay(MapTools& tools) { tools.ShowOverlay(true); }
+void HideAreaOverlay(MapTools& tools) { tools.ShowOverlay(false); }
+std::string ChooseProp(MapTools& tools, const std::string& prop, int look) { return tools.ChooseProp(prop, look); }
 
 }  // namespace home

@@ -7,26 +7,31 @@
 
 namespace map {
 class IMapAreaDownloader;
-}
+class PerformanceConfigGetter;
+}  // namespace map
 
 namespace home {
 
 struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent : analytics::BasicEvent {
-    std::string AreaName, Error;
+    DESCRIPTION("The area that failed to download") std::string AreaName;
+    DESCRIPTION("The reason") std::string Error;
 };
 
 class MapTools {
 public:
-    MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics);
+    MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloader, analytics::IAnalytics& analytics,
+             const map::PerformanceConfigGetter& performance);
 
     std::string DescribeAreas() const;  // those in memory
-    std::string ChooseProp(const std::string& propId);
+    std::string ChooseProp(const std::string& propId, int look);
     void ShowAreas();  // or no longer
+    void ShowOverlay(bool isShown);
 
 private:
+    const map::PerformanceConfigGetter& performance;
     std::vector<Handle<engine::Object>> outlines;
     map::IMapController* shown = nullptr;
-    On memoryShort, created, failed;
+    On memoryShort, created, failed, drawing;
 };
 
 struct MapToolsSystem : composition::SystemComposer {
@@ -34,14 +39,18 @@ struct MapToolsSystem : composition::SystemComposer {
         MainMapStateFactory& maps;
         map::IMapAreaDownloader& downloader;
         analytics::IAnalytics& analytics;
+        map::PerformanceConfigGetter& performance;
     } needs;
-    PROVIDES MapTools tools{needs.maps, needs.downloader, needs.analytics};
+    PROVIDES MapTools tools{needs.maps, needs.downloader, needs.analytics, needs.performance};
 };
 
 COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas(const MapTools& tools);
 COMMAND("areas.show", "Draws a frame round all that is seen of each place; once more takes them away") void ShowAreas(
     MapTools& tools);
-COMMAND("choose", "Lets choose how a thing on the map looks: choose Fountain") std::string ChooseProp(
-    MapTools& tools, const std::string& prop = {});
+COMMAND("areas.overlay", "Show Scene info overlay") void ShowAreaOverlay(MapTools& tools);
+COMMAND("areas.overlay.hide", "Hide Scene info overlay") void HideAreaOverlay(MapTools& tools);
+COMMAND("choose",
+        "Choose a MapProp variation: choose Fountain. With its number it comes at once: choose Fountain 2") std::string
+ChooseProp(MapTools& tools, const std::string& prop = {}, int look = -1);
 
 }  // namespace home

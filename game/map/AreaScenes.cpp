@@ -66,6 +66,7 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
 }
 
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
+    MakeRoom(area.Info.videoRamUsage);  // as long as it does not count itself
     const auto loading = Profiled("LoadMapArea", area);
     area.isLoading = true;
     area.SetProgress(0);
@@ -74,7 +75,6 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
         area.isLoading = false;
         SceneLoadingEnded.Raise(area);
     }};
-    MakeRoom(area.Info.videoRamUsage);
     {
         const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 1);
         while (downloads >= most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId)) co_await Frame{};

@@ -102,3 +102,16 @@ TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_FALSE(areas.IsAreaLoaded("Orchard")) << "only once it is seen";
 }
+
+TEST_F(AreaScenesTest, NoneGoesWhileThereIsRoomForAll) {
+    database.areaScenes.push_back(
+        {.areaName = "Meadow", .assetBundleId = {"Meadow", {}}, .seenAt = {-8000, -100, 200, 200}});
+    for (auto& area : database.areaScenes) {
+        area.videoRamUsage = 0.3f * world.performance.MaximumMemory();
+        Bring(area.areaName);
+    }
+    areas.Load(database);
+    world.Pass(6);
+    for (auto& area : database.areaScenes) EXPECT_TRUE(areas.IsAreaLoaded(area.areaName)) << area.areaName;
+    EXPECT_EQ(world.bundles.downloads, 3);
+}

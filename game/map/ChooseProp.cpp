@@ -27,8 +27,9 @@ static bool HasChoice(const MapProp& prop, const PropsModel& props) {
 }
 
 int ChoosePropSettings::RankOf(const std::string& theme) const {
-    if (theme.empty()) return -1;
-    return static_cast<int>(std::ranges::find(ThemeSortOrder, theme) - ThemeSortOrder.begin());
+    if (theme.empty()) return -2;
+    const auto place = std::ranges::find(ThemeSortOrder, theme);
+    return place == ThemeSortOrder.end() ? -1 : static_cast<int>(place - ThemeSortOrder.begin());
 }
 
 // ---- Views ----
@@ -271,6 +272,7 @@ Routine<> ChoosePropController::Pressed(Handle<MapProp> prop, Vec3 place) {
             if (shown && !shown->IsClosing()) views.CloseAndDestroyView(*shown);
         }};
         Vec3 seen = map.Camera.CachedCamera()->WorldToViewport(place);
+        seen.y += view.ChoosePropIndicatorYCorrection;
         auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
         if (camera) view.ShowIndicator(camera->GetCamera().ViewportToWorld(seen));
         const bool isHeld = co_await HoldStill(view.SpinnerDuration, [=](float part) {
@@ -315,7 +317,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
     isOver = true;
     if (darkness > 0) light.Start(FadeDarkness(darkness, dawn));
-    zoom.Start(ReturnTo(before, size));
+    if (CameraSettings.ReturnCameraToDefault) zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }
 
@@ -365,6 +367,12 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
         co_return;
     }
     if (request.propId.empty()) request.propId = IdOf(*request.prop);
+    auto& fingers = map.CameraController;
+    OnExit free{[&fingers, pans = fingers.IsPanningEnabled, zooms = fingers.IsZoomingEnabled] {
+        fingers.IsPanningEnabled = pans;
+        fingers.IsZoomingEnabled = zooms;
+    }};
+    if (!CameraSettings.AllowPanAndZoom) fingers.IsPanningEnabled = fingers.IsZoomingEnabled = false;
     ChoosePropStarted.Raise(*request.prop);
     ChoosePropFlow flow(map, props, views, request);
     On zoomed;

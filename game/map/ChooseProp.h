@@ -34,9 +34,15 @@ struct ChoosePropRequest {
     bool waitForAnimation = true;
 };
 
+struct ChoosePropCameraSettings {
+    bool AllowPanAndZoom = true;        // by the player, meanwhile
+    bool ReturnCameraToDefault = true;  // to where it was before he held a thing
+};
+
 class IChoosePropController {
 public:
     virtual ~IChoosePropController() = default;
+    ChoosePropCameraSettings CameraSettings;
     Event<MapProp&> ChoosePropStarted;
     Event<const PropSelectedInfo&> OnPropSelected;
     virtual Routine<> ChooseProp(ChoosePropRequest request) = 0;
@@ -52,7 +58,7 @@ public:
     FIELD() float ZoomToPropDuration = 0.6f;
     FIELD() engine::Curve MoveToPropCurve;
     FIELD() engine::Curve ZoomToPropCurve;
-    FIELD() std::vector<std::string> ThemeSortOrder;  // of the cards; the main theme comes first
+    FIELD() std::vector<std::string> ThemeSortOrder;  // of the cards; the main theme comes first, then any other
     int RankOf(const std::string& theme) const;
 };
 
@@ -109,6 +115,7 @@ public:
     FIELD() Handle<Object> ring;
     FIELD() std::vector<Handle<Object>> dots;  // they light up one after the other
     FIELD() float SpinnerDuration = 0.5f;
+    FIELD() float ChoosePropIndicatorYCorrection = 0;  // above the finger, in parts of the screen
     void ShowIndicator(const Vec3& position);
     void SetProgress(float progress);
 };
@@ -207,14 +214,16 @@ private:
 
 // ---- What is told of it ----
 
-// Sent when user changes decorations or props in vistel games. It is sent when the user either clicks confirm or
-// dismiss on the prop selection menu.
-struct EVENT("propChosen") PropChosenEvent : content::BasicManifestEvent {
-    std::string MapPropId, PropVariation;
-    bool FirstPick = false;        // by a task of the story
-    bool ConfirmedChoice = false;  // else he said no
+struct EVENT("propChosen") DESCRIPTION(
+    "Sent when user changes decorations or props in vistel games. It is sent when the user either clicks confirm or "
+    "dismiss on the prop selection menu.") PropChosenEvent : content::BasicManifestEvent {
+    DESCRIPTION("ID of the prop being customized.") std::string MapPropId;
+    DESCRIPTION("Selected variation of the prop being customized.") std::string PropVariation;
+    DESCRIPTION("FirstPick is true when prop is chosen as part of the story line.") bool FirstPick = false;
+    DESCRIPTION("ConfirmedChoice is true when confirm clicked, false when dismissed.") bool ConfirmedChoice = false;
+    DESCRIPTION("ContextId is equal to TaskId when prop is chosen as part of a story line. Empty when chosen freely.")
     std::optional<std::string> ContextId;
-    std::string AreaName;
+    DESCRIPTION("AreaName is the name of the area where the prop lives.") std::string AreaName;
 };
 
 struct ChoosePropSystemComposer : composition::SystemComposer {

@@ -90,7 +90,10 @@ FigureRenderer* Map3DModel::Figure() const {
 
 void Map3DModel::Initialized() {
     moveable = GetObject().Get<MapMoveable>();
-    if (moveable) controller.InitializeMapMoveable(*moveable);
+    if (moveable)
+        controller.InitializeMapMoveable(*moveable);
+    else
+        controller.StopAnimation();  // what stays in its place is idle, too
     if (!TemplateCharacter.source.IsValid()) TemplateCharacter.source.guid = "Figures/" + GetObject().name;
     GetObject().SetActive(false);
 }
@@ -130,8 +133,8 @@ void Map3DModel::LateUpdate() {
     if (!instance) return;
     const float seconds = engine::Clock::FrameTime();
     if (moveable) UpdateDirection(GetTransform(), moveable->Direction(), turning * seconds);
-    float& shown = Figure()->tint.a;
-    shown = std::clamp(shown + (isInTheWay || isOffstage ? -fading : fading) * seconds, 0.f, 1.f);
+    if (auto* figure = Figure())
+        figure->tint.a = std::clamp(figure->tint.a + (isInTheWay || isOffstage ? -fading : fading) * seconds, 0.f, 1.f);
 }
 
 Routine<> Map3DModel::PlayAnimation(std::string animation, MapAnimatableParameters parameters) {

@@ -57,6 +57,12 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
 }
 
+TEST_F(FiguresTest, WhoStaysInHisPlaceIsIdleToo) {
+    world.AddArea("Field", R"(object area
+    object Scarecrow +MapObjectID +Map3DModel TemplateCharacter=Nobody)");
+    EXPECT_EQ(world.Get<Map3DModel>("Scarecrow").CurrentAnimation(), "Idle");
+}
+
 TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     engine::Object& odrin = world.Get<MapMoveable>("Odrin").GetObject();
     odrin.Add<engine::FigureRenderer>();

@@ -38,6 +38,13 @@ Map::Map(Services needs)
                            .areaLoaded = [this](Object& area) { AddArea(area); },
                            .areaUnloads = [this](Object& area) { RemoveArea(area); }}) {
     PostProcess.MapResolutionDownScale = needs.performance->MapResolutionDownScale;
+    Log::Info("VistelMapLOD", [&] {
+        const auto& chosen = needs.performance.Get();
+        return fmt::format(
+            "VISTEL MAP PERFORMANCE SETTINGS:\n MaxSimultaneousAreaLoads:{}\n MaxSimultaneousAreaDownloads:{}\n "
+            "MapResolutionDownScale:{}",
+            chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads, chosen.MapResolutionDownScale);
+    });
     AreaSceneController.Initialize(Camera);
     Object* objects = &Camera.GetObject();
     while (objects->Parent()) objects = objects->Parent();

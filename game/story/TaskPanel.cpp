@@ -51,7 +51,7 @@ TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) 
 }
 
 void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore) {
-    day->SetText(L::Format("Day {0}", story.CurrentChapter()));
+    day->SetText(L::Format("Chapter {0}", story.CurrentChapter()));
     auto* last = story.GetClaimableTask();
     progress->SetValue(progressBefore * 100, 100);
     if (last && last->StarsRequired > 0) {

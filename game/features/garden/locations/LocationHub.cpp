@@ -49,7 +49,7 @@ void LocationHubView::Initialize(const LocationDescription* current, const std::
         row.GetObject().transform.SetLocalPosition(first - Vec3(0, step * static_cast<float>(i), 0));
         row.picture->SetTexture(PictureOf(location));
         row.title->SetText(L::Get(location.name));
-        row.infoLabel->SetText(entries[i].isLocked ? L::Format("Opens on day {0}", location.chapterToUnlockAt)
+        row.infoLabel->SetText(entries[i].isLocked ? L::Format("Unlocks at Chapter {0}", location.chapterToUnlockAt)
                                                    : L::Get(location.description));
         row.lockedPivot->SetActive(entries[i].isLocked);
         row.unlockedPivot->GetObject().SetActive(!entries[i].isLocked);

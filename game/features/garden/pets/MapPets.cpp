@@ -148,7 +148,8 @@ void MapPetSystem::LoadPets() {
 void MapPetSystem::LoadPet(const std::string& petType) {
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     auto* pet = database ? database->GetPet(petType) : nullptr;
-    if (!pet) return Log::Warning(category, "Nobody knows the animal {}", petType);
+    if (!pet)
+        return Log::Warning(category, "Pet added to inventory not available in current database. Pet: {}", petType);
     if (needs.map.CurrentMap.empty()) return;
     mapPets.Add(*pet, true);
     newcomers.push_back(petType);

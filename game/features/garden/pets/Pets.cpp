@@ -42,6 +42,12 @@ void PetInventory::TellOfMerged() {
         if (known.insert(pet.Id).second) PetAdded.Raise({pet.Id, pet.Type, "UserDataSync", {}});
 }
 
+InventoryItemMetaData* PetInventorySystem::FindItem(const std::string& petType) const {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    const auto* pet = database ? database->GetPet(petType) : nullptr;
+    return pet ? pet->item.Get() : nullptr;
+}
+
 void PetInventorySystem::Take(const ItemChangeInfo& change) {
     if (change.ChangeByAmount <= 0) return;
     const auto database = needs.assets.LoadAsset<PetDatabase>();

@@ -11,6 +11,7 @@
 #include "game/content/VistelAssetLoader.h"
 #include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 
 namespace features::pets {
 
@@ -19,6 +20,7 @@ using namespace economy;
 struct PetDefinition {
     FIELD() std::string petType;  // also the name of its item, which has its picture
     FIELD("template") Handle<engine::Template> petTemplate;
+    FIELD() Handle<InventoryItemMetaData> item;  // for games that have come without it
 };
 
 // Comes with the content of the story, so that animals may be added.
@@ -73,13 +75,16 @@ struct PetInventorySystem : composition::SystemComposer {
     struct Needs {
         persistence::UserSettings& settings;
         InventoryService& inventory;
+        InventoryItemsDefinitions& items;
         content::IVistelAssetLoader& assets;
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES PetInventory petInventory{needs.settings};
+    composition::Step later{[this] { needs.items.FindLater = [this](auto& item) { return FindItem(item); }; }};
     On given{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) { Take(change); }};
     On added{petInventory.PetAdded, [this](const PetAddedParameters& pet) { Tell(pet); }};
 
+    InventoryItemMetaData* FindItem(const std::string& petType) const;
     void Take(const ItemChangeInfo& change);
     void Tell(const PetAddedParameters& pet) const;
 };

@@ -1,9 +1,11 @@
 #include "engine/scene/Outline.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Element.h"
+#include "game/ui/Sprite.h"
 
 namespace features::pets {
 
@@ -113,6 +115,27 @@ TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     pets->TaskEnded();
     game.Seconds(1);
     EXPECT_TRUE(IsOut("Rabbit") && IsOut("Fox"));
+}
+
+TEST(PetInventoryTest, AnAnimalThatIsNewerThanTheGameBringsItsItemAndPicture) {
+    TestGame game;
+    game.Get<PetInventorySystem>();
+    auto& items = game.Get<InventoryService>();
+    EXPECT_FALSE(items.DoesItemExist("Badger"));
+    const Handle<ui::UIAtlas> pictures = new ui::UIAtlas();
+    const Handle<InventoryItemMetaData> badger = new InventoryItemMetaData();
+    badger->IconSpriteName = "PetBadger";
+    badger->IconAtlas = pictures;
+    const auto database = game.Get<content::IVistelAssetLoader>().LoadAsset<PetDatabase>();
+    database->petDefinitions.push_back({.petType = "Badger", .item = badger});
+    OnExit restore{[&] { database->petDefinitions.pop_back(); }};
+
+    items.Add("Badger", 1, "dayGift");
+    EXPECT_TRUE(game.Get<PetInventory>().IsPetUnlocked("Badger"));
+    auto& icon = Object::Create("icon").Add<ui::UISprite>();
+    SetSpriteForItem(items, icon, "Badger");
+    EXPECT_EQ(icon.Atlas, pictures);
+    EXPECT_EQ(icon.SpriteName, "PetBadger");
 }
 
 TEST(PetInventoryTest, AnAnimalFromAnotherDeviceIsToldOnce) {
