@@ -410,11 +410,9 @@ bool MergeGame::DestroySelectedPiece() {
 
 PiecePtr MergeGame::RestoreDestroyedPiece() {
     if (!destroyed || !CanRestore()) return nullptr;
-    std::vector<std::shared_ptr<RuntimeState>> states;
-    if (destroyed->Spawner) states.push_back(destroyed->Spawner);
     const PiecePtr old = std::exchange(destroyed, nullptr);
     board.Remove(board.Get(old->At), false);
-    auto piece = board.Create(old->Id(), old->At, states);
+    auto piece = board.Create(old->Id(), old->At, old->States());
     world.TryConsumeCoins(1, "PieceRestored");  // who has spent it keeps the piece all the same
     Select(piece);
     Save(true);

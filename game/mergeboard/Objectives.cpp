@@ -28,6 +28,8 @@ void ObjectivesDefinitions::Check(const PieceSet& pieces) const {
         const bool isKnown = !objective.CanBeLooped && !wishes.insert(wish).second;
         if (isKnown || !ids.insert(objective.Id()).second) throw std::runtime_error(objective.Id() + " is there twice");
     }
+    if (std::ranges::none_of(Objectives, &ObjectiveDefinition::CanBeLooped))
+        throw std::runtime_error("There are no looping objectives");  // whoever has served all would wait in vain
 }
 
 Objectives::Objectives(const ObjectivesDefinitions& definitions, Board& board, MergeLevelBasicData& saved, int seed)

@@ -54,8 +54,10 @@ public:
 };
 
 struct CONFIG("DialogVariationConfig") DialogVariationConfig {
+    DESCRIPTION("Lines may have words in several styles from a given story day on")
     KEY("UseMultiLabelSinceGivenStoryDay") bool UseMultiLabelSinceGivenStoryDay = false;
-    KEY("StoryDayToStartUsingMultiLabel") int StoryDayToStartUsingMultiLabel = 0;
+    KEY("StoryDayToStartUsingMultiLabel") int StoryDayToStartUsingMultiLabel = 0;  // that first story day
+    DESCRIPTION("Further story days on which they may")
     KEY("ExtraStoryDaysWithMultiLabel") std::vector<int> ExtraStoryDaysWithMultiLabel;
     bool ShouldUseMultiLabel(int day) const;
 };

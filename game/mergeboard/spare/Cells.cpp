@@ -53,5 +53,15 @@ PiecePtr Footprints::At(Coord at) const {
     const auto found = covered.find(at);
     return found == covered.end() ? nullptr : found->second;
 }
+std::optional<std::pair<Coord, Coord>> Footprints::BoundsOf(const PiecePtr& piece) const {
+    std::optional<std::pair<Coord, Coord>> bounds;
+    for (auto& [at, there] : covered) {
+        if (there != piece) continue;
+        auto& [low, high] = bounds ? *bounds : bounds.emplace(at, at);
+        low = {std::min(low.x, at.x), std::min(low.y, at.y)};
+        high = {std::max(high.x, at.x), std::max(high.y, at.y)};
+    }
+    return bounds;
+}
 
 }  // namespace mergeboard

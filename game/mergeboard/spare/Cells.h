@@ -45,6 +45,8 @@ public:
                CoordAngle turned = CoordAngle::Angle0);
     void Remove(const PiecePtr& piece);
     PiecePtr At(Coord at) const;
+    // Its lowest and its highest column and row, for its picture; none: it lies nowhere.
+    std::optional<std::pair<Coord, Coord>> BoundsOf(const PiecePtr& piece) const;
 
 private:
     const OpenCells& cells;

@@ -13,6 +13,12 @@ foundation::Routine<MergeBoardState> LevelAttempt::Run() {
     co_return State;
 }
 
+const BoardPlan* LevelDatabase::Find(int played) const {
+    const int count = static_cast<int>(Levels.size()), first = std::clamp(LoopingIndex, 0, std::max(count - 1, 0));
+    if (count == 0) return nullptr;
+    return &Levels[static_cast<size_t>(played < count ? played : first + (played - count) % (count - first))];
+}
+
 bool Scroll(Board& board, Coord direction) {
     const OpenCells cells(board);
     auto all = board.Cells();

@@ -3,6 +3,7 @@
 namespace mergeboard {
 
 bool PieceLife::Lock(const Piece& piece, const void* owner) {
+    if (!IsLocked(piece) && IsBusy(piece)) return false;
     return owners.try_emplace(piece.Number, owner).first->second == owner;
 }
 void PieceLife::Unlock(const Piece& piece, const void* owner) {

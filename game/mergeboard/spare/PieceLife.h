@@ -16,8 +16,10 @@ public:
     explicit PieceLife(Board& board) : board(board) {}
 
     void SetBusy(const Piece& piece, bool isBusy) { isBusy ? ++busy[piece.Number] : --busy[piece.Number]; }
-    bool IsBusy(const Piece& piece) const { return busy.contains(piece.Number) && busy.at(piece.Number) > 0; }
-    bool Lock(const Piece& piece, const void* owner);  // false: it is somebody else's
+    bool IsBusy(const Piece& piece) const {
+        return IsLocked(piece) || (busy.contains(piece.Number) && busy.at(piece.Number) > 0);
+    }
+    bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
     bool IsLocked(const Piece& piece) const { return owners.contains(piece.Number); }
 

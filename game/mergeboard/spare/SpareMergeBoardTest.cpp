@@ -37,6 +37,7 @@ TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
     EXPECT_FALSE(wide.Place(bench, {2, 2}, {{0, 0}, {1, 0}})) << "it would lie beyond the board";
     EXPECT_TRUE(wide.Place(bench, {2, 2}, {{0, 0}, {1, 0}}, CoordAngle::Angle90));
     EXPECT_EQ(wide.At({2, 1}), bench);
+    EXPECT_EQ(wide.BoundsOf(bench), std::pair(Coord{2, 1}, Coord{2, 2}));
     EXPECT_FALSE(wide.Place(other, {2, 1}, {{0, 0}}));
 }
 
@@ -70,7 +71,12 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     life.SetBusy(*rose, true);
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is busy";
+    EXPECT_FALSE(life.Lock(*rose, &board));
     life.SetBusy(*rose, false);
+    EXPECT_TRUE(life.Lock(*rose, &board));
+    attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
+    EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
+    life.Unlock(*rose, &board);
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_TRUE(board.Get({0, 0})->Is(PieceRole::Empty));
 }
@@ -80,6 +86,14 @@ TEST(SpareMergeBoardTest, ABoardScrollsUntilItsTopIsReached) {
     EXPECT_TRUE(Scroll(board));
     EXPECT_EQ(board.Get({0, 1})->Id(), "Rose1");
     EXPECT_FALSE(Scroll(board)) << "two more cells, and it is out";
+}
+
+TEST(SpareMergeBoardTest, WhoHasPlayedAllBoardsPlaysTheLaterOnesAgain) {
+    const LevelDatabase boards{.Levels = {{"a", {}}, {"b", {}}, {"c", {}}}, .LoopingIndex = 1};
+    std::string played;
+    for (int i = 0; i < 6; ++i) played += boards.Find(i)->Guid;
+    EXPECT_EQ(played, "abcbcb");
+    EXPECT_EQ(LevelDatabase().Find(0), nullptr);
 }
 
 TEST(SpareMergeBoardTest, AnAttemptEndsWithoutEnergyOrWithItsGoals) {

@@ -159,9 +159,9 @@ void PieceInfoView::Show(const MergeGame& game) {
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
         pay->SetTitle(*price == 0 ? L::Get("Free!")
-                      : isBubble  ? L::Get("Pop it")
-                      : isWaiting ? L::Get("Speed up")
-                                  : L::Get("Free it"));
+                      : isBubble  ? L::Get("Pop it!")
+                      : isWaiting ? L::Get("Speed up!")
+                                  : L::Get("Remove it!"));
         pay->SetPrice(*price);
     }
 }

@@ -34,13 +34,13 @@ static std::vector<PieceToConsume> MissingFood(const Piece& consumer) {
     return missing;
 }
 
-// How often it can still be tapped, and what comes then.
+// How often it still gives something, and what comes then.
 static std::string TapsLeft(const Piece& spawner) {
     const auto& definition = *spawner.Definition;
-    const std::string text = definition.IsFinite                ? L::Get("Tap it: {0} left, then it's gone")
-                             : !definition.Eats.empty()         ? L::Get("Tap it: {0} left, then it's hungry")
-                             : definition.DowntimeInSeconds > 0 ? L::Get("Tap it: {0} left, then it rests")
-                                                                : L::Get("Tap it: {0} left");
+    const std::string text = definition.IsFinite                ? L::Get("Items left: {0}, then it's gone")
+                             : !definition.Eats.empty()         ? L::Get("Items left: {0}, then it's hungry")
+                             : definition.DowntimeInSeconds > 0 ? L::Get("Items left: {0}, then it rests")
+                                                                : L::Get("Items left: {0}");
     return With(text, std::to_string(definition.MaxSpawns - spawner.Spawner->SpawnCount));
 }
 

@@ -236,6 +236,8 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     const PiecePtr piece = std::exchange(held, nullptr);
     const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
     const bool wasDrag = std::exchange(isDrag, false);
+    // The finger has gone elsewhere, and could not take it along.
+    if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
     // Home, unless the rules know a better way.
     if (auto* visual = Find(piece); visual && wasDrag) visual->Move(Slide(visual, 0.2f));
     game->HandleInput({from, to, wasDrag});

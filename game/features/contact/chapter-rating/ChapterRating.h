@@ -17,22 +17,23 @@ namespace features::chapter_rating {
 using namespace liveops;
 
 struct CONFIG("ChapterRating") ChapterRatingConfig {
-    KEY("Enabled") bool Enabled = false;
+    KEY("Enabled") bool Enabled = false;  // whether chapter rating is enabled
 };
 
 struct SCHEDULED("chapter-rating") TITLE("⭐ Chapter Rating") ChapterRatingMetaData : FeatureMetaData {
-    KEY("StartChapterNo") int StartChapterNo = 0;
-    KEY("EndChapterNo") int EndChapterNo = 0;  // the last one; if either is 0, all
+    KEY("StartChapterNo") int StartChapterNo = 0;  // the first one that is rated
+    KEY("EndChapterNo") int EndChapterNo = 0;      // the last one; if either is 0, all
     bool CanChapterBeRated(int chapter) const;
 };
 
 // Sent when user completes or cancels rating a chapter
 struct EVENT("chapterRating") ChapterRatingEvent : analytics::BasicEvent {
-    std::string Id, StoryLineId;
-    int ChapterNo = 0;
-    int Rating = 0;  // stars; 0: he has closed it without a tap
-    std::optional<std::string> Message;
-    bool IsComplete = false;
+    std::string Id;                      // Id of the feature, same as feature Instance Id
+    std::string StoryLineId;             // storyline being rated
+    int ChapterNo = 0;                   // chapter number being rated
+    int Rating = 0;                      // stars; 0: he has closed it without a tap
+    std::optional<std::string> Message;  // what he has written
+    bool IsComplete = false;             // true if the user completed the rating, false if closed
 };
 
 class COMPONENT() ChapterRatingView : public views::UIView {

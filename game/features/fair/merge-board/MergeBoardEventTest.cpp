@@ -545,6 +545,30 @@ TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     EXPECT_EQ(std::ranges::find(waiting, second), waiting.end());
 }
 
+TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasPressed) {
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    const Board& board = view.Game()->GetBoard();
+    const auto cells = board.Cells();
+    const Coord covered = *std::ranges::find_if(cells, [&](Coord at) { return board.IsCovered(at); });
+    const auto slide = [&](Coord from, Coord to) {
+        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
+        const auto onScreen = [&](Coord at) {
+            return Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
+        };
+        engine::Input::PointerDown(0, onScreen(from));
+        game.Frames(2);
+        engine::Input::PointerMoved(0, onScreen(to));
+        game.Frames(2);
+        engine::Input::PointerUp(0, onScreen(to), false);
+        game.Frames(2);
+    };
+    slide(covered, covered + Coord{1, 0});
+    EXPECT_EQ(view.Game()->SelectedPiece(), nullptr);
+    slide(covered, covered);
+    EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
+}
+
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
 TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     auto& view = JoinAsOldHand();

@@ -10,6 +10,17 @@
 
 namespace features::nameables {
 
+static void ReplaceAll(std::string& text, const std::string& what, const std::string& by) {
+    if (what.empty()) return;
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size())
+        text.replace(at, what.size(), by);
+}
+
+std::string Nameable::OnBoard(std::string name) const {
+    for (auto& pattern : replacementPatterns) ReplaceAll(name, pattern.input, pattern.replacement);
+    return name;
+}
+
 const Nameable* NameablesDatabase::Find(std::string_view id) const {
     auto found = std::ranges::find(nameables, id, &Nameable::id);
     return found == nameables.end() ? nullptr : &*found;
@@ -51,8 +62,7 @@ std::string NameablesModel::Replace(const std::string& text) const {
         std::string name = GetName(nameable);
         // A text may yet be filled in: what he has typed takes no part in that.
         std::erase_if(name, [](char letter) { return letter == '{' || letter == '}'; });
-        for (size_t at = 0; (at = replaced.find(id, at)) != std::string::npos; at += name.size())
-            replaced.replace(at, id.size(), name);
+        ReplaceAll(replaced, id, name);
     }
     return replaced;
 }
@@ -116,7 +126,7 @@ void Nameables::WriteNameOn(map::MapProp& prop) const {
         const Vec2 foot(map::ClientGameSetup::Get().FromWorld(prop.GetTransform().Position()));
         map::PlaceInFront(*board, foot + *its->board, 640);
     }
-    board->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(model.GetName(*its));
+    board->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(its->OnBoard(model.GetName(*its)));
 }
 
 // There is no way around a name, but the offered one is there already.

@@ -24,12 +24,19 @@ namespace features::nameables {
 using engine::DateTime;
 
 struct Nameable {
+    struct ReplacementPattern {
+        FIELD() std::string input;
+        FIELD() std::string replacement;
+    };
     FIELD() std::string id;
     FIELD() std::string defaultName;    // in English
     FIELD() std::string prop;           // on the map; its picture is shown beside the name,
     FIELD() std::string icon;           // or this one, while its place is not there
     FIELD() std::optional<Vec2> board;  // where it wears the name itself, from its foot to the right and up
+    // What its board shows otherwise, such as Ä as AE: one after the other.
+    FIELD() std::vector<Nameable::ReplacementPattern> replacementPatterns;
     std::string DefaultName() const { return L::Get(defaultName); }
+    std::string OnBoard(std::string name) const;
 };
 class ASSET("Nameables/NameablesDatabase") NameablesDatabase : public engine::DataAsset {
 public:
@@ -47,8 +54,9 @@ struct RECORD("nameables") NameablesPersistableState {
 };
 
 struct EVENT("nameableNamed", "Nameables") NameableNamedEvent : analytics::BasicEvent {
-    std::string NameableId, NewName;
-    bool IsDefault = false;
+    std::string NameableId;
+    std::string NewName;     // the name now in force
+    bool IsDefault = false;  // the name equals the nameable's translated default name
 };
 
 class NameablesModel {

@@ -41,6 +41,11 @@ TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
     EXPECT_EQ(names.GetThoseToName()[0]->id, "Scarecrow");
 }
 
+TEST(NameablesTest, ABoardShowsLettersOneAfterTheOtherAsOthers) {
+    const Nameable boat{.replacementPatterns = {{"a", "b"}, {"b", "c"}, {"", "x"}}};
+    EXPECT_EQ(boat.OnBoard("abba!"), "cccc!");
+}
+
 TEST(NameablesTest, OfTwoPhonesTheLaterNameHolds) {
     auto one = With({{"Boat", {"Rosa", 10}}, {"Scarecrow", {"Bill", 5}}});
     auto other = With({{"Boat", {"Ines", 9}}, {"Scarecrow", {"Bob", 6}}, {"Hen", {"Gertrude", 1}}});

@@ -1,5 +1,7 @@
 #include "game/mergeboard/visual/spare/BoardFigures.h"
 
+#include "game/foundation/FiberHelper.h"
+
 namespace mergeboard {
 
 using match3::FigureTable;
@@ -59,38 +61,46 @@ BoardFigures::BoardFigures(Object& board, MergeGame& game)
                   }
               }),
       added(game.GetBoard().PieceAdded, [this](const PiecePtr& piece) { Rest(piece); }),
-      removed(game.GetBoard().PieceRemoved, [this](const PiecePtr& piece) { PlayLeaving(piece); }) {
+      removed(game.GetBoard().PieceRemoved, [this, &game](const PiecePtr& piece) {
+          PlayLeaving(piece);
+          const bool comesToLight = !piece->IsMain() && !game.GetBoard().IsCovered(piece->At);
+          if (comesToLight) Rest(game.GetBoard().Get(piece->At));
+      }) {
     for (auto& piece : game.GetBoard().Pieces())
         if (!game.GetBoard().IsCovered(piece->At)) Rest(piece);
 }
 
-FigureTable* BoardFigures::Find(const PiecePtr& piece) const {
+std::vector<FigureTable*> BoardFigures::Find(const PiecePtr& piece) const {
     for (auto* visual : board->FindAllBelow<VisualMergePiece>())
-        if (piece && visual->Piece == piece) return visual->GetObject().FindBelow<FigureTable>();
-    return nullptr;
+        if (piece && visual->Piece == piece) return visual->GetObject().FindAllBelow<FigureTable>();
+    return {};
 }
 
 void BoardFigures::Rest(const PiecePtr& piece) {
-    if (auto* figure = Find(piece)) React(*figure, "Rest", *piece);
+    for (auto* figure : Find(piece)) React(*figure, "Rest", *piece);
 }
 
 // In place of what the board does with pictures.
 void BoardFigures::Play(const PiecePtr& piece, const std::string& to) {
-    if (auto* figure = Find(piece))
-        figure->GetObject().FindAbove<VisualMergePiece>()->React(ReactAndRest(figure, to, piece));
+    const auto figures = Find(piece);
+    if (figures.empty()) return;
+    std::vector<Routine<>> reactions;
+    for (auto* figure : figures) reactions.push_back(ReactAndRest(figure, to, piece));
+    figures[0]->GetObject().FindAbove<VisualMergePiece>()->React(FiberHelper::RunParallel(std::move(reactions)));
 }
 
 // The board takes the piece away at once, so the figure stays behind alone.
 void BoardFigures::PlayLeaving(const PiecePtr& piece) {
-    auto* figure = Find(piece);
-    if (!figure || !figure->React("Leave")) return;
-    figure->GetObject().SetParent(&*board, engine::Keep::World);
-    foundation::FiberCtrl::Pool.Run(
-        [](this auto, Handle<FigureTable> figure) -> Routine<> {
-            co_await WaitForEnd(figure);
-            if (figure) figure->GetObject().Destroy();
-        }(figure),
-        false);
+    for (auto* leaving : Find(piece)) {
+        if (!leaving->React("Leave")) continue;
+        leaving->GetObject().SetParent(&*board, engine::Keep::World);
+        foundation::FiberCtrl::Pool.Run(
+            [](this auto, Handle<FigureTable> figure) -> Routine<> {
+                co_await WaitForEnd(figure);
+                if (figure) figure->GetObject().Destroy();
+            }(leaving),
+            false);
+    }
 }
 
 }  // namespace mergeboard

@@ -1,7 +1,7 @@
 #pragma once
 
 // Pieces of the merge board that are figures with bones: each has a table (FigureTable.h) somewhere below its template,
-// which hears what happens to the piece.
+// which hears what happens to the piece. There may be several, such as one more for the sign that it costs energy.
 //
 //     BoardFigures figures(board.GetObject(), game);            // once the board shows the game
 //
@@ -21,7 +21,7 @@ public:
     BoardFigures(Object& board, MergeGame& game);
 
 private:
-    match3::FigureTable* Find(const PiecePtr& piece) const;
+    std::vector<match3::FigureTable*> Find(const PiecePtr& piece) const;
     void Rest(const PiecePtr& piece);
     void Play(const PiecePtr& piece, const std::string& to);
     void PlayLeaving(const PiecePtr& piece);

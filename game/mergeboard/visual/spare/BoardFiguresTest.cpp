@@ -13,7 +13,7 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
     PlainWorld world;
     LevelData level;
-    level.BoardData = BoardPlan{"", {"Rose2 Sheep Tea1"}}.ToBoardData();
+    level.BoardData = BoardPlan{"", {"Rose2 #Sheep Tea1"}}.ToBoardData();
     MergeGame game(content.Pieces, content.Objectives, std::move(level), world, 7);
 
     Object& board = Object::Create("Board");
@@ -32,6 +32,8 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     };
 
     BoardFigures figures(board, game);
+    EXPECT_EQ(figure.AnimationName(), "") << "nobody sees it yet";
+    game.GetBoard().Remove(game.GetBoard().Get({1, 0}, Layer::Attachments));
     EXPECT_EQ(figure.AnimationName(), "Hungry");
     game.HandleInput({{0, 0}, {1, 0}, true});
     seconds(0.3f);
