@@ -17,7 +17,7 @@ struct CrashReports : composition::SystemComposer {
 
 std::string WithoutFolders(std::string_view report);  // they can name the player
 
-COMMAND("crash.native", "Crashes the game, as a fault in its code would") void ForceCrashNative();
-COMMAND("crash.flow", "Throws in a flow what nobody catches") void ForceCrashInFlow();
+COMMAND("crash.native", "Forces a crash by causing a null pointer") void ForceCrashNative();
+COMMAND("crash.flow", "Forces a crash by throwing an exception in a flow") void ForceCrashInFlow();
 
 }  // namespace analytics

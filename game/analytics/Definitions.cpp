@@ -43,9 +43,21 @@ const std::vector<std::string>& States() {
     return all;
 }
 
+// Who reads the numbers later must find somebody to ask.
+void CheckChange(const Type& event) {
+    constexpr std::array problems{
+        "Reason cannot be null or empty. You need to provide a description of why this event changed",
+        "Developer cannot be null or empty. You need to provide the name of the person who made the change",
+        "Stakeholder cannot be null or empty. You need to provide the name of the person who requested the change"};
+    auto* change = event.Find("EventChanged");
+    for (size_t i = 0; change && i < problems.size(); ++i)
+        if (change->Text(i).empty()) throw std::invalid_argument(problems[i]);
+}
+
 }  // namespace
 
 EventDefinition Define(const Type& event) {
+    CheckChange(event);
     EventDefinition definition{.eventName = std::string(event.Find("Event")->Text())};
     std::string all = definition.eventName;
     std::array<int, Count> used{};

@@ -5,17 +5,23 @@
 #include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
+#define PERSONALDATA MARK("PersonalData")  // of a parameter: it says who the player is
+// Of an event that means something else than before: why, who has changed it, and who has asked for that.
+#define EVENTCHANGED(reason, developer, stakeholder) MARK("EventChanged", reason, developer, stakeholder)
+
 namespace analytics {
 
 class IAnalytics;
 
 // Of most events.
 struct EVENT() BasicEvent {
-    std::optional<int> ConfigVersion;
-    std::optional<std::string> FlowLocation;  // the flows that are running, the oldest first
-    std::optional<std::string> Context;
-    std::optional<int> UserLives;
-    std::optional<int> UserProgression;  // the highest level that the player can play, counted from 1
+    std::optional<int> ConfigVersion;  // The version number of the current game configuration.
+    DESCRIPTION("A path of flows, that contains all currently active flows for the user")
+    std::optional<std::string> FlowLocation;  // the oldest first
+    std::optional<std::string> Context;       // The current context in which the user has started playing the game.
+    std::optional<int> UserLives;             // The amount of lives the user has.
+    std::optional<int> UserProgression;       // The highest level human number that the user can play.
+    DESCRIPTION("Did the player complete all main levels and are now replaying levels.")
     std::optional<bool> IsLoopingMainLevels;
 };
 

@@ -7,9 +7,9 @@
 namespace analytics {
 
 struct EVENT() TransactionIds : BasicEvent {
-    std::optional<std::string> AdvertisingId;               // of the phone, if the player allows it
-    std::optional<std::string> MobileMeasurementPartnerId;  // of the service that knows where players come from
-    std::optional<std::string> EconomyChangeId;             // empty for purchases outside of the game's economy
+    PERSONALDATA std::optional<std::string> AdvertisingId;               // of the phone, if the player allows it
+    PERSONALDATA std::optional<std::string> MobileMeasurementPartnerId;  // of who knows where players come from
+    std::optional<std::string> EconomyChangeId;  // empty for purchases outside of the game's economy
 };
 
 }  // namespace analytics

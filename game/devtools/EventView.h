@@ -24,10 +24,12 @@ public:
     FIELD() Handle<ui::UILabel> eventCount;
     FIELD() Handle<ui::UIListPanel> eventList;
     FIELD() Handle<EventEntryElement> entry;
+    FIELD() Handle<engine::Object> closeButton;
     BUTTON(CloseClicked) Event<> CloseButtonClicked;
 
     void Follow(analytics::Analytics& analytics, const analytics::EventReporter& reporter);
     void AddEvent(const analytics::LoggedEvent& event);
+    void HideCloseButton() const { closeButton->SetActive(false); }  // for who shows it for good
 
 protected:
     void Update() override;

@@ -29,8 +29,8 @@ ENUMVALUES("GameItemId") std::vector<std::string> GameItemIds();
 
 struct GameItemAmount {
     GameItemId id;
-    KEY("amount") int amount = 0;
-    KEY("id") SCHEMAENUM("GameItemId") std::string SerializedId() const { return id.Serialize(); }
+    KEY("amount") TITLE("Amount") int amount = 0;
+    KEY("id") TITLE("Id") SCHEMAENUM("GameItemId") std::string SerializedId() const { return id.Serialize(); }
     void SetSerializedId(const std::string& text) { id = GameItemId::Deserialize(text); }
 };
 

@@ -33,8 +33,8 @@ struct InventoryItem {
 ENUMVALUES("InventoryItems") std::vector<std::string> InventoryItemIds();
 
 struct ItemAmount {
-    KEY("Type") SCHEMAENUM("InventoryItems") std::string ItemId;
-    KEY("Amount") int Amount = 0;
+    KEY("Type") REQUIRED SCHEMAENUM("InventoryItems") std::string ItemId;
+    KEY("Amount") REQUIRED int Amount = 0;
 
     static int GetAmount(const std::vector<ItemAmount>& list, const std::string& item);  // of the first such entry
     static std::vector<ItemAmount> GetMergedItems(const std::vector<ItemAmount>& list);  // one entry for each item

@@ -157,6 +157,7 @@ private:
             Json property = Value(*member->type);
             AddPlainMarks(property, member->marks);
             AddAllowedTexts(property, *member);
+            if (member->Find("PersonalData")) property["personalData"] = true;
             Json value = std::as_const(defaults)[name];
             if (auto* proposed = member->Find("Proposed"))
                 value = value.IsBool() ? Json(proposed->Number() != 0) : ValueOf(proposed->arguments[0]);

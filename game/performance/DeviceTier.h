@@ -36,7 +36,7 @@ struct REQUIREALL PassmarkDatabaseConfiguration {
     KEY("thresholdNormalToHigh") int ThresholdNormalToHigh = 9000;  // from it on: high; below 1: none is
 };
 
-struct CONFIG("tieredPerformanceConfig") TieredPerformanceConfig {
+struct CONFIG("tieredPerformanceConfig") TITLE("Tiered Performance Configuration") TieredPerformanceConfig {
     TITLE("Passmark Databases Configuration for iOS")
     KEY("passmarkDatabaseConfigurationIOS") REQUIRED std::vector<PassmarkDatabaseConfiguration> DatabasesIOS;
     TITLE("Passmark Databases Configuration for Android")
@@ -47,6 +47,7 @@ struct CONFIG("tieredPerformanceConfig") TieredPerformanceConfig {
     KEY("defaultTierIOS") TierType DefaultTierIOS = TierType::None;
 };
 
+// Sent when a tier has been selected for the client device, every time the game boots.
 struct EVENT("deviceTierSelected", "TieredPerformance") DeviceTierSelectedEvent {
     std::string Tier, RawModel;
     int Passmark = 0;
