@@ -245,8 +245,12 @@ void MergeGameView::Update() {
 
 void MergeGameView::Handled(const MergeInputResult& result) {
     if (serving.IsTerminated()) Refresh();
-    if (result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn) {
-        const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = result.FromPiece->Consumer() != nullptr;
+    // Who rests or is hungry says so, also to a player without energy.
+    const bool canNotSpawn = result.Type == Type::SpawnerCantSpawn ||
+                             (result.Type == Type::NoEnergyForSpawn && !game->CanSpawn(*result.FromPiece));
+    if (result.Type == Type::NoRoomForSpawn || canNotSpawn) {
+        const auto* consumer = result.FromPiece->Consumer();
+        const bool isFull = result.Type == Type::NoRoomForSpawn, isHungry = consumer && !consumer->WasMaxLevelReached;
         const bool isBox = result.FromPiece->Is(PieceRole::RewardBox);
         ShowMessage(isFull     ? L::Get("No room!")
                     : isHungry ? L::Get("Hungry!")

@@ -523,6 +523,29 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("Rose1"), "");
 }
 
+TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
+    auto& view = JoinAsOldHand();
+    Board& board = view.Game()->GetBoard();
+    const Coord at = board.NearestEmptyCell({3, 4}).value();
+    board.Remove(board.Get(at), false);
+    const PiecePtr sheep = board.Create("Sheep", at);
+    view.Game()->Select(sheep);
+    feature->energy.UseEnergy(feature->energy.CurrentEnergy());
+    EXPECT_EQ(view.Game()->HandleInput({at, at}).Type, MergeInputResultType::NoEnergyForSpawn);
+    EXPECT_EQ(view.message->text, "Hungry!");
+
+    game.Seconds(2);
+    for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"}) {
+        const Coord from = board.NearestEmptyCell(at).value();
+        board.Remove(board.Get(from), false);
+        board.Create(meal, from);
+        view.Game()->HandleInput({from, at, true});
+    }
+    ASSERT_TRUE(view.Game()->IsWaiting(*sheep));
+    view.Game()->HandleInput({at, at});
+    EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
+}
+
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();

@@ -96,8 +96,8 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     Lesson lesson(view, "spawn");
     if (!lesson.IsDue()) co_return;
     MergeGame& game = *view->Game();
-    const auto shed =
-        FindPiece(game, [&](auto& piece) { return piece.Spawner && game.CanMove(piece) && game.CanSpawn(piece); });
+    const auto shed = FindPiece(
+        game, [&](auto& piece) { return piece.Id() == "Shed" && game.CanMove(piece) && game.CanSpawn(piece); });
     if (!shed || game.World().CurrentEnergy() < 3) co_return;
     game.RestrictTo(Type::Spawn);  // it stays where the hand points
     game.RestrictDragging(std::vector{shed->At});
@@ -167,7 +167,8 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
             {"sheep", L::Get("The sheep is hungry. It thanks you with wool!"),
              [](auto& view) {
                  return At(view, FindPiece(*view.Game(), [&](auto& piece) {
-                               return piece.Consumer() && view.Game()->CanMove(piece) && !view.Game()->CanSpawn(piece);
+                               return piece.Consumer() && view.Game()->CanMove(piece) &&
+                                      !piece.Consumer()->WasMaxLevelReached;
                            }));
              }},
             {"shop", L::Get("The stall has something for you!"), [allowFreebies](auto& view) -> std::optional<Pointed> {

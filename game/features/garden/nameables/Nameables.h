@@ -54,7 +54,7 @@ struct RECORD("nameables") NameablesPersistableState {
 };
 
 struct EVENT("nameableNamed", "Nameables") NameableNamedEvent : analytics::BasicEvent {
-    std::string NameableId;
+    std::string NameableId;  // the nameable's id
     std::string NewName;     // the name now in force
     bool IsDefault = false;  // the name equals the nameable's translated default name
 };
