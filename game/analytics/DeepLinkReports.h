@@ -8,9 +8,10 @@
 
 namespace analytics {
 
+// Logged whenever the game is activated from a deep-link URL
 struct EVENT("deepLink", "DeepLinking") DeepLinkEvent : BasicEvent {
-    std::string deepLinkUrl;
-    bool hasHandler = false;
+    std::string deepLinkUrl;  // as it was received
+    bool hasHandler = false;  // somebody is registered for its domain
 };
 
 struct DeepLinkReports : composition::SystemComposer {

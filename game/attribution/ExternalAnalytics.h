@@ -44,7 +44,7 @@ struct TrackedValues {
     KEY("inFirst24Hours") TITLE("Completed In First 24 Hours") std::vector<int> InFirst24Hours;
 };
 struct CONFIG("ExternalAnalyticsProgressionEventsConfig") ExternalAnalyticsProgressionEventsConfig {
-    KEY("enabled") bool Enabled = false;
+    KEY("enabled") bool Enabled = false;  // Kill switch
     DESCRIPTION("Completed levels.")
     KEY("completedLevels") TITLE("Tracked Levels") TrackedValues TrackedLevels;
     DESCRIPTION("Completed chapters.")

@@ -163,7 +163,8 @@ private:
                 value = value.IsBool() ? Json(proposed->Number() != 0) : ValueOf(proposed->arguments[0]);
             if (!value.IsNull() && !value.IsArray() && !value.IsObject()) property["default"] = value;
             properties[name] = std::move(property);
-            if (type.Find("RequireAll") || member->Find("Required")) required.Append(name);
+            const bool isAlwaysTold = isEvent && member->type->GetKind() != Kind::Optional;
+            if (isAlwaysTold || type.Find("RequireAll") || member->Find("Required")) required.Append(name);
         }
         result["properties"] = std::move(properties);
         if (!required.IsNull()) result["required"] = std::move(required);

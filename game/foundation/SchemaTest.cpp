@@ -41,7 +41,9 @@ TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
     const Json event = Json::Parse(PrintSchema("schemaBedMade"))["$defs"]["schematest::BedMade"];
     EXPECT_EQ(event["description"].Text(), "A bed was dug. Once for each.");
     EXPECT_EQ(event["properties"].Write(),
-              R"({"Length":{"type":"integer","description":"in steps; \"0\": unknown"},"Owner":{"type":"string"}})");
+              R"({"Length":{"type":"integer","description":"in steps; \"0\": unknown"},"Owner":{"type":"string"},)"
+              R"("Depth":{"type":"number"}})");
+    EXPECT_EQ(event["required"].Write(), R"(["Length","Owner"])") << "what is told each time";
     const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
     EXPECT_EQ(row["a"]["description"].Text(), "from the gate to the well");
     EXPECT_EQ(row["b"]["description"].Text(), "Its own words");

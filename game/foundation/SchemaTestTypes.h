@@ -45,6 +45,7 @@ struct NoTexts {
 struct EVENT("schemaBedMade") BedMade {
     int Length = 0;  // in steps; "0": unknown
     std::string Owner;
+    std::optional<double> Depth;
 };
 struct Row {
     KEY("a") int Length = 0;                              // from the gate

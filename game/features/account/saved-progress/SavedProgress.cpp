@@ -73,7 +73,8 @@ Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(J
     const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
     for (;; co_await Wait{1}) {
         auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
-        question.Initialize(accounts::NameOfAccountType(externalAccounts.GetLoggedInAccountType().value_or("")));
+        const auto account = externalAccounts.GetLoggedInAccountType();
+        question.Initialize(account ? accounts::NameOfAccountType(*account) : L::Get("Unknown"));
         if (!co_await views::Ask<bool>(views, question, {{question.OnShowDiffClicked, true}})) continue;
         auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
         comparison.Initialize(here, there);

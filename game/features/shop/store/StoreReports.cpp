@@ -29,7 +29,10 @@ void StoreReports::LogUnvalidated(const TransactionData& transaction, const std:
     UnvalidatedTransactionEvent event;
     auto* product = Fill(event, transaction.ProductId);
     if (!product) return LogUnknown(transaction, session);
-    if (!product->StoreInfo) event.LocalCurrencyCode = product->CorvaneInfo.CurrencyCode;  // of our own price
+    if (!product->StoreInfo || product->StoreInfo->Price <= 0) {  // then our own price counts
+        event.LocalCurrencyCode = product->CorvaneInfo.CurrencyCode;
+        event.LocalPrice.reset();
+    }
     event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
     event.PurchaseSessionId = session;
     event.TransactionId = transaction.Id;

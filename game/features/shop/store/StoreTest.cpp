@@ -154,19 +154,31 @@ TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
     On told{billing.Told, [&](const std::string& what, const Json& data) {
                 if (what == "purchaseDeferred") order = data;
             }};
-    Answer("later");
-    Fiber purchase(Buy(1));
-    CloseDialog();
-    billing.Script("fetchProducts", {.delay = 1000});
-    game.Kill();
-    Begin();
-    game.Seconds(1);
-    billing.Told.Raise("purchasePending", order);
-    EXPECT_EQ(Coins(), 100);
-    const Json& paid = *Told("unvalidatedTransaction");
-    EXPECT_EQ(paid["Price"].Int(), 99);
-    EXPECT_EQ(paid["LocalCurrencyCode"].Text(), "EUR");
-    billing.Script("fetchProducts", {});
+    for (const bool isKnownToTheStore : {false, true}) {
+        Answer("later");
+        Fiber purchase(Buy(1));
+        CloseDialog();
+        billing.Script("fetchProducts", {.delay = 1000});
+        game.Kill();
+        Begin();
+        game.Seconds(1);
+        if (isKnownToTheStore)
+            billing.Told.Raise(
+                "productsFetched",
+                Json::Array{Json::Object{
+                    {"id", order["productId"]}, {"currency", "GBP"}, {"formattedPrice", "soon"}, {"price", ""}}});
+        billing.Told.Raise("purchasePending", order);
+        EXPECT_EQ(Coins(), isKnownToTheStore ? 200 : 100);
+        const Json& paid = *Told("unvalidatedTransaction");
+        EXPECT_EQ(paid["Price"].Int(), 99);
+        EXPECT_EQ(paid["LocalCurrencyCode"].Text(), "EUR");
+        EXPECT_FALSE(paid.Has("LocalPrice"));
+        billing.Script("fetchProducts", {});
+        game.Seconds(1);
+        game.Kill();
+        Begin();
+        game.Seconds(1);
+    }
 }
 
 // Who has cancelled may have paid all the same, and only the store knows.
