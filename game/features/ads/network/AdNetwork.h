@@ -19,6 +19,25 @@ namespace features::ads {
 struct InterstitialBooking {
     DESCRIPTION("Ad Unit that will be used")
     KEY("adUnit") TITLE("Ad Unit") std::string AdUnit;
+    // With one network, as today, priorities change nothing.
+    DESCRIPTION(
+        "Priority decides which interstitial provider will try to show videos first. A higher value means more "
+        "priority.")
+    KEY("priority") TITLE("Priority") int Priority = 0;
+};
+struct FilmBooking {
+    DESCRIPTION("Rewarded Video placement to which this configuration will apply")
+    KEY("context") TITLE("Context") std::string Context;
+    DESCRIPTION("Ad Unit that will be used")
+    KEY("adUnit") TITLE("Ad Unit") std::string AdUnit;
+};
+struct FilmBookings {  // nothing reads them yet: AdUnitsConfig names the units
+    DESCRIPTION("Ad Unit configuration for each placement")
+    KEY("adUnitConfig") TITLE("Ad Units") std::vector<FilmBooking> AdUnits;
+    DESCRIPTION(
+        "Priority decides which rewarded video provider will try to show videos first. A higher value means more "
+        "priority.")
+    KEY("priority") TITLE("Priority") int Priority = 0;
 };
 struct CONFIG("RavelleConfig") RavelleConfig {
     TITLE("Initialize SDK Automatically on boot")
@@ -27,6 +46,7 @@ struct CONFIG("RavelleConfig") RavelleConfig {
     KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;
     DESCRIPTION("Under which name the network books them; none: the place")
     KEY("interstitialConfig") TITLE("Interstitials Config") InterstitialBooking Interstitials;
+    KEY("rewardedVideoConfig") TITLE("Rewarded Videos Config") FilmBookings Films;
 };
 
 struct BlacklistedDeviceModels {
@@ -37,6 +57,8 @@ struct BlacklistedDeviceModels {
 struct RewardedVideoSettings {
     KEY("blacklistedDeviceModels") BlacklistedDeviceModels BlacklistedDeviceModels;  // there the network does not run
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
+    DESCRIPTION("Seconds after a watched film until all lessons about films come again. Nothing reads it yet.")
+    KEY("tutorialsResetTimer") int TutorialsResetTimer = 0;
 };
 struct CONFIG("RewardedAdConfig") RewardedAdConfig {
     KEY("rewardedVideo") RewardedVideoSettings RewardedVideo;
@@ -57,7 +79,8 @@ struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
 
 // Logged when a sequential list of ad units has been requested.
 struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent : analytics::BasicEvent {
-    std::string AdType, GroupId;
+    std::string AdType;   // The type of ad being requested.
+    std::string GroupId;  // The group identifier for this set of sequential ad units.
 };
 
 enum class AdEvent {

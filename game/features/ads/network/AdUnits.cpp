@@ -51,12 +51,17 @@ void AdUnit::NotifyLoadFailed() {
     countedOn = today;
     const auto& delays = config.FailedToLoadDelays;
     if (delays.empty()) return;
-    if (const size_t failure = static_cast<size_t>(noFillCount++); failure < delays.size()) {
+    std::string then = "no cooldown configured, blocked until daily reset";
+    const auto failure = static_cast<size_t>(noFillCount++);
+    if (failure < delays.size()) {
         timers.AddTimer(TimerName(), delays[failure]);
+        then = fmt::format("delay {}s", delays[failure]);
     } else if (config.NoFillCooldown > 0) {
         timers.AddTimer(TimerName(), config.NoFillCooldown);
+        then = fmt::format("cooldown {}s", config.NoFillCooldown);
         noFillCount = 0;
     }
+    Log::Debug(category, "[AdUnit:{}] failed #{} → {}", config.Name, failure + 1, then);
 }
 
 // ---- All of a format ----
@@ -66,6 +71,8 @@ AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, 
     : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
     const auto isBlank = [](const std::string& id) { return id.find_first_not_of(" \t\r\n") == id.npos; };
     const char* kind = format == AdFormat::RewardedVideo ? "Rewarded" : "Interstitial";
+    if (config.AdUnits.empty())
+        Log::Warning(category, "[Sequential {}] no ad units configured for this platform → none created", kind);
     for (size_t i = 0; i < config.AdUnits.size(); ++i)
         if (const auto& unit = config.AdUnits[i]; !isBlank(unit.ID))
             units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
@@ -73,6 +80,8 @@ AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, 
             Log::Warning(category, "[Sequential {} #{}] skipped → empty or invalid ad unit ID", kind, i + 1);
     if (const auto& last = config.StandardAdUnit; !isBlank(last.ID))
         standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
+    else if (!last.Name.empty())
+        Log::Warning(category, "[Standard {}] skipped → empty or invalid ad unit ID", kind);
 }
 
 AdUnit* AdWaterfall::Best() const {

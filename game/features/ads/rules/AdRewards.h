@@ -76,8 +76,13 @@ struct JSONTYPE("RewardedAdRewards") RewardedAdRewards {
     KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
     KEY("probabilityConfig") AdPlacementProbability AdPlacementProbability;
     KEY("shouldHideReward") bool ShouldHideReward = false;  // a gift says nothing of what is in it
-    KEY("attempts") int Attempts = 0;                       // at the level, from which on
-    KEY("placementLimitForThisLevel") int PlacementLimitForThisLevel = 1;
+    DESCRIPTION("Level attempts required for this context to be active. Only available for OutOfMoves.")
+    KEY("attempts") TITLE("Attempts") int Attempts = 0;
+    DESCRIPTION(
+        "Percentage of times (in average) the placement will be available for the user. Possible values: 0-100.")
+    KEY("probability") TITLE("Probability") int Probability = 100;  // nothing reads it: probabilityConfig counts
+    DESCRIPTION("How many times a user could use this placement in the same level. Only available for OutOfMoves.")
+    KEY("placementLimitForThisLevel") TITLE("Placement Limit for current level") int PlacementLimitForThisLevel = 1;
 };
 
 // None from an empty list.

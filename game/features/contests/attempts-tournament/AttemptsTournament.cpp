@@ -73,7 +73,10 @@ LeagueScreens::Looks GardenShow::Looks() const {
     looks.board = "AttemptsTournament/AttemptsTournamentMapView";
     looks.qualification = "AttemptsTournament/AttemptsTournamentQualificationView";
     looks.end = "AttemptsTournament/AttemptsTournamentEndView";
-    looks.objective = [](auto&) { return ObjectiveLook{"Atlases/Fair", "Pumpkin", "Collect {0} pumpkins to join!"}; };
+    looks.objective = [](auto&) {
+        return ObjectiveLook{"Atlases/Fair", "Pumpkin",
+                             "Collect {0} tokens to enter the tournament with other players and win great prizes!"};
+    };
     looks.explain = [this](auto& views) { return Explain(views); };
     return looks;
 }

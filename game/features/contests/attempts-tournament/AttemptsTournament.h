@@ -34,11 +34,12 @@ struct AttemptsTournamentConfig : LeagueConfig {
 // Sent when the starting a attempts tournament level
 struct EVENT("attemptsTournamentLevelStarted", "Tournaments") AttemptsTournamentLevelStartedEvent
     : analytics::BasicEvent {
-    std::string FeatureType, FeatureInstanceId;
-    int LevelNumber = 0;
-    std::string LevelName;
-    int TournamentLevelNumber = 0;  // 1 is the first since it began
-    int TokenReward = 0;            // if it is won now
+    std::string FeatureType;        // The scheduled feature type of the tournament, e.g. 'collection-league'.
+    std::string FeatureInstanceId;  // The feature instance id.
+    int LevelNumber = 0;            // The level number in the main level database.
+    std::string LevelName;          // The level file name from the main level database.
+    int TournamentLevelNumber = 0;  // The level progression in the tournament, starting at 1.
+    int TokenReward = 0;            // Number of tokens possible to earn in this attempt
 };
 
 // What each try is worth, and which one comes now.

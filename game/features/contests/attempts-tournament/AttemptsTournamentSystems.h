@@ -6,8 +6,18 @@
 
 namespace features::contests {
 
-struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {};
-struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTournamentConfig {};
+struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {
+    DESCRIPTION("Reward for when a player reaches the end of level content before the feature ends.")
+    KEY("ConsolationReward") std::vector<ItemAmount> ConsolationReward;  // nothing gives it yet
+};
+struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTournamentConfig {
+    // Nothing reads these yet: which levels come again is the same with and without a show (game/levelplay/EndOfContent.h).
+    DESCRIPTION(
+        "Number of levels to shift from the end of the main level database when selecting levels for the tournament.")
+    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 0;
+    DESCRIPTION("Number of levels in the main level database to select levels from.")
+    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 0;
+};
 
 struct SCHEDULED("attempts-tournament") TITLE("🗽 Attempts Tournament (Main Progression)")
     DESCRIPTION("Added minimum levels before end of content") AttemptsTournamentMPMetaData : LeagueMetaData {};

@@ -67,7 +67,7 @@ struct SCHEDULED("battle-royale") BattleRoyaleMetaData : liveops::FeatureMetaDat
     KEY("cooldownTimeDuration") int CooldownTimeDuration = 0;  // seconds
     KEY("rewards") GameItemsPackage Rewards;                   // the first item is shared by all who arrive
     KEY("precalculatedSettings") EliminationAlgorithmPrecalculatedSettings EliminationAlgorithmPrecalculatedSettings;
-    KEY("customSettings") HollowmereBattleRoyaleCustomSettings CustomSettings;
+    KEY("customSettings") TITLE("Client Specific Settings") HollowmereBattleRoyaleCustomSettings CustomSettings;
 
     GameItemsPackage GetStageReward(int stage) const;  // empty if there is none
     int GetGrandPrize() const { return Rewards.items.empty() ? 0 : Rewards.items.front().amount; }

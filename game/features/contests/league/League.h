@@ -65,14 +65,20 @@ struct LeagueMetaData : FeatureMetaData {
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;
     KEY("MinimumHoursRemainingToActivate") int MinimumHoursRemainingToActivate = 0;
-    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = -1;  // below 0: what the settings say
+    DESCRIPTION(
+        "Tournament will not activate if player has fewer than this many levels left to play. -1 means that the value "
+        "set in the config is used.")
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = -1;
     KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = -1;
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;
-    // Only for players of a release with so many days of the story; below 1: all. For who has won all of its levels.
+    // Below 1: all. For who has won all of its levels.
+    DESCRIPTION(
+        "The number of chapters in the release to target with the feature. This is needed when a version has several "
+        "days so that the users at the correct day are targeted.")
     KEY("TargetChapter") int TargetChapter = -1;
 };
 

@@ -142,7 +142,8 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     auto& view = Create<LeagueQualificationView>(looks.qualification);
     view.bar->SetValue(static_cast<float>(before), goal);
     const ObjectiveLook objective = looks.objective(league.event.Meta()->ObjectiveType);
-    view.description->SetText(isIn ? L::Get("You are in!") : L::Format(objective.invitation, goal));
+    view.description->SetText(isIn ? L::Get("Congratulations! You have qualified for the tournament!")
+                                   : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     objective.ShowOn(*view.objective);
     view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
@@ -320,7 +321,9 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     if (seen.end == NotFound)
         co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
     if (seen.end == NeverJoined)
-        co_await views::Tell(views, L::Get("It's over!"), L::Get("Thank you for taking part! Here is a present."));
+        co_await views::Tell(
+            views, L::Get("It's over!"),
+            L::Get("You qualified for the competition but time has run out. Here's a gift for participating!"));
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
     if (!league.givesAgain) league.event.Always().Ended.reset();
     league.event.Save();

@@ -55,8 +55,9 @@ using LevelRushEvent = LiveFeature<LevelRushMetaData, LevelRushInstanceCustomDat
 // The Level Rush progressed event is sent every time a user playing Level Rush completes a level for the first time and
 // thereby progressing in the feature.
 struct EVENT("levelRushProgressed", "LevelRush") LevelRushProgressedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceID;
-    int CurrentProgress = 0, TierReached = 0;  // presents that he has reached
+    std::string FeatureInstanceID;  // The feature instance id of the active Level Rush scheduled feature.
+    int CurrentProgress = 0;        // The current progress after completing a level.
+    int TierReached = 0;            // The Level Rush reward tier reached by the player when completing a level.
 };
 
 }  // namespace features::level_rush

@@ -71,9 +71,11 @@ Routine<> OneLifeLeague::Choose() {
     auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
     const bool isUrgent = league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
     view.points->Show(TournamentGoalData(Objective()).Look(), L::FormatNumber(pending));
-    view.description->SetText(!canSave   ? L::Format("Beat your best: {0}!", best)
-                              : isUrgent ? L::Get("Little time left: save your points!")
-                                         : L::Get("Save your points, or climb on?"));
+    view.description->SetText(
+        !canSave
+            ? L::Format("Beat your own score to submit it to the leaderboard or keep going for a higher score!", best)
+        : isUrgent ? L::Get("Little time left: save your points!")
+                   : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
     view.save->SetActive(canSave);
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
