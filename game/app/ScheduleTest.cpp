@@ -1,5 +1,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Durations.h"
+#include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "service/Schedule.h"
@@ -24,6 +26,14 @@ TEST(ScheduleTest, FeaturesUnderstandWhatIsScheduledForThem) {
         EXPECT_TRUE(told.contains(name)) << told;
         EXPECT_FALSE(told.contains("ReadableMetaData")) << told;
     }
+}
+
+TEST(ScheduleTest, NobodyWinsABoosterThatHasNoButton) {
+    features::TestGame game;
+    const std::string schedule = *engine::Resources::ReadFile("Schedule/schedule", ".json");
+    const auto& items = game.Get<economy::InventoryService>().Definitions();
+    for (auto* booster : items.GetAllItemsMetaData<economy::BoosterMetaData>())
+        EXPECT_TRUE(booster->ShouldBeVisible() || !schedule.contains('"' + booster->Id() + '"')) << booster->Id();
 }
 
 }  // namespace app

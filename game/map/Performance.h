@@ -14,7 +14,7 @@ struct VistelMapPerformanceConfigEntry {
     KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
 };
 
-struct CONFIG("VistelMapPerformanceConfig") VistelMapPerformanceConfig {
+struct CONFIG("VistelMapPerformanceConfig") REQUIREALL VistelMapPerformanceConfig {
     DESCRIPTION("Settings for low performance devices")
     KEY("LowPerformanceConfig") VistelMapPerformanceConfigEntry LowPerformanceConfig;
     DESCRIPTION("Settings for normal performance devices")

@@ -46,9 +46,14 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     pet.pet->AssignedAreaGeometry = geometry;
     pet.pet->AssignedAreaBlocker = area.Blocker();
     pet.pet->WarpTo(*place);
-    pet.pet->GetObject().SetActive(true);
+    pet.pet->GetObject().SetActive(runningTasks == 0);
     pet.isOut = true;
     return true;
+}
+
+bool MapPetController::PlaceIn(map::MapPetArea& area, const std::string& petType) {
+    const auto found = std::ranges::find(pets, petType, &Pet::type);
+    return found != pets.end() && found->pet && PlaceOnMesh(*found, area);
 }
 
 // ---- Who is there ----

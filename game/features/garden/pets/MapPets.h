@@ -28,6 +28,8 @@ public:
     void TaskStarted();
     void TaskEnded();
     MapPet* GetPetByType(const std::string& petType) const;
+    // Also if that area is full, or it is out already: it goes on there. False: it is not on this map, or nobody gets there.
+    bool PlaceIn(map::MapPetArea& area, const std::string& petType);
 
 private:
     struct Pet {

@@ -101,6 +101,23 @@ TEST_F(PetsAtHomeTest, AGiftMovesInAndStays) {
     EXPECT_FALSE(pets->GetPetByType("Fox"));
 }
 
+TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
+    Give("Rabbit");
+    game.Seconds(1);
+    const Vec3 place(400, 0, 400);
+    auto& corner = Object::Create("Corner").Add<map::MapPetArea>();
+    corner.outline = {{-30, -30}, {30, -30}, {30, 30}, {-30, 30}};
+    corner.GetTransform().SetPosition(place);
+    EXPECT_FALSE(pets->PlaceIn(corner, "Fox"));
+    pets->TaskStarted();
+    ASSERT_TRUE(pets->PlaceIn(corner, "Rabbit"));
+    EXPECT_FALSE(IsOut("Rabbit")) << "a story plays";
+    pets->TaskEnded();
+    game.Seconds(20);
+    EXPECT_TRUE(IsOut("Rabbit"));
+    EXPECT_LT(glm::distance(pets->GetPetByType("Rabbit")->Position(), place), 50);
+}
+
 TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     Give("Rabbit");
     Give("Fox");
