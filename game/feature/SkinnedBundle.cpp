@@ -5,10 +5,15 @@
 
 namespace features {
 
-std::string SkinOf(std::string_view feature, const std::string& named) {
+std::vector<std::string> SkinsOf(std::string_view feature) {
     if (const auto skins = engine::Resources::Load<FeatureAssetIdentifiersMap>("FeatureAssetIdentifiersMap"))
         for (auto& [name, ids] : skins->map)
-            if (name == feature && Contains(ids, named)) return named;
+            if (name == feature) return ids;
+    return {};
+}
+
+std::string SkinOf(std::string_view feature, const std::string& named) {
+    if (Contains(SkinsOf(feature), named)) return named;
     if (const auto usual = engine::Resources::Load<FallbackAssetIdAsset>("FallbackAssetIds"))
         for (auto& [name, id] : usual->featureFallbackIds)
             if (name == feature) return id;

@@ -38,6 +38,8 @@ public:
     FIELD() std::vector<FeatureFallbackId> featureFallbackIds;
 };
 
+std::vector<std::string> SkinsOf(std::string_view feature);
+
 // The bundle with a feature's skin: the one that was named if the feature has it, or else its usual one. Empty if it has
 // none.
 std::string SkinOf(std::string_view feature, const std::string& named);

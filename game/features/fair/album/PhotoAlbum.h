@@ -37,7 +37,7 @@ struct REQUIREALL PhotoAlbumStageConfig {
     KEY("currency") TITLE("Currency") int Currency = 0;  // film since the fair's beginning
     KEY("reward") TITLE("Reward") PhotoAlbumStageRewardData Reward;
 };
-struct PhotoAlbumFeatureMetaData {
+struct TITLE("Photo Album") DESCRIPTION("Moved configuration of the stages into metadata") PhotoAlbumFeatureMetaData {
     TITLE("Photo Album ID")
     DESCRIPTION("ID of the photo album that should be used")
     KEY("photoAlbumId") SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;

@@ -40,23 +40,35 @@ struct EVENT("mergeTaskCompleted", "MergeBoard") MergeTaskCompleted : MergeBoard
     int TaskProgression = 0;          // Amount of tasks completed by player
 };
 struct EVENT() PhotoAlbumAnalyticsBaseEvent : MergeBoardAnalyticsBaseEvent {
-    std::string PhotoAlbumFeatureInstanceId;
+    std::string PhotoAlbumFeatureInstanceId;  // Active Feature Instance ID for Photo Album
 };
 // Player receives a photo or group photo
 struct EVENT("photoAlbumPhotoReceived", "PhotoAlbum") PhotoAlbumPhotoReceivedEvent : PhotoAlbumAnalyticsBaseEvent {
-    std::string AlbumId, GroupId;
-    std::optional<std::string> PhotoId;  // none: the group photo
+    std::string AlbumId;                 // ID of the album that contains the group and photo
+    std::string GroupId;                 // ID of the group photo that contains individual photos
+    std::optional<std::string> PhotoId;  // Optional individual photo ID when it's not a group photo
 };
 // Player unlocked a stage
 struct EVENT("photoAlbumStageUnlockedEvent", "PhotoAlbum") PhotoAlbumStageUnlockedEvent : PhotoAlbumAnalyticsBaseEvent {
-    int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;  // film
+    int StageOrder = 0;  // Index of the stage based on current stage definitions setup
+    DESCRIPTION("Amount of cameras (photo-album-currency) needed to unlock the stage")
+    int CamerasRequiredStage = 0;
+    DESCRIPTION("Current amount of cameras (photo-album-currency) the user has when unlocking the stage")
+    int CurrentAmountCameras = 0;
 };
 // Player claimed a reward
 struct EVENT("photoAlbumRewardClaimedEvent", "PhotoAlbum") PhotoAlbumRewardClaimedEvent : PhotoAlbumAnalyticsBaseEvent {
-    int StageOrder = 0, CamerasRequiredStage = 0, CurrentAmountCameras = 0;
+    DESCRIPTION("Index of the stage, containing the reward, based on current stage definitions setup")
+    int StageOrder = 0;
+    DESCRIPTION("Amount of cameras (photo-album-currency) needed to unlock the stage containing the reward")
+    int CamerasRequiredStage = 0;
+    DESCRIPTION("Current amount of cameras (photo-album-currency) the user has when claiming the reward")
+    int CurrentAmountCameras = 0;
+    DESCRIPTION("ID of the reward, this is not unique, the same reward can be used for several stages")
     std::string RewardId;
-    int RewardAmount = 1;
-    std::string RewardType;  // Photo or Client
+    int RewardAmount = 1;  // Amount rewarded
+    DESCRIPTION("Denotes which kind of reward this was: handled by the Client or a Photo reward")
+    std::string RewardType;
 };
 struct RECORD("mergeBoardAnalyticsPersistableState") MergeBoardAnalyticsPersistableState {
     KEY("persistableMergeLevelEnded") std::optional<MergeLevelEnded> Visit;  // that has not been told yet

@@ -8,6 +8,7 @@
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/LiveFeature.h"
@@ -17,26 +18,37 @@ namespace features::beginners_luck {
 using namespace economy;
 using namespace liveops;
 
-struct Reward {
-    KEY("ProgressionTier") int Tier = 0;  // of the shelf, from 0
-    KEY("Items") std::vector<ItemAmount> Items;
+struct REQUIREALL Reward {
+    DESCRIPTION("The progression level for this reward (index based).")
+    KEY("ProgressionTier") int Tier = 0;  // its shelf
+    KEY("Items") HEADERTEMPLATE("{{ self.Type }} x {{ self.Amount }}") std::vector<ItemAmount> Items;
 };
 struct CONFIG("BeginnersLuck") BeginnersLuckConfig {
     KEY("LevelRequired") int LevelRequired = 0;  // its index: one less than the player counts
-    KEY("Enabled") bool Enabled = false;
-    KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // who has fewer left can't fill a shelf
+    KEY("Enabled") REQUIRED DESCRIPTION("Kill switch") bool Enabled = false;
+    DESCRIPTION("Minimum levels left to start the feature for a user.")
+    KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = 0;  // who has fewer can't fill a shelf
+    DESCRIPTION("Medals to collect for each reward level.")
     KEY("MedalsRequiredPerTier") std::vector<int> MedalsRequiredPerTier;
-    KEY("Rewards") std::vector<Reward> Rewards;
-    KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;  // by the shelf that he was filling
-    KEY("showMapButton") bool ShowMapButton = false;
+    DESCRIPTION("The rewards for completing the require number of levels.")
+    KEY("Rewards") REQUIRED std::vector<Reward> Rewards;
+    DESCRIPTION("The consolation prize for when running out of levels.")
+    KEY("ConsolationPrize") REQUIRED std::vector<Reward> ConsolationPrize;  // by the shelf that he was filling
+    KEY("showMapButton") REQUIRED DESCRIPTION("Show button on map?") bool ShowMapButton = false;
+    DESCRIPTION("For how many feature instances the info view should be shown.")
     KEY("TimesToShowInfoView") int TimesToShowInfoView = 0;
 };
 
 // In place of what is configured, where there is any.
 struct SCHEDULED("beginners-luck") TITLE("🍀 Beginner's Luck")
     DESCRIPTION("Added minimum levels remaining") BeginnersLuckMetaData : FeatureMetaData {
+    DESCRIPTION("The rewards for completing the required number of levels - if empty, rewards from config will be used")
     KEY("Rewards") std::vector<Reward> Rewards;
+    DESCRIPTION("The consolation prize for when running out of levels  - if empty, rewards from config will be used")
     KEY("ConsolationPrize") std::vector<Reward> ConsolationPrize;
+    DESCRIPTION(
+        "Minimum levels remaining in the main progression for allowing the feature to start. -1 means that we use the "
+        "value in the config.")
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = -1;
 };
 struct BeginnersLuckInstanceCustomData : FeatureInstanceCustomData {
@@ -59,8 +71,10 @@ struct BeginnersLuckTypeCustomData : FeatureTypeCustomData {
 };
 
 struct EVENT("beginnersLuckProgressed", "BeginnersLuck") BeginnersLuckProgressedEvent : analytics::BasicEvent {
-    std::string FeatureInstanceId;
-    int AmountProgressed = 0, CurrentProgress = 0, Tier = 0;  // the tier from 1
+    REQUIRED std::string FeatureInstanceId;
+    REQUIRED int AmountProgressed = 0;  // medals that the level has brought
+    REQUIRED int CurrentProgress = 0;   // all medals
+    REQUIRED int Tier = 0;              // the shelf on which he began, from 1
 };
 
 // Where the player stands on the shelf that he fills. The last one stays when all are full.

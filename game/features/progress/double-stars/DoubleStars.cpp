@@ -7,7 +7,7 @@ namespace features::double_stars {
 void DoubleStars::ShowTimeLeft(Object& made) const {
     made.FindBelow<views::TimerWithLabel>()->Setup(
         static_cast<float>(SecondsLeft()),
-        {.TimesUpLocalizedString = L::Get("Last chance!"), .TimeFormatOptions = UnifiedTimerFormatting});
+        {.TimesUpLocalizedString = L::Get("Last Chance!"), .TimeFormatOptions = UnifiedTimerFormatting});
 }
 
 Routine<> DoubleStars::Remind(PlacementViewMediator& views) {

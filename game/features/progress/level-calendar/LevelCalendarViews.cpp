@@ -14,6 +14,7 @@ void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
     shut->SetActive(look == Look::Shut);
     prize->SetActive(look == Look::Shut && isPrize);
     missed->SetActive(look == Look::Missed);
+    for (auto& parcel : parcels) parcel->SetSprite(isPrize ? "GiftBig" : "Gift1");
     lit->SetActive(look == Look::Lit);
     guest->GetObject().SetActive(look == Look::Lit);
     today->SetActive(look == Look::Next || look == Look::Ready);

@@ -45,7 +45,13 @@ struct RECORD("winStreak") WinStreakPersistableState {
 };
 
 struct EVENT() WinStreakBasicEvent : analytics::BasicEvent {
-    int LevelNumber = 0, TierReached = 0;
+    DESCRIPTION("The players currently reached level number, given as a human readable number.")
+    REQUIRED int LevelNumber = 0;
+    DESCRIPTION(
+        "The max win streak tier reached by the player at the time of the event. When progress is reset, it is given "
+        "as "
+        "the tier reached before resetting. Given as a human readable number.")
+    REQUIRED int TierReached = 0;
 };
 // The win streak tier reached event is sent when the feature is active and the player progresses by beating a level for
 // the first time.
@@ -54,8 +60,9 @@ struct EVENT("winStreakTierReached", "WinStreak") WinStreakTierReached : WinStre
 // player fails a level attempt.
 struct EVENT("winStreakLost", "WinStreak") WinStreakLost : WinStreakBasicEvent {};
 struct EVENT("winStreakBonusActivated", "WinStreak") WinStreakBonusActivated : WinStreakBasicEvent {
-    std::string BonusActivated;  // the boosters
-    int BonusAmount = 0;
+    DESCRIPTION("Comma separated list of booster item identifiers that has been activated.")
+    REQUIRED std::string BonusActivated;
+    REQUIRED int BonusAmount = 0;  // The total sum of boosters activated.
 };
 
 struct WinStreak : composition::SystemComposer {

@@ -30,6 +30,14 @@ std::string WordsFor(const CardState& card, const CardServices& services) {
     return item && !item->Description.empty() ? L::Get(item->Title) + ": " + L::Get(item->Description) : "";
 }
 
+std::string KindOfWords(const Group& group, const CardServices& services) {
+    if (group.RewardItems.size() != 1) return group.RewardItems.empty() ? "" : "Other";
+    const std::string& id = group.RewardItems.front().Item();
+    if (services.prizes.Find(id)) return "Pet";
+    const auto* item = services.inventory.GetItemMetaData(id);
+    return item && !item->Description.empty() ? "CustomItem" : "";
+}
+
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id, PrizeMoves moves) {
     const auto prize = id.empty() ? std::nullopt : prizes.Find(id);
     picture.SetEnabled(!prize);

@@ -45,6 +45,7 @@ struct CardServices {
 // What there is to know of it; empty if the card says all.
 std::string WordsFor(const CardState& card, const CardServices& services);
 std::string WordsForExpired(const Group& group);
+std::string KindOfWords(const Group& group, const CardServices& services);  // for statistics; empty: there are none
 // A great prize lives and moves in place of its picture, once the game can show it.
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id,
                  PrizeMoves moves = PrizeMoves::Idle);

@@ -1,6 +1,7 @@
 #include "game/features/season/pass/SeasonData.h"
 
 #include "engine/base/Files.h"
+#include "game/feature/SkinnedBundle.h"
 #include "game/persistence/Saved.h"
 
 namespace features::season {
@@ -23,6 +24,8 @@ int SeasonPassClientConfig::MultiplierFor(std::string_view levelDifficulty) cons
 }
 
 // ---- What the service says of a season ----
+
+std::vector<std::string> SeasonPassSkins() { return SkinsOf("SeasonPass"); }
 
 bool SeasonPassItemRewardData::IsPreview() const {
     return engine::ToLower(SpecialItemId) == engine::ToLower("seasonPassRewardsPreview");

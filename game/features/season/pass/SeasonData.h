@@ -5,6 +5,7 @@
 #include "engine/base/DateTime.h"
 #include "game/economy/Items.h"
 #include "game/feature/RewardTrack.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/Features.h"
 
 namespace features::season {
@@ -24,13 +25,17 @@ struct CONFIG("SeasonPassConfig") SeasonPassConfig {
         KEY("LevelAttempt") int LevelAttempt = 0;  // 1: won at the first try
         KEY("Points") int Points = 0;
     };
-    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("Enabled") DESCRIPTION("Is feature enabled?") bool FeatureEnabled = false;
+    DESCRIPTION("Minimum level to unlock the feature. Leave empty for no requirement.")
     KEY("LevelRequiredToUnlock") int LevelRequired = 0;
+    DESCRIPTION("Minimum day to unlock the feature. Leave empty for no requirement.")
     KEY("DayRequiredToUnlock") int DayRequired = 0;  // of the story
-    KEY("TutorialEnabled") bool TutorialEnabled = false;
+    KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = false;
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+    DESCRIPTION("Number of lives after the season pass purchase. Do not leave empty.")
     KEY("NumberOfLivesAfterSeasonPassPurchase") int NumberOfLivesAfterSeasonPassPurchase = 0;
     KEY("PointsPerLevelAttempt") std::vector<PointsPerLevelAttemptData> PointsPerLevelAttempt;
+    DESCRIPTION("The ID of the Avatar Frame that is unlocked with the SeasonPass purchase")
     KEY("SeasonPassAvatarFrameId") std::string SeasonPassAvatarFrameId;
 
     int PointsFor(int attempt) const;  // what the table lacks brings what its latest try does
@@ -52,7 +57,7 @@ struct SeasonPassItemRewardData {
     KEY("itemId") TITLE("Inventory Item") SCHEMAENUM("InventoryItems") std::string ItemId;
     TITLE("Special Item")
     KEY("specialItemId") std::string SpecialItemId;  // a thing of its own, such as a pet; then ItemId does not count
-    KEY("amount") int Amount = -1;
+    KEY("amount") TITLE("Amount") int Amount = -1;
     KEY("spotlightDisplayMode") TITLE("Spotlight Display Mode")
         SeasonPassSpotlightDisplayMode SpotlightDisplayMode = SeasonPassSpotlightDisplayMode::DontShow;
 
@@ -77,7 +82,7 @@ struct REQUIREALL SeasonPassRewardsGroupConfig {
 struct REQUIREALL SeasonPassRewardsConfig {
     KEY("stage") TITLE("Stage") int Stage = -1;  // the first is 1
     KEY("stageBadge") TITLE("Stage Badge") SeasonPassStageBadge StageBadge = SeasonPassStageBadge::BRONZE;
-    KEY("points") int Points = -1;  // from the stage before to this one
+    KEY("points") TITLE("Points") int Points = -1;  // from the stage before to this one
     KEY("premiumRewards") TITLE("Premium Rewards") SeasonPassRewardsGroupConfig PremiumRewards;
     KEY("freeRewards") TITLE("Free Rewards") SeasonPassRewardsGroupConfig FreeRewards;
 
@@ -129,6 +134,8 @@ struct SeasonPassMainViewContextConfig {  // why the season opens by itself, onc
     KEY("showMainViewOnAppLaunchNonPurchaser") bool ShowMainViewOnAppLaunchNonPurchaser = false;
 };
 
+ENUMVALUES("SeasonPassSkin") std::vector<std::string> SeasonPassSkins();
+
 struct SCHEDULED("season-pass") TITLE("🎟️ Season Pass")
     DESCRIPTION("Bumped metadata version to include skins in the dashboard dropdown") SeasonPassMetadata
     : liveops::FeatureMetaData {
@@ -136,7 +143,7 @@ struct SCHEDULED("season-pass") TITLE("🎟️ Season Pass")
     KEY("seasonId") TITLE("Season ID") std::string SeasonId;
     DESCRIPTION("This name is shown in all the UI. Can be reused between seasons.")
     KEY("seasonName") TITLE("Season Name") std::string SeasonName;
-    KEY("iap") SeasonPassIAPConfig Ticket;
+    KEY("iap") TITLE("IAP") SeasonPassIAPConfig Ticket;
     KEY("extraStagesPurchase") TITLE("Extra Stages Purchase") SeasonPassExtraStagesPurchaseConfig ExtraStages;
     KEY("aboutToEndReminder") TITLE("About To End Reminder") SeasonPassAboutToEndReminderConfig AboutToEnd;
     TITLE("Targeted Stages Reminder")
@@ -144,7 +151,7 @@ struct SCHEDULED("season-pass") TITLE("🎟️ Season Pass")
     KEY("rewardPromotion") TITLE("Reward Promotion") SeasonPassRewardPromotionConfig Promotion;
     KEY("mainViewContext") TITLE("Context to show Main View") SeasonPassMainViewContextConfig MainViewContext;
     KEY("rewards") REQUIRED TITLE("REWARDS") Stages Rewards;
-    KEY("skin") TITLE("Skin") std::string Skin;
+    KEY("skin") TITLE("Skin") SCHEMAENUM("SeasonPassSkin") std::string Skin;
 };
 
 // "meta" of an older game as the next version has it; none for what it doesn't know.

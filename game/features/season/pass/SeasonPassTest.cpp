@@ -4,6 +4,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
@@ -302,6 +303,8 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     game.Seconds(59);
     EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
     EXPECT_TRUE(view.bubble->GetObject().FindBelow<ui::UILabel>()->text.contains("missed"));
+    game.Seconds(8);
+    EXPECT_FALSE(view.bubble->IsOpen()) << "they go by themselves";
 
     auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassTimeLimitedChestCard");
     const auto alpha = [&](bool isOver) {
@@ -314,6 +317,31 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     };
     EXPECT_LT(alpha(true), 0.6f) << "a chest fades as other gifts do";
     EXPECT_EQ(alpha(false), 1);
+}
+
+TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
+    feature->needs.prizes.Register([this](const std::string& id) {
+        const Prize fox{.id = id, .name = "Fox", .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard")};
+        return id == "Fox" ? std::optional(fox) : std::nullopt;
+    });
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}};
+    game.Schedule({Listed("fox", 10, {{"rewardItems", Json::Array{fox}}})});
+    feature->feature.EndOrBegin();
+    season->AddPoints(10);
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& list = *game.Await<SeasonPassMainView>().scrollList;
+    game.Seconds(7);
+    list.Tapped.Raise(Side::Free, 2);
+    const Json* told = game.Get<analytics::Analytics>().Last("Tooltip");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["RewardContext"].Text(), "Pet");
+    list.Claimed.Raise(Side::Free, 2);
+    game.Await<FinalPrizeView>().Closed.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
 }
 
 TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {

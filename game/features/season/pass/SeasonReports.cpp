@@ -44,13 +44,19 @@ void SeasonReports::TicketBought(const std::string& origin) const {
     analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached() - 1, .Origin = origin});
 }
 
-void SeasonReports::GiftLookedAt(Side side, int stage, const char* kind) const {
+void SeasonReports::GiftLookedAt(Side side, int stage, const KindOf& kindOf) const {
+    int before = 0, all = 0;
+    for (auto& one : season.AllStages()) {
+        const bool hasWords = !kindOf(one.Of(side)).empty();
+        all += hasWords;
+        before += hasWords && one.Stage < stage;
+    }
     analytics.LogEvent(analytics::TooltipEvent{.FeatureInstanceID = season.feature.Id(),
                                                .FeatureType = "season-pass",
                                                .SubFeatureName = NameOf(side),
-                                               .RewardID = stage,
-                                               .RewardQuantity = static_cast<int>(season.AllStages().size()),
-                                               .RewardContext = kind});
+                                               .RewardID = before + 1,
+                                               .RewardQuantity = all,
+                                               .RewardContext = kindOf(season.Group(side, stage))});
 }
 
 void SeasonReports::CountdownIs(const SeasonPass::Countdown& countdown) const {

@@ -13,9 +13,10 @@ struct EVENT() SeasonPassBasicEvent : analytics::BasicEvent {
 };
 // The Season Pass Receive Points event is sent every time a user gets season pass points upon completion of a level.
 struct EVENT("seasonPassReceivePoints", "SeasonPass") SeasonPassReceivePointsEvent : SeasonPassBasicEvent {
-    int Points = 0;       // The points obtained on completing a level.
-    int TotalPoints = 0;  // The total points earned in the season, including those earned by completion of this level.
-    int Level = 0;        // The level that was just completed.
+    int Points = 0;  // The points obtained on completing a level.
+    DESCRIPTION("The total points earned by the feature instance, including those earned by completion of this level.")
+    int TotalPoints = 0;
+    int Level = 0;  // The level that was just completed.
 };
 // The Season Pass Stage Achieved event is sent every time a user completes a stage upon collecting enough progression
 // points.
@@ -40,8 +41,11 @@ struct EVENT("timeLimitedRewardCards", "SeasonPass") TimeLimitedRewardCardsEvent
     int Stage = 0;         // The stage where the card is
     std::string Category;  // The reward category the card is in - Free or Premium.
     std::string Type;      // The type of the limited reward card - Double-Up or Last Call.
-    int Duration = 0;      // Seconds for which the reward is available; if State=Reached, that it took to unlock it
-    std::string State;     // What is happening to the card - TimerStarted, Reached or Expired
+    DESCRIPTION(
+        "The duration for which the limited reward will be available (in seconds) when State=TimerStarted or Expired, "
+        "and the time it took to unlock it when State=Reached")
+    int Duration = 0;
+    std::string State;  // What is happening to the card - TimerStarted, Reached or Expired
 };
 
 class SeasonReports {
@@ -49,7 +53,9 @@ public:
     SeasonReports(SeasonPass& season, analytics::IAnalytics& analytics);
     void PointsWon(int points, int level) const;
     void TicketBought(const std::string& origin) const;
-    void GiftLookedAt(Side side, int stage, const char* kind) const;  // by a tap on its card
+    // By a tap on its card. Those of its side that have something to tell are counted; `kindOf` is empty for the others.
+    using KindOf = std::function<std::string(const SeasonPassRewardsGroupConfig&)>;
+    void GiftLookedAt(Side side, int stage, const KindOf& kindOf) const;
 
 private:
     template <class E> void Log(E event) const;  // with what all have in common

@@ -1,5 +1,6 @@
 #include "game/features/season/pass/SeasonScreens.h"
 
+#include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Lives.h"
 #include "game/economy/VisualInventory.h"
@@ -183,13 +184,13 @@ Routine<> SeasonScreens::PlayWhatIsNew(Handle<SeasonPassMainView> view) {
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
     if (const auto ways = track.WayFrom(Seen().LastSeenPoints); !ways.empty()) view->ShowStage(ways.front());
-    if (season.HasTicket() && !Seen().HasSeenPremiumAnimation) co_await OpenLocks(view);
+    const bool hasLocks = HasLocksToOpen();
+    if (hasLocks || Seen().LastSeenPoints < season.Points()) co_await Wait{0.5f};  // the view comes first
+    if (hasLocks && view) co_await OpenLocks(view);
     if (view) co_await PlayProgress(view);
 }
 
 Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
-    co_await Wait{0.5f};
-    if (!view) co_return;
     std::vector<Routine<>> locks;
     for (int stage : view->scrollList->InSight())
         if (auto* card = view->scrollList->Card(Side::Premium, stage))
@@ -242,16 +243,18 @@ Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
 }
 
 Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
-    constexpr float secondsToRead = 2;
+    constexpr double secondsToRead = 5;
     while (view && season.IsOn()) {
         auto& ends = season.Data()->SeasonPassExpiredTimeLimitedCardDatas;
         const auto news = std::ranges::find(ends, true, &SeasonPassExpiredTimeLimitedCardData::IsAnimationPending);
         if (news == ends.end()) break;
         const Side side = news->IsPremium ? Side::Premium : Side::Free;
         const int stage = news->Stage;
-        ui::InputLock lock;
-        co_await view->scrollList->AnimateScrollToStage(stage - 1);  // it may be out of sight
-        if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) co_await card->Expire();
+        {
+            ui::InputLock lock;
+            co_await view->scrollList->AnimateScrollToStage(stage - 1);  // it may be out of sight
+            if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) co_await card->Expire();
+        }
         if (!view || !season.IsOn()) co_return;
         for (auto& end : season.Data()->SeasonPassExpiredTimeLimitedCardDatas)
             if (end.Is(stage, side)) end.IsAnimationPending = false;
@@ -261,7 +264,11 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         if (!card) continue;
         const std::string words = WordsForExpired(season.Group(side, stage));
         view->Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
-        co_await Wait{secondsToRead};
+        bool isRead = false;  // a tap takes them away
+        On hidden{view->bubble->Hidden, [&] { isRead = true; }};
+        for (const double end = engine::Clock::Time() + secondsToRead; !isRead && engine::Clock::Time() < end;)
+            co_await Frame{};
+        if (view && !isRead) view->bubble->HideInstantly();
     }
 }
 
@@ -275,13 +282,13 @@ Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int s
         co_await chest->AnimateOpen();
     }
     if (view) ShowTaken(*view);
-    co_await Show(std::move(granted), place);
+    co_await Show(std::move(granted), place, view);
 }
 
 Routine<> SeasonScreens::ClaimAll(Handle<SeasonPassMainView> view) {
     auto granted = season.ClaimAll();
     ShowTaken(*view);
-    co_await Show(std::move(granted), Vec3(0));
+    co_await Show(std::move(granted), Vec3(0), view);
 }
 
 void SeasonScreens::ShowTaken(SeasonPassMainView& view) const {
@@ -290,8 +297,9 @@ void SeasonScreens::ShowTaken(SeasonPassMainView& view) const {
     ShowWhatWaits(view);
 }
 
-// One thing flies to its counter, several are unpacked, one lot after the other; an animal has a moment for itself.
-Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
+// One thing flies to its counter, several are unpacked, one lot after the other; an animal has a moment for itself,
+// and then he finds it in the garden.
+Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view) {
     auto goods = granted->GetItems();
     const auto friends =
         std::ranges::stable_partition(goods, [this](auto& item) { return !services.prizes.Find(item.ItemId); });
@@ -310,6 +318,7 @@ Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place) {
         show.BlockOtherViews = true;  // on the map they would lie among its buttons
         co_await (granted ? season.giver.Show(std::move(granted), show) : services.bought.Show(goods));
     }
+    if (view && !view->IsClosing() && !animals.empty()) view->Close();
     for (auto& one : animals) co_await services.prizes.Celebrate(one.ItemId);
 }
 
@@ -329,8 +338,7 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     } else {
         return;
     }
-    const bool isPet = state.gift.size() == 1 && services.prizes.Find(state.gift.front().ItemId);
-    services.reports.GiftLookedAt(side, stage, isPet ? "Pet" : "Other");
+    services.reports.GiftLookedAt(side, stage, [this](auto& group) { return KindOfWords(group, ForCards()); });
 }
 
 Routine<> SeasonScreens::ExplainTimer(Side side, int stage) {

@@ -69,7 +69,7 @@ private:
     Routine<> TellWhatIsOver(Handle<SeasonPassMainView> view);  // gifts that he was too late for
     Routine<> Claim(Handle<SeasonPassMainView> view, Side side, int stage);
     Routine<> ClaimAll(Handle<SeasonPassMainView> view);
-    Routine<> Show(RewardGiver::Granted granted, Vec3 place);
+    Routine<> Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view = {});
     void Explain(SeasonPassMainView& view, Side side, int stage);
     Routine<> Buy(bool withStages, std::string where);
     using Filler = std::function<void(SeasonPassPopUp&)>;

@@ -27,7 +27,7 @@ struct BoosterRequestTier {
     KEY("Duration") int UnlimitedDuration = 0;  // minutes
 };
 struct CONFIG("Teams") TeamConfig {
-    KEY("Enabled") bool Enabled = false;
+    KEY("Enabled") DESCRIPTION("Whether or not the team feature is enabled") bool Enabled = false;
     KEY("Available Level") int AvailableLevel = 34;  // levels won until the map has its button,
     KEY("Unlocked Level") int UnlockedLevel = 74;    // and until the player can be in a team
     KEY("Minimum Team Name Length") int MinTeamNameLength = 3;

@@ -1,6 +1,7 @@
 #include "game/features/teams/team/TeamCalls.h"
 
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -8,9 +9,10 @@ namespace features::teams {
 using backend::ReturnCode;
 
 std::string Failure::TextFor(const backend::ReplyStatus& status) const {
+    const std::string_view told = foundation::Trim(status.errorInfo);
     const auto fits = [&](const Reason& reason) {
         if (auto* code = std::get_if<ReturnCode>(&reason.told)) return status.code == *code;
-        return status.errorInfo == std::get<const char*>(reason.told);
+        return told == std::get<const char*>(reason.told);
     };
     const auto found = std::ranges::find_if(reasons, fits);
     return L::Get(found != reasons.end() ? found->text : text);
