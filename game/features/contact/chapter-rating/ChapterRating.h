@@ -17,7 +17,7 @@ namespace features::chapter_rating {
 using namespace liveops;
 
 struct CONFIG("ChapterRating") ChapterRatingConfig {
-    KEY("Enabled") bool Enabled = false;  // whether chapter rating is enabled
+    KEY("Enabled") REQUIRED bool Enabled = false;  // whether chapter rating is enabled
 };
 
 struct SCHEDULED("chapter-rating") TITLE("⭐ Chapter Rating") ChapterRatingMetaData : FeatureMetaData {

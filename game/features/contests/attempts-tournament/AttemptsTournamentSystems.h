@@ -14,9 +14,9 @@ struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTou
     // Nothing reads these yet: which levels come again is the same with and without a show (game/levelplay/EndOfContent.h).
     DESCRIPTION(
         "Number of levels to shift from the end of the main level database when selecting levels for the tournament.")
-    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 0;
+    KEY("NumberOfLevelsFromTheEnd") REQUIRED int NumberOfLevelsFromTheEnd = 0;
     DESCRIPTION("Number of levels in the main level database to select levels from.")
-    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 0;
+    KEY("NumberOfLevelsToChoseFrom") REQUIRED int NumberOfLevelsToChooseFrom = 0;
 };
 
 struct SCHEDULED("attempts-tournament") TITLE("🗽 Attempts Tournament (Main Progression)")

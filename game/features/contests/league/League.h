@@ -36,7 +36,7 @@ using namespace liveops;
 // ---- Settings, and what the schedule says of one contest in their place ----
 
 struct LeagueConfig {
-    KEY("Enabled") bool FeatureEnabled = false;
+    KEY("Enabled") REQUIRED bool FeatureEnabled = false;
     DESCRIPTION("Required level to have reached to unlock the feature")
     KEY("LevelRequired") int LevelRequired = 0;
     DESCRIPTION("Tournament will not activate if player has fewer than this many levels left to play")
