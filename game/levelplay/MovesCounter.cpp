@@ -2,6 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
@@ -74,7 +75,11 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     audio::Sounds::Play("ExtraMoves");
     co_await FiberAnimation::Animate(0.3f, Curve::EaseInOut(), [&](float part) { item.transform.SetLocalScale(part); });
     co_await Wait{0.25f};
-    co_await FiberAnimation::MoveTransform(&item, item.transform.Position(), MovesLabelPosition(), flyCurve, 0.45f);
+    const Vec3 middle = item.transform.Position(), to = MovesLabelPosition(), bend(middle.x, to.y, middle.z);
+    co_await FiberAnimation::Animate(0.45f, flyCurve, [&](float part) {
+        item.transform.SetPosition(Bezier::CalculateBezierPoint(middle, to, bend, part));
+        item.transform.SetLocalScale(1 - part / 2);  // to the size of the number that it joins
+    });
     item.SetActive(false);
     if (extraMovesParticles) extraMovesParticles->Play();
     co_await FiberAnimation::Animate(extraMovesAnimationDuration, Curve::Linear(), [=, this](float part) {
