@@ -6,8 +6,8 @@
 //         +FoldingButtons areas=[./features] more=./more shelf=/Shelf
 //
 // On a low screen a column has fewer places. When there are more buttons than places, the last place becomes an arrow
-// with their number; it opens a shelf with the rest. One that comes while others are there slides in from beyond the edge; one that goes
-// slides out, and then the others close up.
+// with their number; it opens a shelf with the rest. One that comes while others are there slides in from
+// beyond the edge; one that goes slides out, and then the others close up.
 
 #include "game/foundation/FiberRunner.h"
 #include "game/liveops/ButtonAreas.h"

@@ -49,8 +49,7 @@ struct EVENT() WinStreakBasicEvent : analytics::BasicEvent {
     REQUIRED int LevelNumber = 0;
     DESCRIPTION(
         "The max win streak tier reached by the player at the time of the event. When progress is reset, it is given "
-        "as "
-        "the tier reached before resetting. Given as a human readable number.")
+        "as the tier reached before resetting. Given as a human readable number.")
     REQUIRED int TierReached = 0;
 };
 // The win streak tier reached event is sent when the feature is active and the player progresses by beating a level for
