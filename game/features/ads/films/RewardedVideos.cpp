@@ -1,6 +1,7 @@
 #include "game/features/ads/films/RewardedVideos.h"
 
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/views/SharedViews.h"
 
 namespace features::ads {
@@ -24,6 +25,7 @@ std::string RewardedVideoPresenter::WhyNot(const std::string& place) const {
 Routine<bool> RewardedVideoPresenter::Watch(FilmOffer offer, Earned earned) {
     Chosen.Raise(offer);
     if (!IsAllowed(offer.Place) || !co_await WaitUntilReady()) {
+        Log::Warning("Ads", "Failed showing rewarded video at {}: {}", offer.Place, WhyNot(offer.Place));
         co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video right now. Please try again later."));
         co_return false;
     }

@@ -11,6 +11,7 @@
 namespace features::ads {
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
+constexpr int firstLevel = 15;    // whatever is configured: beginners see none
 constexpr int away = 7 * oneDay;  // seconds; who comes back after them finds a game, and no advertisement
 
 bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
@@ -52,7 +53,8 @@ bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
     const auto* active = needs.rules.GetActiveInterstitialConfig();
     const auto* when = config->Interstitial.get();
     const auto shown = history.Load();
-    return active && when && !needs.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
+    return active && when && needs.levels.GetFarthestUnlockedHumanNumber() >= firstLevel &&
+           !needs.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
            needs.day.SecondsSince(shown.LastShownUtc, shown.LastInterstitialShown) >=
                active->MinimumSecondsBetweenInterstitials &&
            !isBackAfterDays && !HasJustWatchedFilm();

@@ -23,8 +23,8 @@ protected:
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
         auto& presenter = game.Get<InterstitialPresenter>();
-        presenter.latestLevel.Save({presenter.needs.day.Utc()});      // he plays every day
-        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);  // without a lesson
+        presenter.latestLevel.Save({presenter.needs.day.Utc()});       // he plays every day
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(36);  // without a lesson
         game.ShowMap();
         game.Seconds(3);
     }
@@ -68,9 +68,12 @@ TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 0);
 }
 
-TEST_F(InterstitialsTest, SpareWhoHasJustWatchedAFilmOrEverBought) {
+TEST_F(InterstitialsTest, SpareBeginnersAndWhoHasJustWatchedAFilmOrEverBought) {
     const auto& presenter = game.Get<InterstitialPresenter>();
-    EXPECT_TRUE(presenter.InterstitialRequirementsAreMet());
+    for (auto [levelsWon, mayCome] : {std::pair(13, false), {14, true}}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(levelsWon);
+        EXPECT_EQ(presenter.InterstitialRequirementsAreMet(), mayCome) << levelsWon;
+    }
     game.Get<Films>().Watched.Raise({});
     game.Seconds(58);
     EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());

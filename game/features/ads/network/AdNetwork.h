@@ -27,7 +27,7 @@ struct InterstitialBooking {
 };
 struct FilmBooking {
     DESCRIPTION("Rewarded Video placement to which this configuration will apply")
-    KEY("context") TITLE("Context") std::string Context;
+    KEY("context") TITLE("Context") SCHEMAENUM("AdGroupContext") std::string Context;
     DESCRIPTION("Ad Unit that will be used")
     KEY("adUnit") TITLE("Ad Unit") std::string AdUnit;
 };

@@ -210,6 +210,8 @@ TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
     for (auto& gift : start.wonGifts)
         if (gift->GetObject().IsActiveInHierarchy()) seen.push_back(gift->SpriteName);
     EXPECT_EQ(seen, (std::vector<std::string>{"BoosterRocket", "BoosterBomb"}));
+    start.ShowWon(game.Get<InventoryService>(), {{InventoryItem::ExtraMoves, 3}, {"BoosterBomb", 1}});
+    EXPECT_EQ(start.amounts[0]->text + start.amounts[1]->text, "+3");
     game.Play("until StepView");
 }
 

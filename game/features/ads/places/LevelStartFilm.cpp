@@ -2,8 +2,10 @@
 
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/TimerLabel.h"
 
@@ -25,16 +27,22 @@ void LevelStartViewAdComponent::ShowChoices(const std::vector<std::string>& icon
     cycling.Start(AnimateItemSequence(std::move(cycle)));
 }
 
-void LevelStartViewAdComponent::ShowWon(const std::vector<std::string>& icons) {
+static std::string AmountOf(const InventoryService& inventory, const ItemAmount& gift) {
+    if (gift.ItemId == InventoryItem::ExtraMoves) return fmt::format("+{}", gift.Amount);
+    return gift.Amount == 1 ? "" : GetFormattedQuantity(inventory, gift);
+}
+
+void LevelStartViewAdComponent::ShowWon(const InventoryService& inventory, const std::vector<ItemAmount>& gifts) {
     filmGift->SetActive(true);
     adButton->SetActive(false);
     won->SetActive(true);
-    const size_t count = std::min(icons.size(), wonGifts.size());
+    const size_t count = std::min(gifts.size(), wonGifts.size());
     for (size_t i = 0; i < wonGifts.size(); ++i) {
         Object& gift = wonGifts[i]->GetObject();
         gift.SetActive(i < count);
         if (i >= count) continue;
-        wonGifts[i]->SetSprite(icons[i]);
+        SetSpriteForItem(inventory, *wonGifts[i], gifts[i].ItemId);
+        amounts[i]->SetText(AmountOf(inventory, gifts[i]));
         if (count == 1) continue;
         constexpr float apart = 58, smaller = 0.66f;
         const float x = (static_cast<float>(i) - static_cast<float>(count - 1) / 2) * apart;
@@ -103,7 +111,7 @@ void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
     hasWatchedInARow = false;
     if (!flow) return component.Hide();
     const auto waiting = services.pending.For(*flow->PlayFlowContext);
-    if (!waiting.empty()) return component.ShowWon(IconsOf(waiting));
+    if (!waiting.empty()) return component.ShowWon(services.inventory, waiting);
     if (!services.gifts.MayOffer(Place)) return component.Hide();
     std::vector<ItemAmount> choices;
     for (auto& choice : services.gifts.Choices(Place)) choices.push_back(choice.AsItemAmount());
@@ -125,7 +133,7 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
                                                         [&](auto& earned) { services.pending.Add(earned, *play); });
     if (!component) co_return;
     if (won.empty()) co_return component->Hide();
-    component->ShowWon(IconsOf(won));
+    component->ShowWon(services.inventory, won);
     hasWatchedInARow = won.size() > 1;
     co_await component->Present();
     Presented.Raise();

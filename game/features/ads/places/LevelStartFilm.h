@@ -15,10 +15,11 @@ public:
     FIELD() Handle<ui::UISprite> possibleGift;           // one after the other
     FIELD() Handle<Object> won;                          // in its place, once there is something
     FIELD() std::vector<Handle<ui::UISprite>> wonGifts;  // side by side
+    FIELD() std::vector<Handle<ui::UILabel>> amounts;    // on each of them
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
     void ShowChoices(const std::vector<std::string>& icons);
-    void ShowWon(const std::vector<std::string>& icons);
+    void ShowWon(const InventoryService& inventory, const std::vector<ItemAmount>& gifts);
     Routine<> Present();  // what he has just won: it pops up in the middle, and flies there
     void Hide() const { filmGift->SetActive(false); }
 

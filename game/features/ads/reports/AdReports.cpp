@@ -11,6 +11,11 @@ static const char* NameOf(AdFormat format) {
     return format == AdFormat::RewardedVideo ? "RewardedVideo" : format == AdFormat::Banner ? "Banner" : "Interstitial";
 }
 
+// Who offers a film is told by the place; an interstitial is one wherever it comes.
+static std::string LocationOf(const AdInfo& ad) {
+    return ad.Format == AdFormat::Interstitial ? NameOf(ad.Format) : ad.Placement;
+}
+
 static std::optional<std::string> IfAny(const std::string& text) {
     return text.empty() ? std::nullopt : std::optional(text);
 }
@@ -47,7 +52,7 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
         event.MediatedNetworkErrorMessage = IfAny(ad.NetworkErrorMessage);
     }
     if constexpr (std::is_base_of_v<AdImpressionEvent, E>) {
-        event.Location = ad.Placement;
+        event.Location = LocationOf(ad);
         event.Revenue = ad.Revenue;
         if (auto known = transactions.find(ad.Placement); known != transactions.end())
             event.TransactionId = known->second.id;
@@ -110,7 +115,7 @@ void AdReports::TellEnd(const AdInfo& ad) {
     AdImpressionCompletedEvent event;
     event.AdFormat = NameOf(ad.Format);
     event.AdProvider = mediation;
-    event.Location = ad.Placement;
+    event.Location = LocationOf(ad);
     event.NetworkName = ad.NetworkName;
     event.AdUnitId = ad.AdUnitIdentifier;
     event.CreativeId = event.UniqueIdentifier = ad.CreativeId;

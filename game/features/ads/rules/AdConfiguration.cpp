@@ -10,6 +10,21 @@ using engine::DateTime;
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
 
+std::vector<std::string> FilmPlaces() {
+    return {"OutOfMoves",
+            "LevelStart",
+            "InLevel",
+            "Aftermath",
+            "OutOfLives",
+            "Shop",
+            "WheelOfFortune",
+            "MergeEnergy",
+            "MergeSpawner",
+            "MergeBubble",
+            "MergeShopPieceOffersRefresh",
+            "Debug"};
+}
+
 bool RequirementsConfiguration::IsMet(int level, int secondsSinceInstall) const {
     const bool isFar = level >= LevelRequired, isOld = secondsSinceInstall >= MinimumSecondsBeforeFirstAd;
     switch (RequirementsType) {

@@ -11,6 +11,7 @@
 
 #include "game/composition/SystemComposer.h"
 #include "game/features/ads/rules/AdRewards.h"
+#include "game/foundation/Proposed.h"
 #include "game/foundation/Routine.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/platform/Install.h"
@@ -34,25 +35,33 @@ struct ConfigurationSelectionRule {
     KEY("RequirementsConfiguration") RequirementsConfiguration RequirementsConfiguration;
 };
 
-struct RewardedVideoRuleMatch {
+// Where the game may offer a film.
+ENUMVALUES("AdGroupContext") std::vector<std::string> FilmPlaces();
+
+struct REQUIREALL RewardedVideoRuleMatch {
     KEY("ruleId") std::string RuleId;
     KEY("RewardedVideoContextConfigurationNames") std::vector<std::string> RewardedVideoContextConfigurationsNames;
 };
 struct RewardedVideoContextConfiguration {
     KEY("Name") std::string Name;
-    KEY("RewardedVideoContext") std::string RewardedVideoContext;  // the place, such as "OutOfMoves"
+    KEY("RewardedVideoContext") SCHEMAENUM("AdGroupContext") std::string RewardedVideoContext;  // the place
     KEY("IsActive") bool IsActive = false;
     KEY("CoolDownInSeconds") int CoolDownInSeconds = 0;  // from one film to the next
     KEY("dailyLimit") int DailyLimit = 0;
     KEY("customData") std::shared_ptr<RewardedAdRewards> CustomData;  // none: the place itself knows what it gives
 };
-struct InterstitialConfiguration {
+struct REQUIREALL InterstitialConfiguration {
     KEY("ruleId") std::string RuleId;
     KEY("MinimumSecondsBetweenInterstitials") int MinimumSecondsBetweenInterstitials = 0;
     KEY("DailyLimit") int DailyLimit = 0;
 };
-struct BannerConfiguration {
+enum class BannerPlacementPosition { MainMap = 0, Level = 1 };
+struct BannerPlacement {
+    KEY("bannerPlacementPositions") PROPOSED(1) BannerPlacementPosition Position = BannerPlacementPosition::MainMap;
+};
+struct REQUIREALL BannerConfiguration {
     KEY("ruleId") std::string RuleId;
+    KEY("Placements") std::vector<BannerPlacement> Placements;  // nothing reads them yet: no place shows a banner
     KEY("CooldownInSeconds") int CooldownInSeconds = 0;
     KEY("PlacementsToSkipBeforeFirstAd") int PlacementsToSkipBeforeFirstAd = 0;  // in each run of the game
 };
@@ -60,8 +69,8 @@ struct BannerConfiguration {
 struct CONFIG("AdConfig") AdConfiguration {
     KEY("configName") std::string ConfigName;
     KEY("configurationSelectionRules") std::vector<ConfigurationSelectionRule> ConfigurationSelectionRules;
-    KEY("configurationsRulesMatching") std::vector<RewardedVideoRuleMatch> RewardedVideoConfigurations;
-    KEY("InterstitialConfigurations") std::vector<InterstitialConfiguration> InterstitialConfigurations;
+    KEY("configurationsRulesMatching") REQUIRED std::vector<RewardedVideoRuleMatch> RewardedVideoConfigurations;
+    KEY("InterstitialConfigurations") REQUIRED std::vector<InterstitialConfiguration> InterstitialConfigurations;
     KEY("RewardedVideoContextConfiguration") std::vector<RewardedVideoContextConfiguration>
         RewardedVideoContextConfiguration;
     KEY("BannerConfiguration") std::vector<BannerConfiguration> BannerConfiguration;

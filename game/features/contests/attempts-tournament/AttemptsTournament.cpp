@@ -96,6 +96,10 @@ GardenShow::GardenShow(const GardenShowServices& services, Options given)
           needs.analytics.LogEvent(
               league.About(TournamentScoreCommittedEvent{{{}, session, league.event.Data()->LevelProgress}, points}));
       }) {
+    needs.places.Areas().Offer("LevelStartView", {.id = options.name,
+                                                  .look = "AttemptsTournament/AttemptsTournamentCurtains",
+                                                  .isThere = [this] { return IsThere(); },
+                                                  .area = "Curtains"});
     needs.places.Areas().Offer("OutOfMovesView", {.id = options.name,
                                                   .look = "AttemptsTournament/AttemptsTournamentOutOfMovesCharacter",
                                                   .isThere = [this] { return IsThere(); },

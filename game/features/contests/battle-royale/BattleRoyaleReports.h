@@ -32,7 +32,7 @@ struct EVENT("skerrowRushEnded", "SkerrowRush") BattleRoyaleEndedEvent : BattleR
 // Cooldown
 struct EVENT("skerrowRushContinuePurchaseResult", "SkerrowRush") BattleRoyaleContinuePurchaseResultEvent
     : BattleRoyaleBasicEvent {
-    int RunSequenceNumber = 0;  // Number of overall run in relation to the userid and featureinstanceid
+    int RunSequenceNumber = 0;  // Number of overall run in relation to the userid and feature instance ID
     DESCRIPTION(
         "The type of purchase presented to the player. Can have two values: 'ReplaySprint' or 'CancelCooldown'.")
     std::string PurchaseType;

@@ -16,11 +16,12 @@ using Identifiers = ContinuePurchasesIdentifiers;
 
 // What he has not been told yet comes first.
 Routine<> BattleRoyaleScreens::Visit(Views& views) {
+    if (!race.IsOn()) co_return;
     const auto& data = race.Data();
     foundation::Log::Info("BattleRoyale", "Running General Presentation Flow: {}, progress {}, {} players",
                           engine::TypeOf<State>.NameOf(static_cast<int>(race.GetState())), data.Progress,
                           data.NumberOfPlayersInCurrentRun);
-    if (race.IsOn()) co_await ShowNews(views);
+    co_await ShowNews(views);
     if (!race.IsOn()) co_return;
     if (race.Data().IsPrizeWaiting()) co_return co_await ShowReward(views);
     switch (race.GetState()) {
