@@ -1,7 +1,5 @@
 #include "game/analytics/CrashReports.h"
 
-#include <csignal>
-
 #include "engine/device/Plugin.h"
 
 namespace analytics {
@@ -29,7 +27,14 @@ void CrashReports::TellOfLastRun() const {
     needs.analytics.LogEvent(ClientErrorEvent{.errorName = "crash", .stackTrace = report.substr(0, longest)});
 }
 
-void ForceCrashNative() { std::raise(SIGSEGV); }
+// The console would catch an exception, and nothing would crash.
+static void Crash(const std::string& how) noexcept {
+    if (auto* plugin = engine::Plugin::Find("org.corvane.crashreporting.CrashReportingPlugin")) plugin->Call(how);
+}
+void ForceCrashNullPointer() { Crash("forceCrashNullPointer"); }
+void ForceCrashThrowException() { Crash("forceCrashThrowException"); }
+void ForceCrashRaiseException() { Crash("forceCrashRaiseException"); }
+void ForceCrashNative() { Crash("forceCrashNative"); }
 
 static Routine<> Fail() {
     co_await Frame{};

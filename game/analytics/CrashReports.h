@@ -17,7 +17,10 @@ struct CrashReports : composition::SystemComposer {
 
 std::string WithoutFolders(std::string_view report);  // they can name the player
 
-COMMAND("crash.native", "Forces a crash by causing a null pointer") void ForceCrashNative();
+COMMAND("crash.null", "Forces a crash by causing a null pointer") void ForceCrashNullPointer();
+COMMAND("crash.throw", "Forces a crash by throwing an exception") void ForceCrashThrowException();
+COMMAND("crash.raise", "Forces a crash by raising an exception") void ForceCrashRaiseException();
+COMMAND("crash.native", "Forces a crash by calling a native method") void ForceCrashNative();
 COMMAND("crash.flow", "Forces a crash by throwing an exception in a flow") void ForceCrashInFlow();
 
 }  // namespace analytics

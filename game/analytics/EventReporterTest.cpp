@@ -236,15 +236,18 @@ TEST_F(EventReporterTest, EveryEventHasItsColumns) {
 TEST_F(EventReporterTest, ACrashIsToldAtTheNextStart) {
     engine::Plugin& telemetry = *engine::Plugin::Find("CrashTelemetry");
     Files::Write(data + "/some", "");
-    const pid_t child = fork();
-    if (child == 0) {
-        telemetry.Call("start", "");
-        std::raise(SIGSEGV);
-        _exit(0);
+    for (auto& [crash, signal] : std::vector<std::pair<void (*)(), int>>{{ForceCrashNullPointer, SIGSEGV},
+                                                                         {ForceCrashThrowException, SIGABRT}}) {
+        const pid_t child = fork();
+        if (child == 0) {
+            telemetry.Call("start", "");
+            crash();
+            _exit(0);
+        }
+        int how = 0;
+        waitpid(child, &how, 0);
+        EXPECT_TRUE(WIFSIGNALED(how) && WTERMSIG(how) == signal) << how;
     }
-    int how = 0;
-    waitpid(child, &how, 0);
-    EXPECT_TRUE(WIFSIGNALED(how) && WTERMSIG(how) == SIGSEGV) << how;
     telemetry.Call("start", "");
     Run next(*this);
     CrashReports reports{.needs = {next.analytics, next.reporter}};

@@ -21,7 +21,7 @@ std::shared_ptr<Clip> TakeSource(const SoundEffectAsset& asset) {
     Tidy();
     auto& sources = playing[&asset];
     if (static_cast<int>(sources.size()) >= asset.maxPool) {
-        if (asset.ignoreAtMaxPoolSize) return nullptr;
+        if (asset.ignoreAtMaxPoolSize || sources.empty()) return nullptr;
         sources.erase(std::ranges::max_element(sources, {}, [](auto& source) { return source->Progress(); }));
     }
     return sources.emplace_back(std::make_shared<Clip>());

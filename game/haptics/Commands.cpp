@@ -7,7 +7,11 @@ HapticFeedbackType loopedType = HapticFeedbackType::Light;
 float loopedDelay = 0.1f;
 }  // namespace
 
-void PlaySequence(HapticFeedback& haptics, const std::string& id) { haptics.Play(id); }
+void PlaySequence(HapticFeedback& haptics, const std::string& id) {
+    if (!haptics.Sequences().Get(id))
+        throw std::invalid_argument(fmt::format("[HapticFeedbackSequencesDatabase] Entry with id {} not found.", id));
+    haptics.Play(id);
+}
 void BlockHapticFeedbacks(HapticFeedback& haptics, float seconds) { haptics.BlockForSeconds(seconds); }
 std::string IsEnabled(HapticFeedback& haptics) {
     return fmt::format("HapticFeedback system is [{}]", haptics.IsEnabled() ? "Enabled" : "Disabled");

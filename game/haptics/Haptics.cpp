@@ -15,6 +15,12 @@ const HapticFeedbackSequencesDatabase::HapticFeedbackSequence* HapticFeedbackSeq
     return found == hapticFeedbackSequences.end() ? nullptr : &*found;
 }
 
+void HapticFeedbackSequencesDatabase::AfterLoad() {
+    for (auto& sequence : hapticFeedbackSequences)
+        if (Get(sequence.id) != &sequence)
+            Log::Error("HapticFeedback", "Found duplicated id entry: {}", sequence.id);  // nobody would ever feel it
+}
+
 HapticFeedback::HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics)
     : state(settings),
       analytics(analytics),

@@ -28,6 +28,7 @@ public:
     };
     FIELD() std::vector<HapticFeedbackSequence> hapticFeedbackSequences;
     const HapticFeedbackSequence* Get(std::string_view id) const;  // or none
+    void AfterLoad() override;
 };
 
 struct RECORD("phfs") PersistableHapticFeedbackSettings {
@@ -56,6 +57,8 @@ public:
     // Several may play at once; an unknown one is passed over.
     void Play(std::string_view sequenceId, float initialDelay = 0) const;
     void Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence, float initialDelay = 0) const;
+
+    const HapticFeedbackSequencesDatabase& Sequences() const { return *sequences; }
 
     void BlockForSeconds(float seconds);  // of game time; one at a time, and only while it is switched on
     bool IsBlocked() const;

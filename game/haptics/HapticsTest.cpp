@@ -28,6 +28,7 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     game.Seconds(0.2f);
     EXPECT_EQ(felt, "1 1 ");
     haptics.Play("no such sequence");
+    EXPECT_THROW(PlaySequence(haptics, "no such sequence"), std::invalid_argument) << "for who has misspelt it";
     haptics.BlockForSeconds(1);
     haptics.BlockForSeconds(9);
     haptics.Play("Magic2MagicEffect");

@@ -17,7 +17,7 @@ int RegionSystem::CountGoalItems(const EntityType& goal) const {
 
 bool RegionSystem::IsASpawnType(const EntityType& goal) const {
     const auto* spawner = GetWorld().GetSystem<TopCellSpawnerSystem>();
-    return spawner && std::ranges::any_of(spawner->DefaultSpawnTypes, [&](auto& type) { return type.Type == goal; });
+    return spawner && spawner->Contains(goal);
 }
 
 }  // namespace match3

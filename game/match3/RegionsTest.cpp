@@ -16,6 +16,7 @@ TEST(RegionsTest, ABoardWithoutThemIsOpenEverywhere) {
     EXPECT_EQ(regions.CountGoalItems({"Milk"}), 0) << "there is no region to count in";
     EXPECT_FALSE(regions.IsASpawnType({"Milk"}));
     EXPECT_TRUE(regions.IsASpawnType(level->SpawnTypes().front().Type));
+    EXPECT_TRUE(regions.IsASpawnType({"Cookie"})) << "a goal of any colour";
 
     const Region pond{.bottomLeft = {1, 1}, .topRight = {3, 2}};
     for (auto& [at, isIn] : std::vector<std::pair<Point, bool>>{

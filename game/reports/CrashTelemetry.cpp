@@ -65,8 +65,8 @@ std::string CrashAttachments::Describe() const {
         std::string text;
         try {
             text = describe();
-        } catch (const std::exception& error) {
-            text = error.what();
+        } catch (...) {
+            text = engine::CurrentExceptionText();
         }
         if (text.size() <= longestProperty) Tell("sessionProperty", name, text);
         all[name] = std::move(text);

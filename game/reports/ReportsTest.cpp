@@ -152,7 +152,7 @@ TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
     EXPECT_EQ(left(), 1);
     status = 200;
     EXPECT_EQ(left(), 0);
-    EXPECT_EQ(content, R"({"Where":"in a level","Broken":"too late"})");
+    EXPECT_EQ(content, R"({"Where":"in a level","Broken":"std::runtime_error: too late"})");
 
     for (int i = 0; i < 12; ++i) {  // without a line
         where = std::to_string(i);

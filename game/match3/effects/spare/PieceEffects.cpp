@@ -24,7 +24,10 @@ void VisualColoredAttackRayEffectSpawner::Create(Entity& piece) {
         if (attacking.PowerAttackDisabled) return;
         EffectParameters parameters{.color = ColorOf(piece), .direction = DirectionOfRay(attacking)};
         if (visualCounter) parameters.number = std::atoi(visualCounter->counter->text.c_str());
-        Run([self = Self(), name = EffectToSpawn, parameters] { Spawn(name, self.Place(), parameters); }, time);
+        std::vector<std::string> names{EffectToSpawn};
+        names.insert(names.end(), addtionalEffects.begin(), addtionalEffects.end());
+        for (auto& name : names)
+            Run([self = Self(), name, parameters] { Spawn(name, self.Place(), parameters); }, time);
     });
 }
 

@@ -12,6 +12,7 @@ namespace match3 {
 class COMPONENT() VisualColoredAttackRayEffectSpawner : public EffectSpawner {
 public:
     FIELD() std::string EffectToSpawn;
+    FIELD() std::vector<std::string> addtionalEffects;
     FIELD() Handle<VisualRocketFillCounter> visualCounter;
 
 protected:
