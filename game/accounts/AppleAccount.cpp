@@ -46,11 +46,11 @@ Routine<bool> AppleAccount::DoLogin() {
     isSigningIn = true;  // the old credentials may go now
     OnExit done{[this] { isSigningIn = false; }};
     const Json answer = co_await AskPhone(*phone, "logIn");
-    if (answer.Has("error")) {
-        Log::Error(category, "Native login failed: {}", answer["error"].Text());
+    const std::string &id = answer["user"].Text(), &name = answer["fullName"].Text();
+    if (answer.Has("error") || id.empty()) {
+        Log::Error(category, "Native login failed: {}", answer["error"].Text("it names no user"));
         co_return false;
     }
-    const std::string &id = answer["user"].Text(), &name = answer["fullName"].Text();
     state.AppleUser = {id, answer["email"].Text(), name, name.substr(0, name.find(' ')), answer["idToken"].Text()};
     Save();
     co_await UpdateCredentials(id);

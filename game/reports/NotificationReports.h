@@ -10,7 +10,7 @@
 namespace reports {
 
 struct EVENT() LocalNotificationEvent : analytics::BasicEvent {
-    std::string NotificationId;
+    REQUIRED std::string NotificationId;
     std::optional<std::string> NotificationOrigin;  // the feature that it is about
 
     void Tell(const platform::Notification& about) {
@@ -21,11 +21,13 @@ struct EVENT() LocalNotificationEvent : analytics::BasicEvent {
 };
 struct EVENT("localNotificationScheduled", "LocalNotifications") DESCRIPTION(
     "The event is sent when a local notification has been scheduled.") ScheduledEvent : LocalNotificationEvent {
-    std::string Notification;  // its text
-    std::string Time;          // seconds since 1970
+    REQUIRED std::string Notification;  // The notification text to be shown.
+    REQUIRED std::string Time;          // seconds since 1970
 };
 struct EVENT() LocalNotificationDeliveryEvent : LocalNotificationEvent {
-    std::optional<std::string> Title, Body;
+    std::optional<std::string> Title;
+    std::optional<std::string> Subtitle;  // this kind of phone has none
+    std::optional<std::string> Body;
 };
 struct EVENT("localNotificationReceived", "LocalNotifications") DESCRIPTION(
     "Sent when a local notification is triggered while in game") LocalNotificationReceivedEvent

@@ -82,6 +82,7 @@ void AnimatedButton::Disabled() {
 }
 
 void AnimatedButton::Update() {
+    if (looksGray && !isGrayed && !IsButtonDisabled()) ReflectState();  // a lesson that had switched it off is over
     if (!animation.IsTerminated()) {
         animation.Step();
     } else if (constantWobble && !isHeld && !IsButtonDisabled()) {

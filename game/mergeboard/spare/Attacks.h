@@ -2,7 +2,7 @@
 
 // Merge pieces that take several hits. Whatever hits opens a scope, so that one blow meets a piece once:
 //
-//     AttackSystem attacks(board, [](const PieceDefinition& piece) { return HitRules{.Accepts = Click | Power}; });
+//     AttackSystem attacks(board, cells, life, [](auto& piece) { return HitRules{.Accepts = Click | Power}; });
 //     auto blow = attacks.CreateAttackScope();
 //     blow->AttackCell({2, 3}, Power);      // resolved at the next Tick, to the topmost piece that accepts it
 //
@@ -10,6 +10,7 @@
 
 #include <deque>
 
+#include "game/mergeboard/spare/Cells.h"
 #include "game/mergeboard/spare/PieceLife.h"
 
 namespace mergeboard {
@@ -43,7 +44,8 @@ struct HitRules {
 class AttackSystem {
 public:
     using Rules = std::function<HitRules(const PieceDefinition&)>;
-    AttackSystem(Board& board, PieceLife& life, Rules rules) : board(board), life(life), rules(std::move(rules)) {}
+    AttackSystem(Board& board, const OpenCells& cells, PieceLife& life, Rules rules)
+        : board(board), cells(cells), life(life), rules(std::move(rules)) {}
     Event<const CellAttackInfo&> CellAttacked;  // just before it is resolved
     Event<const HitInfo&> PieceHit;
     std::shared_ptr<AttackScope> CreateAttackScope(int matchColours = 0);
@@ -56,6 +58,7 @@ private:
     void Hit(const HitInfo& hit);
 
     Board& board;
+    const OpenCells& cells;  // no blow reaches a closed one
     PieceLife& life;
     const Rules rules;
     std::deque<CellAttackInfo> enqueuedAttacks;

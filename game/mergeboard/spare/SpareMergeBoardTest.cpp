@@ -57,7 +57,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     const PiecePtr rose = board.Create("Rose1", {0, 0}, {health});
     board.Create("Web", {0, 0});
     PieceLife life(board);
-    AttackSystem attacks(board, life, [](auto& piece) {
+    OpenCells cells(board);
+    bool isClosed = false;
+    cells.Close([&](Coord) { return isClosed; });
+    AttackSystem attacks(board, cells, life, [](auto& piece) {
         return HitRules{.Accepts = piece.Role == PieceRole::Web ? Click : Click | Power};
     });
     const auto blow = attacks.CreateAttackScope();
@@ -77,6 +80,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
     life.Unlock(*rose, &board);
+    isClosed = true;
+    attacks.CreateAttackScope()->DirectHit(rose);
+    EXPECT_EQ(board.Get({0, 0}), rose) << "nobody can get there";
+    isClosed = false;
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_TRUE(board.Get({0, 0})->Is(PieceRole::Empty));
 }

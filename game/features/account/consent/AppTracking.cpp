@@ -1,16 +1,22 @@
 #include "game/features/account/consent/AppTracking.h"
 
+#include "engine/types/Tables.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Logging.h"
 
 namespace features::consent {
 
 Routine<> AppTracking::Ask() {
+    using Status = platform::TrackingAuthorizationStatus;
+    const Status status = platform::SystemInfo::GetTrackingAuthorizationStatus();
+    const std::string name(engine::TypeOf<Status>.NameOf(static_cast<int>(status)));
+    if (status < Status::Restricted) {  // no answer: he is asked again
+        Log::Info("AppTracking", "TrackingAuthorizationStatus={0} is not valid.", name);
+        co_return;
+    }
     stored.Save({.IsRequestAllowed = false});
-    static constexpr std::array names{"NotDetermined", "Restricted", "Denied", "Authorized"};
-    const auto status = static_cast<int>(platform::SystemInfo::GetTrackingAuthorizationStatus());
-    if (status > 0)
-        needs.analytics.LogEvent(TrackingAuthorizationCompletedEvent{names.at(static_cast<size_t>(status))});
-    co_return;
+    needs.analytics.LogEvent(TrackingAuthorizationCompletedEvent{name});
+    needs.personalData.Update();  // the number that advertisements know him by may be part of it now
 }
 
 }  // namespace features::consent

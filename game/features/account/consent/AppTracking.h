@@ -4,13 +4,14 @@
 // such question, so it is never due here.
 
 #include "game/features/account/consent/Consent.h"
+#include "game/features/account/consent/PersonalData.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::consent {
 
 struct EVENT("trackingAuthorizationCompleted") TrackingAuthorizationCompletedEvent {
-    std::string TrackingAuthorizationStatus;  // Restricted, Denied, Authorized
+    REQUIRED std::string TrackingAuthorizationStatus;  // Restricted, Denied, Authorized
 };
 
 struct AppTracking : composition::SystemComposer {
@@ -18,9 +19,10 @@ struct AppTracking : composition::SystemComposer {
         PlayerConsents& consents;
         ILocalStorage& storage;
         analytics::IAnalytics& analytics;
+        PersonalData& personalData;
     } needs;
     struct PersistableState {
-        KEY("isRequestAllowed") bool IsRequestAllowed = true;  // until he has been asked
+        KEY("isRequestAllowed") bool IsRequestAllowed = true;  // until he has answered
     };
     const persistence::DeviceRecord<PersistableState> stored{
         needs.storage, "CorvaneModules.AppTracking.AdvertisementIdAccess", "IsMoreRequestsAllowed"};

@@ -50,8 +50,8 @@ struct CONFIG("AgeInfoConfig") AgeInfoConfig {
 };
 
 struct EVENT("userConsent", "AgeInfo") UserConsentEvent : analytics::BasicEvent {
-    std::string ViewName;
-    int Age = 0;
+    REQUIRED std::string ViewName;  // UserConsentView, or AgeInfoView where he must say how old he is
+    REQUIRED int Age = 0;           // 0: nobody has asked
 };
 
 class COMPONENT() UserConsentView : public views::UIView {

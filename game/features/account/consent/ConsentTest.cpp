@@ -105,6 +105,8 @@ TEST_F(ConsentTest, OnlyOneKindOfPhoneAsksWhetherAdvertisementsMayFollow) {
     EXPECT_FALSE(tracking.IsDue("iOS", before));
     EXPECT_TRUE(tracking.IsDue("iOS", since));
     EXPECT_TRUE(tracking.IsDue("iOS", later));
+    Fiber(tracking.Ask(), foundation::FiberBucket::Manual).Step();
+    EXPECT_TRUE(tracking.IsDue("iOS", later)) << "the phone has no answer yet";
     tracking.stored.Save({.IsRequestAllowed = false});
     EXPECT_FALSE(tracking.IsDue("iOS", later)) << "only once";
 }

@@ -3,6 +3,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/tutorials/Tutorials.h"
 
 namespace features::merge_board {
 
@@ -16,6 +17,13 @@ OpenVisit::~OpenVisit() {
 const mergeboard::MergeContent& MergeBoardEvent::Content() {
     if (!content) content = std::make_unique<mergeboard::MergeContent>(mergeboard::MergeContent::FromResources());
     return *content;
+}
+
+void MergeBoardEvent::AddLesson() {
+    needs.tutorials.AddCondition("MergeShop", [this] {
+        const auto offers = shop.GetOffers();
+        return !offers.empty() && offers[0].Config.OfferId == MergeShop::tutorialOffer && !offers[0].IsSoldOut();
+    });
 }
 
 void MergeBoardEvent::GivePieces(const std::string& piece, int count) {

@@ -22,6 +22,10 @@
 #include "game/mergeboard/visual/MergeGameView.h"
 #include "game/ui/Label.h"
 
+namespace tutorials {
+class Tutorials;
+}
+
 namespace features::merge_board {
 
 class COMPONENT() MergeBoardStartView : public views::UIView {
@@ -81,6 +85,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         content::RequiredDownloads& downloads;
         analytics::IAnalytics& analytics;
         home::HomeStory& story;
+        tutorials::Tutorials& tutorials;
     } needs;
     // What other features add to the thanks for an order.
     std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)> OrdersAlsoGive = [](auto&) {
@@ -104,6 +109,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     album::ClientPhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
     MergeShop shop{{needs.settings, needs.items, needs.inventory, needs.analytics, fair, config,
                     [this]() -> const mergeboard::PieceSet& { return Content().Pieces; }}};
+
+    composition::Step lesson{[this] { AddLesson(); }};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
 
@@ -134,6 +141,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     Routine<> FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted, int energy, int film,
                        int coins);
 
+    void AddLesson();  // at the stall; those on the board are in MergeLessons.cpp
     void ShowEnergy();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);

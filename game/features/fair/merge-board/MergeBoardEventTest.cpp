@@ -12,6 +12,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/mergeboard/Headless.h"
+#include "game/tutorials/Tutorials.h"
 #include "game/ui/Sprite.h"
 
 namespace features::merge_board {
@@ -676,6 +677,26 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.ForceRegenerate();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {
+    JoinAsOldHand();
+    feature->shop.AllowFreebies();
+    auto& tutorials = game.Get<tutorials::Tutorials>();
+    const auto open = [&] { game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 2"); };
+    open();
+    EXPECT_TRUE(tutorials.IsOnScreen());
+    const auto lookOfOther = [&] {
+        return game.View<MergeShopView>()->places[1]->FindAnywhereBelow("buy")->Get<ui::UISprite>()->SpriteName;
+    };
+    const std::string look = lookOfOther();
+    game.Play("tap a/buy\nwait 2");
+    EXPECT_EQ(lookOfOther(), look) << "and not gray";
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
+    EXPECT_FALSE(tutorials.IsOnScreen());
+    game.View<MergeShopView>()->CloseClicked();
+    open();
+    EXPECT_FALSE(tutorials.IsOnScreen());
 }
 
 TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {

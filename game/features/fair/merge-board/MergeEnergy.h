@@ -57,7 +57,7 @@ struct MergeShopConfig {
     KEY("BundlesTop") std::vector<MergeShopOfferConfig> BundlesTopOffers;
     KEY("BundlesBottom") std::vector<MergeShopOfferConfig> BundlesBottomOffers;
     KEY("FreebieItems") std::vector<MergeShopOfferItem> FreebieItems;
-    KEY("ShopRefreshTime") int RefreshTime = 0;  // minutes; 0: it stays as it is
+    KEY("ShopRefreshTime") int RefreshTime = 0;  // Refresh time in minutes; 0: it stays as it is
     KEY("ManualRefreshCost") DESCRIPTION(
         "Cost in coins to manually refresh the regular offers. Set 0 to disable.") int RefreshCost = 0;
     KEY("ManualRefreshMinimumSecondsForNextAutoRefresh") DESCRIPTION(

@@ -8,6 +8,7 @@
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
 #include "game/mergeboard/visual/PieceTexts.h"
+#include "game/tutorials/Tutorials.h"
 #include "game/views/SharedViews.h"
 #include "game/views/Tooltips.h"
 
@@ -241,7 +242,8 @@ Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> butt
     const auto known = needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
     if (known->Exists()) co_return;
     co_await Wait{0.5f};
-    if (!button || !button->IsActiveInHierarchy()) co_return;
+    const bool isTaught = needs.tutorials.RunningTutorial() != nullptr;  // something else: this can wait
+    if (!button || !button->IsActiveInHierarchy() || isTaught) co_return;
     known->Save("1");
     button->FindBelow<views::HideableTooltip>()->ShowForDuration(3);
 }

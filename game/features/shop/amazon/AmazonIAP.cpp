@@ -22,13 +22,16 @@ AmazonIAP::~AmazonIAP() {
 }
 
 void AmazonIAP::Initialize() {
+    isInitializing = true;
     initialized = On(listener->Initialized, [this](const Json& message) {
+        if (!std::exchange(isInitializing, false)) return;
         if (message["success"].Bool()) return Initialized.Raise();
         const std::string error = message["error"].Text();
         InitializationFailed.Raise(error.empty() ? "Unknown initialization error" : error);
     });
     bridge = engine::Plugin::Find("com.corvane.amazoniap.AmazonIAPBridge");
-    if (!Ask("initialize", {BridgeListener::objectName})) InitializationFailed.Raise("Failed to get bridge instance");
+    if (!Ask("initialize", {BridgeListener::objectName}) && std::exchange(isInitializing, false))
+        InitializationFailed.Raise("Failed to get bridge instance");
 }
 
 bool AmazonIAP::Ask(const std::string& method, const engine::Plugin::Arguments& arguments) {
@@ -67,6 +70,8 @@ static Status StatusOf(std::string text) {
 void AmazonIAP::Hear(const Json& message) {
     const std::string event = message["eventId"].Text();
     const Json& response = message["response"];
+    if (event.empty() || response.IsNull())
+        return Log::Error(logCategory, "Invalid bridge event: {}", JsonSerializer::WriteText(message));
     auto answer = JsonSerializer::FromJson<AmazonAnswer>(response);
     answer.Result = StatusOf(response["status"].Text());
     for (auto& [sku, product] : answer.Products) {

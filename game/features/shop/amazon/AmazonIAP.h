@@ -89,6 +89,7 @@ private:
     void Hear(const Json& message);
 
     engine::Plugin* bridge = nullptr;  // once it is initialized
+    bool isInitializing = false;       // told once, however often the store says it
     Handle<BridgeListener> listener;
     On initialized, answered;
 };

@@ -1,5 +1,6 @@
 #include "game/features/shop/store/Products.h"
 
+#include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::store {
@@ -41,6 +42,8 @@ void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
         isAnyKnown |= isForSale;
     }
     if (!isAnyKnown) return;
+    for (auto& product : products)
+        if (!product.StoreInfo) Log::Warning("IAP", "The store doesn't sell {}", product.Identifier());
     isUpToDate = true;
     StoreProductsUpdated.Raise();
 }

@@ -40,11 +40,16 @@ struct CONFIG("Webshop") WebShopConfig {
 
 // A web-shop product was bought and handed out.
 struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent : analytics::BasicEvent {
-    std::string ProductId, TransactionId, Network;
+    REQUIRED std::string ProductId;
+    REQUIRED std::string TransactionId;
+    REQUIRED std::string Network;
 };
 // A web-shop product was bought but cannot be handed out because of incompatibility; Info says why.
 struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent : analytics::BasicEvent {
-    std::string ProductId, TransactionId, Network, Info;
+    REQUIRED std::string ProductId;
+    REQUIRED std::string TransactionId;
+    REQUIRED std::string Network;
+    REQUIRED std::string Info;
 };
 
 // By this number the shop on the web knows who buys. A tap copies it.
