@@ -19,9 +19,10 @@
 
 namespace features::email_subscription {
 
-struct CONFIG("EmailSubscription") EmailSubscriptionConfig {
+struct CONFIG("EmailSubscription") REQUIREALL EmailSubscriptionConfig {
     DESCRIPTION("Is feature enabled")
     KEY("FeatureEnabled") bool FeatureEnabled = true;
+    DESCRIPTION("The e-mail list to subscribe to, such as \"general\"")
     KEY("EmailListName") std::string ListName;
     DESCRIPTION("Level progress required for popups")
     KEY("PromptLevel") int PromptAtLevel = 20;

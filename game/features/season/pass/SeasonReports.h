@@ -40,7 +40,8 @@ struct EVENT("seasonPassPurchased", "SeasonPass") SeasonPassPurchasedEvent : ana
 struct EVENT("timeLimitedRewardCards", "SeasonPass") TimeLimitedRewardCardsEvent : analytics::BasicEvent {
     int Stage = 0;         // The stage where the card is
     std::string Category;  // The reward category the card is in - Free or Premium.
-    std::string Type;      // The type of the limited reward card - Double-Up or Last Call.
+    DESCRIPTION("The type of the limited reward card - Double-Up or Limited.")
+    std::string Type;  // "Double-Up" or "Last Call"
     DESCRIPTION(
         "The duration for which the limited reward will be available (in seconds) when State=TimerStarted or Expired, "
         "and the time it took to unlock it when State=Reached")

@@ -180,15 +180,15 @@ TEST_F(ShopScreenTest, TheFirstVisitShowsTheGiftAndNoOtherDoes) {
 }
 
 TEST_F(ShopScreenTest, WhoHadPlayedForLongIsToldOfTheShop) {
-    for (const int levels : {24, 25}) {
+    for (const auto& [levels, hasLessons] : {std::pair(24, true), {25, false}, {25, true}}) {
         game.storage.texts.clear();
         game.Away(60);
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(levels);
-        game.Get<ShopTutorials>();
+        game.Get<ShopTutorials>().needs.tutorials.Allow(hasLessons);
         game.Seconds(2);
         game.ShowMap();
         game.Seconds(1);
-        EXPECT_EQ(static_cast<bool>(game.View<TutorialPlacement>()), levels == 25);
+        EXPECT_EQ(static_cast<bool>(game.View<TutorialPlacement>()), levels == 25 && hasLessons);
     }
     game.View<TutorialPlacement>()->Confirmed.Raise();
     game.Await<ShopView>();

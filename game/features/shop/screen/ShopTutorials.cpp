@@ -23,7 +23,8 @@ bool ShopTutorials::CanRunAtMap() const {
 }
 
 Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& breakFlow) {
-    if (!IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial()) co_return;
+    if (!needs.tutorials.AreAllowed() || !IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial())
+        co_return;
     breakFlow = true;
     auto& view = Create<TutorialPlacement>("Tutorials/NewShopPlacement");
     if (!co_await views::Ask<bool>(views, view, {{view.Confirmed, true}})) co_return;

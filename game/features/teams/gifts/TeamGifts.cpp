@@ -11,6 +11,8 @@ namespace features::teams {
 
 using backend::TeamGiftDTO;
 
+std::vector<std::string> TeamGiftSourceIds() { return {seasonPassBought}; }
+
 const TeamGiftData* TeamGiftConfig::Find(const std::string& source) const {
     const auto fits = [&](auto& gift) { return gift.Source == source && !gift.Rewards.items.empty(); };
     const auto found = std::ranges::find_if(TeamGifts, fits);

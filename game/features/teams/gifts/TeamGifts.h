@@ -4,7 +4,7 @@
 // What is in it stands in the configuration "TeamGift", by what it is for. Another one is a line there, and one here that
 // shares it:
 //
-//     On bought{needs.season.TicketGiven, [this] { sharing.Start(Share("SeasonPassBought")); }};
+//     On bought{needs.season.TicketGiven, [this] { sharing.Start(Share(seasonPassBought)); }};
 
 #include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
@@ -15,13 +15,15 @@
 
 namespace features::teams {
 
+ENUMVALUES("TeamGiftSourceIds") std::vector<std::string> TeamGiftSourceIds();
+
 struct TeamGiftData {
-    KEY("Source") std::string Source;                  // Source of gift
-    KEY("Rewards") economy::GameItemsPackage Rewards;  // Awarded upon claiming shared gift in TeamChat
+    KEY("Source") SCHEMAENUM("TeamGiftSourceIds") std::string Source;  // Source of gift
+    KEY("Rewards") economy::GameItemsPackage Rewards;                  // Awarded upon claiming shared gift in TeamChat
     DESCRIPTION("Toggle to disable sending this gift, but keep rewards in config for requests done before disabling")
     KEY("Enabled") bool Enabled = false;
 };
-struct CONFIG("TeamGift") TeamGiftConfig {
+struct CONFIG("TeamGift") REQUIREALL TeamGiftConfig {
     DESCRIPTION("Maps source of shared team gift(ex. SeasonPassBought) and rewards to claim in team chat")
     KEY("TeamGifts") std::vector<TeamGiftData> TeamGifts;
     DESCRIPTION(
@@ -31,6 +33,8 @@ struct CONFIG("TeamGift") TeamGiftConfig {
 
     const TeamGiftData* Find(const std::string& source) const;  // one with something in it; none if there is none
 };
+
+inline constexpr const char* seasonPassBought = "SeasonPassBought";
 
 // In the chat: another member's, with what is in it, or one's own, with how many have had it.
 class COMPONENT() REQUIRES(ui::UIElement) TeamGiftEntry : public Component {
@@ -66,7 +70,7 @@ struct TeamGifts : composition::SystemComposer {
     Fiber sharing, action;
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
-    On bought{needs.season.TicketGiven, [this] { sharing.Start(Share("SeasonPassBought")); }};
+    On bought{needs.season.TicketGiven, [this] { sharing.Start(Share(seasonPassBought)); }};
     On opened{needs.window.Opened, [this] {
                   if (const std::string source = giving.Load().Id; !source.empty()) sharing.Start(Share(source));
                   if (const std::string id = taking.Load().Id; !id.empty()) Do(Take(id, nullptr));

@@ -35,11 +35,11 @@ Routine<bool> MyTeam::Synchronize() {
     co_return true;
 }
 
-Routine<> MyTeam::LookUp() {
+Routine<> MyTeam::LookUp(bool trustsSaved) {
     if (!account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await backend.Call(backend::GetTeam, {.Fields = {"_id"}});
     if (!reply.WasSuccessful()) co_return;
-    if (reply.result.Team.value_or(TeamDTO{}).Id == team.Id)
+    if (trustsSaved && reply.result.Team.value_or(TeamDTO{}).Id == team.Id)
         TellStatus();
     else
         co_await Synchronize();

@@ -34,10 +34,13 @@ struct CONFIG("Teams") TeamConfig {
     KEY("Cost To Create") int CostToCreate = 500;
     KEY("Required Level Increment Size") int RequiredLevelStepSize = 50;
     KEY("Request Cooldown Duration") int RequestCooldownDuration = 14400;  // seconds
+    KEY("Request Lives Count") int RequestLivesCount = 5;  // unused: one asks for as many as one can have
     KEY("Enable Boosters Help Requests") bool EnableBoostersHelpRequests = false;
     KEY("HelpReward") int HelpReward = 10;  // coins
     KEY("BoosterTiers") std::vector<BoosterRequestTier> BoosterTiers;
     KEY("HelpBoosters") std::vector<economy::ItemAmount> HelpBoosters;
+    DESCRIPTION("Killswitch for fetching the team details from user settings instead of local device storage.")
+    KEY("UseUserSettingsForCache") bool UseUserSettingsForCache = true;     // else each start asks for the whole team
     KEY("IntroViewPlacementCooldown") int IntroViewPlacementCooldown = -1;  // minutes; negative: no intro
 };
 
@@ -73,7 +76,8 @@ public:
     int64_t SecondsSince(const std::string& time) const;
 
     Routine<bool> Synchronize();
-    Routine<> LookUp();  // only which one it is; another phone may have changed that
+    // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.
+    Routine<> LookUp(bool trustsSaved = true);
     void Set(TeamDTO now);
 
 private:

@@ -30,7 +30,7 @@ struct TeamSystem : composition::SystemComposer {
                            needs.storage, needs.analytics, needs.features};
     PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
     Fiber lookUp;
-    On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp()); }};
+    On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp(access.config->UseUserSettingsForCache)); }};
     On loggedIn{needs.account.LoggedIn, [this] {
                     lookUp.Start([](this auto, TeamSystem& self) -> Routine<> {
                         co_await self.needs.account.Profiles().Synchronize();  // who he is

@@ -1,6 +1,7 @@
 #include "game/features/teams/window/TeamWindow.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/cloudsave/SettingsSync.h"
 #include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/foundation/Localization.h"
@@ -79,6 +80,7 @@ void TeamWindow::Search() {
 // ---- Opening ----
 
 Routine<bool> TeamWindow::Prepare() {
+    co_await needs.progress.Synchronize();  // his profile tells others how far he is
     auto& profiles = needs.account.Profiles();
     co_await profiles.Synchronize();
     co_return !profiles.HasValidLocalProfile() || co_await needs.mine.Synchronize();

@@ -13,6 +13,10 @@
 #include "game/views/InternetRequired.h"
 #include "game/views/Tabs.h"
 
+namespace cloudsave {
+class UserSettingsCloudSynchronizer;
+}
+
 namespace features::teams {
 
 struct TeamWindow : composition::SystemComposer {
@@ -30,6 +34,7 @@ struct TeamWindow : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         economy::InventoryService& inventory;
         persistence::UserSettings& settings;
+        cloudsave::UserSettingsCloudSynchronizer& progress;
         ILocalStorage& storage;
     } needs;
     PROVIDES Joining joining{needs.mine,    needs.access, needs.calls,    needs.assets,
