@@ -2,6 +2,24 @@
 
 namespace mergeboard {
 
+BoardStability::BoardStability(Board& board, PieceLife& life, BoardStabilitySettings settings)
+    : settings(settings),
+      added(board.PieceAdded, [this] { BecomeUnstable(); }),
+      removed(board.PieceRemoved, [this] { BecomeUnstable(); }),
+      collected(life.PieceCollectedForGoal, [this] { BecomeUnstable(); }) {}
+
+void BoardStability::BecomeUnstable() {
+    settleFrames = settings.SettleFrames;
+    stableDuration = 0;
+    BoardBecameUnstable.Raise();
+}
+
+void BoardStability::Tick(float seconds, bool isLogicRunning) {
+    if (isLogicRunning) return BecomeUnstable();
+    if (settleFrames > 0 && --settleFrames > 0) return;
+    stableDuration += seconds;
+}
+
 foundation::Routine<MergeBoardState> LevelAttempt::Run() {
     while (State == MergeBoardState::Running) {
         const bool areGoalsDone = IsBlockingInput = CompletedAllGoals();

@@ -5,10 +5,34 @@
 #include "game/foundation/Routine.h"
 #include "game/mergeboard/Content.h"
 #include "game/mergeboard/spare/Cells.h"
+#include "game/mergeboard/spare/PieceLife.h"
 
 namespace mergeboard {
 
 enum class MergeBoardState { Running = 0, CompletedGoals = 1, OutOfEnergy = 2, Failed = 3 };
+
+// Whether the board has been quiet for so long that one may say how its level has ended:
+//
+//     BoardStability stability(board, life);                     // ticks with the board
+//     LevelAttempt attempt{.CurrentEnergy = …, .IsBoardStable = [&] { return stability.IsBoardStable(); }};
+struct BoardStabilitySettings {
+    int SettleFrames = 2;      // How many frames to settle
+    float StableDuration = 1;  // How long to be settled before considered stable enough to assess win/lose etc
+};
+class BoardStability {
+public:
+    BoardStability(Board& board, PieceLife& life, BoardStabilitySettings settings = {});
+    Event<> BoardBecameUnstable;
+    void Tick(float seconds, bool isLogicRunning = false);
+    bool IsBoardStable() const { return settleFrames < 1 && stableDuration > settings.StableDuration; }
+
+private:
+    void BecomeUnstable();
+    const BoardStabilitySettings settings;
+    int settleFrames = settings.SettleFrames;
+    float stableDuration = 0;  // seconds since it has settled
+    On added, removed, collected;
+};
 
 struct LevelAttempt {
     std::function<int()> CurrentEnergy;

@@ -113,6 +113,24 @@ TEST(SpareMergeBoardTest, AnAttemptEndsWithoutEnergyOrWithItsGoals) {
     }
 }
 
+TEST(SpareMergeBoardTest, ABoardIsJudgedOnlyOnceItRests) {
+    Board board(Content().Pieces, {2, 1, {}, {}});
+    PieceLife life(board);
+    BoardStability stability(board, life);
+    const auto stableAfter = [&](std::vector<float> ticks) {
+        for (const float seconds : ticks) stability.Tick(seconds);
+        return stability.IsBoardStable();
+    };
+    const PiecePtr rose = board.Create("Rose1", {0, 0});
+    EXPECT_FALSE(stableAfter({0.6f, 0.6f})) << "the first one only lets it settle";
+    EXPECT_TRUE(stableAfter({0.6f}));
+    life.PieceCollectedForGoal.Raise(rose);
+    EXPECT_FALSE(stableAfter({5}));
+    EXPECT_TRUE(stableAfter({5}));
+    stability.Tick(5, true);
+    EXPECT_FALSE(stableAfter({}));
+}
+
 TEST(SpareMergeBoardTest, WhatThisGameDoesNotPlayForStaysInTheBoardsFile) {
     const std::string text = R"({"_type_":"mGoals","gl":[{"id":"Rose5","pg":2,"ca":false,"ci":true}]})";
     const auto goals = foundation::JsonSerializer::Decode<std::shared_ptr<LevelFeatureData>>(text).value();

@@ -86,6 +86,11 @@ levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string
 levelplay::LevelPart LevelGoal::Loss() {
     auto part =
         Part("Contests/LeagueLoss", [this] { return L::FormatNumber(AtStake()); }, [this] { return AtStake() > 0; });
+    part.fill = [this, fill = std::move(part.fill)](Object& made) {
+        fill(made);
+        if (options.alsoAtStake() > 0)  // he could have saved them
+            made.Get<LeaguePoints>()->title->SetText(L::Get(options.title) + "\n" + L::Get("Not saved"));
+    };
     part.report = [this] { return options.reportLoss(AtStake()); };
     return part;
 }
@@ -97,7 +102,7 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
              {.id = options.name,
               .isThere = [this] { return !options.objective().empty(); },
               .start = options.start,
-              .board = Part("Contests/LeagueCounter", [this] { return L::FormatNumber(SoFar()); }),
+              .board = Part("Contests/LeagueCounter", [] { return "0"; }),  // what there is yet is of the level before
               .result = Part(
                   "Contests/LeagueGain", [this] { return "+" + L::FormatNumber(won); }, [this] { return won > 0; }),
               .loses = Loss()}),

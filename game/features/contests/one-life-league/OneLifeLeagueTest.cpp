@@ -2,6 +2,8 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
 #include "game/feature/testing/WorldGame.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/ui/Label.h"
 
 namespace features::contests {
 
@@ -84,6 +86,16 @@ TEST_F(OneLifeLeagueTest, ReportsTellWhatHeLostByLeaving) {
     game.Play("calm");
     const std::string lost = game.LeaveLevel();
     EXPECT_TRUE(lost.starts_with("Has Qualified: True | Progress To Lose: 4")) << lost;
+}
+
+TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
+    game.Get<levelplay::LevelResults>().Count("OneLifeLeague", 31);  // in the level before
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    game.Play("calm");
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play");
+    EXPECT_EQ(game.Await<levelplay::GameView>().GetObject().FindBelow<LeaguePoints>()->amount->text, "0");
 }
 
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {

@@ -40,11 +40,11 @@ struct REQUIREALL PhotoAlbumStageConfig {
 struct TITLE("Photo Album") DESCRIPTION("Moved configuration of the stages into metadata") PhotoAlbumFeatureMetaData {
     TITLE("Photo Album ID")
     DESCRIPTION("ID of the photo album that should be used")
-    KEY("photoAlbumId") SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;
+    KEY("photoAlbumId") REQUIRED SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;
     KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = true;  // at the first look
     TITLE("Stages")
     DESCRIPTION("Config for the photo album stages")
-    KEY("stagesConfig") std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
+    KEY("stagesConfig") REQUIRED std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
     KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 20};
 };

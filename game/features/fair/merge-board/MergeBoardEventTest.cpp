@@ -1,8 +1,10 @@
 #include "engine/base/Durations.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/input/Input.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
+#include "game/feature/Films.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
@@ -23,10 +25,11 @@ class MergeBoardEventTest : public testing::Test {
 protected:
     MergeBoardEventTest() { Begin(); }
     void Begin() {
-        game.Configure(R"({"MergeBoardConfig": {"Enabled": )" + std::string(isEnabled ? "true" : "false") +
-                       R"(, "LevelRequiredToUnlock": 1, "MaxEnergy": 50,
+        game.Configure(
+            R"({"MergeBoardConfig": {"Enabled": )" + std::string(isEnabled ? "true" : "false") +
+            R"(, "LevelRequiredToUnlock": 1, "MaxEnergy": 50, "AdsData": {"IsEnabled": true, "BubbleMaximumCoinPriceForAd": 100},
             "EnergyRegenerationTime": )" +
-                       std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
+            std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
             "MergeEnergyPerLevelAttemptsForHardLevels": [{"LevelAttempt": 1, "MergeEnergy": 15}, {"LevelAttempt": 2, "MergeEnergy": 12}],
             "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
@@ -545,6 +548,37 @@ TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     ASSERT_TRUE(view.Game()->IsWaiting(*sheep));
     view.Game()->HandleInput({at, at});
     EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
+}
+
+TEST_F(MergeBoardEventTest, AFilmThatWasOfferedStaysWhileOneLooksAtThePiece) {
+    engine::Phone::Get().locale = "en_US";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    auto& films = game.Get<Films>();
+    game.Seconds(3);
+    auto& view = JoinAsOldHand();
+    MergeGame& played = *view.Game();
+    const Coord at = played.GetBoard().NearestEmptyCell({3, 4}).value();
+    played.GetBoard().Remove(played.GetBoard().Get(at), false);
+    const PiecePtr inside = played.GetBoard().Create("Fruit4", at);
+    auto bubble = std::make_shared<BubbleRuntimeState>();
+    bubble->CreationTime = SerializableDateTime::FromDateTime(engine::DateTime::UtcNow());
+    bubble->LastWaitTimeDurationInSeconds = 300;
+    played.GetBoard().Create("Bubble", at, {bubble});
+    const auto isOffered = [&](const PiecePtr& selected) {
+        played.Select(selected);
+        game.Seconds(1);
+        return view.info->film->IsActive();
+    };
+    ASSERT_TRUE(isOffered(inside));
+
+    engine::Plugin::Find("AdMediation")->Script("load", {.answer = "empty"});
+    engine::Plugin::Find("AdMediation")->Script("show", {.answer = "closed"});
+    Fiber elsewhere([](this auto, Films& all) -> Routine<> { co_await all.Watch({"OutOfLives", {}}, {}); }(films));
+    game.Seconds(10);
+    EXPECT_FALSE(films.MayOffer("MergeBubble"));
+    EXPECT_TRUE(isOffered(inside));
+    EXPECT_FALSE(isOffered(nullptr));
+    EXPECT_FALSE(isOffered(inside)) << "he comes back to it, and there is none";
 }
 
 TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {

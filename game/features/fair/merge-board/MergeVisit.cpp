@@ -44,6 +44,7 @@ Routine<> MergeVisit::ScreenAcquired() {
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
+    subscriptions.emplace_back(game->SelectedPieceChanged, [this] { keepsFilm = false; });  // before the view asks
     view->AlsoGiven = [this](const ObjectiveDefinition& order) {
         const auto also = event.OrdersAlsoGive(order);
         const auto* item = also.empty() ? nullptr : needs.inventory.GetItemMetaData(also[0].ItemId);
@@ -230,7 +231,8 @@ bool MergeVisit::MayHaveFilm(const Piece& piece) {
                              : piece.Spawner && game->IsWaiting(piece) &&
                                    game->GetRemainingWaitTime(piece) <= ads.SpawnerMaximumSecondsForAd;
     const char* place = FilmPlaceOf(*game, piece);
-    if (!ads.IsEnabled || !isSmall || !needs.films.MayOffer(place)) return false;
+    if (!ads.IsEnabled || !isSmall || !(keepsFilm || needs.films.MayOffer(place))) return false;
+    keepsFilm = true;
     if (std::exchange(offeredFor, piece.Number) != piece.Number) {
         needs.films.Offered.Raise({place, {}});
         filmHint.Start(ExplainFilm(place, view->info->film));
@@ -252,6 +254,7 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
     if (!MayHaveFilm(*piece)) co_return;
     game->Pause(piece);
     OnExit goesOn{[this, piece] {
+        keepsFilm = false;
         if (game) game->Unpause(piece);
     }};
     co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {

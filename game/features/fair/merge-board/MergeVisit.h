@@ -63,6 +63,7 @@ private:
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
     int shownEnergy = 0, offeredFor = -1;  // the number of the latest piece with a film
+    bool keepsFilm = false;  // it was offered for the selected piece, and stays if the network has none for a moment
     std::vector<On> subscriptions;
     Fiber asked, rewards, film, filmHint, lessons;
 };
