@@ -109,6 +109,24 @@ TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
     EXPECT_FALSE(game.View<TeamView>()) << "once";
 }
 
+TEST_F(TeamsTest, TheServiceCanHaveEachStartAskForTheWholeTeam) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const int before = mine->Get().MembersCount;
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile,
+            {.UserName = "Ann", .PublicData = Json::Parse(R"({"userProgression": {"progress": 99}})")});
+    ann.Ask(backend::JoinTeam, {mine->Get().Id});
+    for (const bool trustsSaved : {true, false}) {
+        game.Away(60);
+        game.Configure(fmt::format(
+            R"({{"Teams": {{"Enabled": true, "Available Level": 11, "UseUserSettingsForCache": {}}}}})", trustsSaved));
+        mine = &game.Get<MyTeam>();
+        game.Seconds(3);
+        EXPECT_EQ(mine->Get().MembersCount, before + !trustsSaved);
+    }
+}
+
 TEST_F(TeamsTest, WhatAnotherPhoneHasChangedIsKnownWhenHeComesBack) {
     Join();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
