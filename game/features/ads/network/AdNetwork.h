@@ -33,7 +33,7 @@ struct FilmBooking {
 };
 struct FilmBookings {  // nothing reads them yet: AdUnitsConfig names the units
     DESCRIPTION("Ad Unit configuration for each placement")
-    KEY("adUnitConfig") TITLE("Ad Units") std::vector<FilmBooking> AdUnits;
+    KEY("adUnitConfig") REQUIRED TITLE("Ad Units") std::vector<FilmBooking> AdUnits;
     DESCRIPTION(
         "Priority decides which rewarded video provider will try to show videos first. A higher value means more "
         "priority.")
@@ -43,7 +43,7 @@ struct CONFIG("RavelleConfig") RavelleConfig {
     TITLE("Initialize SDK Automatically on boot")
     DESCRIPTION(
         "When disabled, the game will initialize the SDK only if there are ads placements configured in AdConfig.")
-    KEY("initializeSDKAutomatically") bool InitializeSDKAutomatically = false;
+    KEY("initializeSDKAutomatically") PROPOSED(true) bool InitializeSDKAutomatically = false;
     DESCRIPTION("Under which name the network books them; none: the place")
     KEY("interstitialConfig") TITLE("Interstitials Config") InterstitialBooking Interstitials;
     KEY("rewardedVideoConfig") TITLE("Rewarded Videos Config") FilmBookings Films;
