@@ -1,6 +1,7 @@
 #include "game/foundation/Constants.h"
 
 #include "engine/base/Files.h"
+#include "game/foundation/Texts.h"
 
 namespace foundation {
 
@@ -8,12 +9,12 @@ std::map<std::string, std::string> ReadBuildSettings(std::string_view text) {
     std::map<std::string, std::string> settings;
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
-        std::string_view line = text.substr(0, end);
+        const std::string_view line = Trim(text.substr(0, end));
         text.remove_prefix(std::min(end + 1, text.size()));
-        while (line.ends_with('\r') || line.ends_with(' ')) line.remove_suffix(1);
         const size_t equals = line.find('=');
         if (line.starts_with('#') || equals == line.npos) continue;
-        settings.insert_or_assign(std::string(line.substr(0, equals)), std::string(line.substr(equals + 1)));
+        settings.insert_or_assign(std::string(Trim(line.substr(0, equals))),
+                                  std::string(Trim(line.substr(equals + 1))));
     }
     return settings;
 }

@@ -27,6 +27,7 @@ TEST(ConstantsTest, ByName) {
 }
 
 TEST(ConstantsTest, SettingsOfTheBuild) {
-    auto settings = ReadBuildSettings("# ours\nA=b=c \r\n\nnothing\nB=\nA_2=x");
-    EXPECT_EQ(settings, (std::map<std::string, std::string>{{"A", "b=c"}, {"B", ""}, {"A_2", "x"}}));
+    auto settings = ReadBuildSettings("# ours\nA=b=c \r\n\nnothing\nB=\n A_2 = x y\n");
+    EXPECT_EQ(settings, (std::map<std::string, std::string>{{"A", "b=c"}, {"B", ""}, {"A_2", "x y"}}))
+        << "blanks around them don't count";
 }

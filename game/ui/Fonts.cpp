@@ -71,17 +71,17 @@ std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wa
     auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
     auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : nullptr;
     if (found == font.glyphs.end() || !sprite) return std::nullopt;
+    // Glyphs have their places on the whole picture; its empty margins may be trimmed, and with them some of a glyph.
+    const Vec2 first(sprite->outer.x, sprite->outer.y), kept(sprite->outer.width, sprite->outer.height);
+    const Vec2 place =
+        first - glm::round(Vec2(sprite->paddingLeft, sprite->paddingTop) * kept) + Vec2(found->x, found->y);
+    const Vec2 from = glm::clamp(place, first, first + kept),
+               to = glm::clamp(place + Vec2(found->width, found->height), first, first + kept), size = to - from;
+
     const float k = wanted / font.size;
-    const Vec2 low(found->offsetX, font.base - found->offsetY - found->height);
-    const Rect uv = font.atlas->TexCoords(
-        {sprite->outer.x + found->x, sprite->outer.y + found->y, float(found->width), float(found->height)});
-    return GlyphInfo{found->advance * k,
-                     found->width * k,
-                     found->height * k,
-                     low * k,
-                     (low + Vec2(found->width, found->height)) * k,
-                     uv,
-                     0};
+    const Vec2 low(found->offsetX + from.x - place.x, font.base - found->offsetY - (to.y - place.y));
+    const Rect uv = font.atlas->TexCoords({from.x, from.y, size.x, size.y});
+    return GlyphInfo{found->advance * k, size.x * k, size.y * k, low * k, (low + size) * k, uv, 0};
 }
 
 }  // namespace ui

@@ -105,6 +105,37 @@ TEST(Text, ShrinksUntilItFits) {
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
 }
 
+TEST(Text, DrawnGlyphsAreFoundOnAPictureWithoutItsMargins) {
+    UIAtlas atlas;
+    atlas.sprites = {{.name = "digits",  // 100 x 50, of which 10 were empty at each side
+                      .outer = {200, 300, 80, 30},
+                      .paddingLeft = 10 / 80.f,
+                      .paddingRight = 10 / 80.f,
+                      .paddingTop = 10 / 30.f,
+                      .paddingBottom = 10 / 30.f}};
+    UIBitmapFont font;
+    font.atlas = &atlas;
+    font.spriteName = "digits";
+    font.size = 20;
+    font.base = 15;
+    font.glyphs = {{.index = '1', .x = 40, .y = 12, .width = 15, .height = 20, .offsetX = 1, .offsetY = 2},
+                   {.index = '2', .x = 5, .y = 0, .width = 15, .height = 20, .offsetX = 1, .offsetY = 2}};
+    struct Case {
+        char character;
+        Rect uv;
+        Vec2 min, max;
+    };
+    for (auto& [character, uv, min, max] :
+         {Case{'1', {230, 302, 15, 20}, {2, -14}, {32, 26}}, {'2', {200, 300, 10, 10}, {12, -14}, {32, 6}}}) {
+        const auto glyph = font.GetGlyphInfo(static_cast<char32_t>(character), 40, false);
+        ASSERT_TRUE(glyph);
+        EXPECT_EQ(glyph->uv, uv) << character;
+        EXPECT_EQ(glyph->min, min) << character;
+        EXPECT_EQ(glyph->max, max) << character;
+    }
+    EXPECT_FALSE(font.GetGlyphInfo(U'3', 40, false));
+}
+
 TEST(Text, CodesInBrackets) {
     using Encoding = UITextEncoding;
     EXPECT_EQ(Encoding::StripSymbols("[FF0000]red[-] plain"), "red plain");
