@@ -2,10 +2,12 @@
 
 namespace features::ads {
 
+constexpr auto cause = "test-OOL-ad";  // by which statistics know such a life
+
 Routine<bool> FreeLivesAdsFlow::Run() {
     RewardGiver::Granted life;
     const bool wasWatched = co_await films.Watch({Place, {{InventoryItem::Life, 1}}},
-                                                 [&](auto& gifts) { life = rewards.Grant(gifts, "OutOfLivesFilm"); });
+                                                 [&](auto& gifts) { life = rewards.Grant(gifts, cause); });
     if (!wasWatched) co_return false;
     co_await rewards.Show(life, QuickRewardData{});
     co_await Wait{1.2f};  // it flies, and the view closes with it

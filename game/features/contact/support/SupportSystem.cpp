@@ -33,9 +33,12 @@ Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views)
 
 void UserSupportSystem::Ask() {
     needs.support.Send();
-    if (asking.IsTerminated())
-        asking.Start(
-            [](this auto, UserSupport& support) -> Routine<> { co_await support.AskForNews(); }(needs.support));
+    asksAgain = true;
+    if (asking.IsTerminated()) asking.Start(AskForNews());
+}
+
+Routine<> UserSupportSystem::AskForNews() {
+    while (std::exchange(asksAgain, false)) co_await needs.support.AskForNews();
 }
 
 void UserSupportSystem::Hear(const notifications::PushNotification& push) {

@@ -80,6 +80,7 @@ struct UserSupportSystem : composition::SystemComposer {
 
     // Not within the start, which waits for what it asks.
     Fiber asking;
+    bool asksAgain = false;  // something has come since it began
     On booted{needs.life.BootCompleted, [this] { Ask(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { Ask(); }};
     On signedIn{needs.account.UserChanged, [this](auto*) { Ask(); }};
@@ -88,6 +89,7 @@ struct UserSupportSystem : composition::SystemComposer {
 
 private:
     void Ask();
+    Routine<> AskForNews();
     void Hear(const notifications::PushNotification& push);  // the service may call after all
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);

@@ -266,6 +266,28 @@ TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLette
     EXPECT_GT(support->CountNew(), 0);
 }
 
+TEST_F(SupportTest, ALetterThatIsWrittenWhileTheServiceAnswersIsFetchedToo) {
+    support->Write("Hello");
+    game.Seconds(1);
+    const auto path = backend::UserSupportConversationsCheckUnread.path;
+    const auto ring = [&] {
+        game.Get<notifications::PushNotifications>().NotificationReceived.Raise(
+            {.Data = Json::Parse(R"({"event": "newSupportMessage", "unreadMessages": 1})")});
+    };
+    bool isWritten = false;
+    game.backend.answers[path] = [&](const Json& wanted) {
+        const Json answer = game.own.Ask(path, wanted);
+        if (!std::exchange(isWritten, true)) {
+            AtDesk({"own", "Here!"});
+            ring();
+        }
+        return answer;
+    };
+    ring();
+    game.Seconds(1);
+    EXPECT_EQ(support->messages.back().Body, "Here!");
+}
+
 TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     support->Write("Hello");
     game.Seconds(1);

@@ -1,6 +1,7 @@
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 
 #include "game/feature/RewardTrack.h"
+#include "game/feature/SkinnedBundle.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
@@ -10,6 +11,8 @@ namespace features::battle_royale {
 using foundation::Log;
 using Identifiers = ContinuePurchasesIdentifiers;
 static const foundation::Category category = "BattleRoyale";
+
+std::vector<std::string> BattleRoyaleSkins() { return SkinsOf("BattleRoyale"); }
 
 // ---- Prizes ----
 

@@ -54,9 +54,10 @@ struct BattleRoyaleStageRewardSettings {
     KEY("stage") int Stage = 0;  // 1: with the first level that is won
     KEY("rewards") GameItemsPackage Rewards;
 };
+ENUMVALUES("BattleRoyaleSkin") std::vector<std::string> BattleRoyaleSkins();
 struct HollowmereBattleRoyaleCustomSettings {
     KEY("stagesRewards") std::vector<BattleRoyaleStageRewardSettings> StagesRewards;
-    KEY("skin") std::string Skin;
+    KEY("skin") SCHEMAENUM("BattleRoyaleSkin") std::string Skin;
     KEY("continuePurchaseTypesSettings") battle_royale::ContinuePurchaseTypesSettings ContinuePurchaseTypesSettings;
 };
 
