@@ -73,6 +73,7 @@ struct LeagueMetaData : FeatureMetaData {
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;
+    DESCRIPTION("If no reward for the specific tier+rank is defined the player gets this (for participating).")
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;
     // Below 1: all. For who has won all of its levels.
