@@ -241,6 +241,19 @@ void AddSupport(Service& service) {
 
 namespace {
 
+// Ids and names of what can lie on the fair's board by itself.
+static std::vector<std::pair<std::string, std::string>> PiecesOfFair() {
+    static constexpr std::array<std::string_view, 4> others{"Empty", "Web", "Crate", "Bubble"};
+    std::vector<std::pair<std::string, std::string>> pieces;
+    const Json chains = PackagedFiles("MergeBoard/Pieces");
+    for (auto& [_, chain] : chains.Entries())
+        for (const char* part : {"chain", "others"})
+            for (const Json& piece : chain[part].Items())
+                if (!Contains(others, piece["role"].Text()))
+                    pieces.emplace_back(piece["id"].Text(), piece["name"].Text());
+    return pieces;
+}
+
 // What can be sent with an answer, and how much of it.
 std::string ListOfGifts() {
     std::string text;
@@ -252,7 +265,8 @@ std::string ListOfGifts() {
         text += fmt::format("{:<48} {}{}\n", kind.GameEnum + amount, kind.Name,
                             kind.Description.empty() ? "" : ": " + kind.Description);
     }
-    return text + "Animals and the fair's pieces by their own names, such as Rabbit=1\n";
+    for (auto& [id, name] : PiecesOfFair()) text += fmt::format("{:<48} {}, for the fair\n", id + "=AMOUNT", name);
+    return text + "Animals by their own names, such as Rabbit=1\n";
 }
 
 class Desk {
@@ -398,12 +412,7 @@ private:
         // By its name in the list: files are found whatever their case.
         if (Contains(engine::Resources::List("InventoryItemsDefinition"), "InventoryItemsDefinition/" + name))
             return true;
-        const Json chains = PackagedFiles("MergeBoard/Pieces");
-        for (auto& [id, chain] : chains.Entries())
-            for (const char* part : {"chain", "others"})
-                for (const Json& piece : chain[part].Items())
-                    if (piece["id"].Text() == name) return true;
-        return false;
+        return Contains(PiecesOfFair(), name, &std::pair<std::string, std::string>::first);
     }
 
     void EnclosePicture(Message& message, const std::string& path) const {

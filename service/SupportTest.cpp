@@ -80,6 +80,8 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
                                 {"season-pass=2", "1 to 1"},
                                 {"../Coin=1", "There is no gift"},
                                 {"coin=50", "There is no gift coin"},
+                                {"Default=1", "There is no gift Default"},
+                                {"Web=1", "There is no gift Web"},
                                 {"backup=2026-01-01", "There is no copy"},
                                 {"https://roses.example/run.sh", "is neither a picture"},
                                 {"/etc/nothing.png", "no file"}})
@@ -88,12 +90,12 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 2u);
     EXPECT_TRUE(AtDesk({"one", "Here", "Rabbit=1"}).contains("Rabbit x1"));
     EXPECT_TRUE(AtDesk({"one", "Here", "UnlimitedLives=1h 30m"}).contains("UnlimitedLives x5400"));
-    EXPECT_TRUE(AtDesk({"gifts"}).contains("UnlimitedLives=2h"));
+    for (auto* gift : {"UnlimitedLives=2h", "Hive=AMOUNT", "Beehive"}) EXPECT_TRUE(AtDesk({"gifts"}).contains(gift));
 }
 
 TEST_F(SupportDeskTest, WhoIsDeletedLeavesNoPictureBehindAndItIsSeenWhereHeHasWritten) {
     TestPhone phone(*service, "one");
-    phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Context = "Review", .Body = "Too hard"}});
+    phone.Call(UserSupportConversationsSubmit, {{.Id = "a", .Body = "Too hard", .Context = "Review"}});
     EXPECT_TRUE(AtDesk({"one"}).contains("Review"));
     const std::string film = folder + "/boat.mp4", letters = FolderOfLetters(folder);
     engine::Files::Write(film, "a film");

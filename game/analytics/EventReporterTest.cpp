@@ -205,6 +205,19 @@ TEST_F(EventReporterTest, WhatNobodyHasAcceptedStays) {
     EXPECT_TRUE(Arrived().contains("coinsFound3 "));
 }
 
+TEST_F(EventReporterTest, APhoneWithoutAnIdThatIsRefusedSaysItAgainAtItsNextStart) {
+    installId.Delete();
+    {
+        page = R"({"rc":-2})";
+        const Run run(*this);
+        Seconds(7);
+    }
+    page.clear();
+    const Run next(*this);
+    Seconds(7);
+    EXPECT_EQ(arrived.size(), 2u);
+}
+
 TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {
     const std::string folder = data + "/store";
     Files::Write(folder + "/134000000000000000.rawevents", R"({"a":"}{,\""},{"b":[1,{}]},{"c":"cut o)");

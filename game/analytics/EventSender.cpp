@@ -51,7 +51,7 @@ void EventSender::Begin() {
 }
 
 Routine<bool> EventSender::TellWithoutId(std::string events) {
-    co_return co_await Send("/collect/v6/", std::move(events), "UNKNOWN") > collectorIsBusy;
+    co_return co_await Send("/collect/v6/", std::move(events), "UNKNOWN") == 0;
 }
 
 Routine<> EventSender::Upload() {

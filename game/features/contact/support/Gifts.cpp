@@ -66,8 +66,11 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
 // The team can also take something away, but never more than there is.
 void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& shows) {
     std::vector<ItemAmount> given;
+    const auto hasAlready = [this](const std::string& item) {  // what nobody needs twice
+        return needs.pets.IsPetUnlocked(item) || (item == InventoryItem::SeasonPassTicket && needs.season.HasTicket());
+    };
     for (auto& item : items) {
-        if (item.Amount > 0 && !needs.pets.IsPetUnlocked(item.ItemId)) given.push_back(item);
+        if (item.Amount > 0 && !hasAlready(item.ItemId)) given.push_back(item);
         if (item.Amount < 0)
             needs.inventory.Consume(item.ItemId, std::min(needs.inventory.GetAmount(item.ItemId), -item.Amount), tag);
     }
@@ -131,7 +134,7 @@ void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {
 // The golden ticket, and the points that are missing for some more stages.
 void AttachmentClaimer::GiveSeasonStages(int, Shows&) {
     const int points = needs.season.IsOn() ? needs.season.PointsOfExtraStages() : 0;
-    needs.inventory.Add(InventoryItem::SeasonPassTicket, 1, tag);
+    if (!needs.season.HasTicket()) needs.inventory.Add(InventoryItem::SeasonPassTicket, 1, tag);
     if (points > 0) needs.season.AddPoints(points);
 }
 

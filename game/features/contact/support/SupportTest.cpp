@@ -4,9 +4,11 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
+#include "game/features/season/pass/Season.h"
 #include "game/ui/Label.h"
 #include "service/Backups.h"
 #include "service/Support.h"
@@ -211,6 +213,24 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     stories.InitializeStorylines();
     Finish(game.Get<AttachmentClaimer>().Claim({{"story_day", 2}, {"story_day", 1}}, true));
     EXPECT_EQ(stories.GetMainStorylineProgression().CurrentChapter(), 2);
+}
+
+TEST_F(SupportTest, WhoHasTheSeasonsTicketGetsNoneForTheNextOne) {
+    auto& season = game.Get<season::SeasonPass>();
+    game.Configure(R"({"SeasonPassConfig": {"Enabled": true}})");
+    game.Schedule({{.Id = "s1",
+                    .Type = "season-pass",
+                    .EndAt = game.Now() + 86400,
+                    .Meta = Json::Parse(R"({"extraStagesPurchase": {"extraStagesAmount": 1},
+                                            "rewards": [{"stage": 1, "points": 0}, {"stage": 2, "points": 10}]})"),
+                    .MetaVersion = 17}});
+    season.feature.EndOrBegin();
+    for (auto* gift : {"season-pass", "season-pass", "season-pass-extra-stages"}) {
+        Finish(game.Get<AttachmentClaimer>().Claim({{gift, 1}}, true));
+        EXPECT_TRUE(season.HasTicket());
+        EXPECT_EQ(season.feature.Always().WaitingTickets, 0);
+    }
+    EXPECT_EQ(season.Points(), 10);
 }
 
 // With "ads off" a gift comes unasked, and waits on the map.

@@ -99,8 +99,9 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
                                                                     .Network = product.Network,
                                                                     .Info = reason});
             co_await views.ShowViewAndWait(Create<views::UIView>("WebShopClaim/WebShopClaimIncompatibleProductView"));
-        } else if (!co_await HandOver({product, *ItemsOf(product.ProductId)})) {
-            co_return;
+        } else {
+            reported.erase(product.ProductId);
+            if (!co_await HandOver({product, *ItemsOf(product.ProductId)})) co_return;
         }
     }
 }

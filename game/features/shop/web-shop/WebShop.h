@@ -91,8 +91,8 @@ struct WebShop : composition::SystemComposer {
 
     // What the service has not answered yet.
     const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop", "Claimed"};
-    bool isWaiting = false;  // something was there when the service was asked last
-    std::set<std::string> reported;
+    bool isWaiting = false;          // something was there when the service was asked last
+    std::set<std::string> reported;  // products that could not be handed over when they came last
     Fiber asking{FiberBucket::Update};
     On boot{needs.life.BootCompleted, [this] { Ask(1); }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { Ask(3); }};  // he may have bought just now
