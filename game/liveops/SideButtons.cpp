@@ -135,6 +135,7 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
 
 void FoldingButtons::LetGo(ButtonAreaButton& button) {
     Object& object = button.GetObject();
+    leaving = &object;
     object.Destroy(slideSeconds);
     for (auto* collider : object.FindAllBelow<engine::BoxCollider>()) collider->SetEnabled(false);
     button.DestroyComponent();
@@ -186,8 +187,10 @@ void FoldingButtons::Open(bool open) {
 }
 
 void FoldingButtons::Update() {
-    const bool isMeasured = Measure(), isGathered = Gather();
-    if (isMeasured || isGathered) Fold();
+    if (!leaving) {  // who comes meanwhile waits for the place
+        const bool isMeasured = Measure(), isGathered = Gather();
+        if (isMeasured || isGathered) Fold();
+    }
     if (!IsOpen()) return;
     // The next touch closes the shelf, once the button that it meant has heard of it.
     if (engine::Input::MouseWentUp() && openedAt != engine::Clock::FrameCount()) closeIn = 3;

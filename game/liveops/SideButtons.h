@@ -88,6 +88,7 @@ private:
     int places = 0, openedAt = 0, closeIn = 0;  // frames
     std::vector<Button> buttons;
     std::vector<Handle<Object>> shown;  // those of them that want to be seen
+    Handle<Object> leaving;             // the latest one; it still has its place
     FiberRunner slides;
 };
 

@@ -120,6 +120,24 @@ TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
     EXPECT_EQ(placeOf(1), first);
 }
 
+TEST(SideButtonsTest, WhoComesAsAnotherGoesTakesThePlace) {
+    features::TestGame game;
+    auto& areas = game.Get<ButtonAreaModel>();
+    auto& column = *game.ShowMap().UI.ButtonsView()->GetObject().FindChild("Left")->Get<FoldingButtons>();
+    const auto going = engine::Resources::Load<Template>("LevelRushVistel/LevelRushInfoButton");
+    const auto other = engine::Resources::Load<Template>("Settings/SettingsButton");
+    areas.RegisterButton(ButtonAreaCategory::MapLeft, going, {});
+    for (int i = 1; i < column.Places(); ++i) areas.RegisterButton(ButtonAreaCategory::MapLeft, other, {});
+    game.Seconds(1);
+    ASSERT_FALSE(column.more->IsActive());
+    areas.UnregisterButton(*going);
+    areas.RegisterButton(ButtonAreaCategory::MapLeft, other, {});
+    for (int frame = 0; frame < 60; ++frame) {
+        game.Frames(1);
+        ASSERT_FALSE(column.more->IsActive()) << frame;
+    }
+}
+
 TEST(SideButtonsTest, WhatComesLaterStandsAtOnceWhereTheConfigurationHasIt) {
     features::TestGame game;
     game.Configure(R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [
