@@ -242,7 +242,7 @@ void AddSupport(Service& service) {
 namespace {
 
 // Ids and names of what can lie on the fair's board by itself.
-static std::vector<std::pair<std::string, std::string>> PiecesOfFair() {
+std::vector<std::pair<std::string, std::string>> PiecesOfFair() {
     static constexpr std::array<std::string_view, 4> others{"Empty", "Web", "Crate", "Bubble"};
     std::vector<std::pair<std::string, std::string>> pieces;
     const Json chains = PackagedFiles("MergeBoard/Pieces");

@@ -50,6 +50,20 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
     EXPECT_FALSE(Network().IsReady(AdFormat::RewardedVideo));
 }
 
+TEST_F(AdNetworkTest, AnAnswerThatComesLateShortensNoPauseAndAFilmEndsIt) {
+    AdUnit unit(*engine::Plugin::Find("AdMediation"), game.Get<persistence::TimeTracker>(), game.Get<Day>(),
+                AdFormat::RewardedVideo,
+                {.Name = "Late", .ID = "late", .FailedToLoadDelays = {5}, .NoFillCooldown = 600});
+    unit.NotifyLoadFailed();
+    game.Seconds(7);
+    EXPECT_FALSE(unit.IsInDelay());
+    for (int answer = 0; answer < 2; ++answer) unit.NotifyLoadFailed();
+    game.Seconds(60);
+    EXPECT_TRUE(unit.IsInDelay());
+    unit.NotifyLoadSucceeded({});
+    EXPECT_FALSE(unit.IsInDelay());
+}
+
 TEST_F(AdNetworkTest, OneThatCouldNotBeShownIsFetchedAnew) {
     Start(waterfall);
     game.Seconds(6);

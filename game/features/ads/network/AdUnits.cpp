@@ -12,12 +12,14 @@ static const char* NameOf(AdFormat format) { return format == AdFormat::Rewarded
 
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
-bool AdUnit::IsInDelay() const {
+bool AdUnit::HasTimer() const {
     const auto timer = timers.GetTimer(TimerName());
-    if (timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == persistence::GetNow() / oneDay)
-        return true;
+    return timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == persistence::GetNow() / oneDay;
+}
+
+bool AdUnit::IsInDelay() const {
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == this->day.Today();
+    return HasTimer() || (isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == day.Today());
 }
 
 void AdUnit::Request() {
@@ -32,6 +34,7 @@ void AdUnit::NotifyLoadSucceeded(const AdInfo& ad) {
     loadingUntil = 0;
     loaded = ad;
     noFillCount = 0;
+    timers.RemoveTimer(TimerName());
 }
 
 AdInfo AdUnit::Complete(AdInfo told) const {
@@ -51,6 +54,10 @@ void AdUnit::NotifyLoadFailed() {
     countedOn = today;
     const auto& delays = config.FailedToLoadDelays;
     if (delays.empty()) return;
+    if (HasTimer()) {  // a late answer to an earlier question: the pause stays as long as it is
+        if (noFillCount > 0) ++noFillCount;
+        return;
+    }
     std::string then = "no cooldown configured, blocked until daily reset";
     const auto failure = static_cast<size_t>(noFillCount++);
     if (failure < delays.size()) {

@@ -95,6 +95,7 @@ public:
     void NotifyLoadFailed();
 
 private:
+    bool HasTimer() const;  // of today
     engine::Plugin& ads;
     persistence::TimeTracker& timers;
     const Day& day;
