@@ -254,6 +254,15 @@ std::vector<std::pair<std::string, std::string>> PiecesOfFair() {
     return pieces;
 }
 
+// Each has its portrait in place of a thing's picture.
+std::string NamesOfAnimals() {
+    std::string names;
+    for (auto& path : engine::Resources::List("InventoryItemsDefinition"))
+        if (PackagedFiles(path)["IconSpriteName"].Text().starts_with("Pet"))
+            names += (names.empty() ? "" : ", ") + path.substr(path.rfind('/') + 1);
+    return names;
+}
+
 // What can be sent with an answer, and how much of it.
 std::string ListOfGifts() {
     std::string text;
@@ -266,7 +275,7 @@ std::string ListOfGifts() {
                             kind.Description.empty() ? "" : ": " + kind.Description);
     }
     for (auto& [id, name] : PiecesOfFair()) text += fmt::format("{:<48} {}, for the fair\n", id + "=AMOUNT", name);
-    return text + "Animals by their own names, such as Rabbit=1\n";
+    return text + "Animals by their own names, such as Rabbit=1: " + NamesOfAnimals() + "\n";
 }
 
 class Desk {

@@ -90,7 +90,8 @@ TEST_F(SupportDeskTest, OnlyWhatAGameCanTakeIsSent) {
     EXPECT_EQ(phone.Call(UserSupportConversationsGetAll).result.Messages.size(), 2u);
     EXPECT_TRUE(AtDesk({"one", "Here", "Rabbit=1"}).contains("Rabbit x1"));
     EXPECT_TRUE(AtDesk({"one", "Here", "UnlimitedLives=1h 30m"}).contains("UnlimitedLives x5400"));
-    for (auto* gift : {"UnlimitedLives=2h", "Hive=AMOUNT", "Beehive"}) EXPECT_TRUE(AtDesk({"gifts"}).contains(gift));
+    for (auto* gift : {"UnlimitedLives=2h", "Hive=AMOUNT", "Beehive", "Squirrel"})
+        EXPECT_TRUE(AtDesk({"gifts"}).contains(gift));
 }
 
 TEST_F(SupportDeskTest, WhoIsDeletedLeavesNoPictureBehindAndItIsSeenWhereHeHasWritten) {
