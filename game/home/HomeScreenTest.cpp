@@ -68,4 +68,10 @@ TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {
     EXPECT_EQ(frames(), map.AreaSceneController.Database()->areaScenes.size());
     tools.ShowAreas();
     EXPECT_EQ(frames(), 0u);
+
+    auto& fountain = *map.AreasService.GetMapComponent<map::MapProp>("Fountain");
+    game.Play("choose Fountain 2");
+    EXPECT_EQ(fountain.CurrentVariationId(), 2);
+    game.Play("choose Fountain\nuntil ChoosePropView");
+    EXPECT_EQ(fountain.CurrentVariationId(), 2) << "until he takes another look";
 }

@@ -93,13 +93,13 @@ void MapTools::ShowAreas() {
     }
 }
 
-std::string MapTools::ChooseProp(const std::string& propId, int look) {
+std::string MapTools::ChooseProp(const std::string& propId, std::optional<int> look) {
     auto* choosing = shown ? shown->GetChoosePropController() : nullptr;
     if (!choosing) return "The map is not on the screen";
     auto& areas = shown->GetMap().AreasService;
     if (auto* prop = areas.GetMapComponent<map::MapProp>(propId)) {
-        if (look >= 0) {
-            if (!prop->SetCurrentVariation(look)) return fmt::format("It has no look {}", look);
+        if (look) {
+            if (!prop->SetCurrentVariation(*look)) return fmt::format("It has no look {}", *look);
             FiberCtrl::Pool.Run(prop->WaitForBuildAnimation(), true);
             return {};
         }
@@ -122,6 +122,8 @@ std::string ListAreas(const MapTools& tools) { return tools.DescribeAreas(); }
 void ShowAreas(MapTools& tools) { tools.ShowAreas(); }
 void ShowAreaOverlay(MapTools& tools) { tools.ShowOverlay(true); }
 void HideAreaOverlay(MapTools& tools) { tools.ShowOverlay(false); }
-std::string ChooseProp(MapTools& tools, const std::string& prop, int look) { return tools.ChooseProp(prop, look); }
+std::string ChooseProp(MapTools& tools, const std::string& prop, std::optional<int> look) {
+    return tools.ChooseProp(prop, look);
+}
 
 }  // namespace home

@@ -23,7 +23,7 @@ public:
              const map::PerformanceConfigGetter& performance);
 
     std::string DescribeAreas() const;  // those in memory
-    std::string ChooseProp(const std::string& propId, int look);
+    std::string ChooseProp(const std::string& propId, std::optional<int> look);
     void ShowAreas();  // or no longer
     void ShowOverlay(bool isShown);
 
@@ -51,6 +51,6 @@ COMMAND("areas.overlay", "Show Scene info overlay") void ShowAreaOverlay(MapTool
 COMMAND("areas.overlay.hide", "Hide Scene info overlay") void HideAreaOverlay(MapTools& tools);
 COMMAND("choose",
         "Choose a MapProp variation: choose Fountain. With its number it comes at once: choose Fountain 2") std::string
-ChooseProp(MapTools& tools, const std::string& prop = {}, int look = -1);
+ChooseProp(MapTools& tools, const std::string& prop = {}, std::optional<int> look = {});
 
 }  // namespace home

@@ -60,7 +60,7 @@ std::string IsRewardedVideoReady(AdNetwork& network) {
     return "Rewarded Video " + IsReady(network, AdFormat::RewardedVideo);
 }
 std::string ShowRewardedVideo(AdNetwork& network, std::string place) {
-    return Show(network, AdFormat::RewardedVideo, std::move(place));
+    return Show(network, AdFormat::RewardedVideo, place.empty() ? "Debug" : std::move(place));
 }
 std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::RewardedVideo); }
 

@@ -25,7 +25,7 @@ COMMAND("RequestRewardedVideo", "Requests a video to be able to show.") void Req
 COMMAND("IsRewardedVideoReady", "Log if rewarded video is ready to be shown.") std::string IsRewardedVideoReady(
     AdNetwork& network);
 COMMAND("ShowRewardedVideo", "Shows an available rewarded video: ShowRewardedVideo [PLACE]") std::string
-ShowRewardedVideo(AdNetwork& network, std::string place = "Debug");
+ShowRewardedVideo(AdNetwork& network, std::string place = {});
 COMMAND("ShowLastShownRewardedVideoInfo", "Shows info about the last rewarded video that was shown.") std::string
 ShowLastShownRewardedVideoInfo(AdNetwork& network);
 
