@@ -84,7 +84,10 @@ void NewTaskButton::Remind() {
 void NewTaskButton::TaskEnded(const ITaskInfo& task) {
     if (!IsForMain(task)) return;
     if (auto* bubble = Bubble()) bubble->StopAnimating();  // of a whole day one task after the other is new, and done
-    Show(std::exchange(unlockedTasks, {}));
+    auto tasks = std::exchange(unlockedTasks, {});
+    const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
+    std::erase_if(tasks, [&](auto* one) { return !Contains(active, one); });  // done since, such as this one
+    Show(std::move(tasks));
 }
 
 void NewTaskButton::DropOutdated() {

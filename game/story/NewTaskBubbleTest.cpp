@@ -37,18 +37,21 @@ TEST_F(NewTaskBubbleTest, TheFirstTaskIsShownUntilThePlayerSeesToIt) {
 TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
     auto& main = Main();
     auto& events = game.Get<StoryEvents>();
-    main.JumpTo(2);
+    const ITaskInfo* done = main.AllTasks().at(1);
+    main.JumpTo(main.CurrentChapter(), done);
     events.BrowseTasksStarted.Raise();
-    ITaskInfo elsewhere = *main.AllTasks().at(1);
+    ITaskInfo elsewhere = *done;
     elsewhere.StorylineId = "Wedding";
-    const std::vector<const ITaskInfo*> unlocked{main.AllTasks().at(2), main.AllTasks().at(3)};
-    for (auto* task : {unlocked[0], const_cast<const ITaskInfo*>(&elsewhere), unlocked[1]})
-        events.NewTaskUnlocked.Raise(*task);
+    events.NewTaskUnlocked.Raise(*done);
+    events.NewTaskUnlocked.Raise(elsewhere);
+    main.CompleteTask(*done);
+    const auto unlocked = main.GetActiveTasks();
+    ASSERT_EQ(unlocked.size(), 2u);
     events.TaskEnded.Raise(elsewhere);
     game.Seconds(1);
     EXPECT_FALSE(Shown());
 
-    events.TaskEnded.Raise(*main.AllTasks().at(1));
+    events.TaskEnded.Raise(*done);
     std::vector<const ITaskInfo*> seen{nullptr};
     for (int frame = 0; frame < 600; ++frame, game.Frames(1))
         if (Shown() != seen.back()) seen.push_back(Shown());
