@@ -324,6 +324,7 @@ static Routine<> Await(std::function<bool()> isThere) {
 
 // Nothing else is on the screen while he chooses.
 Routine<> StoryActions::EndTalk() const {
+    while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
     if (map::SproutworkSetup::Get().choosePropHidesBars) co_await on.screens.HideBars();
     co_await on.dialogs.CloseDialog();
 }

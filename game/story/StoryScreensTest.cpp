@@ -7,6 +7,7 @@
 #include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
 #include "game/map/Map.h"
+#include "game/story/Actions.h"
 #include "game/story/Story.h"
 #include "game/story/TaskPanel.h"
 #include "game/story/spare/BlackBarSlave.h"
@@ -55,6 +56,22 @@ TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
     EndTask();
     game.Frames(2);
     EXPECT_FALSE(game.View<BarsView>());
+}
+
+TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerChooses) {
+    const auto top = [&] { return game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y; };
+    Fiber bars(Play(Action<MapActionShowBars>()));
+    game.Seconds(0.5f);
+    const float in = top();
+    auto& line = Action<MapActionDialog>();
+    line.text = "Well, listen to that.";
+    Fiber talk(Play(line)), choice(Play(Action<MapActionChoose>()));
+    game.Seconds(12);  // it also waits for the thing, for some seconds
+    EXPECT_EQ(top(), in);
+    game.View<DialogOverlayView>()->Dismissed.Raise();
+    game.Seconds(2);
+    EXPECT_GT(top(), in);
+    EXPECT_FALSE(game.View<DialogOverlayView>());
 }
 
 TEST_F(StoryScreensTest, WhatStandsOnABarMovesWithIt) {
