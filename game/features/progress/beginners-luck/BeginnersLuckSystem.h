@@ -38,7 +38,9 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
-    FeatureBundle assets{needs.bundles, needs.life, "BeginnersLuck"};
+    // They come on the day that is set for them, or with an event that begins sooner.
+    FeatureBundle assets{needs.bundles, needs.life, [] { return "BeginnersLuck"; },
+                         [this] { return luck.event.IsOn(); }};
     PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
                                 needs.levels};
 

@@ -1,5 +1,6 @@
 #include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
+#include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
@@ -134,6 +135,15 @@ TEST_F(BeginnersLuckTest, WhoHasFoundItHimselfIsNotInvited) {
     Begin("luck-2");
     ASSERT_TRUE(luck->event.IsOn());
     EXPECT_FALSE(game.View<BeginnersLuckMainMapView>());
+}
+
+TEST_F(BeginnersLuckTest, ItsPicturesComeWithAnEventThatIsEarly) {
+    game.Kill();
+    Build();
+    game.Get<content::AssetIdentifierUrlGetter>().PlayersDay = [] { return -1; };  // no bundle is due
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_TRUE(feature->assets.AreAssetsReady());
 }
 
 TEST_F(BeginnersLuckTest, ItEndsWhenTheCabinetIsFull) {
