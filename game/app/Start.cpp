@@ -12,6 +12,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/feature/BeforeStart.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/LineEnds.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/Characters.h"
@@ -41,10 +42,11 @@ void Boot_DI::InitializeCrashReporter() {
         telemetry->Call("exception", entry.text + "\n" + entry.stack);
         engine::MainThread::Post([=] {
             telemetry->Call("breadcrumb", "Notifying user about crash");
-            engine::Window::ShowAlert(L::Get("Unexpected Error"),
-                                      L::Get("Unfortunately an unexpected error occurred. The developers have been "
-                                             "notified of the error. The game will now quit."),
-                                      L::Get("OK"));
+            engine::Window::ShowAlert(
+                WithoutLineEnds(L::Get("Unexpected Error")),
+                WithoutLineEnds(L::Get("Unfortunately an unexpected error occurred. The developers have been "
+                                       "notified of the error. The game will now quit.")),
+                L::Get("OK"));
             telemetry->Call("breadcrumb", "User closed crash dialog");
             engine::Application::Quit();
         });

@@ -21,11 +21,13 @@ inline constexpr LineEndRules japaneseLineEnds{
     u"ㇾㇿ々〻‐゠–〜?？!！‼⁇⁈⁉・、:;,。.",
     u"([｛〔〈《「『【〘〖〝‘\"｟«", u"—ー…‥〳〴〵"};
 
-// Where a phrase of Japanese ends: seen by nobody, but a line may end there. Texts that leave the game go without.
+// Where a phrase of Japanese ends: seen by nobody, but a line may end there.
 inline constexpr char16_t phraseEnd = u'\u200B';
-inline std::string WithoutPhraseEnds(std::string text) {
-    constexpr std::string_view mark = "\u200B";
-    for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
+
+// Without the marks of both: for texts that leave the game, and for those that the player may change.
+inline std::string WithoutLineEnds(std::string text) {
+    for (std::string_view mark : {"\u200B", "\r"})
+        for (size_t at; (at = text.find(mark)) != text.npos;) text.erase(at, mark.size());
     return text;
 }
 

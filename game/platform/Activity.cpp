@@ -36,6 +36,8 @@ bool ActivityAndroid::shouldShowRequestPermissionRationale(const std::string& pe
     return Get().Call<bool>("shouldShowRequestPermissionRationale", permission);
 }
 
+bool ActivityAndroid::externalStorageAvailable() { return Get().Call<bool>("externalStorageAvailable"); }
+
 void ActivityManager::Initialize() {
     ActivityAndroid::Get();  // from now on it tells
     if (!engine::Scene::FindFirst<ActivityManager>()) engine::Object::Create("ActivityManager").Add<ActivityManager>();

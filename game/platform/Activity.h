@@ -23,6 +23,7 @@ struct ActivityAndroid {
     static void requestPermissions(const std::vector<std::string>& permissions, int requestCode);
     static bool checkSelfPermission(const std::string& permission);
     static bool shouldShowRequestPermissionRationale(const std::string& permission);
+    static bool externalStorageAvailable();
 };
 
 // Hears the phone's messages on a scene object of its own name.

@@ -25,7 +25,7 @@ Routine<int> PlatformAlertView::Show(std::string title, std::string message, std
         if (open) open->GetObject().DestroyNow();
     }};
 
-    for (auto* text : {&title, &message, &button0Text, &button1Text}) *text = WithoutPhraseEnds(std::move(*text));
+    for (auto* text : {&title, &message, &button0Text, &button1Text}) *text = WithoutLineEnds(std::move(*text));
     auto& plugin = *AndroidPluginManager::GetPlugin("org.corvane.platformalertview.AlertView");
     if (button1Text.empty()) {
         plugin.Call("showAlert", title, message, button0Text, objectName, "AlertViewClosed");

@@ -77,8 +77,8 @@ void LocalNotifications::Post(Notification& notification) {
     if (!service || !state.AreEnabled) return;
     const Json data = Json::Object{{"fireTime", notification.UtcWhen.ToUnixMilliseconds()},
                                    {"channel", notification.IsImportant ? important : unintrusive},
-                                   {"title", WithoutPhraseEnds(notification.Title)},
-                                   {"text", WithoutPhraseEnds(notification.Body)},
+                                   {"title", notification.Title},
+                                   {"text", notification.Body},
                                    {"smallIcon", "notification_icon_small"},  // of the game's package
                                    {"largeIcon", "app_icon_corvane"},
                                    {"picture", notification.IconUrl},
@@ -92,6 +92,7 @@ void LocalNotifications::Post(Notification& notification) {
 
 void LocalNotifications::ScheduleNotification(Notification notification) {
     if (notification.Id.find_first_not_of(" \t\n") == std::string::npos) return;
+    for (auto* text : {&notification.Title, &notification.Body}) *text = WithoutLineEnds(std::move(*text));
     const auto old = std::ranges::find(state.Scheduled, notification.Id, &Notification::Id);
     if (old != state.Scheduled.end()) {
         // One that has come meanwhile is no longer there to be changed.

@@ -211,7 +211,7 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     auto in = [](double seconds) { return DateTime::UtcNow().AddSeconds(seconds); };
     notifications->ScheduleNotification({.Id = " ", .UtcWhen = in(1), .Body = "nameless"});
     notifications->ScheduleNotification({.Id = "gift", .UtcWhen = in(1), .Body = "early"});
-    notifications->ScheduleNotification({.Id = "gift", .UtcWhen = in(3), .Body = "gift"});
+    notifications->ScheduleNotification({.Id = "gift", .UtcWhen = in(3), .Body = "gi\rft"});  // a line could end there
     notifications->ScheduleNotification({.Id = "a", .UtcWhen = in(2), .Body = "a", .GroupId = "fair"});
     notifications->ScheduleNotification({.Id = "b", .UtcWhen = in(2), .Body = "b"});
     notifications->CancelAllNotificationsWithGroupId("fair");

@@ -13,6 +13,7 @@ struct AppStore {
     static AppStore GooglePlay() { return {"market://details?id=", ""}; }
     static AppStore AmazonAppstore() { return {"amzn://apps/android?p=", ""}; }
     static AppStore AppMarket() { return {"appmarket://details?id=", ""}; }
+    static AppStore IosAppstore() { return {"https://apps.apple.com/app/id", "?action=write-review"}; }
 };
 
 class StoreLauncher {

@@ -55,6 +55,7 @@ public:
     static std::string GetPackageName();
     static int GetVersionCode();
     static std::string GetVersionName();
+    static std::optional<std::string> GetOverrideVersionName() { return {}; }  // this build goes by its own
     static int GetMajorVersion() { return ParseMajorVersion(GetVersionName()); }
     static int GetMinorVersion() { return ParseMinorVersion(GetVersionName()); }
     static int GetPatchVersion() { return ParsePatchVersion(GetVersionName()); }

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/Assets.h"
+#include "game/foundation/LineEnds.h"
 #include "game/foundation/Texts.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
@@ -15,6 +16,8 @@ static void ReplaceAll(std::string& text, const std::string& what, const std::st
     for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size())
         text.replace(at, what.size(), by);
 }
+
+std::string Nameable::DefaultName() const { return WithoutLineEnds(L::Get(defaultName)); }
 
 std::string Nameable::OnBoard(std::string name) const {
     for (auto& pattern : replacementPatterns) ReplaceAll(name, pattern.input, pattern.replacement);

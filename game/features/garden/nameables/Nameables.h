@@ -35,7 +35,7 @@ struct Nameable {
     FIELD() std::optional<Vec2> board;  // where it wears the name itself, from its foot to the right and up
     // What its board shows otherwise, such as Ä as AE: one after the other.
     FIELD() std::vector<Nameable::ReplacementPattern> replacementPatterns;
-    std::string DefaultName() const { return L::Get(defaultName); }
+    std::string DefaultName() const;
     std::string OnBoard(std::string name) const;
 };
 class ASSET("Nameables/NameablesDatabase") NameablesDatabase : public engine::DataAsset {

@@ -30,6 +30,12 @@ TEST(NameablesTest, TextsSayTheNameThatThePlayerHasGiven) {
     EXPECT_EQ(L::Get("{Boat} {Ship}"), "0Rosa {Ship}");
 }
 
+TEST(NameablesTest, TheOfferedNameHasNothingHiddenBetweenItsLetters) {
+    TestGame game;
+    game.Get<foundation::LocalizationRuntime>().Choose(foundation::LanguageCode::JA);
+    EXPECT_EQ(SingletonAsset<NameablesDatabase>::Instance().Find("Boat")->DefaultName(), "ゆうかんなカブ");
+}
+
 TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
     TestGame game;
     auto& names = game.Get<Nameables>();
