@@ -21,6 +21,10 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     if (!rewards) return;
     rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
     rewards->Initialize(inventory, content.rewards);
+    if (content.title.empty()) return;
+    auto& row = rewards->GetTransform();  // below the title
+    row.SetLocalScale(0.84f);
+    row.SetLocalPosition(row.LocalPosition() - Vec3(0, 12, 0));
 }
 
 void OfferUI::Show(OfferStatus status) {
