@@ -11,13 +11,16 @@ void BundleGroup::Want(const std::vector<std::string>& names) {
 }
 
 Routine<> BundleGroup::DownloadAll() const {
-    for (size_t i = 0; i < wanted.size(); ++i) {  // more may be wanted meanwhile
-        const std::string id = baseId + wanted[i];
-        const auto& list = bundles.AvailableAssetBundles();
-        const auto found = list.find(id);
-        if (found == list.end()) continue;
-        const std::string url = found->second.Url;
-        if (!downloader.IsAssetBundleCached(url)) co_await downloader.DownloadAssetBundleIntoCache(url, id);
+    for (int version = -1; version != bundles.ListVersion();) {  // another list may come meanwhile
+        version = bundles.ListVersion();
+        for (size_t i = 0; i < wanted.size(); ++i) {  // more may be wanted meanwhile
+            const std::string id = baseId + wanted[i];
+            const auto& list = bundles.AvailableAssetBundles();
+            const auto found = list.find(id);
+            if (found == list.end()) continue;
+            const std::string url = found->second.Url;
+            if (!downloader.IsAssetBundleCached(url)) co_await downloader.DownloadAssetBundleIntoCache(url, id);
+        }
     }
 }
 

@@ -45,6 +45,15 @@ TEST(BundleGroupTest, FetchesWhatIsListedAndTriesAgainWhatHasFailed) {
     game.Seconds(1);
     EXPECT_EQ(seen(), "+snow -rain +sun%20%C3%A9t%C3%A9 ") << "what is open stays";
 
+    for (const char* name : {"late", "new"}) site.files[name] = ListedSite::Pack({{"Art/Words.txt", name}});
+    engine::WebSlow(2, "/late");
+    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesSun", "late"}});
+    game.Seconds(1);
+    site.List(listed, {{"PicturesSnow", "snow"}, {"PicturesRain", "new"}, {"PicturesSun", "late"}});
+    game.Seconds(3);
+    EXPECT_EQ(seen(), "+snow +rain +sun%20%C3%A9t%C3%A9 ") << "listed while another one came";
+    engine::WebOk();
+
     const auto snow = pictures.Load<TextAsset>("Snow", "Words");
     pictures.Unload("Snow", true);
     EXPECT_FALSE(snow);

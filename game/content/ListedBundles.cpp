@@ -24,9 +24,9 @@ ManualAssetBundlesHandler::ManualAssetBundlesHandler(AssetBundleDownloader& down
         list = {.LastSeenBundleVersion = gameVersion};
         storedList.Save(list);
     }
+    if (list.AvailableAssetBundles.empty()) storedRemembered->Delete();  // also for the next start, which has a list
     RememberedAssetBundlesState known;
-    if (!list.AvailableAssetBundles.empty() &&
-        persistence::ReadRecord(*storedRemembered, TypeOf<RememberedAssetBundlesState>, &known, "Remembered bundles"))
+    if (persistence::ReadRecord(*storedRemembered, TypeOf<RememberedAssetBundlesState>, &known, "Remembered bundles"))
         remembered = std::move(known.RememberedAssetBundles);
 }
 
@@ -103,6 +103,8 @@ Routine<> ManualAssetBundlesHandler::Fetch(std::string id, AssetBundleInfo info)
     if (!isCached && !co_await downloader.DownloadAssetBundleIntoCache(info.Url, id)) co_return;
     if (const auto found = preparations.find(id); found != preparations.end())
         if (!co_await found->second(info)) co_return;
+    const auto now = list.AvailableAssetBundles.find(id);  // a newer one may be listed meanwhile, and be here already
+    if (now == list.AvailableAssetBundles.end() || now->second.Url != info.Url) co_return;
     Remember(id, &info);
     Tell(id);
 }
