@@ -69,7 +69,7 @@ struct AbTestsGetParameters {
     KEY("targetingParameters") Json TargetingParameters;
 };
 struct AbTestsGetResult {
-    KEY("tests") std::vector<AbTestDTO> Tests;
+    KEY("tests") std::optional<std::vector<AbTestDTO>> Tests;  // none: nothing changes
 };
 struct AbTestInfoDTO {
     KEY("_id") std::string Id;

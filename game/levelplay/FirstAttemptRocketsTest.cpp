@@ -16,11 +16,9 @@ TEST(FirstAttemptRocketsTest, OnlyTheFirstAttemptAtANewLevelHasThem) {
     const FirstAttemptRockets rockets(tests, flows, game.Get<MainLevelsManager>(), game.storage);
     game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
     game.Frames(3);
-    game.backend.Answer(backend::AbTestsGet,
-                        {{{.Id = "t1",
-                           .DefinitionHash = hash,
-                           .Group = backend::AbTestGroupDTO{
-                               .Id = "a", .Config = Json::Object{{"MinimumLevelsBeforeEndOfContent", 5}}}}}});
+    const backend::AbTestGroupDTO group{.Id = "a", .Config = Json::Object{{"MinimumLevelsBeforeEndOfContent", 5}}};
+    const backend::AbTestDTO test{.Id = "t1", .DefinitionHash = hash, .Group = group};
+    game.backend.Answer(backend::AbTestsGet, {std::vector{test}});
     Fiber refresh(tests.Refresh());
     game.Frames(5);
 

@@ -124,7 +124,7 @@ Routine<> AbTests::Refresh() {
     for (auto& test : state.ActivatedTests) parameters.Running.push_back(test.Id);
     for (auto* test : tests) parameters.SupportedHashes.push_back(test->TypeId());
     const auto reply = co_await backend.Call(backend::AbTestsGet, parameters);
-    if (reply.WasSuccessful()) TakeOver(reply.result.Tests);
+    if (reply.WasSuccessful() && reply.result.Tests) TakeOver(*reply.result.Tests);
 }
 
 // What an earlier version of the game took part in.

@@ -22,8 +22,11 @@ protected:
             .DefinitionHash = "63bca7a20caad11e606bbb226553ea2e5b8bfc220019038f88140e71f151deff",
             .Group = backend::AbTestGroupDTO{.Id = group, .Control = isControl, .Config = Json::Object{{"amount", 7}}}};
     }
-    std::string Refresh(std::vector<backend::AbTestDTO> answer) {
-        game.backend.Answer(backend::AbTestsGet, {std::move(answer)});
+    std::string Refresh(std::vector<backend::AbTestDTO> tests) {
+        return RefreshBy(backend::AbTestsGetResult{std::move(tests)});
+    }
+    std::string RefreshBy(backend::AbTestsGetResult answer) {
+        game.backend.Answer(backend::AbTestsGet, std::move(answer));
         logged.clear();
         Fiber refresh(game.Get<AbTests>().Refresh());
         game.Frames(5);
@@ -58,6 +61,7 @@ TEST_F(AbTestsTest, APlayerIsInTheGroupThatTheServiceChose) {
     EXPECT_TRUE(isApplied) << "not while the player looks";
     RestartGame();
     EXPECT_FALSE(isApplied);
+    EXPECT_EQ(RefreshBy({}), "") << "an answer without a list";
     EXPECT_EQ(Refresh({}), "abTestDeactivated ");
 }
 
