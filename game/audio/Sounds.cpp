@@ -22,7 +22,9 @@ std::shared_ptr<Clip> TakeSource(const SoundEffectAsset& asset) {
     auto& sources = playing[&asset];
     if (static_cast<int>(sources.size()) >= asset.maxPool) {
         if (asset.ignoreAtMaxPoolSize || sources.empty()) return nullptr;
-        sources.erase(std::ranges::max_element(sources, {}, [](auto& source) { return source->Progress(); }));
+        const auto oldest = std::ranges::max_element(sources, {}, [](auto& source) { return source->Progress(); });
+        (*oldest)->Stop();  // its player may still hold it
+        sources.erase(oldest);
     }
     return sources.emplace_back(std::make_shared<Clip>());
 }

@@ -24,6 +24,7 @@ TEST_F(SoundsTest, OnlySoManyAtOnce) {
     more.Play();
     more.Play();  // takes the place of the first, which has come farthest
     EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);
+    EXPECT_FALSE(first.IsPlaying());
     asset.ignoreAtMaxPoolSize = true;
     more.Play();
     EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);

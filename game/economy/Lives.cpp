@@ -65,7 +65,7 @@ void LivesManager::HandleChange(const ItemChangeInfo& change) {
         FillAllLives("unlimited lives");
         inventory.Consume(change.Item, change.ChangeByAmount, change.ProductOrCause);
     } else if (change.Item == InventoryItem::Life) {
-        LivesChanged.Raise({GetLivesCount(), maxLives, config->LifeRegenerationTime});
+        LivesChanged.Raise({GetLivesCount(), maxLives, SecondsForOne()});
     }
 }
 
@@ -118,6 +118,7 @@ void LivesManager::HandleLogin() {
 LocalLivesNotification::LocalLivesNotification(platform::LocalNotifications& notifications, LivesManager& lives) {
     changed = On(lives.LivesChanged, [&notifications](const LivesChangedInfo& info) {
         constexpr const char* id = "lives_regenerated";
+        if (info.maxLives == 0) return;  // his progress comes before the start: what was planned holds
         const int missing = info.maxLives - info.currentLives;
         if (missing <= 0) return notifications.CancelNotification(id);
         notifications.ScheduleNotification(

@@ -250,7 +250,13 @@ TEST_F(VisualInventoryTest, NeitherAWrongRegenerationTimeNorAnEarlySyncEndsTheGa
     InventorySystem other{.needs = {otherSettings, otherTimers, again}};
     LivesManager manager(other.inventoryService, other.unlimitedItemsService, other.regenerationItemService,
                          otherTimers, configuration, again, fresh);
+    On told{manager.LivesChanged, [](const LivesChangedInfo& info) { EXPECT_EQ(info.lifeRegenerationTime, 1800); }};
+    platform::LocalNotifications notifications(fresh, again);
+    notifications.ScheduleNotification(
+        {.Id = "lives_regenerated", .UtcWhen = engine::DateTime::UtcNow().AddSeconds(600)});
+    const LocalLivesNotification full(notifications, manager);
     other.inventoryService.Set("Life", 0, {});
+    EXPECT_TRUE(notifications.Contains("lives_regenerated")) << "as an earlier run has planned it";
     manager.MaxLivesMayHaveChanged();
     manager.MaxLivesMayHaveChanged();
     again.BootWasCompleted();

@@ -81,8 +81,9 @@ void CrashAttachments::Store() {
         Tell("sessionProperty", "CRASH_ATTACHMENT", name);
         try {
             const auto age = [this](const std::string& file) { return Files::WrittenAt(folder + "/" + file); };
-            for (auto known = Files::List(folder); known.size() >= most; known = Files::List(folder))
-                Files::Delete(folder + "/" + *std::ranges::min_element(known, {}, age));
+            auto known = Files::List(folder);
+            std::ranges::sort(known, {}, age);
+            for (size_t i = 0; i + most <= known.size(); ++i) Files::Delete(folder + "/" + known[i]);
             Files::Write(folder + "/" + name, Json(Json::Object{{"Data", text}}).Write());
         } catch (const std::exception& error) {
             unwritten[name] = text;
