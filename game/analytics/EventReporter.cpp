@@ -107,8 +107,10 @@ void EventReporter::PauseChanged(bool isPaused) {
         NewSession();
         TellOfStart(false);
     }
-    if (!isPaused)
+    if (!isPaused) {
         for (auto* sender : {&production, &staging}) sender->ChooseAddress();
+        BeginToSend();  // also that a phone without an id is there
+    }
     lastActiveTime = Now();
     isActive = true;
     KeepForGood();

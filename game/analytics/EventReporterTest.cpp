@@ -133,10 +133,16 @@ TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
     const Json told = definition.Decode(arrived[0]);
     EXPECT_EQ(told["LastSessionTotalEvents"].Int(), 5);
     EXPECT_EQ(told["LastSessionDuration"].Int(), 7);
+    Application::PauseChanged.Raise(true);
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3'601'000);
+    Application::PauseChanged.Raise(false);
+    Seconds(7);
+    EXPECT_EQ(arrived.size(), 2) << "he is back after an hour, and the game never ended";
     arrived.clear();
     installId.Set("i1");
     Seconds(7);
-    EXPECT_EQ(Arrived(), "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted ");
+    EXPECT_EQ(Arrived(),
+              "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted gameEnded gameStarted ");
 }
 
 TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {

@@ -23,10 +23,15 @@ struct AdRevenueDTO {
     std::string AdUnitId, AdUnitName, ImpressionId, NetworkName, AdPlacementName, AdType;
 };
 
+// For a service that wants all of it: JsonSerializer::ToJson.
 struct InAppPurchaseDTO {
-    std::string Identifier, Title, CurrencyCode;
-    double LocalPrice = 0;
-    std::string TransactionId, TransactionReceipt, TransactionSignature;
+    KEY("Identifier") std::string Identifier;
+    KEY("Title") std::string Title;
+    KEY("CurrencyCode") std::string CurrencyCode;
+    KEY("LocalPrice") double LocalPrice = 0;
+    KEY("TransactionId") std::string TransactionId;
+    KEY("TransactionReceipt") std::string TransactionReceipt;
+    KEY("TransactionSignature") std::string TransactionSignature;
 };
 
 class ExternalAnalytics {

@@ -61,7 +61,7 @@ struct PersistablePassmarkOverrides {
     KEY("Overrides") std::map<std::string, int> Overrides;  // scores by model, before all lists
 };
 
-// A score of 0 or less: not known.
+// None: a score of 0 or less, unless the lower threshold counts it as low.
 TierType TierOfScore(int score, const PassmarkDatabaseConfiguration& thresholds);
 
 class DeviceTier {

@@ -110,7 +110,7 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
 
 bool LiveProfiler::IsEnabled() const {
     const int every = config->EnabledForEveryNthDevice;
-    return config->Enabled && every != 0 && deviceHash % every == 0;
+    return ForceEnable || (config->Enabled && every != 0 && deviceHash % every == 0);
 }
 
 LiveProfilerSample* LiveProfiler::Find(const std::string& key) {

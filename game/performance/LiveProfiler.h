@@ -74,6 +74,7 @@ public:
 
     Event<const LiveProfilerSample&> SampleStarted, SampleEnded;
 
+    static inline bool ForceEnable = false;  // for who measures on a phone of his own
     bool IsEnabled() const;
     // Of what somebody has measured himself; also on phones that measure nothing else.
     void RecordSample(const std::string& id, const std::string& trigger, const std::string& context,

@@ -27,7 +27,7 @@ template <class... Texts> static void Tell(const std::string& what, const Texts&
 
 // ---- Log lines ----
 
-std::vector<std::string> LogLevels() { return {"Trace", "Debug", "Info", "Warning", "Error", "Fatal"}; }
+std::vector<std::string> LogLevels() { return {"Trace", "Debug", "Info", "Warning", "Error", "Fatal", "Off"}; }
 
 bool CrashTelemetryTransportConfiguration::ShouldLog(const std::string& category, Log::Level level) const {
     return IsEnabled && !category.empty() && std::ranges::any_of(AllowedLogs, [&](const AllowedLogDto& allowed) {

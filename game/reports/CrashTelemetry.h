@@ -25,7 +25,8 @@ ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least impo
 
 struct AllowedLogDto {
     KEY("Category") std::string Category;  // Log category name to allow
-    DESCRIPTION("Minimum Level to log") KEY("MinLevel") SCHEMAENUM("LogLevels") std::string MinLevel;  // none: nothing
+    DESCRIPTION("Minimum Level to log")
+    KEY("MinLevel") SCHEMAENUM("LogLevels") std::string MinLevel;  // Off, or none: nothing
 };
 struct CONFIG("CrashTelemetryLogTransport") CrashTelemetryTransportConfiguration {
     DESCRIPTION("Enable or disable any logging to CrashTelemetry through the transport")

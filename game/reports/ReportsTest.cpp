@@ -119,10 +119,10 @@ TEST(ReportsTest, PowersAreCountedByKind) {
 
 TEST(CrashTelemetryTest, OnlyChosenCategoriesAreTold) {
     const CrashTelemetryTransportConfiguration config{
-        .AllowedLogs = {{"UrlCaching", "Warning"}, {"Shop", ""}, {"Map", "Loud"}}};
+        .AllowedLogs = {{"UrlCaching", "Warning"}, {"Shop", ""}, {"Map", "Loud"}, {"Story", "Off"}}};
     EXPECT_TRUE(config.ShouldLog("UrlCaching", Log::Level::Error));
     EXPECT_FALSE(config.ShouldLog("UrlCaching", Log::Level::Info));
-    for (const char* category : {"urlCaching", "Shop", "Map", ""})
+    for (const char* category : {"urlCaching", "Shop", "Map", "Story", ""})
         EXPECT_FALSE(config.ShouldLog(category, Log::Level::Fatal)) << category;
 }
 
