@@ -24,7 +24,7 @@ std::optional<DateTime> ParseDateTimeCultureSafe(std::string_view value, std::st
 }
 
 std::string GetPrettyDate(DateTime date) {
-    const double span = DateTime::LocalNow() - date;
+    const double span = DateTime::UtcNow() - date;
     const int days = static_cast<int>(span / oneDay), seconds = static_cast<int>(std::min<double>(span, oneDay));
     if (days < 0 || days > 30) return {};
     if (days > 7) return L::Format("{0} weeks ago", (days + 6) / 7);

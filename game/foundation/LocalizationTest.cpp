@@ -152,6 +152,7 @@ TEST_F(LocalizationTest, LinesMayEndInChineseAndJapanese) {
 
 TEST_F(LocalizationTest, PrettyDates) {
     Clock::MakeVirtual();
+    Clock::SetUtcOffsetSeconds(9 * 3600);  // what was just now is so everywhere
     for (auto& [seconds, text] : std::vector<std::pair<int, std::string>>{{59, "just now"},
                                                                           {119, "1 minute ago"},
                                                                           {3599, "59 minutes ago"},
@@ -164,8 +165,9 @@ TEST_F(LocalizationTest, PrettyDates) {
                                                                           {31 * oneDay, ""},
                                                                           {-oneDay / 2, "just now"},
                                                                           {-2 * oneDay, ""}}) {
-        EXPECT_EQ(GetPrettyDate(DateTime::LocalNow().AddSeconds(-seconds)), text) << seconds;
+        EXPECT_EQ(GetPrettyDate(DateTime::UtcNow().AddSeconds(-seconds)), text) << seconds;
     }
+    Clock::SetUtcOffsetSeconds(0);
     EXPECT_EQ(ParseDateTimeCultureSafe("2023/05/07 13.04.09", "yyyy-MM-dd HH:mm:ss"), DateTime(2023, 5, 7, 13, 4, 9));
     EXPECT_EQ(ParseDateTimeCultureSafe("0:25/12/2024 18:05:09", "0:d/M/yyyy HH:mm:ss"),
               DateTime(2024, 12, 25, 18, 5, 9));

@@ -1,5 +1,6 @@
 #include "game/features/contact/support/SavedGarden.h"
 
+#include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
@@ -40,7 +41,8 @@ Routine<> SavedGarden::Show() {
     const auto* pending = needs.support.PendingBackup();
     if (!pending) co_return;
     const Message message = *pending;
-    const auto date = engine::DateTime::ParseAny(message.Backup->LastModified);
+    auto date = engine::DateTime::ParseAny(message.Backup->LastModified);
+    if (date) date = date->AddSeconds(engine::Clock::UtcOffsetSeconds());  // the day by his own clock
     auto& view = Create<BackupDialogueView>("UserSupport/BackupDialogueView");
     view.current->Render(Summary(Now()));
     view.backedUp->Render(Summary(message.Backup->Data));
