@@ -151,7 +151,7 @@ void AnimatedButton::ReflectState() {
     Show(spinner, isSpinning);
 }
 
-void AnimatedButton::PrepareAppearAnim() { GetTransform().SetLocalScale(0); }
+void AnimatedButton::PrepareAppearAnim() { PlayAppearAnim(std::numeric_limits<float>::infinity()); }
 void AnimatedButton::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
 
 void WobbleAnimation::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }

@@ -178,9 +178,11 @@ void UIMultiLabel::RefreshStyles() {
 
 void UIMultiLabel::SetText(std::string value) {
     text = std::move(value);
-    if (useTypewriterEffect) isTypewriterEffectRefreshed = false;
     UpdateLabels();
     RecreateAnimations();
+    if (!useTypewriterEffect) return;
+    isTypewriterEffectRefreshed = true;
+    UiMultiLabelTypewriter.RefreshTypewriterEffect();  // at once: nothing is seen before its turn
 }
 void UIMultiLabel::SetTextSize(float value) {
     textSize = value;

@@ -148,6 +148,7 @@ TEST_F(MultiLabels, TypeOneRunAfterTheOther) {
     EXPECT_EQ(label.UiMultiLabelTypewriter.NormalizedTypingProgress(), 1);
 
     label.SetText("abc<big>def</big>\nghi");
+    EXPECT_EQ(progress(0, 0), 0);  // also in the frame that is drawn now
     Frames(12);
     label.useTypewriterEffect = false;
     label.SetText("x");  // fewer runs than were typed

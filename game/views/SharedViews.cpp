@@ -26,7 +26,7 @@ void BasicDialogView::Setup(const OptionalText& header, const OptionalText& mess
 
 void BasicDialogViewController::ShowView(const OptionalText& header, const OptionalText& message,
                                          const OptionalText& first, const OptionalText& second) {
-    if (view && state && !state->ClosingResult.has_value()) return;
+    if (view && !view->IsClosing() && state && !state->ClosingResult.has_value()) return;
     answer = BasicDialogResult::Undefined;
     view = &Create<BasicDialogView>("SharedViewControllers/BasicDialogView");
     view->Setup(header, message, first, second);
@@ -42,6 +42,9 @@ void BasicDialogViewController::ShowView(const OptionalText& header, const Optio
 Routine<BasicDialogResult> BasicDialogViewController::WaitForResultAndClose() {
     auto shown = state;
     if (!shown) co_return BasicDialogResult::Undefined;
+    OnTerminate cut{[shown] {  // else it would stay, with buttons that nobody hears
+        if (shown->View && !shown->View->IsClosing()) shown->View->Close();
+    }};
     while (answer == BasicDialogResult::Undefined && !shown->ClosingResult.has_value()) co_await Frame{};
     if (state == shown) {
         if (view) view->OnResultChanged = nullptr;

@@ -11,7 +11,7 @@
 //     OnExit done{[&] { spinner.CloseView(); }};
 //
 // A controller has one view at a time: another ShowView while it is open does nothing. A view that others close, as
-// every change of the full screen does, counts as closed: who waits for it gets Undefined.
+// every change of the full screen does, counts as closed: who waits for it gets Undefined. It goes with who waits for it.
 
 #include "game/composition/SystemComposer.h"
 #include "game/views/Presentation.h"

@@ -39,6 +39,7 @@ template <class Data> struct ViewDisplayer {
                      if (shown && !shown->IsClosing()) shown->Close();
                  }};
         through.ShowView(view);
+        ScopedView closes{shown};  // cut short, nobody would hear it ask any more
         while (shown && !shown->IsClosing()) co_await Frame{};
     }
 };

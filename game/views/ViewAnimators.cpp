@@ -62,7 +62,7 @@ Routine<> UIViewPartAnimator::BringButtonsIn() {
     // However the view goes on, no button stays invisible.
     OnTerminate showAll{[&] {
         for (auto& button : buttons)
-            if (button) button->GetTransform().SetLocalScale(1);
+            if (button) button->PlayAppearAnim(0);
     }};
     co_await FiberHelper::Wait(delay, skipOnTap ? WaitFlag::StopOnMouseDown : WaitFlag::None);
     for (size_t i = 0; i < buttons.size(); ++i)

@@ -125,6 +125,13 @@ TEST_F(WidgetsTest, TheSharedDialogAnswersAndIsFreeAgainHoweverItWent) {
     dialog.ShowView("Again", "there");
     Frames(30);
     EXPECT_EQ(manager->Layers().size(), 1u);
+
+    fiber.Start(Listen(dialog, answers));
+    fiber.Terminate();  // nobody would answer its buttons any more
+    dialog.ShowView("Anew", "while the other one goes");
+    Frames(30);
+    ASSERT_EQ(manager->Layers().size(), 1u);
+    EXPECT_EQ(manager->FindView<BasicDialogView>()->title->text, "Anew");
 }
 
 TEST_F(WidgetsTest, WhatNeedsTheInternetSaysSoAndCanBeGivenUp) {
@@ -324,6 +331,9 @@ TEST_F(WidgetsTest, ASimpleViewEndsWithWhoeverClosesIt) {
     }
     EXPECT_EQ(infos, 8);
     EXPECT_EQ(infosEnded, 8);
+    Fiber cut(displayer.Display());
+    cut.Terminate();
+    EXPECT_TRUE(shown->IsClosing());
 }
 
 TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
@@ -380,6 +390,7 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
         auto& view = Create<UIView>("Devtools/WidgetsView");
         auto& slide = view.GetObject().FindChild("dialog")->Add<ViewAnimatorSlideIn>();
         slide.curve = &curves;
+        slide.delay = 0.1f;
         slide.isPostponed = postponed;
         manager->ShowViewInstance(view);
         return slide;

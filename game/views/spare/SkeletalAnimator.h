@@ -2,7 +2,7 @@
 
 // How a figure with bones plays by itself, set in its template:
 //
-//     {"class": "SkeletalAnimator", "idleAnimation": "Idle", "breakAnimations": ["Wave"], "timeBetweenBreaks": 6}
+//     {"class": "SkeletalAnimator", "idleAnimation": "Idle", "breakIdleAnimation": "Wave", "timeBetweenBreaks": 6}
 
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/views/View.h"
