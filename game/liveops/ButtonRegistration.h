@@ -92,7 +92,7 @@ private:
 };
 
 struct CONFIG("FeatureSideButtonAnimationsConfig") FeatureSideButtonAnimationsConfig {
-    KEY("Enabled") bool Enabled = true;
+    KEY("Enabled") bool Enabled = true;  // buttons of features on the map jump when they have news
 };
 
 class ButtonAreaRegistration {

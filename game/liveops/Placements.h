@@ -55,17 +55,19 @@ enum class Turn {
 
 struct PlacementConfigData {
     struct PlacementRunnableData {
-        KEY("ID") std::string ID;
-        KEY("Enabled") bool Enabled = false;
+        KEY("ID") std::string ID;             // the pop-up's
+        KEY("Enabled") bool Enabled = false;  // else it does not run here
+        DESCRIPTION("Whose limit counts for it, from the next start on")
         KEY("PlacementCategory") PlacementCategory Category = PlacementCategory::Monetization;
     };
     struct PlacementCategoryViewLimitData {
         KEY("Category") PlacementCategory Category = PlacementCategory::Monetization;
-        KEY("ViewLimit") int ViewLimit = 0;
+        KEY("ViewLimit") int ViewLimit = 0;  // below 1: none
     };
     KEY("ViewLimit") int ViewLimit = 0;  // below 1: none; on the map until the player has played
     KEY("Unskippable") std::vector<PlacementRunnableData> UnskippableRunnables;  // first, whatever the limit
-    KEY("Skippable") std::vector<PlacementRunnableData> SkippableRunnables;
+    KEY("Skippable") std::vector<PlacementRunnableData> SkippableRunnables;      // then, until a limit is reached
+    DESCRIPTION("How many windows of one category may come up in one run")
     KEY("CategoryViewLimit") std::vector<PlacementCategoryViewLimitData> CategoryViewLimits;
 };
 struct CONFIG("Placements") PlacementsConfig {

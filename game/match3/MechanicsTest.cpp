@@ -8,6 +8,7 @@
 #include "game/match3/Headless.h"
 #include "game/match3/LevelAnalytics.h"
 #include "game/match3/Retractables.h"
+#include "game/match3/SwitchCollectables.h"
 
 using namespace match3;
 
@@ -176,6 +177,32 @@ TEST(MechanicsTest, EachKindOfPiece) {
          }) {
         EXPECT_EQ(Play(test), test.after) << test.name;
     }
+}
+
+TEST(ButterfliesTest, TheLastOnesStayOpenAndDoNotThreatenToClose) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],
+        "colors": {"Red": 0}, "legend": {"B": "Butterfly"}, "board": ["B B B rr gg bb vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    auto& butterflies = simulation.System<SwitchCollectablePrioritySystem>().Entities();
+    const auto open = std::ranges::find_if(
+        butterflies, [](Entity* piece) { return !piece->GetComponent<DamageBlocker>()->IsBlockingDamage; });
+    ASSERT_NE(open, butterflies.end());
+    const Point place = (*open)->GetComponent<BoardPosition>()->Position();
+    auto hammer = LevelSimulationBoosterModifer(simulation).CreateBooster(place);
+    hammer.AddLocation(place, 0);
+    hammer.Execute();
+    ASSERT_EQ(butterflies.size(), 2u) << "no more than may be open at once";
+
+    std::vector<On> told;
+    for (Entity* piece : butterflies) {
+        auto& butterfly = *piece->GetComponent<SwitchCollectable>();
+        told.emplace_back(butterfly.IsLastActivesLeft, [](bool isLast) { EXPECT_TRUE(isLast); });
+        told.emplace_back(butterfly.TurnsLeftToSwitch, [](int turns) { ADD_FAILURE() << turns << " turns left"; });
+    }
+    for (int x : {6, 9, 12}) simulation.Simulate(Point(x, 0));
+    EXPECT_EQ(simulation.TurnCounter(), 3);
 }
 
 TEST(BoostersTest, AHammerAndASweep) {

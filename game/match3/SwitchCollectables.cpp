@@ -120,7 +120,7 @@ void SwitchCollectablePrioritySystem::FillMissingActives(bool duringTap) {
 }
 
 void SwitchCollectablePrioritySystem::EnsureEndState() {
-    lastActivesLeft = !lastActivesLeft && std::ssize(collectables) <= maxActive;
+    lastActivesLeft = std::ssize(collectables) <= maxActive;
     for (auto* collectable : Collectables(collectables)) collectable->IsLastActivesLeft.Raise(lastActivesLeft);
 }
 

@@ -55,13 +55,16 @@ void VisualHitSpawner::Create(Entity& piece) {
 
 void VisualHitSpawner::SpawnAll(const Entity& piece, int hitpoints, bool fromMerge) {
     if (IsFirstFrame()) return;
+    const bool isUpright =
+        trigger != Trigger::Creation && !IsHorizontal(DirectionOf(piece).value_or(DirectionType::Left));
     for (auto& effect : effects) {
         if ((effect.NumHitpoints >= 0 && effect.NumHitpoints != hitpoints) || (effect.dontSpawnOnMerge && fromMerge))
             continue;
         const auto spawn = [self = Self(), location = effect.location,
                             name = effect.EffectName.empty() ? "Particles" + piece.Id() : effect.EffectName,
-                            parameters = EffectParameters{.color = ColorOf(piece), .direction = DirectionOf(piece)}] {
-            Spawn(name, self.Place(location.Get()), parameters);
+                            color = ColorOf(piece), isUpright] {
+            auto* spawned = Spawn(name, self.Place(location.Get()), {.color = color});
+            if (spawned && isUpright) spawned->GetTransform().SetLocalAngles({0, 0, 90});
         };
         // A piece that is still falling vanishes only after it has landed. When the whole board goes, nothing plays
         // any more.

@@ -189,10 +189,18 @@ TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
     arriving.effectName = "BombEffect";
     arriving.trackPositionDuration = 0.2f;
     arriving.Bind(runner, twin, piece);
+    piece.AddComponent<Rotatable>()->SetDirection(DirectionType::Up);
+    piece.AddComponent<Health>()->SetHitpoints(2);
+    auto& splinters = object.Add<VisualHitSpawner>();
+    splinters.effects = {{.EffectName = "ParticlesBox"}};
+    splinters.Bind(runner, twin, piece);
+    piece.GetComponent<Health>()->DoDamage(1, false);
     attacker.Attack(0);
     runner.Update(0.1f);
     ASSERT_TRUE(spawned["SpaceRocketEffect"] && spawned["BombEffect"]);
     EXPECT_NEAR(std::abs(spawned["SpaceRocketEffect"]->GetTransform().LocalAngles().z), 90, 0.1f);
+    ASSERT_TRUE(spawned["ParticlesBox"]);
+    EXPECT_NEAR(spawned["ParticlesBox"]->GetTransform().LocalAngles().z, 90, 0.1f) << "the piece stands upright";
     place.Position = {300, 0};
     Frames(3);
     EXPECT_EQ(spawned["BombEffect"]->GetTransform().Position().x, 300);
