@@ -24,7 +24,7 @@ public:
         ForEach([&] { Constraint(); });
         ForEach([&] { Slot(); });
         data->skins.push_back({"default"});
-        ReadSkin(data->skins.front());
+        countsDefaultSkin = ReadSkin(data->skins.front());
         ForEach([&] {
             data->skins.push_back({Text()});
             ReadSkin(data->skins.back());
@@ -156,14 +156,17 @@ private:
         data->slots.push_back(std::move(slot));
     }
 
-    void ReadSkin(Skin& skin) {
-        ForEach([&] {
+    // False: it is none.
+    bool ReadSkin(Skin& skin) {
+        const size_t slots = Count();
+        for (size_t i = 0; i < slots; ++i) {
             const int slot = Index(data->slots);
             ForEach([&] {
                 const std::string key = Text();
                 skin.attachments[{slot, key}] = ReadAttachment(key);
             });
-        });
+        }
+        return slots > 0;
     }
 
     std::shared_ptr<Attachment> ReadAttachment(const std::string& key) {
@@ -253,7 +256,8 @@ private:
             }));
         });
         ForEach([&] {
-            const Skin& skin = data->skins[static_cast<size_t>(Index(data->skins))];
+            const auto skins = std::span(data->skins).subspan(countsDefaultSkin ? 0 : 1);
+            const Skin& skin = skins[static_cast<size_t>(Index(skins))];
             ForEach([&] {
                 const int slot = Index(data->slots);
                 ForEach([&] { add(DeformTimeline(skin, slot)); });
@@ -374,7 +378,7 @@ private:
     const std::string& file;
     const float scale;
     size_t place = 0;
-    bool hasDetails = false;
+    bool hasDetails = false, countsDefaultSkin = false;
     std::unique_ptr<SkeletonData> data = std::make_unique<SkeletonData>();
 };
 

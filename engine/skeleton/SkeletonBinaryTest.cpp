@@ -29,7 +29,7 @@ struct Bytes : std::string {
     }
 };
 
-Bytes Figure(std::string_view version = "3.3.07") {
+Bytes Figure(std::string_view version = "3.3.07", bool hasDefaultSkin = true) {
     Bytes file;
     file.Text("hash").Text(version).Reals(100, 50).Byte(0);
     file.Number(2);  // bones
@@ -39,12 +39,13 @@ Bytes Figure(std::string_view version = "3.3.07") {
     file.Number(2);  // slots
     file.Text("back").Number(0).Word(0xFFFFFFFF).Text("").Number(0);
     file.Text("front").Number(1).Word(0xFF800040).Text("sleeve").Number(1);
-    file.Number(1).Number(1).Number(1);  // the default skin: one slot, one attachment
+    if (!hasDefaultSkin) file.Number(0).Number(1).Text("summer");
+    file.Number(1).Number(1).Number(1);  // a skin: one slot, one attachment
     file.Text("sleeve").Text("").Byte(2).Text("pictures/sleeve");
     file.Number(6).Reals(0, 0, 1, 0, 1, 1);
     file.Number(3).Byte(0).Byte(0).Byte(0).Byte(1).Byte(0).Byte(2);
     file.Number(6).Reals(0, 0, 8, 0, 8, 8).Word(0xFFFFFFFF).Number(3);
-    file.Number(0);                                              // other skins
+    if (hasDefaultSkin) file.Number(0);                          // other skins
     file.Number(1).Text("Hello").Number(6).Reals(0.5).Text("");  // event
     file.Number(1).Text("Wave");
     file.Number(0);                                          // slots
@@ -80,6 +81,14 @@ TEST(SkeletonBinary, ReadsAFigure) {
     EXPECT_EQ(wave->timelines[2].keys[0].order, (std::vector<int>{1, 0}));
     EXPECT_EQ(wave->timelines[3].keys[0].event.number, -2);
     EXPECT_EQ(wave->timelines[3].keys[0].event.text, "Bye") << "the last bytes of the file";
+}
+
+// An empty default skin has no number, and the next one has its.
+TEST(SkeletonBinary, FindsWhatBendsWhereThereIsNoDefaultSkin) {
+    const auto figure = SkeletonData::ReadBinary(Figure("3.3.07", false), "Figure.skel");
+    auto* sleeve = figure->FindSkin("summer")->Find(1, "sleeve");
+    ASSERT_TRUE(sleeve);
+    EXPECT_EQ(figure->FindAnimation("Wave")->timelines[1].deformed, sleeve);
 }
 
 TEST(SkeletonBinary, RefusesOtherVersionsAndDamage) {
