@@ -123,7 +123,7 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
     }
 
     // It may have been spent elsewhere since it was chosen.
-    if (isPaidFor && inventory.GetAmount(boosterId) < 1) co_return;
+    if (isPaidFor && !item.alwaysUnlocked && inventory.GetAmount(boosterId) < 1) co_return;
     match3::Entity* piece = match3::LevelSimulationBoosterModifer(board.Simulation()).PlacePowerPiece(power->piece);
     if (!piece) co_return;
     if (isPaidFor) inventory.Consume(boosterId, 1, "BoosterUsed");
@@ -137,8 +137,8 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
 void BoosterRunner::Selected(Booster& booster) {
     const auto playing = game.lock();
     if (booster.MetaData.preGame || !playing || isUsing) return;
-    isUsing = playing->PushLogic(Use(*playing, booster.Id()));
-    if (!isUsing) booster.SetSelected(false);  // the board is busy
+    isUsing = !playing->Board()->IsDecided() && playing->PushLogic(Use(*playing, booster.Id()));
+    if (!isUsing) booster.SetSelected(false);  // the board is busy, or the level is over
 }
 
 Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boosterId) {

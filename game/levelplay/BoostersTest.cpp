@@ -194,6 +194,15 @@ TEST_F(BoostersTest, WhatDoesNothingCostsNothing) {
     EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 3);
 }
 
+TEST_F(BoostersTest, NoneIsAimedOnceTheLevelIsLost) {
+    Own(InventoryItem::BoosterClearSingle, 3);
+    StartPlay(OpenLevel()).CheatFail();
+    game.Frames(5);
+    Tap(InventoryItem::BoosterClearSingle);
+    EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected());
+    game.Await<OutOfMovesView>();
+}
+
 TEST_F(BoostersTest, ThoseChosenBeforeALevelComeToLieOnItsBoard) {
     Own(InventoryItem::BoosterRocket, 2);
     Own(InventoryItem::BoosterBomb, 1);

@@ -116,7 +116,7 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
             continue;
         }
         co_await DoStep(step, dark);
-        co_await Wait{step.delayAfterDismiss};
+        co_await Wait{step.delayAfterDismiss > 0 ? step.delayAfterDismiss : TutorialStep().delayAfterDismiss};
     }
 }
 
@@ -216,7 +216,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
         boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});
         OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
         int framesSinceTap = -1;  // its button hears of the tap a little later
-        while (framesSinceTap < 3 && booster && !booster->Booster()->Selected()) {
+        while (framesSinceTap < 3 && booster && !booster->Booster()->Selected() && !state->ClosingResult.has_value()) {
             if (framesSinceTap >= 0 || engine::Input::AnythingWentDown()) ++framesSinceTap;
             co_await Frame{};
         }

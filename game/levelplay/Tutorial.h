@@ -39,8 +39,8 @@ struct TutorialStep {
     FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only its cluster may be tapped
     FIELD() std::string boosterId;
     FIELD() std::string characterToChoose;
-    FIELD() int region = 0;  // the step waits until play has come to it
-    FIELD() float delayAfterDismiss = 0.5f;
+    FIELD() int region = 0;                      // the step waits until play has come to it
+    FIELD() float delayAfterDismiss = 0.5f;      // 0: the same
     FIELD() float customMessagePosition = 0.5f;  // 0: at the bottom, 1: at the top
 };
 
