@@ -53,7 +53,8 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
         const Known here(&own, id), there(&cloud, id), before(last, id);
         Running one = here.Instance() ? *here.Instance() : *there.Instance();
         if (here.Instance() && there.Instance()) {
-            if (TimeLeft(*there.Instance(), ServerTime()) > TimeLeft(one, ServerTime())) one = *there.Instance();
+            // Where both end together the other's is taken, so that both devices end with the same.
+            if (TimeLeft(*there.Instance(), ServerTime()) >= TimeLeft(one, ServerTime())) one = *there.Instance();
             const CustomData nothing;  // both have begun it since they met
             one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(),
                                                                 last && !before.Data() ? &nothing : before.Data());

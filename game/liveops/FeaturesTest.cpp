@@ -242,6 +242,7 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     auto cloud = state();
     auto& there = cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas.front();
     there.CustomData.As<RaceData>().Progress = 9;
+    const int64_t begunThere = there.FeatureInstanceActivationData.ActivationServerTimeStamp -= 60;
     cloud.DeactivatedFeatures = {"b", "d"};
     auto merged = state();
     merged.DeactivatedFeatures = {"a", "b", "c"};
@@ -250,6 +251,7 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     const auto running = [&] { return merged.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas; };
     ASSERT_EQ(running().size(), 1u);
     EXPECT_EQ(running()[0].CustomData.As<RaceData>().Progress, 9);
+    EXPECT_EQ(running()[0].FeatureInstanceActivationData.ActivationServerTimeStamp, begunThere);
 
     // There another race is running, for longer: it is kept, and this one is over.
     there.Feature().Id = "r9";
