@@ -115,6 +115,33 @@ TEST_F(PieceShow, OneThatOnlyAnswersHitsRestsFromAnyMomentOn) {
     EXPECT_EQ(figure.AnimationName(), "Idle") << "the hit began at 0.2 of 0.5 seconds";
 }
 
+TEST_F(PieceShow, AFigureLooksAboutAndAnswersWhatHappensBesideIt) {
+    piece.AddComponent<Health>()->SetHitpoints(2);
+    auto& beside = *piece.AddComponent<NeighborHittable>();
+    auto& landable = *twin.AddComponent<GravityLandable>();
+    Object& object = Object::Create("Rat");
+    auto& figure = Figure(object);
+    auto& table = object.Add<FigureTable>();
+    table.reactions = {{.to = "Idle", .amount = 2, .animation = "Idle"},
+                       {.to = "Landed", .animation = "Duck"},
+                       {.to = "NeighborHit", .animation = "Two"}};
+    auto& shown = object.Add<PieceFigure>();
+    shown.figure = &table;
+    shown.idleTimes = {1, 1.5f};
+    shown.Bind(runner, twin, piece);
+    Seconds(1.6f);
+    EXPECT_EQ(figure.AnimationName(), "Idle");
+    piece.GetComponent<Health>()->DoDamage(1, false);
+    landable.Landed.Raise();
+    Seconds(0.1f);
+    EXPECT_EQ(figure.AnimationName(), "Duck");
+    beside.NeighborHitted.Raise(*piece.AddComponent<Hittable>());
+    Seconds(0.1f);
+    EXPECT_EQ(figure.AnimationName(), "Two");
+    Seconds(2);
+    EXPECT_NE(figure.AnimationName(), "Idle") << "with one hit point left it keeps still";
+}
+
 TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
     auto& gatherer = *piece.AddComponent<Gatherer>();
     gatherer.SetGoal(4);

@@ -31,8 +31,10 @@ void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     // A large piece stands in its lower left cell.
     sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});
     if (auto* health = piece.GetComponent<Health>()) Follow(health->HealthChanged, [this, &piece] { Show(piece); });
-    if (auto* colorable = piece.GetComponent<Colorable>())
+    if (auto* colorable = piece.GetComponent<Colorable>()) {
         Follow(colorable->ColorChanged, [this, &piece] { Show(piece); });
+        React(colorable->ColorChangedInstant, [this, &piece] { Show(piece); });
+    }
     if (auto* colorer = piece.GetComponent<HittableColorer>())
         Follow(colorer->Colored, [this, &piece] { Show(piece); });
 }

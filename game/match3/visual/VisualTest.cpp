@@ -208,6 +208,25 @@ TEST_F(GoalsOnScreen, ABoardMayStayAsItIsSeen) {
     }
 }
 
+TEST_F(OnScreen, AColourMayShowWithoutDelay) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"P": {"piece": "PaintBucket", "color": "Blue"}}, "board": ["rrP"]})");
+    LevelSimulation simulation(pieces);
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, level->difficulty, 7);
+    board.Step(0);
+    Entity& bucket = **std::ranges::find(simulation.World().Entities(), "PaintBucket", &Entity::Id);
+    const auto& twin = *EntityReference::Of(bucket);
+    const auto& shown = *twin.GetComponent<Renderable>()->SceneObject->Get<VisualPieceSprite>()->sprite;
+    bucket.GetComponent<Colorable>()->SetColor(ColorType::Red);
+    EXPECT_EQ(shown.SpriteName, "PaintBucketBlue") << "playback has not come there";
+    bucket.GetComponent<Colorable>()->SetColourNoVisualDelay(ColorType::Green);
+    EXPECT_EQ(shown.SpriteName, "PaintBucketGreen");
+    board.End();
+}
+
 // The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
 TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     const auto pieces = EntityTemplateDatabase::FromResources();

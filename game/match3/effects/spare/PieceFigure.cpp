@@ -1,11 +1,13 @@
 #include "game/match3/effects/spare/PieceFigure.h"
 
+#include "engine/base/Random.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/Goals.h"
 #include "game/match3/Health.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/match3/visual/VisualGravity.h"
 
 namespace match3 {
 
@@ -19,9 +21,10 @@ void PieceFigure::Create(Entity& piece) {
     if (auto* colorer = piece.GetComponent<HittableColorer>())
         React(colorer->Colored,
               [this](Colorable& colored) { Run([this, &colored] { ShowColor(static_cast<int>(colored.Color())); }); });
+    hitpoints = -1;
     if (auto* health = piece.GetComponent<Health>()) {
-        figure->ShowEnd("Health", health->Hitpoints());
-        React(health->HealthChanged, [this](Health& changed) { Tell("Health", changed.Hitpoints()); });
+        figure->ShowEnd("Health", hitpoints = health->Hitpoints());
+        React(health->HealthChanged, [this](Health& changed) { Tell("Health", hitpoints = changed.Hitpoints()); });
     }
     if (auto* rotatable = piece.GetComponent<Rotatable>()) {
         figure->ShowEnd("Direction", static_cast<int>(rotatable->Direction()));
@@ -35,8 +38,21 @@ void PieceFigure::Create(Entity& piece) {
         React(focus->FocusChanged, [this](bool isFocused) { Tell("Focus", isFocused); });
     }
     if (auto* gatherer = piece.GetComponent<Gatherer>()) React(gatherer->OnHitted, [this] { Tell("Gathered", -1); });
+    if (auto* landable = visualEntity->GetComponent<GravityLandable>())
+        React(landable->Landed, [this] { Tell("Landed", -1); });
+    if (auto* beside = piece.GetComponent<NeighborHittable>())
+        React(beside->NeighborHitted, [this] { Tell("NeighborHit", -1); });
+    idling.Terminate();
+    if (idleTimes.y > 0 && !isGoal) idling.Start(Idle());
     auto* hittable = piece.GetComponent<Hittable>();
     if (hittable && !isGoal) React(hittable->Hitted, [this] { Tell("Hit", -1); });
+}
+
+Routine<> PieceFigure::Idle() {
+    while (true) {
+        co_await Wait{engine::GlobalRandom::Float(idleTimes.x, idleTimes.y)};
+        if (figure) figure->React("Idle", hitpoints);
+    }
 }
 
 void PieceFigure::ShowColor(int color) {

@@ -14,6 +14,9 @@
 // | Counter | what it counts down to |
 // | Focus | 1 or 0 |
 // | Gathered | |
+// | Landed | |
+// | NeighborHit | |
+// | Idle | hit points left; it comes by itself, now and then |
 
 #include "game/match3/effects/spare/FigureTable.h"
 #include "game/match3/visual/VisualWorld.h"
@@ -25,6 +28,7 @@ class COMPONENT() PieceFigure : public VisualComponentBase {
 public:
     FIELD() Handle<FigureTable> figure;
     FIELD() std::vector<Handle<ui::UIWidget>> tinted;  // labels and pictures that take the piece's colour
+    FIELD() Vec2 idleTimes{0, 0};                      // seconds from one "Idle" to the next: any between; 0: none
 
 protected:
     void Create(Entity& piece) override;
@@ -34,6 +38,9 @@ private:
         Run([this, what, amount] { figure->React(what, amount); });
     }
     void ShowColor(int color);
+    Routine<> Idle();
+    int hitpoints = -1;
+    Fiber idling;
 };
 
 }  // namespace match3
