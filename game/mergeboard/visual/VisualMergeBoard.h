@@ -62,7 +62,7 @@ protected:
 private:
     void RefreshHunger(const MergeGame& game);
     Routine<> WishNowAndThen();
-    Routine<> Eat(float from, float to);
+    Routine<> Eat(float to);
     Fiber movement, reaction, wishing, eating;
     std::string shownIcon, shownText;
     bool isHungry = false;

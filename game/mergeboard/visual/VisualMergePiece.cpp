@@ -80,7 +80,7 @@ void VisualMergePiece::RefreshHunger(const MergeGame& game) {
     }
     wishing.Start(WishNowAndThen());
     if (had && now > *had) {
-        eating.Start(Eat(*had, now));
+        eating.Start(Eat(now));
     } else {
         eating.Terminate();
         fed->SetFillAmount(now);
@@ -89,8 +89,9 @@ void VisualMergePiece::RefreshHunger(const MergeGame& game) {
 }
 
 // With the last bite it gets full before it goes.
-Routine<> VisualMergePiece::Eat(float from, float to) {
+Routine<> VisualMergePiece::Eat(float to) {
     const Handle<views::AnimatedProgressBar> bar = fed;
+    const float from = bar->fillAmount;  // it may not have got to the end of the last one yet
     bar->GetObject().SetActive(true);
     co_await FiberAnimation::Animate(0.5f, [=](float part) {
         if (bar) bar->SetFillAmount(from + (to - from) * part);

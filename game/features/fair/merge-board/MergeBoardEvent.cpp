@@ -124,23 +124,25 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
     if (!fair.Data()) co_return;
-    const int amount = energy.CurrentEnergy(), film = album.GetExcess();
-    const int forEnergy = GetCoinsToReceive(config->MergeEnergyConversionRate, amount),
-              forFilm = GetCoinsToReceive(config->PhotoCurrencyConversionRate, film), coins = forEnergy + forFilm;
+    const int held = energy.CurrentEnergy(), film = album.GetExcess(),
+              forFilm = GetCoinsToReceive(config->PhotoCurrencyConversionRate, film);
+    const auto forEnergy = [this](int amount) { return GetCoinsToReceive(config->MergeEnergyConversionRate, amount); };
 
     auto& made = engine::Create<MergeBoardEndView>("MergeBoard/MergeBoardEndView");
     Handle<MergeBoardEndView> view = &made;
     view->words->SetText(hasWon ? L::Get("Your album is full of friends!") : L::Get("What a lovely fair it was!"));
-    view->ShowAmounts(amount, film, coins);
+    view->ShowAmounts(held, film, forEnergy(held) + forFilm);
     views::ScopedView closes{view};
     const bool isClaimed =
         co_await views::Ask<bool>(views, *view, views::Closes::ByCaller, {{view->ClaimClicked, true}});
 
     if (!fair.Data()) co_return;
-    const int now = std::min(energy.CurrentEnergy(), amount);
-    needs.inventory.Consume(InventoryItem::MergeBoardEnergy, now, "MergeEnergyConversion");
+    const int amount = std::min(energy.CurrentEnergy(), held);  // his other phone may have used some of it
+    const int coins = forEnergy(amount) + forFilm;
+    needs.inventory.Consume(InventoryItem::MergeBoardEnergy, amount, "MergeEnergyConversion");
     std::vector<RewardGiver::Granted> granted;
-    for (auto [paid, cause] : {std::pair(forEnergy, "MergeEnergyConversion"), {forFilm, "PhotoCurrencyConversion"}})
+    for (auto [paid, cause] :
+         {std::pair(forEnergy(amount), "MergeEnergyConversion"), {forFilm, "PhotoCurrencyConversion"}})
         if (paid > 0) granted.push_back(needs.rewards.Grant({{InventoryItem::Coin, paid}}, cause));
     fair.End();
     if (coins > 0 && isClaimed) co_await FlyCoins(view, std::move(granted), amount, film, coins);

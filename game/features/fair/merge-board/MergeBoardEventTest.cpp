@@ -127,10 +127,12 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     Schedule(1);
     game.Seconds(1);
     SkipStory();
-    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
+    auto& end = game.Await<MergeBoardEndView>();
+    feature->energy.UseEnergy(2);  // on his other phone
+    end.ClaimClicked.Raise();
     game.Seconds(2);
     EXPECT_FALSE(feature->fair.Data());
-    EXPECT_EQ(Inventory().Coins() - coins, gifts + std::ceil(1.5f * static_cast<float>(energy)));
+    EXPECT_EQ(Inventory().Coins() - coins, gifts + std::ceil(1.5f * static_cast<float>(energy - 2)));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
 }
 
@@ -172,6 +174,20 @@ TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
         theirs.BoardSaves = saves;
         mine.MergeFromOther(theirs, &before);
         EXPECT_EQ(mine.RewardedPiecesQueue, merged);
+    }
+}
+
+TEST(MergeEnergyTest, OnTwoPhonesOnlyTodaysPurchasesCount) {
+    const engine::DateTime today(2026, 12, 20, 9, 0, 0), yesterday = today.AddSeconds(-86'400);
+    for (auto& [here, there, merged] : {std::tuple(std::pair(today, 2), std::pair(today, 3), 3),
+                                        {{yesterday, 5}, {today, 1}, 1},
+                                        {{today, 1}, {yesterday, 5}, 1}}) {
+        MergeBoardInstanceCustomData mine, theirs;
+        std::tie(mine.LastShopProgressDate, mine.ShopProgress) = here;
+        std::tie(theirs.LastShopProgressDate, theirs.ShopProgress) = there;
+        mine.MergeFromOther(theirs, nullptr);
+        EXPECT_EQ(mine.ShopProgress, merged);
+        EXPECT_EQ(mine.LastShopProgressDate, today);
     }
 }
 

@@ -14,8 +14,13 @@ static std::vector<std::string> Added(std::vector<std::string> all, const std::v
 
 void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustomData& newest,
                                                   const MergeBoardInstanceCustomData* last) {
-    ShopProgress = std::max(ShopProgress, newest.ShopProgress);
-    FilmsForEnergyWatched = std::max(FilmsForEnergyWatched, newest.FilmsForEnergyWatched);
+    // Purchases of an earlier day make nothing dearer.
+    const auto day = LastShopProgressDate.Date(), dayThere = newest.LastShopProgressDate.Date();
+    if (dayThere > day) ShopProgress = FilmsForEnergyWatched = 0;
+    if (dayThere >= day) {
+        ShopProgress = std::max(ShopProgress, newest.ShopProgress);
+        FilmsForEnergyWatched = std::max(FilmsForEnergyWatched, newest.FilmsForEnergyWatched);
+    }
     LastShopProgressDate = std::max(LastShopProgressDate, newest.LastShopProgressDate);
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
     WaitsForGreeting &= newest.WaitsForGreeting;
