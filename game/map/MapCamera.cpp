@@ -128,7 +128,7 @@ Routine<> MapCamera::ZoomAndPan(float duration, Rect boundingBox, bool teleport,
     const Vec3 target = View3D().OnGround(boundingBox.Center());
     OnExit arrive{[=, this] {
         SetOrthographicSize(size);
-        SetPosition(target);
+        if (usePosition) SetPosition(target);
     }};
     if (teleport) co_return;
     const auto curve = MapCameraSettings::Get().camZoomCurve;

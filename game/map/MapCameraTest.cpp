@@ -84,3 +84,15 @@ TEST_F(CameraTest, ANewerZoomEndsTheOneBefore) {
     EXPECT_TRUE(first.IsTerminated() && second.IsTerminated());
     EXPECT_FLOAT_EQ(camera.OrthoSize(), 150);
 }
+
+TEST_F(CameraTest, WhoOnlyWantsAnotherSizeStaysWhereHeIs) {
+    camera.SwitchMap(Land("Main"));
+    const Vec3 place = camera.Position();
+    for (bool teleport : {false, true}) {
+        Fiber zoom(camera.ZoomAndPanCustom(0.5f, {300, 100, 200, teleport ? 900.f : 1000.f}, teleport, false));
+        world.Pass(0.7f);
+        EXPECT_TRUE(zoom.IsTerminated());
+        EXPECT_FLOAT_EQ(camera.OrthoSize(), (teleport ? 450 : 500) / 2.56f);
+        EXPECT_EQ(camera.Position(), place);
+    }
+}

@@ -2,6 +2,7 @@
 
 #include "engine/render/Renderer.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/Pictures.h"
 #include "game/map/spare/MaterialAnimations.h"
 
 using namespace map;
@@ -37,6 +38,19 @@ TEST(PropAnimatorsTest, PiecesComeOneAfterTheOtherAndAreWholeAgainWhenCutShort) 
     for (auto& child : fence.Children()) {
         EXPECT_EQ(child->transform.LocalScale(), Vec3(1));
         EXPECT_EQ(child->transform.LocalPosition().y, 0);
+    }
+}
+
+TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArrives) {
+    TestMap world;
+    Object& arch = world.AddArea("Arch", "object Arch +MapProjectedImage order=-33");
+    auto& picture = *arch.Get<MapProjectedImage>();
+    picture.Lock();
+    for (float height : {0.f, 50.f}) {  // it bounces
+        arch.transform.SetLocalPosition({0, height, 0});
+        std::vector<engine::Submesh> drawn;
+        picture.Collect(drawn);
+        EXPECT_NEAR(picture.sortingDistance.value_or(0), 33, 0.01f) << height;
     }
 }
 

@@ -51,6 +51,7 @@ bool AreaUnlockSystem::IsOpen(const std::string& areaName) const {
 }
 
 void AreaUnlockSystem::Refresh() {
+    present = needs.runner.Present;  // one that was cut off before it began never ends
     closed.clear();
     if (auto* database = needs.map.AreaSceneController.Database())
         for (auto& area : database->areaScenes)

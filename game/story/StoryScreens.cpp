@@ -46,7 +46,7 @@ StoryScreens::StoryScreens(const Services& services)
     logics.Add<MapActionHideImage>([this](auto& action) { return Uncover(action.doFade); });
     logics.Add<MapActionHideImageWithoutFading>([this](auto&) { return Uncover(false); });
     logics.Add<MapActionShowTemplate>([this](auto& action, auto& run) { return ShowTemplate(&action, &run); });
-    logics.Add<MapActionHideTemplate>([this](auto& action) { return HideTemplate(&action); });
+    logics.Add<MapActionHideTemplate>([this](auto& action, auto& run) { return HideTemplate(&action, &run); });
 
     logics.Add<MapActionPlayVideo>([this](auto& action, auto& run) { return PlayVideo(&action, &run); });
 
@@ -206,9 +206,10 @@ Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRu
     co_await Cover(&made->Create<UIView>(), &run->Map, true, action->preserveBlackBars);
 }
 
-Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action) {
+Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run) {
+    OnTerminate cut{[this] { RemoveCover(); }};  // who skips may have to find something on the map next
     auto* view = cover ? cover->GetObject().Get<MapActionTemplateView>() : nullptr;
-    if (action->tapToContinue && view) {
+    if (action->tapToContinue && view && !run->IsSkipping) {
         bool isDismissed = false;
         On dismissed{view->DismissClicked, [&] { isDismissed = true; }};
         if (view->tapToContinue) view->tapToContinue->SetActive(true);

@@ -101,7 +101,7 @@ public:
     FIELD() bool preserveBlackBars = false;
     FIELD() float delay = 0;
 };
-class COMPONENT() MapActionHideTemplate : public MapAction {
+class COMPONENT() MapActionHideTemplate : public MapActionOnce {
 public:
     FIELD() bool tapToContinue = false;
     FIELD() float autoContinueAfter = 0;  // then also without a tap; 0: never
@@ -226,7 +226,7 @@ private:
     void RemoveCover();
     Routine<> ShowImage(const MapActionShowImage* action, TaskRunContext* run);
     Routine<> ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run);
-    Routine<> HideTemplate(const MapActionHideTemplate* action);
+    Routine<> HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run);
     Routine<> PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run);
     Routine<> Reveal(const MapActionImageReveal* action, TaskRunContext* run);
     Routine<> AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed);

@@ -115,6 +115,33 @@ TEST_F(StoryScreensTest, WhoeverSkipsAPictureIsNotLeftInTheDark) {
     EXPECT_FALSE(game.View<StoryImageView>());
 }
 
+TEST_F(StoryScreensTest, WhoeverSkipsWhatCoversTheMapSeesItForWhatComesNext) {
+    auto& show = Action<MapActionShowTemplate>();
+    show.shown = content::StreamingAsset("Story/TreasureMapView");
+    auto& hide = Action<MapActionHideTemplate>();
+    hide.tapToContinue = true;
+    auto& search = Action<MapActionInterruptSkip>();
+    auto& next = Action<MapActionWait>();
+    next.Delay = 60;
+    const auto context = std::make_shared<TaskRunContext>(task, info, run->Map);
+    for (float seconds : {0.3f, 2.f}) {  // while it comes, and while it waits for a tap
+        SCOPED_TRACE(seconds);
+        ActionsRunner player(context, game.Get<MapActionLogicRegistry>(), game.Get<TaskRunEvents>(),
+                             game.Get<SkipController>());
+        Fiber playing{FiberBucket::Update};
+        playing.Start(player.RunActions({&show, &hide, &search, &next}));
+        game.Seconds(seconds);
+        EXPECT_TRUE(game.View<MapActionTemplateView>());
+        EXPECT_FALSE(run->Map.GetMap().Visible());
+        game.Get<TaskRunEvents>().SkipClicked.Raise();
+        game.Seconds(1);
+        EXPECT_FALSE(context->IsSkipping);
+        EXPECT_FALSE(game.View<MapActionTemplateView>());
+        EXPECT_TRUE(run->Map.GetMap().Visible());
+        EXPECT_EQ(Black(), 0);
+    }
+}
+
 TEST_F(StoryScreensTest, AFilmThatIsCutOffLeavesTheMap) {
     auto& film = Action<MapActionPlayVideo>();
     film.video = "OldDays";
