@@ -329,7 +329,9 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             Sounds::Play("Chip");
             break;
         case Type::SelectedCoveredPiece:
-            if (auto* cover = Find(game->GetBoard().CoverOf(result.Info.From))) cover->React(ShakeHead(cover->body));
+            for (int layer : {Layer::Attachments, Layer::Top})  // a crate may hide a web
+                if (auto* cover = Find(game->GetBoard().Get(result.Info.From, layer)))
+                    cover->React(ShakeHead(cover->body));
             Sounds::Play("Chip");
             break;
         case Type::NoEnergyForSpawn:

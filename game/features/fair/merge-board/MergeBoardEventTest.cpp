@@ -543,6 +543,22 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("Rose1"), "");
 }
 
+TEST_F(MergeBoardEventTest, ACrateShakesWhateverItHides) {
+    auto& view = JoinAsOldHand();
+    const Board& board = view.Game()->GetBoard();
+    for (const char* cover : {"", PieceDefinition::WebPiece}) {
+        const auto crate = std::ranges::find_if(board.Pieces(), [&](auto& piece) {
+            const auto below = board.Get(piece->At, Layer::Top);
+            return piece->Is(PieceRole::Crate) && (below ? below->Id() : "") == cover;
+        });
+        ASSERT_NE(crate, board.Pieces().end());
+        game.Seconds(1);
+        view.Game()->HandleInput({(*crate)->At, (*crate)->At});
+        game.Frames(5);
+        EXPECT_NE(view.board->Find(*crate)->body->transform.LocalAngles().z, 0) << cover;
+    }
+}
+
 TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     auto& view = JoinAsOldHand();
     Board& board = view.Game()->GetBoard();

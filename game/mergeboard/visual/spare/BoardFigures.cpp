@@ -49,7 +49,9 @@ BoardFigures::BoardFigures(Object& board, MergeGame& game)
                       case Type::Select:
                           return Play(result.FromPiece, "Select");
                       case Type::SelectedCoveredPiece:
-                          return Play(game.GetBoard().CoverOf(result.Info.From), "Covered");
+                          for (int layer : {Layer::Attachments, Layer::Top})
+                              Play(game.GetBoard().Get(result.Info.From, layer), "Covered");
+                          return;
                       case Type::Consume:
                           return Play(result.ToPiece, "Eat");
                       case Type::ConsumerCantConsume:
