@@ -136,15 +136,19 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
 
 void BoosterRunner::Selected(Booster& booster) {
     const auto playing = game.lock();
-    if (booster.MetaData.preGame || !playing || isUsing) return;
-    isUsing = !playing->Board()->IsDecided() && playing->PushLogic(Use(*playing, booster.Id()));
-    if (!isUsing) booster.SetSelected(false);  // the board is busy, or the level is over
+    if (booster.MetaData.preGame || !playing || !use.expired()) return;
+    // Goes with it, also if it never begins: the board is busy, the level is over, or the player leaves in this moment.
+    std::shared_ptr<void> held(nullptr, [&booster](void*) {
+        if (booster.Selected()) booster.SetSelected(false);
+    });
+    use = held;
+    if (!playing->Board()->IsDecided()) playing->PushLogic(Use(*playing, booster.Id(), std::move(held)));
 }
 
-Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boosterId) {
+Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boosterId, std::shared_ptr<void> /*held*/) {
     Booster& booster = *model.Find(boosterId);
     OnExit done([this, &booster] {
-        isUsing = false;
+        use.reset();
         booster.Disabled = lesson.has_value();
         booster.SetSelected(false);
         booster.SetFree(booster.ShouldBeFree());

@@ -60,7 +60,7 @@ private:
 
     Routine<> PlaceSelected(PlayLevelImplementation& game);
     Routine<> Place(PlayLevelImplementation& game, std::string boosterId, bool isPaidFor);
-    Routine<> Use(PlayLevelImplementation& game, std::string boosterId);
+    Routine<> Use(PlayLevelImplementation& game, std::string boosterId, std::shared_ptr<void> held);
     Routine<> ChooseCell(PlayLevelImplementation& game, std::string boosterId,
                          std::shared_ptr<std::optional<match3::Point>> chosenCell);
 
@@ -83,7 +83,7 @@ private:
     };
     std::vector<Chosen> chosen;  // before the present attempt
     std::optional<Lesson> lesson;
-    bool isUsing = false;
+    std::weak_ptr<void> use;  // of one during play, as long as it lasts
     On flowCreated, newGame, selected, spent;
     std::vector<On> flowHooks, gameHooks;
 };

@@ -194,6 +194,20 @@ TEST_F(BoostersTest, WhatDoesNothingCostsNothing) {
     EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 3);
 }
 
+// What is chosen before a level still comes to lie on the board, and he reaches for the hammer already.
+TEST_F(BoostersTest, OneThatIsTakenTooEarlyCanBeTakenAgain) {
+    for (auto* id : {InventoryItem::BoosterClearSingle, InventoryItem::BoosterRocket}) Own(id, 3);
+    auto& start = OpenLevel();
+    Tap(InventoryItem::BoosterRocket);
+    start.PlayButtonClicked.Raise();
+    game.Await<PreGameBoosterActivatedView>();
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Seconds(5);
+    EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected());
+    Tap(InventoryItem::BoosterClearSingle);
+    EXPECT_TRUE(game.View<BoosterSelectionView>());
+}
+
 TEST_F(BoostersTest, NoneIsAimedOnceTheLevelIsLost) {
     Own(InventoryItem::BoosterClearSingle, 3);
     StartPlay(OpenLevel()).CheatFail();
