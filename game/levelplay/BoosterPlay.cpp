@@ -80,6 +80,7 @@ std::vector<BoosterInfo> BoosterRunner::Describe() const {
     std::vector<BoosterInfo> all;
     for (auto& booster : model.Boosters())
         all.push_back({.id = booster->Id(),
+                       .isFree = booster->Free(),
                        .isUnlimited = booster->IsUnlimited(),
                        .isSelected = booster->Selected(),
                        .isPregame = booster->MetaData.preGame,

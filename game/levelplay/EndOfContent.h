@@ -13,8 +13,10 @@
 namespace levelplay {
 
 struct CONFIG("EndOfContentLevels") REQUIREALL EndOfContentLevelsConfig {
-    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 200;     // that nobody plays again so soon
-    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 500;  // those before them
+    DESCRIPTION("So many of the last levels do not come again yet")
+    KEY("NumberOfLevelsFromTheEnd") int NumberOfLevelsFromTheEnd = 200;
+    DESCRIPTION("From so many levels before those it is chosen what comes again")
+    KEY("NumberOfLevelsToChoseFrom") int NumberOfLevelsToChooseFrom = 500;
 };
 
 struct RECORD("eocl") EndOfContentLevelsPersistableState {

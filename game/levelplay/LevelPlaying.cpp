@@ -6,7 +6,9 @@ namespace levelplay {
 
 void MainLevelsClientSystemComposer::Settle(const LevelResult& level) {
     if (level.IsWon()) {
-        if (!level.ComesAgain()) mainLevels.LevelWon();
+        // What he has won meanwhile on his other phone counts already.
+        const bool isNext = mainLevels.GetNextLevelProxyToPlay().HumanNumber() <= level.LevelHumanNumber;
+        if (!level.ComesAgain() && isNext) mainLevels.LevelWon();
         movesFromFails.LevelWon();
         levelCompleted.Give(level.Coins, !level.ComesAgain());
     } else if (level.WasClosed) {

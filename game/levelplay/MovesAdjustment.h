@@ -40,14 +40,14 @@ struct AdjustedLevel {
 
 struct MovesAdjustmentForMainLevel {
     static constexpr int NotSet = std::numeric_limits<int>::max();
-    KEY("ln") int LevelNumber = 0;                  // as the player sees it
+    KEY("ln") int LevelNumber = 0;                  // the level's, as the player sees it
     KEY("ma") int MovesAdjustment = 0;              // moves to add; below 0 they are taken away
-    KEY("mma") int ManualMovesAdjustment = NotSet;  // in its place, if it is set
+    KEY("mma") int ManualMovesAdjustment = NotSet;  // if it is set, it counts in place of "ma"
     KEY("t") std::string Track;                     // of another row of levels; those of this game have none
 };
 struct CONFIG("MovesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsConfig {
-    KEY("e") bool Enabled = false;
-    KEY("l") std::vector<MovesAdjustmentForMainLevel> Levels;
+    KEY("e") TITLE("Enabled") bool Enabled = false;
+    KEY("l") TITLE("Levels") std::vector<MovesAdjustmentForMainLevel> Levels;
     std::optional<int> GetAdjustment(int humanNumber) const;  // none: the level is not listed
 };
 struct RECORD("movesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsPersistence : AdjustedLevel {
@@ -80,9 +80,9 @@ struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
         KEY("v") STRINGENUM("Normal", "Hard", "SuperHard") std::string Value;
     };
     struct MovesAdjustment {
-        KEY("fcw") int FromConsecutiveWins = 0;      // up to the next higher one
-        KEY("m") int Moves = 0;                      // to add; below 0 they are taken away
-        KEY("ump") bool UseMovesPercentage = false;  // takes away a part of the level's own moves instead
+        KEY("fcw") int FromConsecutiveWins = 0;      // wins in a row, from which this counts, up to the next higher one
+        KEY("m") int Moves = 0;                      // moves to add; below 0 they are taken away
+        KEY("ump") bool UseMovesPercentage = false;  // takes away a part of the level's moves, in place of "m"
         KEY("mp") int MovesPercentage = 0;           // of the level's moves, to take away: 0 to 100
         KEY("mpr") MovesPercentageRounding Rounding = MovesPercentageRounding::Round;
         int GetMoves(int movesOfLevel) const;
@@ -91,7 +91,7 @@ struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
         KEY("ld") std::vector<LevelDifficulty> LevelDifficulties;  // each in one of these entries only
         KEY("ma") std::vector<MovesAdjustment> MovesAdjustments;
     };
-    KEY("ie") bool IsEnabled = false;
+    KEY("ie") TITLE("Enabled") bool IsEnabled = false;
     KEY("dma") std::vector<DifficultyMovesAdjustment> DifficultyMovesAdjustments;
     int GetMovesToAddAtConsecutiveWins(int wins, const std::string& difficulty, int movesOfLevel) const;
 };

@@ -234,6 +234,13 @@ TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
     EXPECT_GE(now.coins, 20);
 }
 
+TEST_F(PlayFlowTest, AWinMakesNobodySkipALevelThatHisOtherPhoneHasReached) {
+    StartLevel(1);
+    game->play.mainLevels.SetCurrentLevel(10);  // the two phones meet
+    WinLevel();
+    EXPECT_EQ(game->play.mainLevels.CurrentLevel(), 10);
+}
+
 TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     game->inventory.Set("Coin", 160, {});
     game->shop.timeToPay = 0.5f;
