@@ -66,7 +66,7 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     }
 }
 
-// Who has no network keeps his link for the next time.
+// Who has no network keeps his link for the next time, and so does he to whom the service can't give the gift now.
 Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier) {
     const auto found = co_await needs.backend.Call(backend::EngagementRewardGet, {identifier});
     const bool isKnown = found.WasSuccessful() && found.result.Reward;
@@ -82,7 +82,7 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
     }
     // Also if it is gone: he may have claimed it himself and not heard the answer, which is then given again.
     const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
-    if (!claim.WasAnswered()) co_return answer;
+    if (!claim.WasSuccessful()) co_return answer;
     pending.Remove(identifier);  // with the gift and its note, in one frame
     if (!claim.result.Claimed) {
         const bool byPlayer = !answer.reward.ClaimedByDeviceId.value_or("").empty();

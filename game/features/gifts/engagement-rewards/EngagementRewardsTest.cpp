@@ -65,6 +65,14 @@ TEST_F(EngagementRewardsTest, AGiftWhoseAnswerGotLostIsHisAtTheNextTry) {
     EXPECT_EQ(Coins(), 50);
 }
 
+TEST_F(EngagementRewardsTest, WhatTheServiceCannotGiveNowIsKept) {
+    game.backend.answers[backend::EngagementRewardClaim.path] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -2})");
+    };
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
+    EXPECT_EQ(First(), "summer");
+}
+
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
     game.backend.answers.erase(backend::EngagementRewardGet.path);
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");

@@ -172,7 +172,9 @@ std::string Offers::AnalyticsIdOf(const std::string& id) const {
 }
 
 std::string Offers::WhyNot(const std::string& id) const {
-    if (!HasReachedLevel(id)) return "The level is not reached";
+    if (!OverviewOf(id)) return "It can't be read";
+    // One that has begun goes on, whatever level is asked for since.
+    if (!IsOn(id) && !HasReachedLevel(id)) return "The level is not reached";
     if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
     if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
         return "Prerequisites Not Resolved";

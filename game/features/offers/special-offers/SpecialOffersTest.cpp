@@ -79,6 +79,17 @@ TEST_F(SpecialOffersTest, ComesUpNowAndThenButNotToWhoHasClosedItTwiceOnADay) {
     }
 }
 
+TEST_F(SpecialOffersTest, OneThatHasBegunGoesOnWhateverLevelIsAskedForSince) {
+    game.Schedule({Offer("a")});
+    game.Seconds(1);
+    game.ShowMap();
+    game.Await<SpecialOfferView>();
+    game.Configure(R"({"SpecialOffersConfig": {"MinimumLevel": 50}})");
+    game.Schedule({Offer("a"), Offer("b")});
+    game.Get<SpecialOffers>().EndAndBegin();
+    EXPECT_EQ(game.Get<SpecialOffers>().Shown(), std::vector<std::string>{"a"});
+}
+
 TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {
     game.Schedule({Offer("a", forMoney)});
     game.Seconds(1);

@@ -9,8 +9,11 @@
 namespace features::quick_shop {
 
 const CatalogItem* QuickShop::OfferAt(const std::string& location) const {
-    for (auto& place : config->QuickShopLocationConfigs)
-        if (place.Location == location && place.Enabled) return needs.catalog.GetCatalogItem(place.ShopItemIdentifier);
+    for (auto& place : config->QuickShopLocationConfigs) {
+        if (place.Location != location || !place.Enabled) continue;
+        auto* item = needs.catalog.GetCatalogItem(place.ShopItemIdentifier);
+        return item && item->Purchase ? item : nullptr;
+    }
     return nullptr;
 }
 
@@ -42,12 +45,13 @@ void QuickShop::Fill(QuickShopWidget& widget) {
 
 Routine<> QuickShop::Buy(Handle<QuickShopWidget> widget, CatalogItem item) {
     Tell(item, QuickShopBuyStartedEvent{});
-    const auto result = co_await needs.shop.Purchase(item.Purchase, "QuickShop");
+    const bool isRefill = item.Identifier == QuickRefill;
+    const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");
     if (!result.Success) co_return;
     Tell(item, QuickShopBuyPurchasedEvent{});
     if (widget && HasEnoughCoins()) widget->GetObject().SetActive(false);
     co_await needs.bought.Show(item.Purchase->Rewards);
-    if (item.Identifier == QuickRefill)
+    if (isRefill)
         needs.leaveViews.AdditionalReasonTriggered.Raise(
             {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});
 }

@@ -57,4 +57,12 @@ TEST_F(QuickShopTest, WhoHasEnoughOrHasJustBegunIsNotBothered) {
     EXPECT_FALSE(Offered());
 }
 
+TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
+    game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Unfinished"},
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
+    EXPECT_FALSE(Offered());
+}
+
 }  // namespace features::quick_shop

@@ -224,10 +224,13 @@ Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purch
 
 // ---- The free gift ----
 
+// After the last one, or where the list has become shorter, it begins again.
+static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
+
 ItemAmount ShopScreen::NextFreebie() const {
     auto& all = config->ShopSlots.SmallSlots.FreeRewards.Freebies;
     if (all.empty()) return {};
-    return all[static_cast<size_t>(freebie->FreebieIndex) < all.size() ? freebie->FreebieIndex : 0];
+    return all[static_cast<size_t>(PlaceIn(all, freebie->FreebieIndex))];
 }
 
 void ShopScreen::TakeBackWhatWasTakenTwice() {
@@ -245,10 +248,12 @@ int ShopScreen::SecondsToFreebie() const {
 
 bool ShopScreen::HasFreeReward() const {
     if (SecondsToFreebie() > 0 || config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty()) return false;
-    return std::ranges::any_of(std::array{false, true}, [this](bool isComplete) {
+    const auto isAmong = [](const SlotsToShow& slots) {
+        return Contains(Choose(slots, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
+    };
+    return std::ranges::any_of(std::array{false, true}, [&](bool isComplete) {
         const auto& page = config->Page(Segment(), isComplete);
-        return std::ranges::count(page.SmallSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id) +
-               Contains(page.BigSlotsToShow.Slots, FreeRewardsSlot::FixedId, &Slot::Id);
+        return isAmong(page.SmallSlotsToShow) || isAmong(page.BigSlotsToShow);
     });
 }
 
@@ -270,8 +275,8 @@ Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
     if (SecondsToFreebie() > 0) co_return ShopViewPurchaseResults{};
     lastFreebie = NextFreebie();
     const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
-    const int index = freebie->FreebieIndex + 1;  // written in the frame in which he gets it
-    freebie->FreebieIndex = index < std::ssize(slot.Freebies) ? index : 0;
+    // Written in the frame in which he gets it.
+    freebie->FreebieIndex = PlaceIn(slot.Freebies, PlaceIn(slot.Freebies, freebie->FreebieIndex) + 1);
     ++freebie->Taken;
     freebie.Save();
     services.timers.AddTimer(freebieTimer, slot.CooldownSeconds);

@@ -97,6 +97,33 @@ TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
     EXPECT_TRUE(game.View<ShopView>());
 }
 
+TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
+    game.Configure(R"({"ShopViewConfig": {
+        "ShopSlots": {"SmallSlots": {"FreeRewardsSlotConfig": {"CooldownSeconds": 0, "Freebies": [
+            {"Type": "Coin", "Amount": 1}, {"Type": "Coin", "Amount": 10}, {"Type": "Coin", "Amount": 100}]}}},
+        "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {
+            "MaxSlots": -1, "Slots": [{"Id": "FreeRewards"}]}}}}})");
+    persistence::Saved<ShopFreebiePersistableState>(game.Get<persistence::UserSettings>())->FreebieIndex = 5;
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    for (const int coins : {1, 11}) {
+        view.BuyClicked.Raise("FreeRewards");
+        TakeRewards();
+        EXPECT_EQ(Coins(), coins);
+    }
+}
+
+TEST_F(ShopScreenTest, NoSignLeadsToAGiftThatNoPageHasRoomFor) {
+    for (const int most : {1, 0}) {
+        game.Configure(fmt::format(R"({{"ShopViewConfig": {{
+            "ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{"Freebies": [{{"Type": "Coin", "Amount": 1}}]}}}}}},
+            "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
+                "MaxSlots": {}, "Slots": [{{"Id": "FreeRewards"}}]}}}}}}}}}})",
+                                   most));
+        EXPECT_EQ(Screen().HasFreeReward(), most == 1);
+    }
+}
+
 TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
     std::string taken;
     On bought{Screen().ItemPurchased, [&](auto& result) { taken += result.purchase->Rewards.front().ItemId + " "; }};
