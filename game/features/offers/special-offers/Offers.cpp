@@ -146,6 +146,7 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
 bool Offers::HasReachedLevel(const std::string& id, int ahead) const {
     const auto overview = OverviewOf(id);
     if (!overview) return false;
+    if (IsOn(id)) return true;  // one that has begun goes on, whatever level is asked for since
     const int level = overview->LevelRequired > 0 ? overview->LevelRequired : services.config->MinimumLevel;
     return services.needs.levels.GetFarthestUnlockedHumanNumber() + ahead >= level;
 }
@@ -172,9 +173,7 @@ std::string Offers::AnalyticsIdOf(const std::string& id) const {
 }
 
 std::string Offers::WhyNot(const std::string& id) const {
-    if (!OverviewOf(id)) return "It can't be read";
-    // One that has begun goes on, whatever level is asked for since.
-    if (!IsOn(id) && !HasReachedLevel(id)) return "The level is not reached";
+    if (!HasReachedLevel(id)) return "The level is not reached";
     if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
     if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
         return "Prerequisites Not Resolved";
