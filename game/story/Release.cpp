@@ -22,6 +22,7 @@ AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSett
 
 void AvailableChapters::Update() {
     release.EndOrBegin();
+    release.Begin();  // the next one may follow at once
     OnAvailableChaptersUpdated.Raise();
 }
 

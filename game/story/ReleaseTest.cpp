@@ -19,10 +19,10 @@ void FinishDay(StorylineProgression& main, int day) {
                                                         : *main.GetActiveTasks().front());
 }
 
-void OpenDays(TestGame& game, int last) {
+void OpenDays(TestGame& game, int last, std::string id = "later") {
     Json meta = Json::Object{
         {"MaxChapterForStories", Json::Array{Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", last}}}}};
-    game.Schedule({{.Id = "later",
+    game.Schedule({{.Id = std::move(id),
                     .Type = "vistel-release",
                     .EndAt = game.Now() + 60,
                     .Meta = std::move(meta),
@@ -51,9 +51,12 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     FinishDay(main, 6);
     EXPECT_EQ(WordsBetweenDays(main), "Good night! A new day is coming.");
 
+    game.Seconds(61);
+    OpenDays(game, 12, "the next one");  // follows at once on the one before
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), 12);
     game.Away(3600);
     game.Schedule({});
-    EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 9);
+    EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 12);
 }
 
 // Each level that is won for the first time gives one.

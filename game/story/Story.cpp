@@ -19,7 +19,10 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     }
     const Handle<engine::Template> made = dynamic_cast<engine::Template*>(
         result.assetBundle->AssetSource::Load(TypeOf<engine::Template>, task->TemplateFileName));
-    if (!made) co_return LoadedTask{};
+    if (!made) {
+        Log::Error("Story", "There is no task {} in {}", task->TemplateFileName, name);
+        co_return LoadedTask{};
+    }
     auto* found = made->Root().Get<MapTask>();
     found->StorylineId = task->StorylineId;
     found->Chapter = task->Chapter;
@@ -27,6 +30,11 @@ Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     // Without a handle it would go when the game makes room, also in the middle of the task.
     co_return LoadedTask{found, std::make_shared<std::pair<decltype(result.assetBundle), Handle<engine::Template>>>(
                                     result.assetBundle, made)};
+}
+
+Routine<> StorySystem::ClearScreen() {
+    co_await dialogs.CloseDialog();
+    co_await screens.ShowMap();
 }
 
 }  // namespace story

@@ -89,8 +89,9 @@ struct StorySystem : composition::SystemComposer {
                           needs.music, needs.profiles, start}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};
     StorySpeech speech{logics, needs.areas, events};
-    // Who is still there at the end, as after a skip, leaves as always.
-    On leaving{runEvents.TaskRunEnded.Register([this](TaskRunEndedInfo) { return dialogs.CloseDialog(); })};
+    // Who is still there at the end, as after a skip, leaves as always; and so does a picture.
+    On leaving{runEvents.TaskRunEnded.Register([this](TaskRunEndedInfo) { return ClearScreen(); })};
+    Routine<> ClearScreen();
     On ended{events.TaskEnded, [this] {
                  dialogs.Destroy();
                  actions.End();

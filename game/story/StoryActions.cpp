@@ -246,16 +246,21 @@ void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run
     });
 }
 
-// As it is now, so it is again once the screen has turned black; see StoryMaps.
+// As it is now, so it is again once the screen has turned black; see StoryMaps. Whoever is named is so at
+// the end in any case.
 Routine<> StoryActions::Stay(std::string id) const {
     std::vector<std::pair<Handle<engine::Object>, bool>> seen;
     for (auto* who : on.areas.IterateComponents<MapMoveable>())
         if (id.empty() || map::IdOf(*who) == id) seen.emplace_back(who->GetObject(), who->GetObject().IsActive());
-    OnExit back{[&] {
+    const auto restore = [&] {
         for (auto& [who, isActive] : seen)
             if (who) who->SetActive(isActive);
+    };
+    OnTerminate cut{[&] {
+        if (!id.empty()) restore();
     }};
     while (on.screen.FrontFill() < 1) co_await Frame{};
+    restore();
 }
 
 void StoryActions::AddPeople() {

@@ -215,7 +215,8 @@ public:
 
     Routine<> ShowBars();
     Routine<> HideBars();
-    void End();  // all of it goes at once
+    Routine<> ShowMap() { return cover ? Uncover(true) : Routine<>(); }  // if a picture lies over it
+    void End();                                                          // all of it goes at once
 
 private:
     void OfferToSkip();

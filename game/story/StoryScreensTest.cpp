@@ -107,6 +107,19 @@ TEST_F(StoryScreensTest, APictureTakesThePlaceOfTheMap) {
     EXPECT_EQ(Black(), 0);
 }
 
+TEST_F(StoryScreensTest, APictureThatATaskForgetsFadesAtItsEnd) {
+    Fiber shown(Play(Action<MapActionShowImage>()));
+    game.Seconds(1);
+    Fiber end(game.Get<TaskRunEvents>().TaskRunEnded.InvokeAll({nullptr, &info, false}));
+    game.Seconds(0.25f);
+    EXPECT_TRUE(Black() > 0 && Black() < 1);
+    game.Seconds(2);
+    EXPECT_TRUE(end.IsTerminated());
+    EXPECT_TRUE(run->Map.GetMap().Visible());
+    EXPECT_FALSE(game.View<StoryImageView>());
+    EXPECT_EQ(Black(), 0);
+}
+
 TEST_F(StoryScreensTest, WhoeverSkipsAPictureIsNotLeftInTheDark) {
     game.Get<views::UIViewManager>().SetFrontFill(1);  // it would have come out of the dark
     run->IsSkipping = true;

@@ -32,7 +32,10 @@ struct LoadedTask;
 struct StoryMaps;
 
 // Stands beside what the player is asked or told, and is there while a whole day plays.
-class COMPONENT() REQUIRES(ui::UIButton) SkipAllButton : public engine::Component {};
+class COMPONENT() REQUIRES(ui::UIButton) SkipAllButton : public engine::Component {
+public:
+    On clicked;
+};
 
 struct WholeDay : composition::SystemComposer {
     struct Needs {
@@ -59,10 +62,9 @@ struct WholeDay : composition::SystemComposer {
     Routine<> Play(DayShow shown, map::IMapController* map);
 
     bool isPlaying = false, isAllSkipped = false;
-    On skipped;
     composition::OnComponent<SkipAllButton> buttons{composition::Timing::Created, [this](auto& button) {
                                                         button.GetObject().SetActive(isPlaying);
-                                                        skipped =
+                                                        button.clicked =
                                                             On(ui::GetButton(button)->Clicked, [this] { SkipAll(); });
                                                     }};
 

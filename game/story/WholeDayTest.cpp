@@ -7,11 +7,13 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/HomeStory.h"
+#include "game/map/ChooseProp.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
 #include "game/story/Release.h"
 #include "game/story/StoryProps.h"
+#include "game/story/StoryScreens.h"
 #include "game/views/ViewManager.h"
 
 using namespace story;
@@ -114,6 +116,15 @@ TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
         Enter();
         EXPECT_EQ(Check(tasks), done);
     }
+}
+
+TEST_F(WholeDayTest, HeMaySkipAllAlsoAfterHeWasAsked) {
+    Enter();
+    Begin(DayShow::CustomizationOnly);
+    game.Await<map::ChoosePropView>();  // with a button of its own for that
+    auto& button = *game.View<SkipView>()->GetObject().FindBelow<SkipAllButton>(engine::Inactive::Include);
+    ui::GetButton(button)->Clicked.Raise(*ui::GetButton(button));
+    EXPECT_TRUE(Day().isAllSkipped);
 }
 
 TEST_F(WholeDayTest, TheBackKeyDoesNotAskAListenerWhetherHeLeaves) {

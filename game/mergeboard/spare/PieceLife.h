@@ -21,6 +21,9 @@ public:
     }
     bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
+    void UnlockAll(const void* owner) {
+        std::erase_if(owners, [=](auto& one) { return one.second == owner; });
+    }
     bool IsLocked(const Piece& piece) const { return owners.contains(piece.Number); }
 
     Event<const PiecePtr&> DeathSequenceStarted, PieceCollectedForGoal;
