@@ -184,18 +184,24 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
     view.title->SetText(L::Get(booster->MetaData.Title));
     view.description->SetText(L::Get(booster->MetaData.Description));
     view.icon->SetSprite(booster->MetaData.IconSpriteName);
-    view.amount->SetText(fmt::format("x{}", purchase->Amount(booster->Id())));
+    const int amount = purchase->Amount(booster->Id());
+    view.amount->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
     view.price->SetText(L::FormatNumber(price));
-    bool isBought = false;
-    On bought{view.Bought, [&] { isBought = true; }};
+    bool isWanted = false;
+    On wanted{view.Bought, [&] { isWanted = true; }};
     auto state = views.ShowView(view);
     views::ScopedView closed(&view);
-    while (!isBought && !state->ClosingResult.has_value()) co_await Frame{};
-    if (!isBought) co_return;
     auto animator = visualInventory.CreateAnimator(
         {.filter = [id = booster->Id()](const std::string& item, int) { return item == id; }});
-    const Vec3 place = view.icon->GetTransform().Position();
-    co_await shop.Purchase(purchase, "Booster");
+    Vec3 place;
+    // Who has too few coins, and comes back from the shop without, still has the choice.
+    for (bool isBought = false; !isBought;) {
+        while (!isWanted && !state->ClosingResult.has_value()) co_await Frame{};
+        if (!isWanted) co_return;
+        place = view.icon->GetTransform().Position();
+        isBought = (co_await shop.Purchase(purchase, "Booster")).Success;
+        isWanted = false;
+    }
     co_await state->Close();
     if (booster->Amount() < 1) co_return;
     co_await animator->Animate([place](auto&) { return place; });

@@ -279,8 +279,12 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     game.Await<BuyBoosterView>().CloseClicked();
     game.Seconds(1);
     EXPECT_EQ(Amount("Coin"), 10'000);
+    Own("Coin", 0);
     Tap(InventoryItem::BoosterRocket);
     game.Await<BuyBoosterView>().Bought.Raise();
+    game.Seconds(1);
+    Own("Coin", 10'000);
+    game.Await<BuyBoosterView>().Bought.Raise();  // the offer has waited for him
     game.Seconds(5);
     EXPECT_LT(Amount("Coin"), 10'000);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);

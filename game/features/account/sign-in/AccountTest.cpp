@@ -134,11 +134,22 @@ TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
     game.Play("tap again\nwait 3");
     EXPECT_TRUE(IsLoggedIn());
     EXPECT_FALSE(game.View<AuthenticationResultView>());
+    Fiber leaving = Start([this] { return game.Get<accounts::Account>().DoLogout(); });
+    game.Seconds(3);
     notices.pending = {LogoutNotices::Reason::FromGws, "google"};
     Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
     game.Seconds(3);
     EXPECT_FALSE(game.View<LogoutNotificationView>());
     EXPECT_FALSE(notices.pending);
+}
+
+// On the start screen, or in the settings, before the map had a quiet moment.
+TEST_F(AccountTest, WhoHasSignedInAgainByHimselfIsNotToldThatHeWasLoggedOut) {
+    SignIn();
+    game.Get<LogoutNotices>().pending = {LogoutNotices::Reason::Natively, "google"};
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<LogoutNotificationView>());
 }
 
 TEST_F(AccountTest, WhoDoesNotComeBackWithThatTapIsTold) {

@@ -12,7 +12,8 @@ using Reason = LogoutNotices::Reason;
 Routine<> PlatformAuthenticationViewsClientSystem::TellOfLogout(views::IViewPresentation& views) {
     if (!needs.notices.pending || needs.notices.pending->reason == Reason::UnsupportedAccountType) co_return;
     const auto notice = *std::exchange(needs.notices.pending, std::nullopt);
-    if (std::exchange(hasAlreadySeen, true)) co_return;
+    // Who has found the way back by himself needs no word of it.
+    if (needs.account.IsUserLoggedIn() || std::exchange(hasAlreadySeen, true)) co_return;
     const bool isNatively = notice.reason == Reason::Natively;
     auto& view = Create<LogoutNotificationView>(isNatively ? "PlatformAuthentication/LogoutNativelyNotificationView"
                                                            : "PlatformAuthentication/LogoutFromGWSNotificationView");
@@ -33,6 +34,7 @@ Routine<> PlatformAuthenticationViewsClientSystem::TellOfLogout(views::IViewPres
 Routine<> PlatformAuthenticationViewsClientSystem::TellOfUnsupportedAccount(views::IViewPresentation& views) {
     if (!needs.notices.pending || needs.notices.pending->reason != Reason::UnsupportedAccountType) co_return;
     needs.notices.pending.reset();
+    if (needs.account.IsUserLoggedIn()) co_return;
     co_await views.ShowViewAndWait(Create<views::UIView>("UnsupportedAccountLogoutView"));
 }
 

@@ -34,7 +34,7 @@ struct BoughtThings {
     KEY("i") std::vector<GameItem> Items;
 };
 struct RECORD("iap") PersistableState {
-    KEY("pu") bool IsPayingUser = false;        // has ever bought something
+    KEY("pu") bool IsPayingUser = false;        // Has the player ever made any purchases
     KEY("b") std::vector<BoughtThings> Bought;  // in the last 30 days: who gets an older progress back gets it again
     void Note(const std::string& order, const std::vector<GameItem>& items);
     void MergeFromOther(const PersistableState& newest, const PersistableState* last);
