@@ -277,6 +277,18 @@ TEST_F(CollectionLeagueTest, ItNeedsLevelsThatAreStillToCome) {
     }
 }
 
+TEST_F(CollectionLeagueTest, TheSettingsSayTheGoalWhereTheScheduleDoesNot) {
+    ASSERT_TRUE(Mine().event.Begin());
+    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
+    game.Configure(R"({"CollectionLeague": {"Enabled": true, "QualifyingGoalAmount": 30}})");
+    Mine().Won(32);
+    EXPECT_EQ(Mine().event.Data()->Score, 2);
+    Mine().ClaimQualificationRewards();
+    game.Configure(R"({"CollectionLeague": {"Enabled": true, "QualifyingGoalAmount": 50}})");
+    Mine().Won(5);
+    EXPECT_EQ(Mine().event.Data()->Score, 7) << "whoever is in stays in";
+}
+
 TEST_F(CollectionLeagueTest, SwitchedOffItEnds) {
     Join(5);
     game.Configure(R"({"CollectionLeague": {"Enabled": false}})");

@@ -96,15 +96,24 @@ League::League(const LeagueServices& services, Options given)
 
 // ---- Taking part ----
 
+int League::QualifyingGoal() const {
+    if (!event.Data()) return 0;
+    const int own = event.Meta()->QualifyingGoalAmount;
+    return own > 0 ? own : Config().QualifyingGoalAmount;
+}
+
+// Whoever is in stays in, also when the settings ask for more now.
 bool League::HasQualified() const {
-    return event.Data() && event.Data()->QualifyingGoalProgress >= event.Meta()->QualifyingGoalAmount;
+    const auto* data = event.Data();
+    return data && (data->HasClaimedQualifyingReward || data->QualifyingGoalProgress >= QualifyingGoal());
 }
 
 void League::Won(int points) {
     if (!event.IsOn() || points < 1) return;
     auto& data = *event.Data();
     const bool hadQualified = HasQualified();
-    const int missing = std::max(0, QualifyingGoal() - data.QualifyingGoalProgress), used = std::min(points, missing);
+    const int missing = hadQualified ? 0 : QualifyingGoal() - data.QualifyingGoalProgress;
+    const int used = std::min(points, missing);
     data.QualifyingGoalProgress += used;
     ++data.LevelProgress;
     if (points > used) options.counts(data, points - used);

@@ -46,6 +46,8 @@ struct LeagueConfig {
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
     DESCRIPTION("If no reward for the specific tier+rank is defined the player gets this (for participating).")
     KEY("DefaultRewards") std::vector<ItemAmount> DefaultRewards;
+    DESCRIPTION("Goal to reach in order to qualify for tournament")
+    KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;  // of those whose schedule names none
     DESCRIPTION("Awarded upon reaching the qualifying goal.")
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
     KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
@@ -202,7 +204,7 @@ public:
     const LeagueConfig& Config() const { return options.config(); }
 
     // ---- Taking part ----
-    int QualifyingGoal() const { return event.Data() ? event.Meta()->QualifyingGoalAmount : 0; }
+    int QualifyingGoal() const;
     bool HasQualified() const;
     bool HasJoined() const { return event.Data() && !event.Data()->JoinedInstanceId.empty(); }
     void Won(int points);                              // to be saved in the frame in which the level is won

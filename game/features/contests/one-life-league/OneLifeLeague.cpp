@@ -64,7 +64,8 @@ void OneLifeLeague::ShowStanding(Object& made) {
 Routine<> OneLifeLeague::Choose() {
     if (!std::exchange(hasNewPoints, false) || !league.event.IsOn() || !league.HasJoined()) co_return;
     const auto& data = *league.event.Data();
-    const int pending = data.PendingLeagueProgress, best = data.BestProgress;
+    const int inList = league.Latest() ? league.Latest()->GetUserScore() : 0;  // also what another phone has saved
+    const int pending = data.PendingLeagueProgress, best = std::max(data.BestProgress, inList);
     const bool canSave = pending > best;
     if (!canSave && needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelLimitForLimitingViews) co_return;
 

@@ -109,4 +109,17 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
 }
 
+// The list knows more than this phone does.
+TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 17);
+    game.Wait(Mine().league.Synchronize());
+    Mine().Commit();
+    game.Seconds(1);
+    ASSERT_EQ(Mine().league.Latest()->GetUserScore(), 17);
+    Data().BestProgress = 0;
+    Decide(levelplay::LevelEndState::Completed, 9);
+    const Fiber choosing(Mine().Choose());
+    EXPECT_TRUE(choosing.IsTerminated());
+}
+
 }  // namespace features::contests
