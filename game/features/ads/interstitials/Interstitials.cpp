@@ -68,6 +68,7 @@ bool InterstitialPresenter::HasJustWatchedFilm() const {
 
 Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
     if (!std::dynamic_pointer_cast<home::MainMapState>(change.NextOwner)) co_return;
+    hasCoveredWayToMap = false;
     const auto played = std::exchange(justPlayed, std::nullopt);
     if (!played || !InterstitialRequirementsAreMet() || !needs.network.IsReady(AdFormat::Interstitial)) co_return;
     const bool isWon = *played == levelplay::LevelEndState::Completed;
@@ -85,7 +86,7 @@ Routine<bool> InterstitialPresenter::GiveUp() {
 Routine<> InterstitialPresenter::Show(const char* place) {
     needs.analytics.LogEvent(AdConditionsMetToDisplayEvent{.Location = place});
     needs.network.TrackOpportunity(AdFormat::Interstitial, place);
-    const auto earned = [this] {
+    const auto earned = [this, place] {
         const int total = history.Load().TotalInterstitialsShown;
         history.Save({needs.day.Now(), needs.day.Utc(), total + 1, ShownToday() + 1,
                       needs.levels.GetFarthestUnlockedHumanNumber()});
@@ -93,7 +94,7 @@ Routine<> InterstitialPresenter::Show(const char* place) {
         const auto reward = when ? when->RewardAfterCompleting : std::nullopt;
         if (reward && reward->Amount > 0 && needs.inventory.DoesItemExist(reward->ItemId))
             thanks = needs.rewards.Grant({*reward}, "interstitialReward");
-        Completed.Raise();
+        hasCoveredWayToMap = place == std::string_view("MainMap");
     };
     co_await needs.network.Show(AdFormat::Interstitial, place, earned);
 }

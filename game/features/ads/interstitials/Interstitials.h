@@ -104,7 +104,7 @@ struct InterstitialPresenter : composition::SystemComposer {
     std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
     RewardGiver::Granted thanks;                         // his already, and not shown yet
 
-    Event<> Completed;
+    bool hasCoveredWayToMap = false;  // when he last came there
     bool InterstitialRequirementsAreMet() const;
     int ShownToday() const;
 

@@ -19,7 +19,7 @@ protected:
     InterstitialsTest() {
         game.Configure(R"({"RavelleConfig": {"initializeSDKAutomatically": true}, "NewToday": {"Things": []},
             "InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
-                                                    "gracePeriod": 60, "maxUnlimitedItemsRestoreSeconds": 30}},
+                                                    "gracePeriod": 60}},
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
         auto& presenter = game.Get<InterstitialPresenter>();
@@ -41,6 +41,9 @@ protected:
     static constexpr auto win = "win\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch";
     static constexpr auto leave =
         "tap pause\ntap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave";
+    static constexpr auto lose =
+        "lose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
+        "wait 1\ntap LevelStartView(Clone)/panel/close";
     static int Shown() {
         return static_cast<int>(std::ranges::count_if(engine::Plugin::Record(), [](auto& line) {
             return line.starts_with("AdMediation show(\"interstitial\"");
@@ -100,9 +103,6 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
                 "rewardAfterCompleting": {{"Type": "Coin", "Amount": 10}}}}}}}})",
             placement));
     };
-    static constexpr auto lose =
-        "lose\nuntil OutOfMovesView\nwait 1\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
-        "wait 1\ntap LevelStartView(Clone)/panel/close";
     at(0);
     EXPECT_EQ(After(lose), 0);
     at(2);
@@ -112,7 +112,9 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
 }
 
 TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPaidBefore) {
-    game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+    game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
+        {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 3}]},
+        "InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig", "placement": 3,
         "noAdsSpecialOfferConfig": {"noAdsSpecialOfferKeyword": "NoAds", "noAdsSpecialOfferCooldown": 86400}}},
         "Placements": {"MapIdle": {"Skippable": [{"ID": "NoAdsSpecialOffersPlacement", "Enabled": true}]}}})");
     game.Get<NoAdsOffer>();
@@ -128,8 +130,8 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
     };
     game.Schedule({offer("Autumn"), offer("TheNoAdsOffer")});
     game.Seconds(1);
-    EXPECT_EQ(After(leave), 0);
-    EXPECT_FALSE(game.View<offers::SpecialOfferView>());
+    EXPECT_EQ(After(lose), 1);
+    EXPECT_FALSE(game.View<offers::SpecialOfferView>()) << "that one was on the board";
     for (bool isOffered : {true, false}) {
         EXPECT_EQ(After(win), 1);
         const auto view = game.View<offers::SpecialOfferView>();

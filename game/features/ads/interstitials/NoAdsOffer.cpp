@@ -16,7 +16,7 @@ bool NoAdsOffer::IsInCooldown() const {
 }
 
 Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
-    if (!std::exchange(hasJustSeenOne, false)) co_return;
+    if (!std::exchange(needs.interstitials.hasCoveredWayToMap, false)) co_return;
     for (auto& id : needs.offers.Shown()) {
         if (!IsMeant(needs.offers.AnalyticsIdOf(id))) continue;
         if (IsInCooldown()) co_return;

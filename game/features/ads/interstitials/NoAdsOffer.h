@@ -1,7 +1,8 @@
 #pragma once
 
-// Whoever buys anything sees no more advertisements that he has not asked for. Right after one, an offer says so: a special
-// offer whose analytics id has the word that InterstitialConfig names. It is not for players who have bought before.
+// Whoever buys anything sees no more advertisements that he has not asked for. Right after one on the way to the map, an offer
+// says so: a special offer whose analytics id has the word that InterstitialConfig names. It is not for players who have
+// bought before.
 
 #include "game/features/ads/interstitials/Interstitials.h"
 #include "game/features/offers/special-offers/SpecialOffers.h"
@@ -22,14 +23,12 @@ struct NoAdsOffer : composition::SystemComposer {
     const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
     // In UTC.
     const std::shared_ptr<ILocalStorageString> shownAt = needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");
-    bool hasJustSeenOne = false;
 
     composition::Step condition{[this] {
         needs.offers.IsForPlayer = [this](const std::string& analyticsId) {
             return !needs.store.user->IsPayingUser || !IsMeant(analyticsId);
         };
     }};
-    On completed{needs.interstitials.Completed, [this] { hasJustSeenOne = true; }};
     NoBreakPopUp popUp{needs.placements, "NoAdsSpecialOffersPlacement", Turn::Offer,
                        [this](auto& views) { return Offer(views); }};
 

@@ -59,11 +59,12 @@ void AdNetwork::Start() {
     StartQuality(device);
 }
 
-// Another service watches what is shown.
-void AdNetwork::StartQuality(const std::string& device) const {
+// Another service watches what is shown. It is started once, also where the network needs a second attempt.
+void AdNetwork::StartQuality(const std::string& device) {
     const auto& key = Constants::AD_QUALITY_APP_KEY;
     if (key.empty())
         return Log::Warning("AdQuality", "AD_QUALITY_APP_KEY is empty: the ad-quality SDK will not be initialized");
+    if (std::exchange(isQualityStarted, true)) return;
     const bool isTest = SystemInfo::GetEnvironment() == platform::Environment::Development;
     engine::Plugin::Find("AdQuality")->Call("initialize", key, device, isTest);
 }

@@ -128,7 +128,7 @@ private:
     void Refresh();
     void Build();
     void TellConsent() const;
-    void StartQuality(const std::string& device) const;
+    void StartQuality(const std::string& device);
     void Hear(const std::string& what, const Json& about);
     AdWaterfall* Of(AdFormat format) const;
     AdUnit* Best(AdFormat format) const { return Of(format) ? Of(format)->Best() : nullptr; }
@@ -142,7 +142,7 @@ private:
     engine::Plugin& ads;
     std::unique_ptr<AdWaterfall> films, interstitials;  // once it has started
     std::array<std::optional<AdInfo>, 3> latest;        // by format
-    bool isStarting = false, isShowing = false;
+    bool isStarting = false, isShowing = false, isQualityStarted = false;
     Fiber asking;  // after the first one, while the player gets what he has earned
     std::vector<On> subscriptions;
 };

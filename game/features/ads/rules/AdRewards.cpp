@@ -4,6 +4,13 @@
 
 namespace features::ads {
 
+std::vector<std::string> AdRewardIds() {
+    std::vector<std::string> ids = economy::InventoryItemIds();
+    for (auto* id : {"AftermathSkilledMultiplier", "AftermathNonSkilledMultiplier", "AftermathSimpleMultiplier"})
+        ids.emplace_back(id);
+    return ids;
+}
+
 std::vector<WeightedAdRewardData> SimplePlacementRewards::Choices(int /*film*/) const {
     if (!Reward) return {};
     return {{*Reward}};

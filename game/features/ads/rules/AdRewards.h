@@ -14,8 +14,11 @@
 
 namespace features::ads {
 
+// All that a film may bring: items, and after a win so many tenths of its coins.
+ENUMVALUES("AdRewards") std::vector<std::string> AdRewardIds();
+
 struct AdRewardData {
-    KEY("ItemId") SCHEMAENUM("InventoryItems") std::string ItemId;
+    KEY("ItemId") SCHEMAENUM("AdRewards") std::string ItemId;
     KEY("Amount") int Amount = 0;
     economy::ItemAmount AsItemAmount() const { return {ItemId, Amount}; }
 };

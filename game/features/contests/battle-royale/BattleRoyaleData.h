@@ -62,13 +62,14 @@ struct HollowmereBattleRoyaleCustomSettings {
 };
 
 struct SCHEDULED("battle-royale") BattleRoyaleMetaData : liveops::FeatureMetaData {
-    KEY("progressRequiredForCompletion") int ProgressRequiredForCompletion = 0;  // levels to win in a row
-    KEY("startingNumberOfPlayers") int StartingNumberOfPlayers = 0;              // with the player
-    KEY("cooldownTimerEnabled") bool CooldownTimerEnabled = false;
-    KEY("cooldownTimeDuration") int CooldownTimeDuration = 0;  // seconds
-    KEY("rewards") GameItemsPackage Rewards;                   // the first item is shared by all who arrive
+    KEY("progressRequiredForCompletion") REQUIRED int ProgressRequiredForCompletion = 0;  // levels to win in a row
+    KEY("startingNumberOfPlayers") REQUIRED int StartingNumberOfPlayers = 0;              // with the player
+    KEY("cooldownTimerEnabled") REQUIRED bool CooldownTimerEnabled = false;
+    KEY("cooldownTimeDuration") REQUIRED int CooldownTimeDuration = 0;  // seconds
+    KEY("rewards") REQUIRED GameItemsPackage Rewards;                   // the first item is shared by all who arrive
     KEY("precalculatedSettings") EliminationAlgorithmPrecalculatedSettings EliminationAlgorithmPrecalculatedSettings;
-    KEY("customSettings") TITLE("Client Specific Settings") HollowmereBattleRoyaleCustomSettings CustomSettings;
+    KEY("customSettings") REQUIRED TITLE("Client Specific Settings")
+        HollowmereBattleRoyaleCustomSettings CustomSettings;
 
     GameItemsPackage GetStageReward(int stage) const;  // empty if there is none
     int GetGrandPrize() const { return Rewards.items.empty() ? 0 : Rewards.items.front().amount; }
