@@ -130,6 +130,9 @@ void LevelGoal::Follow(levelplay::PlayLevelImplementation& game) {
     isWon = false;
     gained = 0;
     auto& simulation = board->Simulation();
+    begun = On(simulation.SimulationStarted, [this] {
+        if (gained == 0) tapped.reset();  // a booster comes without a tap
+    });
     clicked = On(simulation.System<match3::ClickSystem>().LocationClicked, [this](match3::Point at) { tapped = at; });
     collected =
         On(simulation.System<match3::CollectSlotCollectSystem>().EntityCollected, [this](match3::Entity& piece) {
@@ -150,14 +153,13 @@ Routine<> LevelGoal::ShowGain(GameBoard& played) {
     co_await Frame{};
     while (shown && shown->VisualLevelSimulation().AreAnimationsRunning()) co_await Frame{};
     const int gain = std::exchange(gained, 0);
-    const auto tap = std::exchange(tapped, {});  // what comes next may have none
     if (!shown || gain < 1) co_return;
     if (auto counter = around.OnBoard()) counter->Get<LeaguePoints>()->Show(goal->Look(), L::FormatNumber(SoFar()));
     constexpr float fits = 200;  // beside the middle of the board
     constexpr Vec3 belowPraise{0, -190, 0};
     const Vec3 middle = shown->GetObject().transform.Position();
-    const bool atTap = tap && !isWon;
-    Vec3 place = atTap ? shown->VisualLevelSimulation().WorldPositionFromLocation(*tap) : middle + belowPraise;
+    const bool atTap = tapped && !isWon;
+    Vec3 place = atTap ? shown->VisualLevelSimulation().WorldPositionFromLocation(*tapped) : middle + belowPraise;
     place.x = std::clamp(place.x, middle.x - fits, middle.x + fits);
     auto* effect = match3::EffectPool::Instance().SpawnEffect(
         isWon ? "DriftingTournamentProgressLarge" : "DriftingTournamentProgress", {place, shown->GetObject().layer},

@@ -72,7 +72,7 @@ private:
     int won = 0;         // by the latest level
     Fiber showing;
     levelplay::AroundLevel around;
-    On newGame, started, clicked, collected, planned, decided;
+    On newGame, started, begun, clicked, collected, planned, decided;
 };
 
 }  // namespace features::contests
