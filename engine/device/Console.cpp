@@ -28,10 +28,31 @@ const Function* FindCommand(std::string_view name) {
     return nullptr;
 }
 
+// The length of the JSON object that a line begins with; 0: it does not.
+size_t LengthOfObject(std::string_view line) {
+    int depth = 0;
+    bool isQuoted = false;
+    for (size_t at = 0; at < line.size(); ++at) {
+        if (isQuoted && line[at] == '\\')
+            ++at;
+        else if (line[at] == '"')
+            isQuoted = !isQuoted;
+        else if (!isQuoted)
+            depth += (line[at] == '{') - (line[at] == '}');
+        if (depth == 0) return line[at] == '}' ? at + 1 : 0;
+    }
+    return 0;
+}
+
 std::vector<std::string> Words(std::string_view line) {
     constexpr std::string_view blanks = " \t\r";
     std::vector<std::string> words;
     for (size_t at = 0; (at = line.find_first_not_of(blanks, at)) != line.npos;) {
+        if (const size_t length = LengthOfObject(line.substr(at))) {  // stands as it is
+            words.emplace_back(line.substr(at, length));
+            at += length;
+            continue;
+        }
         std::string word;
         bool isQuoted = false;
         for (; at < line.size() && (isQuoted || !blanks.contains(line[at])); ++at) {

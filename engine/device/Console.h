@@ -15,7 +15,8 @@
 //
 //     COMMAND("item", "…") std::string ChangeItem(InventoryService& inventory, SCHEMAENUM("InventoryItems") const std::string& item, …
 //
-// Words with blanks stand in quotes. What a command returns is its answer; what it throws is the error.
+// Words with blanks stand in quotes, a JSON object stands as it is. What a command returns is its answer; what it throws is
+// the error.
 // A running game can also be asked from outside, once it listens:   garden --ask "coins 100"
 
 #include "engine/types/Type.h"

@@ -201,6 +201,8 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Console::Run("test.repeat \"a b\" 2"), "a ba b");
     EXPECT_EQ(Console::Run("  "), "");
     EXPECT_EQ(Console::Run("test.repeat " + Console::Quote("a \"b\"\\\nhelp") + " 1"), "a \"b\"\\help");
+    const std::string object = R"({"a b": {"c": "\\\"}"}, "d": [1, 2]})";
+    EXPECT_EQ(Console::Run("test.repeat " + object + " 1"), object);
     EXPECT_TRUE(Console::Run("help").contains("Says a text again"));
     using namespace std::literals;
     EXPECT_EQ(Console::Run("test.repeat \0x 2"sv), "\0x\0x"sv);
