@@ -52,6 +52,10 @@ Routine<> PendingGifts::PlaceBoosters(PlayLevelImplementation& game) {
     if (!ids.empty()) co_await boosters.PlaceOnBoard(game, std::move(ids));
 }
 
+std::vector<std::string> LevelStartGifts() {
+    return {InventoryItem::BoosterBomb, InventoryItem::BoosterMagic, InventoryItem::BoosterRocket,
+            InventoryItem::ExtraMoves};
+}
 void ResetLevelStartAdReward(PendingGifts& gifts) { gifts.Clear(); }
 void SetLevelStartAdReward(PendingGifts& gifts, const std::string& itemId, int amount) {
     gifts.Set({{itemId, amount}}, "Main");

@@ -54,7 +54,7 @@ Routine<> ExternalSurvey::HandleSurveyEnded() {
     const auto reward = meta ? meta->SurveyData.Reward : std::vector<ItemAmount>{};
     auto granted = needs.rewards.Grant(reward, "ExternalSurveyReward");
     survey.End();  // with the reward, so that nobody gets it twice
-    needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = id});
+    needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = id, .IsComplete = true});
     DefaultRewardData show;
     show.BlockOtherViews = true;
     co_await needs.rewards.Show(granted, show);

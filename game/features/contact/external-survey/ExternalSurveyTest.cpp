@@ -46,7 +46,9 @@ TEST_F(ExternalSurveyTest, WhoeverOpensTheSurveyIsPaidOnce) {
     EXPECT_EQ(opened, "https://u?userID=abc ");
     EXPECT_EQ(Coins(), 100);
     EXPECT_FALSE(feature->survey.Data());
-    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("externalSurveyResult"))["SurveyId"].Text(), "s1");
+    const auto& told = *game.Get<analytics::Analytics>().Last("externalSurveyResult");
+    EXPECT_EQ(told["SurveyId"].Text(), "s1");
+    EXPECT_TRUE(told["IsComplete"].Bool());
 }
 
 TEST_F(ExternalSurveyTest, WhoeverClosesTheGameInTheBrowserIsPaidAtTheNextStart) {

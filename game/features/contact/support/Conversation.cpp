@@ -109,7 +109,7 @@ Routine<> Conversation::Run() {
     On updated{support.Updated, [this] { Updated(); }};
     On replied{view->ReplyClicked, [this] { Reply(); }};
     On written{view->form->Submit, [this](const std::string&) { Reply(); }};
-    On refused{support.PictureRefused, [this] { TellOfRefusal(); }};
+    On refused{support.Refused, [this] { TellOfRefusal(); }};
     On picture{view->ImageSelectorClicked, [this] { Open(SendPicture()); }};
     On pressed{view->itemList->EntryPressed, [this](const std::string& row, Object&) { Press(row); }};
     On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
@@ -120,13 +120,15 @@ Routine<> Conversation::Run() {
 }
 
 void Conversation::TellOfRefusal() {
-    if (std::exchange(support.isRefusalNews, false)) Open(Alert(NotPossible()));
+    if (!std::exchange(support.isRefusalNews, false)) return;
+    if (view->Field().Typed().empty()) view->Field().SetText(support.draft);
+    Open(Alert(NotPossible()));
 }
 
 Routine<> Conversation::Refresh() {
     view->ShowLoading(true);
     co_await Frame{};  // the view comes first, then the gifts over it
-    TellOfRefusal();   // of a picture that he sent before
+    TellOfRefusal();   // of what he sent before
     for (bool isFirst = true;; isFirst = false) {
         support.Send();
         const bool isLoaded = co_await support.Load();

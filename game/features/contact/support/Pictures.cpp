@@ -34,7 +34,7 @@ static std::string ErrorIn(const std::string& answer) {
 
 Routine<UploadResult> Upload(backend::Backend& backend, std::string png, std::string name) {
     const auto place = co_await backend.Call(backend::UserSupportConversationsGeneratePartialUploadRequest);
-    if (!place.WasSuccessful()) co_return UploadResult{};
+    if (!place.WasSuccessful()) co_return UploadResult{IsSettled(place)};
     const auto& [form, url] = place.result.Result;
     const std::string file = fmt::format("{}_{}.png", form.Key, name);
     auto request = std::make_shared<engine::WebRequest>(url, "POST");

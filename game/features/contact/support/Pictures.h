@@ -14,7 +14,14 @@
 #include "game/backend/Support.h"
 #include "game/views/Presentation.h"
 
+namespace backend {
+struct ReplyStatus;
+}
+
 namespace features::support {
+
+// The service has acted, or never will; else the same is asked again.
+bool IsSettled(const backend::ReplyStatus& reply);
 
 struct UploadResult {
     bool wasAnswered = false;  // else there is no line

@@ -44,7 +44,8 @@ struct ProgressBefore {
 };
 
 struct EVENT() BackupAnalyticsEventBase : analytics::BasicEvent {
-    std::string MessageId, LastModified;
+    std::string MessageId;     // The id of the message that carried the backup.
+    std::string LastModified;  // The 'lastModified' property of the backup in the message.
 };
 struct EVENT("userSupportBackupApplied") BackupAppliedEvent : BackupAnalyticsEventBase {};
 struct EVENT("userSupportBackupDismissed") BackupDismissedEvent : BackupAnalyticsEventBase {};

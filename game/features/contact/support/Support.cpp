@@ -8,6 +8,7 @@
 #include "game/backend/Backend.h"
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 
 namespace features::support {
 
@@ -46,8 +47,7 @@ void UserSupport::Forget() {
     Updated.Raise();
 }
 
-// The service has acted, or never will; else the same is asked again.
-static bool IsSettled(const backend::ReplyStatus& reply) {
+bool IsSettled(const backend::ReplyStatus& reply) {
     using enum backend::ReturnCode;
     return reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
            reply.code == NotFound;
@@ -101,15 +101,23 @@ Routine<bool> UserSupport::SendOne(Outgoing letter) {
         const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
         if (!upload.wasAnswered) co_return false;
         if (upload.url.empty()) {
-            isRefusalNews = true;
-            PictureRefused.Raise();
+            Refuse(letter);
             co_return true;
         }
         message.FileAttachments = {{upload.url, "image/png", "userSupport-" + letter.Id}};
     }
     message.Meta = needs.facts.CreateMetaData();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
+    if (reply.WasSuccessful()) Log::Info("UserSupport", "Message submitted successfully.");
+    if (IsSettled(reply) && !reply.WasSuccessful()) Refuse(letter);
     co_return IsSettled(reply);
+}
+
+// He hears of it, and may send his words again: they are where he has written them.
+void UserSupport::Refuse(const Outgoing& letter) {
+    if (!letter.HasPicture && draft.empty()) draft = letter.Body;
+    isRefusalNews = true;
+    Refused.Raise();
 }
 
 // ---- What he reads ----

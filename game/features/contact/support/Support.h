@@ -67,7 +67,7 @@ struct UserSupport : composition::SystemComposer {
     } needs;
 
     Event<> Updated;
-    Event<> PictureRefused;                       // it isn't sent again
+    Event<> Refused;                              // a letter or a picture: it isn't sent again
     bool isRefusalNews = false;                   // he hasn't been told yet
     Event<const std::vector<ItemAmount>&> Given;  // what came with a letter
     std::vector<Message> messages;                // the oldest first
@@ -107,6 +107,7 @@ private:
     void Add(Outgoing letter);
     Routine<> SendAll();
     Routine<bool> SendOne(Outgoing letter);  // false: there is no line
+    void Refuse(const Outgoing& letter);
     Routine<> ClaimAll(bool isReading, std::string onlyOf);
     Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);  // false: there is no line
     Routine<> ShowGifts();

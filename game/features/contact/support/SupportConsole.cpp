@@ -88,12 +88,18 @@ void SubmitImage(UserSupport& support) {
     support.SendPicture(squares.EncodePng());
 }
 
+static Routine<bool> IsThere(UserSupport& support, std::string messageId) {
+    const bool isLoaded = co_await support.Load();
+    if (!isLoaded) Log::Error(category, "[USS] Failed to fetch conversation");
+    const bool isThere = isLoaded && Contains(support.messages, messageId, &Message::Id);
+    if (isLoaded && !isThere) Log::Error(category, "[USS] Message with ID {} not found.", messageId);
+    co_return isThere;
+}
+
 // Says what came, letter by letter; the player then sees it as always.
 static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
     if (!messageId.empty()) {
-        if (!co_await support.Load()) co_return Log::Error(category, "[USS] Failed to fetch conversation");
-        if (!Contains(support.messages, messageId, &Message::Id))
-            co_return Log::Error(category, "[USS] Message with ID {} not found.", messageId);
+        if (!co_await IsThere(support, messageId)) co_return;
     } else if (std::ranges::none_of(support.messages, &Message::HasUnclaimedAttachment)) {
         co_return Log::Info(category, "[USS] No unclaimed attachments found.");
     }
@@ -116,6 +122,7 @@ void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messa
 }
 
 static Routine<bool> Settle(UserSupport& support, std::string messageId, bool isApplied) {
+    if (!co_await IsThere(support, messageId)) co_return false;
     co_return co_await support.SettleBackup(std::move(messageId), isApplied) == Settled::Here;
 }
 void ApplyBackup(UserSupport& support, const std::string& messageId) {

@@ -64,13 +64,13 @@ void UserSupportSystem::Remind() {
                                          .IsImportant = true});
 }
 
-Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views) {
+Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views, bool& breakFlow) {
     bool isNew = false;
     for (auto& message : needs.support.messages) isNew |= message.IsNew() && told.insert(message.Id).second;
     if (!isNew) co_return;
     auto& view = Create<AvailableMessagesPopupView>("UserSupport/AvailableMessagesView");
-    if (co_await views::Ask<bool>(views, view, {{view.ConversationSelected, true}, {view.ViewClosed, false}}))
-        co_await ShowConversation(views);
+    breakFlow = co_await views::Ask<bool>(views, view, {{view.ConversationSelected, true}, {view.ViewClosed, false}});
+    if (breakFlow) co_await ShowConversation(views);
 }
 
 // Once he has seen what was there, with its gifts.

@@ -75,8 +75,8 @@ struct UserSupportSystem : composition::SystemComposer {
                           .clicked = [this] { return ShowConversation(needs.views); },
                           .badge = {.redNumber = [this] { return needs.support.CountNew(); }}}};
     std::set<std::string> told;  // letters that the pop-up has been about in this run
-    NoBreakPopUp popUp{needs.placements, "UserSupportNewMessages", Turn::News,
-                       [this](auto& views) { return TellOfNews(views); }};
+    CanBreakPopUp popUp{needs.placements, "UserSupportNewMessages", Turn::News,
+                        [this](auto& views, bool& breakFlow) { return TellOfNews(views, breakFlow); }};
 
     // Not within the start, which waits for what it asks.
     Fiber asking;
@@ -94,7 +94,7 @@ private:
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);
     Routine<> AskToRing(views::IViewPresentation& views);
-    Routine<> TellOfNews(views::IViewPresentation& views);
+    Routine<> TellOfNews(views::IViewPresentation& views, bool& breakFlow);
 };
 
 }  // namespace features::support

@@ -181,6 +181,18 @@ TEST_F(SupportTest, APictureThatWasHalfSentArrivesOnce) {
     EXPECT_TRUE(support->messages[0].FileAttachments.at(0).Url.ends_with(Pictures()[0]));
 }
 
+TEST_F(SupportTest, WhatTheServiceRefusesHoldsUpNothingAndTheWordsAreNotLost) {
+    for (auto& path : {std::string(backend::UserSupportConversationsSubmit.path),
+                       std::string(backend::UserSupportConversationsGeneratePartialUploadRequest.path)})
+        game.backend.answers[path] = [](const Json&) { return Json::Parse(R"({"returnCode": -9})"); };
+    support->SendPicture(engine::Texture(8, 8).EncodePng());
+    support->Write("The fifty-first today");
+    game.Seconds(1);
+    EXPECT_TRUE(support->Waiting().empty());
+    EXPECT_EQ(support->draft, "The fifty-first today");
+    EXPECT_TRUE(support->isRefusalNews);
+}
+
 // All kinds of gifts, and one that this version has never heard of: it stays where it is.
 TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     auto& levels = game.Get<levelplay::MainLevelsManager>();

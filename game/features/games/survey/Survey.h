@@ -10,6 +10,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/economy/Items.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/Features.h"
 
 namespace features::survey {
@@ -46,7 +47,7 @@ struct SurveyQuestion {
 };
 struct SurveyPage {
     KEY("PageTitle") REQUIRED LocalizedString PageTitle;
-    KEY("Layout") REQUIRED std::string Layout;
+    KEY("Layout") REQUIRED STRINGENUM("Horizontal", "Vertical", "Grid", "Grid With Text") std::string Layout;
     KEY("Questions") REQUIRED std::vector<SurveyQuestion> Questions;
     KEY("ShuffleQuestions") bool ShuffleQuestions = false;
 };

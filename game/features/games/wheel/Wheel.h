@@ -13,6 +13,7 @@
 #include "game/feature/Day.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
 namespace features::wheel {
@@ -29,7 +30,7 @@ struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
 // ---- What the schedule says ----
 
 struct WheelOfFortuneStepPaymentOption {
-    KEY("type") TITLE("Type") std::string Id;  // "Coins" or "Ads"
+    KEY("type") TITLE("Type") STRINGENUM("Coins", "Ads") std::string Id = "Coins";
     KEY("amount") TITLE("Amount") int Amount = 0;
 };
 struct WheelOfFortuneStepCost {
