@@ -64,11 +64,12 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
-    if (needs.album.NeedsExplaining()) view->Explain();
+    const bool isExplained = needs.album.NeedsExplaining();  // else that waits until it may be
+    if (isExplained) view->Explain();
     view->stages->EnableDragging();
     canTap = true;
     while (IsOpen() && !view->Wanted) {
-        if (!view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
+        if (isExplained && !view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
         if (const auto step = std::exchange(claimed, std::nullopt)) co_await Claim(*step);
         co_await Frame{};
     }

@@ -15,8 +15,11 @@
 
 namespace features::teams {
 
+// Player has asked the team for help, has helped, or has shared a gift
 struct EVENT("teamActivity", "Teams") TeamActivityEvent : TeamEventBase {
-    std::string ActivityId, ActivityType, ActivityState;
+    std::string ActivityId;     // The ID of the request or gift
+    std::string ActivityType;   // LIFE, BOOSTER, LEVEL_HELPS, LEVEL_HELP_SUCCESS, LEVEL_HELP_FAIL or TEAM_GIFT
+    std::string ActivityState;  // REQUEST: asked or shared, ACCEPT: helped
 };
 
 enum class HelpKind { Lives, Boosters };

@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/features/teams/window/Search.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
 namespace features::teams {
@@ -45,7 +46,7 @@ void RankingTab::Choose(bool now) {
 
 Routine<> RankingTab::Fetch() {
     content.list->ShowLoadingGraphics();
-    backend::TeamLeaderboardParameters wanted;
+    backend::TeamLeaderboardParameters wanted{.MaxResults = 100};
     if (!isWorld) wanted.Country = window.needs.account.Profiles().GetLocalProfile().Country;
     if (what == Of::Teams)
         ShowTeams((co_await window.needs.calls.Ask(backend::GetTeamLeaderboard, wanted, {}, TeamCalls::Wait::Silently))
@@ -77,15 +78,18 @@ void RankingTab::ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& ra
     const auto look = window.needs.assets.GetTemplate("TeamRankingsAssets/ListEntries/LeaderboardPlayerEntry");
     std::vector<views::ListRow> rows;
     for (auto& player : ranked) {
-        if (!player.Profile || !player.Team) continue;
-        teamOf[player.Profile->Id] = player.Team->Id;
+        if (!player.Profile) continue;
+        teamOf[player.Profile->Id] = player.Team.value_or(TeamDTO()).Id;
         players[player.Profile->Id] = *player.Profile;
         rows.push_back(
-            {player.Profile->Id, look, [this, member = *player.Profile, team = *player.Team](Object& row, int place) {
+            {player.Profile->Id, look, [this, member = *player.Profile, team = player.Team](Object& row, int place) {
                  auto& entry = *row.Get<MemberEntry>();
                  entry.Show(member, "", place + 1, window.needs.mine);
-                 ShowEmblem(window.needs.assets, *entry.emblem, team.Banner);
-                 accounts::ShowName(*entry.teamLabel, team.Name);
+                 entry.emblem->GetObject().SetActive(team.has_value());
+                 entry.teamLabel->GetObject().SetActive(team.has_value());
+                 if (!team) return;
+                 ShowEmblem(window.needs.assets, *entry.emblem, team->Banner);
+                 accounts::ShowName(*entry.teamLabel, team->Name);
              }});
     }
     content.list->Refresh(std::move(rows));

@@ -35,14 +35,16 @@ private:
     void ShowTeams(const std::vector<TeamDTO>& teams);
     void ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& players);
     void Press(const std::string& row, Object& pressed);
-    void ShowTeamOf(const std::string& row) { window.Do(window.ShowTeam(teamOf[row])); }
+    void ShowTeamOf(const std::string& row) {
+        if (const std::string& team = teamOf[row]; !team.empty()) window.Do(window.ShowTeam(team));
+    }
 
     TeamWindow& window;
     const Of what;
     RankingList& content;
     InvitePlayerPopup& popup;
     bool isWorld = true;
-    std::map<std::string, std::string> teamOf;            // by the row's id
+    std::map<std::string, std::string> teamOf;            // by the row's id; empty: he is in none
     std::map<std::string, backend::TeamUserDTO> players;  // the same
     std::string picked;
     Fiber fetching;

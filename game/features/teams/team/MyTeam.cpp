@@ -46,7 +46,9 @@ Routine<> MyTeam::LookUp(bool trustsSaved) {
 }
 
 void MyTeam::TellStatus() const {
-    analytics.LogEvent(TeamStatusEvent{.ProfileId = ProfileId(), .IsInTeam = IsMember(), .TeamId = team.Id});
+    TeamStatusEvent status{.ProfileId = ProfileId(), .IsInTeam = IsMember()};
+    if (IsMember()) status.TeamId = team.Id;
+    analytics.LogEvent(status);
 }
 
 void MyTeam::Set(TeamDTO now) {

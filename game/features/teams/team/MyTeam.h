@@ -53,10 +53,11 @@ struct RECORD("teamData") TeamDataPersistableState {
 struct EVENT() TeamEventBase : analytics::BasicEvent {
     std::string TeamId;  // The ID of the team that this analytics event is relating to.
 };
+// In which team the player is, whenever the service has been asked
 struct EVENT("teamStatus", "Teams") TeamStatusEvent : analytics::BasicEvent {
-    std::string ProfileId;
-    bool IsInTeam = false;
-    std::optional<std::string> TeamId;
+    std::string ProfileId;              // The player's profile ID
+    bool IsInTeam = false;              // Whether the player is in a team
+    std::optional<std::string> TeamId;  // The ID of that team
 };
 
 class MyTeam {

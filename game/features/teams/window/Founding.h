@@ -18,8 +18,11 @@ class InventoryService;
 namespace features::teams {
 
 struct EVENT() TeamSettingsEvent : TeamEventBase {
-    std::string TeamName, TeamDescription, TeamBannerId, TeamType;
-    int LevelRequirement = 1;  // as the player counts
+    std::string TeamName;         // The team's name
+    std::string TeamDescription;  // What its owner says of it
+    std::string TeamBannerId;     // The ID of its banner
+    std::string TeamType;         // open or closed
+    int LevelRequirement = 1;     // The level that is needed to join, as players count
 
     TeamSettingsEvent() = default;
     TeamSettingsEvent(std::string id, const TeamSettingsDTO& team)
@@ -30,9 +33,11 @@ struct EVENT() TeamSettingsEvent : TeamEventBase {
           TeamType(team.Type),
           LevelRequirement(team.RequiredLevel + 1) {}
 };
+// Player has created a team
 struct EVENT("teamCreated", "Teams") TeamCreatedEvent : TeamSettingsEvent {
     using TeamSettingsEvent::TeamSettingsEvent;
 };
+// The owner has changed what the team is like
 struct EVENT("teamUpdated", "Teams") TeamUpdatedEvent : TeamSettingsEvent {
     using TeamSettingsEvent::TeamSettingsEvent;
 };

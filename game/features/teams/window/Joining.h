@@ -7,18 +7,23 @@
 
 namespace features::teams {
 
+// Somebody has joined a team
 struct EVENT("teamJoined", "Teams") TeamJoinedEvent : TeamEventBase {
-    std::string RequestType;  // AUTOMATIC, REQUEST, INVITE, ACCEPT
-    int TeamSize = 0;
-    std::string JoinerProfileId;
+    std::string RequestType;      // AUTOMATIC: an open team, INVITE: by invitation, ACCEPT: the owner let him in
+    int TeamSize = 0;             // Members, with the new one
+    std::string JoinerProfileId;  // The profile ID of the new member
 };
+// Player would like to join a closed team, or has invited somebody
 struct EVENT("teamJoinRequested", "Teams") JoinTeamRequestedEvent : TeamEventBase {
-    std::string TeamName, RequestType, JoinerProfileId;
+    std::string TeamName;         // The team's name
+    std::string RequestType;      // REQUEST: he asks himself, INVITE: a member asks him
+    std::string JoinerProfileId;  // The profile ID of who would join
 };
+// Somebody has left a team
 struct EVENT("teamLeft", "Teams") TeamLeftEvent : TeamEventBase {
-    std::string ReasonLeft;  // MANUAL, KICKED
-    std::optional<int> TeamSize;
-    std::string LeaverProfileId;
+    std::string ReasonLeft;       // MANUAL: by himself, KICKED: removed by the owner
+    std::optional<int> TeamSize;  // Members that are left
+    std::string LeaverProfileId;  // The profile ID of who has left
 };
 
 class Joining {

@@ -206,8 +206,10 @@ Routine<> TeamWindow::ShowOwnTeam() {
 }
 
 Routine<> TeamWindow::ShowOtherTeam(std::string id) {
-    const auto reply = co_await needs.calls.Ask(backend::GetTeam, {.TeamId = id}, {"This team can't be shown now."});
-    if (!reply.WasSuccessful() || !reply.result.Team) co_return;
+    constexpr const char* problem = "This team can't be shown now.";
+    const auto reply = co_await needs.calls.Ask(backend::GetTeam, {.TeamId = id}, {problem});
+    if (!reply.WasSuccessful()) co_return;
+    if (!reply.result.Team) co_return co_await needs.calls.Tell(L::Get("Error"), L::Get(problem));  // it is no more
     const TeamDTO team = *reply.result.Team;
     auto& about = needs.assets.Create<AboutOtherTeamView>("TeamMainAssets/Views/AboutOtherTeamView");
     about.card->Show(needs.assets, team);
