@@ -4,6 +4,7 @@
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/views/Animators.h"
 #include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 
@@ -79,6 +80,7 @@ Routine<> OneLifeLeague::Choose() {
                    : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
     view.save->SetActive(canSave);
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    if (isUrgent) view.timer->GetObject().Add<views::ScalePulsator>().scaleInfluence = {0.12f, 0.12f, 0};
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
     Fiber climbing(Climb(&view));
