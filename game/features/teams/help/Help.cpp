@@ -176,7 +176,8 @@ Routine<RewardGiver::Granted> Help::Give(Plea plea) {
 Routine<RewardGiver::Granted> Help::Claim(std::string plea, Claims when) {
     if (!claiming.Keep({plea})) co_return nullptr;
     const Failure failure{"Could not claim boosters. Please try again later.",
-                          {{claimedBefore, "You already claimed these items."}}};
+                          {{claimedBefore, "You already claimed these items."},
+                           {boosterSentBefore, "You already sent a booster to this request."}}};
     const auto reply = co_await needs.calls.Ask(backend::ClaimTierBoostersInTeam, {plea},
                                                 when == Claims::NowPressed ? failure : Failure());
     if (!reply.WasAnswered()) co_return nullptr;

@@ -31,6 +31,7 @@ RankingTab::RankingTab(TeamWindow& window, Of what)
 }
 
 void RankingTab::Press(const std::string& row, Object& pressed) {
+    if (teamOf[row].empty()) return;
     const MyTeam& mine = window.needs.mine;
     if (!mine.IsMember() || !players.contains(row) || teamOf[row] == mine.Get().Id) return ShowTeamOf(row);
     picked = row;

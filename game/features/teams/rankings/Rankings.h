@@ -35,9 +35,7 @@ private:
     void ShowTeams(const std::vector<TeamDTO>& teams);
     void ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& players);
     void Press(const std::string& row, Object& pressed);
-    void ShowTeamOf(const std::string& row) {
-        if (const std::string& team = teamOf[row]; !team.empty()) window.Do(window.ShowTeam(team));
-    }
+    void ShowTeamOf(const std::string& row) { window.Do(window.ShowTeam(teamOf[row])); }
 
     TeamWindow& window;
     const Of what;
