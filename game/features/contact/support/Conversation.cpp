@@ -120,7 +120,7 @@ Routine<> Conversation::Run() {
 }
 
 void Conversation::TellOfRefusal() {
-    if (!std::exchange(support.isRefusalNews, false)) return;
+    if (!dialog.IsTerminated() || !std::exchange(support.isRefusalNews, false)) return;
     if (view->Field().Typed().empty()) view->Field().SetText(support.draft);
     Open(Alert(NotPossible()));
 }

@@ -41,7 +41,7 @@ std::shared_ptr<Purchase> WheelSystem::PurchaseOf(int prize, int coins) const {
     if (coins > 0) {
         auto paid = std::make_shared<CoinPurchase>();
         paid->CoinPrice = coins;
-        paid->isStillOffered = [this] { return wheel.IsOn(); };
+        paid->isStillOffered = [this, prize] { return wheel.IsOn() && HasPrize(prize); };
         purchase = paid;
     }
     for (auto& item : wheel.Meta()->Rewards.at(static_cast<size_t>(prize)).Reward)
@@ -57,7 +57,8 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     if (how == Wish::FilmSpin) {
         const auto meta = wheel.Meta();
         co_await needs.films.Watch(film, [&](auto&) {
-            if (!event.Data()) {  // it has ended on his other phone, and he has earned his prize
+            // It has ended on his other phone, or has other prizes now, and he has earned his.
+            if (!event.Data() || !HasPrize(prize)) {
                 needs.rewards.Grant(meta->Rewards.at(static_cast<size_t>(prize)).Reward, place);
                 return;
             }

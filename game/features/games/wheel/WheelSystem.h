@@ -87,6 +87,7 @@ private:
     bool HasFreeSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree(); }
     std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
     Routine<> Intro(views::IViewPresentation& views, bool& breakFlow);
+    bool HasPrize(int prize) const { return prize < std::ssize(wheel.Meta()->Rewards); }  // the schedule may change
     std::shared_ptr<Purchase> PurchaseOf(int prize, int coins) const;
     Routine<std::optional<Spin>> Pay(Wish how);
     Routine<> Book(std::shared_ptr<Purchase> turnForFilm) const;  // also in the shop's events

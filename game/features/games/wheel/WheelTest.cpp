@@ -196,15 +196,24 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
-TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsMeanwhile) {
-    Open();
-    engine::Plugin::Find("AdMediation")->Script("show", {.delay = 4});
-    game.Play("tap free\ntap BasicRewardView(Clone)/touch\nwait 3\ntap film\nwait 1");
-    ASSERT_EQ(Has("BoosterBomb"), 1);
-    system->event.End();
-    game.Seconds(8);
-    EXPECT_EQ(Has("BoosterBomb"), 2);
-    EXPECT_TRUE(visit.IsTerminated());
+TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsOrLosesItsPrizesMeanwhile) {
+    for (const bool ends : {true, false}) {
+        Open();
+        engine::Plugin::Find("AdMediation")->Script("show", {.delay = 4});
+        game.Play("tap free\ntap BasicRewardView(Clone)/touch\nwait 3\ntap film\nwait 1");
+        ASSERT_EQ(Has("BoosterBomb"), 1);
+        Json other = Json::Parse(meta);
+        other["rewards"] = Json::Array{};
+        if (ends)
+            system->event.End();
+        else
+            game.Schedule({{.Id = "wheel", .Type = "wheel-of-fortune", .Meta = other, .MetaVersion = 3}});
+        game.Seconds(8);
+        EXPECT_EQ(Has("BoosterBomb"), 2) << ends;
+        EXPECT_TRUE(visit.IsTerminated());
+        game.Kill({});
+        Begin();
+    }
 }
 
 TEST_F(WheelTest, TwoPhonesShareADay) {
