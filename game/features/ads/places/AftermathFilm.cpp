@@ -18,6 +18,7 @@ void AdsRewardWidget::Initialize(const std::vector<std::string>& multipliers) {
     isRunning = multipliers.size() > 1;
     dial->SetActive(isRunning);
     won->GetObject().SetActive(false);
+    arriving.Start(FiberAnimation::ScaleTransform(&GetObject(), Vec3(0), Vec3(1), wonCurve, 0));
     if (!isRunning) return buttonLabel->SetText(multipliers.front());
     for (auto& field : fields)
         field.label->SetText(multipliers[std::min(static_cast<size_t>(field.tier), multipliers.size() - 1)]);

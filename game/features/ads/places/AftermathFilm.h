@@ -25,7 +25,7 @@ public:
     FIELD() Handle<Object> button;
     FIELD() Handle<ui::UILabel> buttonLabel;
     FIELD() Handle<ui::UILabel> won;
-    FIELD() engine::Curve wonCurve;  // its size as it comes
+    FIELD() engine::Curve wonCurve;  // its size as it comes; the widget comes the same way
     BUTTON(OnWatchFilm) Event<> Pressed;
 
     void Initialize(const std::vector<std::string>& multipliers);  // rising; a single one is on the button
@@ -40,7 +40,7 @@ protected:
 private:
     const Field& FieldAt(float x) const;
     void ShowChosen();  // the field that it has stopped at
-    Fiber hop;
+    Fiber arriving, hop;
     float PointerAt(float time) const;
     float shownFor = 0;
     bool isRunning = false;

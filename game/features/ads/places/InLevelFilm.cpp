@@ -20,6 +20,14 @@ Routine<> InLevelFilmButton::Show(bool isFree) {
     if (self && isFree) hint->Show();
 }
 
+Routine<> InLevelFilmButton::PopOut() {
+    const Handle<Object> used = gift;
+    OnExit gone([used] {
+        if (used) used->SetActive(false);
+    });
+    co_await FiberAnimation::ScaleTransform(used, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.2f);
+}
+
 static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage) {
     return storage.Signed("Ads", "InLevelAdsCustomTutorialRandomPGB");
 }
@@ -60,8 +68,8 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
         co_await Frame{};
     }
     if (!button) co_return;
-    button->Hide();
-    co_await Use(*gift, game);
+    co_await button->PopOut();
+    if (button) co_await Use(*gift, game);
 }
 
 // His from now on: what he could not use any more lies on the board of his next attempt.

@@ -19,6 +19,7 @@ public:
     BUTTON(OnWatchFilm) Event<> Pressed;
 
     Routine<> Show(bool isFree);
+    Routine<> PopOut();  // it was used
     void Hide() const { gift->SetActive(false); }
 };
 
