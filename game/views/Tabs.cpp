@@ -31,8 +31,8 @@ void TabSetWidget::Initialize(TabFactoryRegistry& all) {
         for (auto& one : opened)
             if (one.content) Fit(*one.content->object);
     });
-    if (!opened.empty())
-        SwitchTab(defaultContentIdentifier.empty() ? opened.front().tab->Identifier : defaultContentIdentifier);
+    SwitchTab(defaultContentIdentifier);
+    if (current.empty() && !opened.empty()) SwitchTab(opened.front().tab->Identifier);
 }
 
 AnimatedButton* TabSetWidget::Button(const std::string& identifier) const {
