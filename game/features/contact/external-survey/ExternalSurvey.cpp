@@ -47,12 +47,20 @@ Routine<> ExternalSurvey::Visit(std::string url) {
     while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};
 }
 
+// Its time has run out before he was back from the browser: his reward waits for him on the map.
+void ExternalSurvey::HasEnded(const SurveyEvent::Ended& over) {
+    if (over.reason != EndReason::Time || !over.data.ViewedSurvey || std::exchange(over.data.IsThanked, true)) return;
+    needs.gifts.Give(over.meta.SurveyData.Reward, "ExternalSurveyReward");
+    needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = over.id, .IsComplete = true});
+}
+
 Routine<> ExternalSurvey::HandleSurveyEnded() {
     const auto meta = survey.Meta();
     const std::string id = survey.Id();
     if (id.empty()) co_return;
     const auto reward = meta ? meta->SurveyData.Reward : std::vector<ItemAmount>{};
     auto granted = needs.rewards.Grant(reward, "ExternalSurveyReward");
+    survey.Data()->IsThanked = true;
     survey.End();  // with the reward, so that nobody gets it twice
     needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = id, .IsComplete = true});
     DefaultRewardData show;

@@ -3,7 +3,7 @@
 // Invites the player to a survey on the web, and thanks him with a reward once he has opened it. The service says when
 // there is one, and where.
 
-#include "game/feature/RewardGiver.h"
+#include "game/feature/GiftsAtMap.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 #include "game/liveops/Placements.h"
@@ -31,9 +31,11 @@ struct SCHEDULED("external-survey") TITLE("📊 External Survey") REQUIREALL Sur
 enum class InvitationResult { Yes = 0, No = 1, DoNotAskAgain = 2 };
 struct SurveyInstanceCustomData : FeatureInstanceCustomData {
     KEY("vs") bool ViewedSurvey = false;
+    KEY("th") bool IsThanked = false;
     KEY("ir") InvitationResult Invitation = InvitationResult::Yes;  // the latest answer
     void MergeFromOther(const SurveyInstanceCustomData& newest, const SurveyInstanceCustomData*) {
         ViewedSurvey |= newest.ViewedSurvey;
+        IsThanked |= newest.IsThanked;
         Invitation = std::max(Invitation, newest.Invitation);
     }
 };
@@ -64,17 +66,19 @@ struct ExternalSurvey : composition::SystemComposer {
         ConfigurationService& configuration;
         Placements& placements;
         RewardGiver& rewards;
+        GiftsAtMap& gifts;
         platform::InstallId& installId;
         analytics::IAnalytics& analytics;
     } needs;
     const ConfigGetter<SurveyConfig> config = needs.configuration.GetConfiguration<SurveyConfig>();
-    LiveFeature<SurveyMetaData, SurveyInstanceCustomData, SurveyTypeCustomData> survey{
-        needs.features,
-        {.type = "external-survey",
-         .metaVersion = 2,
-         .removed = Removed::RunsOut,
-         .enabled = [this] { return config->Enabled; },
-         .conditions = {{"MayAsk", [this] { return !survey.Always().DoNotShowAgain; }}}}};
+    using SurveyEvent = LiveFeature<SurveyMetaData, SurveyInstanceCustomData, SurveyTypeCustomData>;
+    SurveyEvent survey{needs.features,
+                       {.type = "external-survey",
+                        .metaVersion = 2,
+                        .removed = Removed::RunsOut,
+                        .enabled = [this] { return config->Enabled; },
+                        .conditions = {{"MayAsk", [this] { return !survey.Always().DoNotShowAgain; }}},
+                        .ended = [this](auto& over) { HasEnded(over); }}};
     NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", Turn::Someday,
                        [this](auto& views) { return Run(views); }};
 
@@ -83,6 +87,7 @@ private:
     Routine<InvitationResult> Invite(PlacementViewMediator& views);
     Routine<> Visit(std::string url);
     Routine<> HandleSurveyEnded();
+    void HasEnded(const SurveyEvent::Ended& over);
 };
 
 }  // namespace features::external_survey

@@ -3,6 +3,7 @@
 
 #include "engine/base/Log.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -51,20 +52,27 @@ TEST_F(ExternalSurveyTest, WhoeverOpensTheSurveyIsPaidOnce) {
     EXPECT_TRUE(told["IsComplete"].Bool());
 }
 
-TEST_F(ExternalSurveyTest, WhoeverClosesTheGameInTheBrowserIsPaidAtTheNextStart) {
-    Schedule("s1", "https://u?a=1");
-    game.ShowMap();
-    game.Await<SurveyInvitationView>().YesClicked.Raise();
-    game.Seconds(0.5f);
-    EXPECT_EQ(opened, "https://u?a=1&userID=abc ");
-    EXPECT_EQ(Coins(), 0);
-    for (int start = 0; start < 2; ++start) {
-        game.Away(60);
-        Begin();
+TEST_F(ExternalSurveyTest, WhoeverClosesTheGameInTheBrowserIsPaidOnceAlsoAfterItsTime) {
+    for (const int64_t away : {int64_t{60}, int64_t{2 * oneDay}}) {
+        Schedule("s1", "https://u?a=1");
         game.ShowMap();
+        game.Await<SurveyInvitationView>().YesClicked.Raise();
         game.Seconds(0.5f);
-        EXPECT_FALSE(game.View<SurveyInvitationView>());
-        EXPECT_EQ(Coins(), 100);
+        EXPECT_EQ(opened, "https://u?a=1&userID=abc ");
+        EXPECT_EQ(Coins(), 0);
+        for (int start = 0; start < 2; ++start) {
+            game.Away(away);
+            Begin();
+            game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+            game.ShowMap();
+            game.Seconds(0.5f);
+            EXPECT_FALSE(game.View<SurveyInvitationView>());
+            EXPECT_EQ(Coins(), 100) << away;
+        }
+        game.Kill({});
+        game.Get<platform::InstallId>().Set("abc");
+        Begin();
+        opened.clear();
     }
 }
 
