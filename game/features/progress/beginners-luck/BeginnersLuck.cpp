@@ -28,7 +28,7 @@ bool BeginnersLuck::HasLevelsLeft(const BeginnersLuckMetaData& meta) const {
 }
 
 bool BeginnersLuck::CanEarnMedals(int levelIndex) const {
-    return event.IsOn() && event.Data()->LastAttemptedLevel != levelIndex;
+    return event.Data() && event.Data()->LastAttemptedLevel != levelIndex;
 }
 
 int BeginnersLuck::LevelDecided(const levelplay::LevelResult& level) {

@@ -44,13 +44,15 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
                                 needs.levels};
 
-    // The level that is being played, or was last.
+    // The level that is being played, or was last. If it has begun in time, it counts, however late it is won.
     int levelIndex = -1, medalsAtStake = 1;
+    bool hasBegunTooLate = false;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    levelIndex = flow.LevelProxy.Index();
+                   hasBegunTooLate = !luck.event.IsOn();
                    medalsAtStake = BeginnersLuck::MedalsFor(levelplay::ToString(flow.LevelProxy.Difficulty()));
                }};
-    bool CanEarn() const { return luck.CanEarnMedals(levelIndex); }
+    bool CanEarn() const { return !hasBegunTooLate && luck.CanEarnMedals(levelIndex); }
 
     Shelf shelfBefore;  // the latest result, and what that has brought
     int medalsBefore = 0, medalsWon = 0;
@@ -66,7 +68,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         needs.places,
         {.id = "BeginnersLuck",
          .assets = &assets,
-         .isThere = [this] { return luck.event.IsOn(); },
+         .isThere = [this] { return luck.event.Data() && !hasBegunTooLate; },
          .start = {.look = "Widgets/BeginnersLuckProgressAndInfo",
                    .fill = [this](Object& made) { Fill(made, luck.CurrentShelf(), CanEarn()); }},
          .prize = {.look = "Widgets/BeginnersLuckTokensStartViewVisuals",

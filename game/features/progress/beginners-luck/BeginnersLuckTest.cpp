@@ -94,6 +94,21 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
     EXPECT_EQ(Coins(), coins);
 }
 
+TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    game.Play("popups none");
+    luck->event.End();
+    game.Schedule({{.Id = "brief", .Type = "beginners-luck", .EndAt = game.Now() + 30}});
+    luck->event.EndOrBegin();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "until BeginnersLuckProgressAndInfo\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 40\nwin\n"
+        "until BeginnersLuckProgressAndTokenAnimator");
+    EXPECT_FALSE(luck->event.IsOn());
+    EXPECT_EQ(luck->Medals(), 1);
+}
+
 TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {
     game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
     game.Seconds(1);

@@ -20,6 +20,15 @@ bool DoubleTokens::FitsPlayer(const SeasonPassDoubleTokensMetadata& meta) const 
            (meta.MinimumStage <= 0 || reached >= meta.MinimumStage);
 }
 
+int DoubleTokens::Multiplier() const {
+    const auto meta = config->FeatureEnabled && season.IsOn() ? feature.Meta() : nullptr;
+    return meta ? meta->Multiplier : 1;
+}
+
+void DoubleTokens::EndWithSeason() {
+    if (feature.Data() && season.feature.Id().empty()) feature.End();
+}
+
 bool DoubleTokens::TakeFirstSight() {
     if (!IsOn() || std::exchange(feature.Data()->IsSeen, true)) return false;
     feature.Save();

@@ -25,9 +25,10 @@ public:
                  SeasonPass& season);
 
     bool IsOn() const { return feature.IsOn() && feature.Meta() && season.IsOn(); }
-    int Multiplier() const { return IsOn() ? feature.Meta()->Multiplier : 1; }
+    int Multiplier() const;  // until he is back on the map: the level that he plays has promised it
     int SecondsLeft() const { return feature.SecondsLeft(); }
     bool TakeFirstSight();  // true once, while it is on
+    void EndWithSeason();   // the next one doesn't have it
 
 private:
     bool FitsPlayer(const SeasonPassDoubleTokensMetadata& meta) const;

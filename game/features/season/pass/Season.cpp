@@ -70,8 +70,8 @@ bool SeasonPass::CanClaim(Side side, int stage) const {
 bool SeasonPass::IsOfferedWithStages() const {
     if (!IsOn()) return false;
     const auto& extra = feature.Meta()->ExtraStages;
-    const int latest = CountReached() - 1;  // counted from 0
-    return extra.ExtraStagesAmount > 0 && latest >= extra.OfferFromStage && latest <= extra.OfferUntilStage;
+    return extra.ExtraStagesAmount > 0 && LatestIndex() >= extra.OfferFromStage &&
+           LatestIndex() <= extra.OfferUntilStage;
 }
 
 int SeasonPass::PointsOfExtraStages() const {

@@ -48,8 +48,9 @@ public:
     SeasonPassInstanceCustomData* Data() const;
     const Stages& AllStages() const;
     int Points() const;
-    int PointsAt(int stage) const;  // needed for it, from the beginning
-    int CountReached() const;       // stages; the number of the latest
+    int PointsAt(int stage) const;                                       // needed for it, from the beginning
+    int CountReached() const;                                            // stages; the number of the latest
+    int LatestIndex() const { return std::max(CountReached() - 1, 0); }  // as the schedule counts them, from 0
     bool HasTicket() const;
     bool IsTaken(Side side, int stage) const;
     bool CanClaim(Side side, int stage) const;

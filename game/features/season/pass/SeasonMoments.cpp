@@ -51,7 +51,7 @@ bool SeasonMoments::TakeLastReminder(const SeasonPassAboutToEndReminderConfig& r
     const bool isTooSoon = data.NumberOfTimesAboutToEndReminderShown > 0 &&
                            season.Now() - data.AboutToEndViewShownTimestamp < rule.MinimumHoursGapBetweenViews * 3600.0;
     if (isTooSoon || data.NumberOfTimesAboutToEndReminderShown >= rule.MaximumTimes ||
-        season.CountReached() - 1 < rule.MinimumStage)
+        season.LatestIndex() < rule.MinimumStage)
         return false;
     ++data.NumberOfTimesAboutToEndReminderShown;
     data.AboutToEndViewShownTimestamp = season.Now();

@@ -101,7 +101,10 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                        OwnersMayHaveChanged();
                        needs.lives.FillAllLives(std::nullopt);
                    }};
-    On changed{feature.Changed, [this] { OwnersMayHaveChanged(); }};
+    On changed{feature.Changed, [this] {
+                   OwnersMayHaveChanged();
+                   doubleTokens.EndWithSeason();
+               }};
 
     // ---- On the map ----
     SeasonMoments moments{season, needs.day};

@@ -435,6 +435,29 @@ TEST_F(SeasonPassTest, ANewSeasonBeginsWithAFirstTry) {
     EXPECT_EQ(season->AttemptInSeason(4, level + 1), 4) << "the next level has its own";
 }
 
+TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSeasonHasNone) {
+    season->Data()->MainViewShownForCurrentFeatureInstance = true;
+    const auto comeToMap = [this] { game.Get<liveops::FeatureManager>().MomentCame.Raise(liveops::Moment::Map); };
+    const auto schedule = [&](const char* seasonId, const char* id, int64_t seconds) {
+        game.Schedule(
+            {Listed(seasonId), {.Id = id, .Type = "season-pass-double-tokens", .EndAt = game.Now() + seconds}});
+        comeToMap();
+    };
+    schedule("s1", "brief", 30);
+    EXPECT_EQ(season->Multiplier(), 2);
+    game.Seconds(40);
+    EXPECT_EQ(season->Multiplier(), 2) << "he may be playing";
+    comeToMap();
+    EXPECT_EQ(season->Multiplier(), 1);
+
+    schedule("s1", "long", 40 * oneDay);
+    EXPECT_EQ(season->Multiplier(), 2);
+    feature->feature.End();
+    schedule("s2", "long", 40 * oneDay);
+    ASSERT_TRUE(season->IsOn());
+    EXPECT_EQ(season->Multiplier(), 1);
+}
+
 TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
     season->Claim(Side::Free, 1);
     feature->feature.End();

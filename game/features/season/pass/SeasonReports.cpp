@@ -41,7 +41,7 @@ void SeasonReports::PointsWon(int points, int level) const {
 }
 
 void SeasonReports::TicketBought(const std::string& origin) const {
-    analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.CountReached() - 1, .Origin = origin});
+    analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.LatestIndex(), .Origin = origin});
 }
 
 void SeasonReports::GiftLookedAt(Side side, int stage, const KindOf& kindOf) const {
