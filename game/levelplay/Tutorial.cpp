@@ -158,7 +158,9 @@ match3::Entity* TutorialFlow::FindPower() const {
 // All but what the step is about gets dark, and what is to be tapped is pointed at.
 void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, views::MaskOverlay& dark) {
     using enum TutorialDismissType;
+    constexpr float margin = 1.2f;
     const float cell = match3::cellSize * board.GetObject().transform.Scale().x;
+    dark.RemoveAllCutoutsFromLayer("");
     std::vector<std::pair<Vec3, float>> places;
     for (match3::Point point : step.activeCells)
         places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
@@ -167,20 +169,19 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
     if (step.dismissType == HighlightGoals)
         for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters())
-            places.emplace_back(goal->transform.Position(), 140.0f);
+            dark.AddCutout().SetOvalFromSceneObject(*goal, Vec2(140 * margin));
     if (step.dismissType == HighlightMoves)
-        for (auto& moves : movesPositions) places.emplace_back(moves->transform.Position(), 200.0f);
+        for (auto& moves : movesPositions) dark.AddCutout().SetOvalFromSceneObject(*moves, Vec2(200 * margin));
     if (auto* power = step.dismissType == TapPowerPiece ? FindPower() : nullptr) {
         pointed = board.WorldPositionFromLocation(power->GetComponent<match3::BoardPosition>()->Position());
         places.emplace_back(*pointed, cell * 2);
     }
-    dark.RemoveAllCutoutsFromLayer("");
     if (const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr)
         dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
         hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place,
-                               Vec2(size * 1.2f));
+                               Vec2(size * margin));
         hole.SetOval(true);
     }
     dark.Enable();
@@ -244,15 +245,17 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
     bool isUsed = false;
     On used{boosters->InGameBoosterActivatedFinishedAnimation, [&] { isUsed = true; }};
     const Booster& booster = *button->Booster();
-    for (bool wasSelected = true; !isUsed && button; co_await Frame{}) {
-        if (std::exchange(wasSelected, booster.Selected()) == wasSelected) continue;
-        view.bubble->SetActive(!wasSelected && !step.message.empty());
-        wasSelected ? dark.Disable() : dark.Enable();
-        if (!wasSelected) {
+    const Handle<TutorialStepView> shown = &view;
+    for (bool wasSelected = true; !isUsed && button && shown; co_await Frame{}) {
+        const bool isSelected = booster.Selected();
+        if (!isSelected) {  // in each frame: it moves when the window changes
             view.PointAt(button->GetTransform().Position(), button->GetObject());
         } else if (step.fingerLocation) {
             view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
         }
+        if (std::exchange(wasSelected, isSelected) == isSelected) continue;
+        view.bubble->SetActive(!isSelected && !step.message.empty());
+        isSelected ? dark.Disable() : dark.Enable();
     }
 }
 

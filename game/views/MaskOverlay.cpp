@@ -48,13 +48,16 @@ void MaskOverlayCutout::SetWorldSize(Vec2 size) {
 }
 
 void MaskOverlayCutout::SetFromWorldSpace(Handle<engine::Camera> camera, Vec3 position, Vec2 size) {
+    lit = nullptr;
     Camera = camera;
     SetWorldPosition(position);
     SetWorldSize(size);
 }
 
 void MaskOverlayCutout::Refresh() {
-    if (Camera) SetFromWorldSpace(Camera, worldPosition, worldSize);
+    if (!Camera) return;
+    SetWorldPosition(lit ? lit->transform.Position() : worldPosition);
+    SetWorldSize(worldSize);
 }
 
 void MaskOverlayCutout::SetOvalFromMesh(engine::Renderer& shown) {
@@ -65,13 +68,18 @@ void MaskOverlayCutout::SetOvalFromMesh(engine::Renderer& shown) {
     SetOval(true);
 }
 
-void MaskOverlayCutout::SetOvalFromSceneObject(const Object& object, Vec2 size) {
+void MaskOverlayCutout::SetFromSceneObject(const Object& object, Vec2 size) {
     SetFromWorldSpace(MaskOverlay::FindCameraFromSceneObject(object), object.transform.Position(), size);
+    lit = &object;
+}
+
+void MaskOverlayCutout::SetOvalFromSceneObject(const Object& object, Vec2 size) {
+    SetFromSceneObject(object, size);
     SetOval(true);
 }
 
 void MaskOverlayCutout::SetRectFromSceneObject(const Object& object, Vec2 size) {
-    SetFromWorldSpace(MaskOverlay::FindCameraFromSceneObject(object), object.transform.Position(), size);
+    SetFromSceneObject(object, size);
     SetOval(false);
 }
 

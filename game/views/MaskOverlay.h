@@ -12,7 +12,7 @@
 //     dark.Disable();                                  // or let it go
 //
 // Holes are placed through the camera that shows the thing. They stay where they are when it moves: Refresh, or set
-// them again.
+// them again. When the window changes, those of scene objects follow by themselves.
 
 #include "engine/render/Renderer.h"
 #include "engine/scene/Curve.h"
@@ -37,7 +37,7 @@ public:
     void SetWorldPosition(Vec3 position);
     void SetWorldSize(Vec2 size);
     void SetFromWorldSpace(Handle<engine::Camera> camera, Vec3 position, Vec2 size);
-    void Refresh();  // the camera may have moved
+    void Refresh();  // the camera or the scene object may have moved
 
     void SetOvalFromMesh(engine::Renderer& shown);  // around all that it draws
     void SetOvalFromSceneObject(const Object& object, Vec2 worldSize);
@@ -47,6 +47,7 @@ public:
 
 private:
     friend class MaskOverlay;
+    void SetFromSceneObject(const Object& object, Vec2 worldSize);
     template <class T> void Set(T& member, T value) {
         member = value;
         if (changed) changed();
@@ -55,6 +56,7 @@ private:
 
     Vec2 viewportPosition{0, 0}, viewportSize{0, 0};
     bool oval = false;
+    Handle<const Object> lit;  // none: a place
     Vec3 worldPosition{0, 0, 0};
     Vec2 worldSize{0, 0};
     std::function<void()> changed;

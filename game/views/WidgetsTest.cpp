@@ -280,6 +280,10 @@ TEST_F(WidgetsTest, TheMaskOverlayIsDarkWhileAnybodyWantsIt) {
     overlay.Enable("a");
     overlay.Enable("b");
     Frames(40);
+    thing.transform.SetLocalPosition({-125, 0, 0});
+    overlay.Refresh();  // as the window changes
+    Frames(2);
+    EXPECT_LT(glm::distance(hole.ViewportPosition(), Vec2(0.25f, 0.5f)), 0.001f);
     overlay.Disable("a");
     Frames(40);
     EXPECT_TRUE(isDrawn());
