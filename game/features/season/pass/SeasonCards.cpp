@@ -105,7 +105,9 @@ void SeasonPassCardLockVisual::Refuse() {
 void SeasonPassCardTimerVisual::Show(const CardState& card, const CardServices&) {
     const bool isRunning = card.secondsLeft > 0 && !card.isOver && !card.isTaken;
     GetObject().SetActive(isRunning);
-    if (isRunning) GetObject().Get<views::TimerWithLabel>()->Setup(static_cast<float>(card.secondsLeft));
+    if (isRunning)
+        GetObject().Get<views::TimerWithLabel>()->Setup(static_cast<float>(card.secondsLeft),
+                                                        {.TimeFormatOptions = DetailedDaysFormatting});
 }
 
 void SeasonPassCardVisual::Show(const CardState& card, const CardServices& services) {

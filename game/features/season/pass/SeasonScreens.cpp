@@ -113,7 +113,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
 
 void SeasonScreens::Fill(SeasonPassMainView& view) const {
     view.seasonName->SetText(L::Get(season.feature.Meta()->SeasonName));
-    view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
+    view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     view.activateSeasonPassButton->SetActive(!season.HasTicket());
     view.activatedSeasonPassLabel->SetActive(season.HasTicket());
     view.doubleTokensTag->SetActive(season.Multiplier() > 1);
