@@ -63,8 +63,10 @@ void OneLifeLeague::ShowStanding(Object& made) {
 // ---- After a win ----
 
 Routine<> OneLifeLeague::Choose() {
-    if (!std::exchange(hasNewPoints, false) || !league.event.IsOn() || !league.HasJoined()) co_return;
+    if (!std::exchange(hasNewPoints, false) || !league.event.IsOn()) co_return;
     const auto& data = *league.event.Data();
+    // First he hears that he is in, and has a name for the list; whether he has opened it doesn't matter.
+    if (!data.HasClaimedQualifyingReward || !needs.profiles.HasValidLocalProfile()) co_return;
     const int inList = league.Latest() ? league.Latest()->GetUserScore() : 0;  // also what another phone has saved
     const int pending = data.PendingLeagueProgress, best = std::max(data.BestProgress, inList);
     const bool canSave = pending > best;

@@ -101,6 +101,7 @@ TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     Decide(levelplay::LevelEndState::Completed, 20);
     game.Wait(Mine().league.Synchronize());
+    Mine().league.ClaimQualificationRewards();
     Mine().hasNewPoints = true;
     Fiber choosing(Mine().Choose());
     game.Await<LeagueClimbView>().CommitClicked.Raise();
@@ -113,6 +114,7 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
 TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 17);
     game.Wait(Mine().league.Synchronize());
+    Mine().league.ClaimQualificationRewards();
     Mine().Commit();
     game.Seconds(1);
     ASSERT_EQ(Mine().league.Latest()->GetUserScore(), 17);
@@ -120,6 +122,18 @@ TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     Decide(levelplay::LevelEndState::Completed, 9);
     const Fiber choosing(Mine().Choose());
     EXPECT_TRUE(choosing.IsTerminated());
+}
+
+TEST_F(OneLifeLeagueTest, WhoHasNotOpenedTheListCanSaveToo) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 5);
+    EXPECT_TRUE(Fiber(Mine().Choose()).IsTerminated()) << "he does not know yet that he is in";
+    Mine().league.ClaimQualificationRewards();
+    Decide(levelplay::LevelEndState::Completed, 8);
+    const Fiber choosing(Mine().Choose());
+    game.Await<LeagueClimbView>().CommitClicked.Raise();
+    game.Seconds(2);
+    ASSERT_TRUE(Mine().league.Latest());
+    EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 13);
 }
 
 }  // namespace features::contests
