@@ -124,7 +124,8 @@ void LeagueScreens::FillStanding(Object& made, int points) {
     const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
     standing.points->Show(looks.objective(league.event.Meta()->ObjectiveType), L::FormatNumber(points));
     standing.rank->SetText(rank > 0 ? L::Format("Place {0}", rank) : "");
-    standing.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    standing.timer->Setup(static_cast<float>(league.event.SecondsLeft()),
+                          {.TimeFormatOptions = DetailedDaysFormatting});
     infoPressed = On(standing.InfoPressed, [this] {
         if (opening.IsTerminated()) opening.Start(OpenByButton());
     });
@@ -147,7 +148,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     objective.ShowOn(*view.objective);
     view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
-    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     Fiber filling(view.Fill(before, now, goal)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
     const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
@@ -184,7 +185,7 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
                  TellOfRewards(league.event.Id(), "GroupGoals", goal, static_cast<int>(league.GroupGoals().size()));
              }};
     view.play->SetActive(!needs.levelFlows.IsPlaying());
-    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     view.ShowTier(league.Tier(), league.HighestTier());
     view.ShowWaiting();
     {

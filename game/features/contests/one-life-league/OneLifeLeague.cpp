@@ -81,7 +81,7 @@ Routine<> OneLifeLeague::Choose() {
         : isUrgent ? L::Get("Little time left: save your points!")
                    : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
     view.save->SetActive(canSave);
-    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()));
+    view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     if (isUrgent) view.timer->GetObject().Add<views::ScalePulsator>().scaleInfluence = {0.12f, 0.12f, 0};
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
