@@ -41,12 +41,14 @@ Routine<> AnimateToPosition::Play(Vec3 to) {
     Vec3 bend(0);
     if (const float length = glm::length(way); useBezierCurve && length > 0.00001f)
         bend = Vec3(way.y, -way.x, 0) / length * (changeBezierDirection ? -bezierWeight : bezierWeight);
-    co_await Animate({0, 0, 0}, {1, 1, 1}, [=, object = Handle<Object>(&GetObject())](Vec3 part) {
-        if (!object) return;
-        const float s = part.x, u = 1 - s;
-        object->transform.SetPosition(u * u * u * from + 3 * u * u * s * (from + bend) + 3 * u * s * s * (to + bend) +
-                                      s * s * s * to);
-    });
+    co_await Animate({0, 0, 0}, {1, 1, 1},
+                     [=, useBezier = useBezierCurve, object = Handle<Object>(&GetObject())](Vec3 part) {
+                         if (!object) return;
+                         const float s = part.x, u = 1 - s;
+                         if (!useBezier) return object->transform.SetPosition(from + (to - from) * s);
+                         object->transform.SetPosition(u * u * u * from + 3 * u * u * s * (from + bend) +
+                                                       3 * u * s * s * (to + bend) + s * s * s * to);
+                     });
 }
 
 Routine<> AnimateMovement(Movement movement) {

@@ -49,6 +49,13 @@ TEST_F(SmallThingsTest, MovementsTakeTheirWayAndTheirTime) {
     Seconds(0.6f);
     EXPECT_NEAR(glm::distance(arrow.transform.Position(), Vec3(100, 0, 0)), 0, 0.01f);
 
+    flight.useBezierCurve = false;
+    fiber.Start(flight.Play({0, 0, 0}));
+    Seconds(0.25f);
+    EXPECT_NEAR(arrow.transform.Position().x, 75, 3) << "a straight way is as even as its curve";
+    Seconds(0.85f);
+    arrow.transform.SetPosition({100, 0, 0});
+
     arrow.transform.SetLocalAngles({0, 0, 350});
     fiber.Start(AnimateRotationTo(&arrow, {0, 0, 10}, engine::Curve::Linear(), 1));
     Seconds(0.5f);
