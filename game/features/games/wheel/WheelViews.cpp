@@ -97,14 +97,21 @@ Routine<> WheelOfFortuneWheel::AnimateSpin(int prize) {
 
 // ---- The tower ----
 
+void WheelOfFortuneGoalStand::Place(Object& part, Vec3 at) const {
+    part.SetLayerBelow(GetObject().layer);
+    part.transform.SetLocalPosition(at - Vec3(0, steps->Size().y / 2, 0));
+}
+
 void WheelOfFortuneGoalStand::Initialize(int totalSteps) {
     const float pitch = steps->Size().y / static_cast<float>(std::max(1, totalSteps));
     for (int step = 1; step <= totalSteps; ++step) {
+        const float top = static_cast<float>(step) * pitch;
         auto& label = labelTemplate->Create<ui::UILabel>(&steps->GetObject());
-        label.GetObject().SetLayerBelow(GetObject().layer);
-        label.GetTransform().SetLocalPosition({0, (static_cast<float>(step) - 0.5f) * pitch - steps->Size().y / 2, -2});
+        Place(label.GetObject(), {0, top - pitch / 2, -2});
         label.SetText(std::to_string(step));
         labels.push_back(&label);
+        if (dividerElementTemplate && step < totalSteps)
+            Place(dividerElementTemplate->Create(&steps->GetObject()), {0, top, -1});
     }
 }
 

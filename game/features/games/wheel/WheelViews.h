@@ -58,6 +58,7 @@ public:
     FIELD() Handle<ui::UIFillModifier> progressBar;
     FIELD() Handle<ui::UIElement> steps;  // where their numbers stand, as high as the bar
     FIELD() Handle<engine::Template> labelTemplate;
+    FIELD(0) Handle<engine::Template> dividerElementTemplate;  // between two of them
     FIELD() engine::Color unreached;
 
     void Initialize(int totalSteps);
@@ -65,6 +66,7 @@ public:
     Routine<> AnimateProgress(int progress);
 
 private:
+    void Place(engine::Object& part, Vec3 at) const;
     std::vector<Handle<ui::UILabel>> labels;
     int shown = 0;
 };
