@@ -15,14 +15,14 @@ class IAnalytics;
 
 // Of most events.
 struct EVENT() BasicEvent {
-    std::optional<int> ConfigVersion;  // The version number of the current game configuration.
+    REQUIRED std::optional<int> ConfigVersion;  // The version number of the current game configuration.
     DESCRIPTION("A path of flows, that contains all currently active flows for the user")
-    std::optional<std::string> FlowLocation;  // the oldest first
-    std::optional<std::string> Context;       // The current context in which the user has started playing the game.
-    std::optional<int> UserLives;             // The amount of lives the user has.
-    std::optional<int> UserProgression;       // The highest level human number that the user can play.
+    std::optional<std::string> FlowLocation;      // the oldest first
+    std::optional<std::string> Context;           // The current context in which the user has started playing the game.
+    REQUIRED std::optional<int> UserLives;        // The amount of lives the user has.
+    REQUIRED std::optional<int> UserProgression;  // The highest level human number that the user can play.
     DESCRIPTION("Did the player complete all main levels and are now replaying levels.")
-    std::optional<bool> IsLoopingMainLevels;
+    REQUIRED std::optional<bool> IsLoopingMainLevels;
 };
 
 // Of what holds at any moment.

@@ -132,6 +132,7 @@ struct FeatureTypeData {
     liveops::CustomData CustomData;
 };
 
+// The persisted state for the FeatureManager.
 struct RECORD("fmps") FeatureManagerPersistableState {
     static constexpr size_t MAX_DEACTIVATED_FEATURES = 500;
     KEY("fid") std::map<std::string, FeatureTypeData> FeatureTypeDatas;  // by type
