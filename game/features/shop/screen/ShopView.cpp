@@ -7,7 +7,6 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/ListPanels.h"
-#include "game/ui/Sprite.h"
 #include "game/views/Buttons.h"
 
 namespace features::shop {
