@@ -27,8 +27,9 @@ std::string FeatureManager::Describe() {
     for (auto& feature : schedule.available) {
         auto* handler = FindHandler(feature.Type);
         std::string why = WhyUnavailable(feature);
-        if (why.empty() && !handler->facts.many && !GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas.empty())
-            continue;  // it is on
+        const auto& running = GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas;
+        const bool isOn = handler->facts.many ? Contains(running, feature.Id, &Running::Id) : !running.empty();
+        if (why.empty() && isOn) continue;
         if (why.empty() && handler->missing) why = handler->missing();
         text += fmt::format("  {} ({}): {}\n", feature.Id, feature.Type,
                             why.empty() ? "at the next quiet moment, or one of its own" : why);

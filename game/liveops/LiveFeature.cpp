@@ -163,7 +163,8 @@ bool LiveFeatureBase::Begin(const std::string& id) {
 
 bool LiveFeatureBase::BeginAnyway() {
     const auto& listed = manager.Schedule().available;
-    const auto next = std::ranges::find(listed, facts.type, &FeatureData::Type);
+    const auto next =
+        std::ranges::find_if(listed, [this](auto& one) { return one.Type == facts.type && !Find(one.Id); });
     return next != listed.end() && Begin(manager.ActivateFeature(*this, *next));
 }
 

@@ -90,6 +90,14 @@ TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {
         return all;
     };
     EXPECT_EQ(ids(), "a1:1 a3:1 ");
+    const std::string told = game.Get<FeatureManager>().Describe();
+    EXPECT_TRUE(told.contains("a2 (offer): ")) << told;
+    EXPECT_FALSE(told.contains("a1 (offer): ") || told.contains("a3 (offer): ")) << "what is on can't begin\n" << told;
+    EXPECT_TRUE(event->BeginAnyway()) << "for a developer: the one that is not on yet";
+    EXPECT_EQ(ids(), "a1:1 a3:1 a2:1 ");
+    event->End("a2");
+    heard.clear();
+
     event->All()[1].data.Acorns = 7;
     event->End("a1");
     EXPECT_EQ(ids(), "a3:7 ");
