@@ -7,6 +7,7 @@
 #include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Fading.h"
 

@@ -8,7 +8,6 @@
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/skeleton/SkeletalAnimation.h"
-#include "game/ui/Sprite.h"
 #include "game/views/View.h"
 
 namespace views {

@@ -7,6 +7,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/SkeletalRoutines.h"
 
 namespace features::season {

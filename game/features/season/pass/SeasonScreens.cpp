@@ -6,6 +6,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 
 namespace features::season {
