@@ -51,9 +51,11 @@ void LeaveLevelViews::ShowHeart(HeartButtonImpactAnimator& heart, const PlayLeve
     heart.GetObject().SetActive(game.Context().ConsumesNormalLives() && !lives.HasUnlimitedLives());
 }
 
-Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber) {
-    if (!heart || !heart->GetObject().IsActive()) co_return;
-    co_await FiberHelper::RunWhile(heart->Animate(levelNumber), [heart] { return heart != nullptr; });
+Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, PlayLevelImplementation& game) const {
+    if (!heart) co_return;
+    ShowHeart(*heart, game);  // he may have got lives since the view came, or an hour without end
+    if (!heart->GetObject().IsActive()) co_return;
+    co_await FiberHelper::RunWhile(heart->Animate(game.Level.HumanNumber()), [heart] { return heart != nullptr; });
 }
 
 void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game,
@@ -100,8 +102,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     }
     offer.price = nullptr;
     if (view.losses) TellOfLosses(*view.losses, game, offer.result.shouldContinue);
-    if (!offer.result.shouldContinue && !state->ClosingResult.has_value())
-        co_await BreakHeart(view.lives, game.Level.HumanNumber());
+    if (!offer.result.shouldContinue && !state->ClosingResult.has_value()) co_await BreakHeart(view.lives, game);
     co_await state->Close();
     co_return offer.result;
 }
@@ -145,7 +146,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
     if (stays) TellOfLosses(*view.losses, game, *stays);
-    if (stays == false) co_await BreakHeart(view.lives, game.Level.HumanNumber());
+    if (stays == false) co_await BreakHeart(view.lives, game);
     co_await state->Close();
     co_return stays.value_or(true);
 }

@@ -98,7 +98,7 @@ private:
     void TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game, bool playsOn) const;
     // There is a heart, and it may break, only where leaving costs one.
     void ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const;
-    static Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, int levelNumber);
+    Routine<> BreakHeart(Handle<HeartButtonImpactAnimator> heart, PlayLevelImplementation& game) const;
 
     views::IViewPresentation& views;
     economy::ILivesManager& lives;

@@ -226,6 +226,29 @@ TEST_F(PlayFlowTest, ALostLevelCostsALifeAndLeadsToARetry) {
     EXPECT_EQ(told.back(), "flow ended");
 }
 
+TEST_F(PlayFlowTest, WhatHeGetsWhileHeIsAskedCountsWhenTheHeartBreaks) {
+    game->inventory.Set("Life", 3, {});
+    StartLevel(2).CheatFail();
+    auto& view = Await<OutOfMovesView>();
+    const Handle heart = view.lives;
+    game->inventory.Add("Life", 1, {});
+    view.CloseClicked.Raise();
+    Frames(30);
+    ASSERT_TRUE(heart);
+    EXPECT_EQ(heart->amount->text, "3");
+    Await<LevelStartView>().DismissButtonClicked.Raise();
+    AwaitMap();
+
+    StartLevel(2).CheatFail();
+    auto& next = Await<OutOfMovesView>();
+    const Handle spared = next.lives;
+    game->inventory.Add("UnlimitedLives", 3600, {});
+    next.CloseClicked.Raise();
+    Frames(2);
+    ASSERT_TRUE(spared);
+    EXPECT_FALSE(spared->GetObject().IsActive()) << "nothing is lost";
+}
+
 TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
     StartLevel(1);
     WinLevel();
