@@ -48,9 +48,11 @@ public:
     FIELD() float BottomSize() const { return SizeOf(bottomBar, bottomBarReference); }
     void SetBottomSize(float size) { SetSize(bottomBar, bottomBarReference, size, 1); }
 
-private:
+protected:
     static MethodReference ReceiverOf(const Handle<UIButton>& button);
     static void SetReceiver(const Handle<UIButton>& button, const MethodReference& method);
+
+private:
     static float SizeOf(const Handle<UIElement>& bar, const Handle<UIElement>& reference);
     static void SetSize(const Handle<UIElement>& bar, const Handle<UIElement>& reference, float size, float direction);
 };

@@ -14,6 +14,7 @@
 #include "game/views/spare/LanguagePivot.h"
 #include "game/views/spare/SafeAreaPosition.h"
 #include "game/views/spare/ScaleByParent.h"
+#include "game/views/spare/TeamsDialogFrame.h"
 #include "game/views/spare/TransformFollower.h"
 
 namespace views {
@@ -139,6 +140,15 @@ TEST_F(SmallThingsTest, ElementsFitWhatIsAroundThem) {
     frame.SetInsetSize(0.25f);
     EXPECT_EQ(frame.inset->Size(), Vec2(200, 100));
     EXPECT_EQ(frame.inset->LocalPosition().y, 150) << "it hangs from above";
+
+    auto& dialog = box.GetObject().Add<TeamsDialogFrame>();
+    dialog.bottomBarReference = &Make("foot", {200, 100}, &box.GetObject());
+    dialog.bottomBar = &Make("bar", {180, 10}, &box.GetObject());
+    dialog.SetBottomSizeMultiplier(1.5f);
+    EXPECT_EQ(dialog.bottomBar->Size(), Vec2(180, 150));
+    EXPECT_EQ(dialog.bottomBar->LocalPosition().y, 25) << "the lower edges meet";
+    dialog.SetBottomSizeMultiplier(0.39f);
+    EXPECT_EQ(dialog.BottomSizeMultiplier(), 0) << "too low to be shown";
 
     auto& high = Make("high", {200, 500}, &box.GetObject());
     high.GetObject().Add<SafeAreaPositionHandler>();
