@@ -16,10 +16,21 @@ std::string CreateMd5(std::string_view text) {
     return digest;
 }
 
+// Of all scripts: on a Japanese keyboard the space bar types the last one.
+static constexpr std::array<std::string_view, 25> whiteSpace{
+    " ",      "\t",     "\n",     "\v",     "\f",     "\r",     "\u0085", "\u00A0", "\u1680",
+    "\u2000", "\u2001", "\u2002", "\u2003", "\u2004", "\u2005", "\u2006", "\u2007", "\u2008",
+    "\u2009", "\u200A", "\u2028", "\u2029", "\u202F", "\u205F", "\u3000"};
+
 std::string_view Trim(std::string_view text) {
-    constexpr const char* whiteSpace = " \t\r\n\v\f";
-    text.remove_prefix(std::min(text.find_first_not_of(whiteSpace), text.size()));
-    return text.substr(0, text.find_last_not_of(whiteSpace) + 1);
+    for (size_t before = 0; before != text.size();) {
+        before = text.size();
+        for (auto space : whiteSpace) {
+            while (text.starts_with(space)) text.remove_prefix(space.size());
+            while (text.ends_with(space)) text.remove_suffix(space.size());
+        }
+    }
+    return text;
 }
 
 std::string StripEmojis(std::string_view text) {

@@ -9,6 +9,8 @@ using namespace foundation;
 
 TEST(TextsTest, Texts) {
     EXPECT_EQ(CreateMd5("caf\u00e9"), "333027B148FC48B3494F9B895F9C857A");
+    EXPECT_EQ(Trim(" \u3000\n a\u3000b\u00A0 \u3000"), "a\u3000b");
+    EXPECT_EQ(Trim("\u3000\u3000\u3000"), "") << "nobody can read it";
     EXPECT_EQ(StripEmojis("a🍓b"), "ab");
     EXPECT_EQ(ToConcatenatedString({"1", "", "3"}), "1,,3");
     EXPECT_EQ(ToConcatenatedString({"12345678901234567890"}, 10), "123456...");
