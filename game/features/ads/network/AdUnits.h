@@ -7,6 +7,7 @@
 #include "engine/device/Plugin.h"
 #include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
+#include "game/foundation/Schema.h"
 #include "game/persistence/TimeTracker.h"
 
 namespace features::ads {
@@ -15,9 +16,9 @@ enum class AdFormat { RewardedVideo, Interstitial, Banner };
 
 struct AdUnitConfigData {
     DESCRIPTION("Name of the ad unit")
-    KEY("name") std::string Name;
+    KEY("name") GRIDCOLUMNS(3) std::string Name;
     DESCRIPTION("Ad Unit ID. Provided by the mediation")
-    KEY("id") std::string ID;
+    KEY("id") GRIDCOLUMNS(6) std::string ID;
     DESCRIPTION("Time to wait before calling the next ad unit in the waterfall")
     KEY("timeout") int Timeout = 0;  // seconds until the next one is asked too
     DESCRIPTION(
@@ -33,17 +34,18 @@ struct AdUnitConfigData {
 };
 struct StandardAdUnitIdData {
     DESCRIPTION("Name of the ad unit")
-    KEY("name") std::string Name;
+    KEY("name") GRIDCOLUMNS(3) std::string Name;
     DESCRIPTION("Ad Unit ID. Provided by the mediation")
-    KEY("id") std::string ID;
+    KEY("id") GRIDCOLUMNS(6) std::string ID;
     DESCRIPTION("In seconds. After this time has passed after boot, we will call the standard ad unit.")
     KEY("delay") int Delay = 0;  // seconds; it always has something, but pays little
 };
 struct AdUnitsFormatConfigData {
     DESCRIPTION("Maximum number of loaded ads for this format.")
-    KEY("maxCachedAds") TITLE("Max Cached ads") int MaxCachedAds = 1;
+    KEY("maxCachedAds") TITLE("Max Cached ads") GRIDCOLUMNS(12) int MaxCachedAds = 1;
     DESCRIPTION("Ad units will be called sequentially from top to bottom.")
-    KEY("adUnits") TITLE("Ad Units") std::vector<AdUnitConfigData> AdUnits;
+    KEY("adUnits") TITLE("Ad Units") ARRAYFORMAT(tabs)
+        HEADERTEMPLATE("{{ self.Name }}") std::vector<AdUnitConfigData> AdUnits;
     KEY("standardAdUnit") TITLE("Standard Ad Unit") StandardAdUnitIdData StandardAdUnit;
 };
 struct PlatformAdUnits {
