@@ -1,7 +1,6 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
 #include "game/analytics/Analytics.h"
-#include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/features/shop/store/Products.h"
 #include "game/levelplay/LeaveViews.h"
@@ -37,19 +36,19 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     if (!item) return;
     widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
     widget.buyButton->SetTitle(needs.shop.GetFormattedPrice(*item->Purchase));
-    clicked = On(widget.OnPurchaseButtonClicked, [this, shown = Handle(&widget), offer = *item] {
-        if (purchase.IsTerminated()) purchase.Start(Buy(shown, offer));
+    shown = widget;
+    clicked = On(widget.OnPurchaseButtonClicked, [this, offer = *item] {
+        if (purchase.IsTerminated()) purchase.Start(Buy(offer));
     });
     Tell(*item, QuickShopShownEvent{});
 }
 
-Routine<> QuickShop::Buy(Handle<QuickShopWidget> widget, CatalogItem item) {
+Routine<> QuickShop::Buy(CatalogItem item) {
     Tell(item, QuickShopBuyStartedEvent{});
     const bool isRefill = item.Identifier == QuickRefill;
     const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");
     if (!result.Success) co_return;
     Tell(item, QuickShopBuyPurchasedEvent{});
-    if (widget && HasEnoughCoins()) widget->GetObject().SetActive(false);
     co_await needs.bought.Show(item.Purchase->Rewards);
     if (isRefill)
         needs.leaveViews.AdditionalReasonTriggered.Raise(

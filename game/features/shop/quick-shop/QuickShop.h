@@ -3,6 +3,7 @@
 // Sells one thing just where it is missing: out of moves, to a player who has too few coins to go on. Which one, says the
 // configuration; whoever buys the refill plays on at once.
 
+#include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
@@ -70,7 +71,13 @@ struct QuickShop : composition::SystemComposer {
     }};
     composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
                                                       [this](auto& widget) { Fill(widget); }};
+    Handle<QuickShopWidget> shown;
     On clicked;
+    // Whoever gets enough, here or in the shop, goes on as always.
+    On gained{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+                  if (shown && change.Item == InventoryItem::Coin && HasEnoughCoins())
+                      shown->GetObject().SetActive(false);
+              }};
     Fiber purchase{FiberBucket::Update};
 
     const CatalogItem* OfferAt(const std::string& location) const;  // none: nothing is sold there
@@ -79,7 +86,7 @@ struct QuickShop : composition::SystemComposer {
 
 private:
     void Fill(QuickShopWidget& widget);
-    Routine<> Buy(Handle<QuickShopWidget> widget, CatalogItem item);
+    Routine<> Buy(CatalogItem item);
     template <class E> void Tell(const CatalogItem& item, E event) const;
 };
 

@@ -57,6 +57,15 @@ TEST_F(QuickShopTest, WhoHasEnoughOrHasJustBegunIsNotBothered) {
     EXPECT_FALSE(Offered());
 }
 
+TEST_F(QuickShopTest, WhoGetsEnoughElsewhereNeedsNoRefill) {
+    auto widget = Offered();
+    ASSERT_TRUE(widget);
+    for (const bool isNeeded : {true, false}) {
+        game.Get<InventoryService>().Add(InventoryItem::Coin, 45, {});
+        EXPECT_EQ(widget->GetObject().IsActive(), isNeeded);
+    }
+}
+
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
     game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
             {"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}]},
