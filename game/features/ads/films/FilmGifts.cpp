@@ -73,12 +73,13 @@ std::string FilmGifts::WhyNotAnywhere() const {
 std::string ListFilms(FilmGifts& gifts) { return gifts.WhyNotAnywhere(); }
 
 bool FilmGifts::HappensToBeThere(const std::string& place, const AdPlacementProbability& probability) {
-    const int percent = probability.OverrideThisLevelAttempt && offeredInAttempt.contains(place)
-                            ? probability.OverrideThisLevelAttemptPercentage
-                            : probability.PercentAfter(coolDowns.WatchedToday(place));
+    const auto chance = [](int percent) { return EngineRandom().Range(0, 100) < percent; };
+    const bool isKnown = probability.OverrideThisLevelAttempt && offeredInAttempt.contains(place);
     const int always = probability.OverrideFromLevelAttempt;
     return (probability.OverrideFirstTime && coolDowns.OfferedToday(place) == 0) ||
-           (always >= 0 && results.CurrentAttempt() >= always) || EngineRandom().Range(0, 100) < percent;
+           (always >= 0 && results.CurrentAttempt() >= always) ||
+           (isKnown && chance(probability.OverrideThisLevelAttemptPercentage)) ||
+           chance(probability.PercentAfter(coolDowns.WatchedToday(place)));
 }
 
 }  // namespace features::ads

@@ -144,6 +144,17 @@ TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGa
     EXPECT_FALSE(mayOffer("Shop"));
 }
 
+TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
+    StartIn("en_US");
+    game.Configure(R"({"AdConfig": {
+        "configurationSelectionRules": [{"ruleId": "all", "RequirementsConfiguration": {"levelRequired": 11}}],
+        "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop"]}],
+        "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true,
+            "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [100],
+                "overrideThisLevelAttempt": true, "overrideThisLevelAttemptPercentage": 0}}}]}})");
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop", GiftBy::Place));
+}
+
 TEST_F(RewardedVideosTest, APauseCountsRealSecondsAlsoOnAFlightWest) {
     StartIn("en_US");
     Allow(2, 600);
