@@ -163,8 +163,10 @@ Routine<> EventReporter::TellOfUnregistered() {
     co_await FiberHelper::WaitForRealtime(5);
     const auto starts = unregistered.Starts();
     if (starts.empty() || !production.MayTell()) co_return;
-    if (co_await production.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ","))))
-        unregistered.Told(starts.size());
+    const std::string events = fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ","));
+    if (!co_await production.TellWithoutId(events)) co_return;
+    unregistered.Told(starts.size());
+    if (IsForStaging() && staging.MayTell()) co_await staging.TellWithoutId(events);
 }
 
 }  // namespace analytics

@@ -195,6 +195,12 @@ TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
         EXPECT_TRUE(Arrived().contains("gameStarted ")) << "as always";
         EXPECT_EQ(there.contains("gameStarted"), modulo == 1);
     }
+    there.clear();
+    installId.Delete();
+    Analytics analytics;
+    const EventReporter withoutId(analytics, storage, installId, &collector, &staging, 1);
+    Seconds(7);
+    EXPECT_FALSE(there.empty()) << "that it is there";
 }
 
 // Such as a page of somebody else's network.
