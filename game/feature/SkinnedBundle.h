@@ -61,8 +61,11 @@ public:
         composition::ApplicationLifeCycleEvents& life;
         composition::Prerequisites& prerequisites;
     };
+    // While the player is not ready for the feature, none is fetched ahead.
     template <class Live>
-    SkinnedBundle(Services services, std::string feature, const Live& live)
+    SkinnedBundle(
+        Services services, std::string feature, const Live& live,
+        std::function<bool()> isPlayerReady = [] { return true; })
         : FeatureBundle(
               services.bundles, services.life,
               [feature, &live] {
@@ -70,7 +73,8 @@ public:
                   return SkinOf(feature, meta ? meta->Skin : "");
               },
               [&live] { return live.Meta() != nullptr; }) {
-        services.prerequisites.RegisterProvider([feature, &live] {
+        services.prerequisites.RegisterProvider([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
+            if (!isPlayerReady()) return composition::PrerequisiteList();
             return NeededBy(live, [&](auto& meta) {
                 return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
             });

@@ -55,21 +55,20 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     const ConfigGetter<SeasonPassConfig> config = needs.configuration.GetConfiguration<SeasonPassConfig>();
 
     // ---- What it is ----
-    SeasonFeature feature{
-        needs.features,
-        {.type = "season-pass",
-         .metaVersion = 17,
-         .enabled = [this] { return config->FeatureEnabled; },
-         .conditions = {{"LevelReached",
-                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }},
-                        {"DayReached",
-                         [this] { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }}},
-         .begun = [this](auto&) { Begin(); },
-         .ended = [this](auto& over) { season.End(over); },
-         .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
-         .reminder = [this](int secondsLeft, auto&) { return ReminderOfEnd(secondsLeft); },
-         .upgrade = UpgradedSeason}};
-    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature};
+    SeasonFeature feature{needs.features,
+                          {.type = "season-pass",
+                           .metaVersion = 17,
+                           .enabled = [this] { return config->FeatureEnabled; },
+                           .conditions = {{"LevelReached", [this] { return IsLevelReached(); }},
+                                          {"DayReached", [this] { return IsDayReached(); }}},
+                           .begun = [this](auto&) { Begin(); },
+                           .ended = [this](auto& over) { season.End(over); },
+                           .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+                           .reminder = [this](int secondsLeft, auto&) { return ReminderOfEnd(secondsLeft); },
+                           .upgrade = UpgradedSeason}};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature, [this] {
+                             return IsLevelReached() && IsDayReached();
+                         }};
     PROVIDES SeasonPass season{feature, needs.rewards, needs.inventory, config,
                                needs.configuration.GetConfiguration<SeasonPassClientConfig>()};
     DoubleTokens doubleTokens{needs.features, needs.configuration.GetConfiguration<SeasonPassDoubleTokensConfig>(),
@@ -184,7 +183,12 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     Routine<> Open(views::IViewPresentation& views);
 
 private:
-    int DayOfStory() const { return needs.storylines.GetMainStorylineProgression().CurrentChapter(); }
+    int DayOfStory() const {  // 0 while the game starts
+        const bool hasBegun = needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main);
+        return hasBegun ? needs.storylines.GetMainStorylineProgression().CurrentChapter() : 0;
+    }
+    bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
+    bool IsDayReached() const { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }
     void Begin();
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
     void OwnersMayHaveChanged();

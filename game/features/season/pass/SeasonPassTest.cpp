@@ -286,6 +286,22 @@ TEST_F(SeasonPassTest, WhoHasTheGameOpenWhenASeasonBeginsIsGreetedOnceItsPicture
     game.Await<SeasonPassPopUp>();
 }
 
+TEST_F(SeasonPassTest, NoPicturesAreFetchedForWhoIsNotReadyForASeason) {
+    engine::WebOk();
+    feature->feature.End();
+    auto next = Listed("s2");
+    next.Meta["skin"] = "SeasonPassHarvest";
+    auto& prerequisites = game.Get<composition::Prerequisites>();
+    for (const int level : {3, 14}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+        game.Schedule({next});
+        const Fiber fetching(prerequisites.ResolveAllProviders());
+        game.Seconds(5);
+        const bool isThere = prerequisites.ArePrerequisitesResolved({content::BundlePrerequisite("SeasonPassHarvest")});
+        EXPECT_EQ(isThere, level == 14) << level;
+    }
+}
+
 TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     season->Claim(Side::Free, 1);
     feature->feature.End();
