@@ -139,10 +139,10 @@ TEST(PetInventoryTest, AnAnimalThatIsNewerThanTheGameBringsItsItemAndPicture) {
     game.Get<PetInventorySystem>();
     auto& items = game.Get<InventoryService>();
     EXPECT_FALSE(items.DoesItemExist("Badger"));
-    const Handle<ui::UIAtlas> pictures = new ui::UIAtlas();
-    const Handle<InventoryItemMetaData> badger = new InventoryItemMetaData();
-    badger->IconSpriteName = "PetBadger";
-    badger->IconAtlas = pictures;
+    ui::UIAtlas pictures;
+    InventoryItemMetaData badger;
+    badger.IconSpriteName = "PetBadger";
+    badger.IconAtlas = pictures;
     const auto database = game.Get<content::IVistelAssetLoader>().LoadAsset<PetDatabase>();
     database->petDefinitions.push_back({.petType = "Badger", .item = badger});
     OnExit restore{[&] { database->petDefinitions.pop_back(); }};
@@ -151,7 +151,7 @@ TEST(PetInventoryTest, AnAnimalThatIsNewerThanTheGameBringsItsItemAndPicture) {
     EXPECT_TRUE(game.Get<PetInventory>().IsPetUnlocked("Badger"));
     auto& icon = Object::Create("icon").Add<ui::UISprite>();
     SetSpriteForItem(items, icon, "Badger");
-    EXPECT_EQ(icon.Atlas, pictures);
+    EXPECT_EQ(icon.Atlas, &pictures);
     EXPECT_EQ(icon.SpriteName, "PetBadger");
 }
 
