@@ -14,7 +14,8 @@ FilmButton::FilmButton(Films& films, engine::Object& button, Options given)
 
 void FilmButton::Refresh() {
     if (!button || IsWatching()) return;
-    const bool isThere = (!options.isNeeded || options.isNeeded()) && films.MayOffer(options.offer.Place);
+    const bool stays = isOffered && button->IsActive();  // though the network may have none for a moment
+    const bool isThere = (!options.isNeeded || options.isNeeded()) && (stays || films.MayOffer(options.offer.Place));
     button->SetActive(isThere);
     if (isThere && !std::exchange(isOffered, true)) films.Offered.Raise(options.offer);
 }

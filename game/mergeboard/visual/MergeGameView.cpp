@@ -184,8 +184,7 @@ void MergeGameView::Initialize(MergeGame& played) {
         if (lesson->IsActive()) return;
         HideLesson();
         if (!spawner) return;
-        const Vec3 place = board->WorldPosition(spawner->At);
-        pointing.Start(MoveFinger(place, place));
+        pointing.Start(MoveFinger(PlaceOf(board, spawner->At), {}));
     });
     ArrangeObjectives();
     info->Show(*game);
@@ -280,7 +279,14 @@ Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
     });
 }
 
-void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
+Place PlaceOf(Handle<VisualMergeBoard> board, Coord at) {
+    return [=] { return board ? board->WorldPosition(at) : Vec3(0); };
+}
+Place PlaceOf(Handle<Object> object) {
+    return [=] { return object ? object->transform.Position() : Vec3(0); };
+}
+
+void MergeGameView::ShowLesson(const std::string& text, Place from, Place to) {
     lesson->SetActive(true);
     explaining.Start(ScaleLesson(1, 0.3f));
     lessonText->SetText(text);
@@ -289,9 +295,10 @@ void MergeGameView::ShowLesson(const std::string& text, Vec3 from, Vec3 to) {
     const float height = board->GetTransform().Position().y;
     const float top = height + ui::GetElementSize(board->GetObject()).y / 2 - 70;
     Vec3 place = lesson->transform.Position();
-    place.y = from.y > height ? std::min(from.y - 190, top) : from.y + 190;
+    const float pointed = from().y;
+    place.y = pointed > height ? std::min(pointed - 190, top) : pointed + 190;
     lesson->transform.SetPosition(place);
-    pointing.Start(MoveFinger(from, to));
+    pointing.Start(MoveFinger(std::move(from), std::move(to)));
 }
 void MergeGameView::RestButtons(bool rest) {
     for (auto& button : resting)
@@ -315,24 +322,24 @@ Routine<> MergeGameView::HideFinger() {
 }
 Routine<> MergeGameView::ScaleLesson(float to, float duration) {
     Handle<Object> shown = lesson;
-    const float from = 1 - to;
+    const float from = to > 0 ? 0 : shown->transform.LocalScale().x;  // it may still have been growing
     co_await FiberAnimation::Animate(duration, [=](float part) {
         if (shown) shown->transform.SetLocalScale(from + (to - from) * part);
     });
     if (shown) shown->SetActive(to > 0);
 }
-Routine<> MergeGameView::MoveFinger(Vec3 from, Vec3 to) {
+Routine<> MergeGameView::MoveFinger(Place start, Place end) {
     Handle<Object> hand = finger;
     hand->SetActive(true);
-    const bool isTap = from == to;
     // At the right edge it comes from the left: it would leave the screen.
     const Vec2 tip(26, -30);
     const float edge = board->GetTransform().Position().x + ui::GetElementSize(board->GetObject()).x / 2;
-    const float side = std::max(from.x, to.x) + 2 * tip.x > edge ? -1.0f : 1.0f;
+    const float side = std::max(start().x, (end ? end : start)().x) + 2 * tip.x > edge ? -1.0f : 1.0f;
     for (float time = 0; hand; time += engine::Clock::FrameTime()) {
+        const Vec3 from = start(), to = end ? end() : from;
         const float part = std::fmod(time, 1.6f) / 1.6f;
-        const float way = isTap ? 0 : glm::smoothstep(0.25f, 0.75f, part);
-        const float press = isTap ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
+        const float way = end ? glm::smoothstep(0.25f, 0.75f, part) : 0;
+        const float press = !end ? 0.5f - 0.5f * std::cos(time * 7) : part > 0.15f && part < 0.85f ? 1.0f : 0.0f;
         const float z = hand->transform.Position().z;
         hand->transform.SetPosition({Vec2(from) + (Vec2(to) - Vec2(from)) * way + tip * Vec2(side, 1), z});
         const float scale = (1.1f - 0.14f * press) * std::min(time / 0.25f, 1.0f);
@@ -391,9 +398,10 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     if (!game->CompleteObjective(objective)) co_return;
     Handle<MergeGameView> self = this;
     ++board->Locks;
-    OnExit done{[self] {
+    OnExit done{[self, slot] {
         if (!self || !self->game) return;
         --self->board->Locks;
+        slot->Objective = nullptr;  // the next one may be the same, and comes in all the same
         self->ArrangeObjectives();
         self->Refresh();
     }};

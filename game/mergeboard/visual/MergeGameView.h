@@ -72,6 +72,11 @@ private:
     std::vector<PieceToConsume> pictured;
 };
 
+// Where something is in the world. It is asked again and again: the window may change its size meanwhile.
+using Place = std::function<Vec3()>;
+Place PlaceOf(Handle<VisualMergeBoard> board, Coord at);
+Place PlaceOf(Handle<Object> object);
+
 class COMPONENT() MergeGameView : public views::UIView {
 public:
     FIELD() Handle<VisualMergeBoard> board;
@@ -103,8 +108,8 @@ public:
     MergeGame* Game() const { return game; }
     void Refresh();
     void ArrangeObjectives();
-    void ShowMessage(const std::string& text, Vec3 from);          // rises from there
-    void ShowLesson(const std::string& text, Vec3 from, Vec3 to);  // a tap, where both are one place
+    void ShowMessage(const std::string& text, Vec3 from);                 // rises from there
+    void ShowLesson(const std::string& text, Place from, Place to = {});  // none: it is tapped
     void RestButtons(bool rest);
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid
@@ -131,7 +136,7 @@ private:
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
     Routine<> ScaleLesson(float to, float duration);
-    Routine<> MoveFinger(Vec3 from, Vec3 to);
+    Routine<> MoveFinger(Place from, Place to);
     Routine<> HideFinger();
 
     MergeGame* game = nullptr;

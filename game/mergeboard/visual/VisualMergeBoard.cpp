@@ -38,6 +38,7 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
     content = &Object::Create("content", &GetObject());
     content->SetLayerBelow(GetObject().layer);
     BuildGround();
+    pieces = &Object::Create("pieces", content.Get());
     for (auto& piece : game->GetBoard().Pieces()) Add(piece);
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
     listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) { Add(piece); });
@@ -102,6 +103,7 @@ Routine<> VisualMergeBoard::Reveal() {
     OnExit unlock{[self] {
         if (self) --self->Locks;
     }};
+    pieces->SetActive(true);
     const Vec2 origin(game->GetBoard().Columns() / 2, 0);
     for (auto& [_, visual] : visuals) {
         if (!visual || !visual->body->IsActive()) continue;
@@ -135,7 +137,7 @@ Vec3 VisualMergeBoard::RestingPlace(const Piece& piece) const {
 
 VisualMergePiece& VisualMergeBoard::NewVisual() {
     static const std::string path = "MergeBoard/Piece";
-    Object& object = pieceTemplate ? pieceTemplate->Create(content.Get()) : engine::Create(path, content.Get());
+    Object& object = pieceTemplate ? pieceTemplate->Create(pieces.Get()) : engine::Create(path, pieces.Get());
     object.SetLayerBelow(GetObject().layer);
     return *object.Get<VisualMergePiece>();
 }
@@ -238,15 +240,21 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     const bool wasDrag = std::exchange(isDrag, false);
     // The finger has gone elsewhere, and could not take it along.
     if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
-    // Home, unless the rules know a better way.
-    if (auto* visual = Find(piece); visual && wasDrag) visual->Move(Slide(visual, 0.2f));
+    if (auto* visual = Find(piece); visual && wasDrag) PutDown(*visual);
     game->HandleInput({from, to, wasDrag});
+}
+
+// It goes home, unless the rules know a better way, and is as large as the others again.
+void VisualMergeBoard::PutDown(VisualMergePiece& piece) {
+    piece.Move(Slide(&piece, 0.2f));
+    piece.React(Bounce(piece.body, 1.18f, 1.0f, 0.26f));
 }
 
 void VisualMergeBoard::InterruptDrag() {
     const PiecePtr piece = std::exchange(held, nullptr);
-    isDrag = isReleased = false;
-    if (auto* visual = Find(piece)) visual->Move(Slide(visual, 0.2f));
+    const bool wasDrag = std::exchange(isDrag, false);
+    isReleased = false;
+    if (auto* visual = Find(piece); visual && wasDrag) PutDown(*visual);
     if (game) ShowSelection();
 }
 
@@ -342,15 +350,11 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             break;
         case Type::ConsumerCantConsume:
             react(to, ShakeHead(to ? to->body : nullptr));
-            [[fallthrough]];
+            break;
         case Type::Invalid:
         case Type::OutOfBounds:
         case Type::Return:
-        case Type::None:
-            if (from) {
-                from->Move(Slide(from, 0.2f));
-                if (result.Info.IsDrag) react(from, Bounce(from->body, 1.18f, 1.0f, 0.26f));
-            }
+        case Type::None:  // it is on its way home
             break;
     }
     RefreshAll();

@@ -61,7 +61,7 @@ protected:
 
 private:
     void RefreshHunger(const MergeGame& game);
-    Routine<> WishNowAndThen();
+    Routine<> WishNowAndThen(bool isShown);
     Routine<> Eat(float to);
     Fiber movement, reaction, wishing, eating;
     std::string shownIcon, shownText;
@@ -76,7 +76,8 @@ public:
     FIELD() Handle<engine::Template> pieceTemplate;
 
     void Initialize(MergeGame& game);
-    void End();  // before the game goes
+    void End();                                      // before the game goes
+    void HidePieces() { pieces->SetActive(false); }  // until they are revealed
     Routine<> Reveal();
 
     Event<> DragStarted;
@@ -124,6 +125,7 @@ private:
     static Vec2 PlaceOf(Coord at) { return Vec2(at.x, at.y) * cell; }
     Vec3 RestingPlace(const Piece& piece) const;
     void Settle(VisualMergePiece& piece);
+    void PutDown(VisualMergePiece& piece);
     void Effect(const char* name, Coord at, float scale = 1) const;
 
     Routine<> Slide(Handle<VisualMergePiece> piece, float duration);
@@ -133,7 +135,7 @@ private:
     Routine<> Leave(Handle<VisualMergePiece> piece, float duration);
 
     MergeGame* game = nullptr;
-    Handle<Object> content, selection;
+    Handle<Object> content, selection, pieces;
     std::map<Coord, Handle<ui::UISprite>> ground;
     std::map<int, Handle<VisualMergePiece>> visuals;  // by the piece's number
     std::vector<Handle<VisualMergePiece>> leaving;

@@ -75,10 +75,9 @@ void VisualMergePiece::RefreshHunger(const MergeGame& game) {
     const auto had = std::exchange(hadFed, now);
     if (had == now) {
         if (eating.IsTerminated()) fed->GetObject().SetActive(isHungry);
-        if (!isHungry) wish->GetObject().SetActive(false);
         return;
     }
-    wishing.Start(WishNowAndThen());
+    wishing.Start(WishNowAndThen(wish->GetObject().IsActive()));
     if (had && now > *had) {
         eating.Start(Eat(now));
     } else {
@@ -105,13 +104,14 @@ static Routine<> Scale(Handle<Object> object, float from, float to, float durati
 }
 
 // What is missing comes up; each meal lets it go, and the wait begins anew.
-Routine<> VisualMergePiece::WishNowAndThen() {
+Routine<> VisualMergePiece::WishNowAndThen(bool isShown) {
     const Handle<VisualMergePiece> self = this;
     const Handle<Object> bubble = &wish->GetObject();
     OnExit gone{[bubble] {
         if (bubble) bubble->SetActive(false), bubble->transform.SetLocalScale(1);
     }};
-    if (bubble->IsActive()) co_await Scale(bubble, 1, 0, 0.3f);
+    bubble->SetActive(isShown);  // the wish before has taken it away
+    if (isShown) co_await Scale(bubble, 1, 0, 0.3f);
     while (self) {
         bubble->SetActive(false);
         co_await Wait{30};

@@ -74,7 +74,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
     Fiber timer(views::ShowCountdown({view->timerLabel, [this] { return fair.SecondsLeft(); }, L::Get("Ended"),
                                       [](int seconds) {
                                           return L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"),
-                                                                                   UnifiedTimerFormatting);
+                                                                                   DetailedDaysFormatting);
                                       }}));
     const bool wantsToPlay = co_await views::Ask<bool>(views, *view, {{view->Confirmed, true}}, false);
     if (wantsToPlay) Enter(breakFlow);

@@ -66,6 +66,12 @@ protected:
                                                                   "chest", "rest",  "sheep", "shop"};
         return view;
     }
+    PiecePtr Put(MergeGameView& view, const char* piece) {  // where there is room
+        Board& board = view.Game()->GetBoard();
+        const Coord at = board.NearestEmptyCell({3, 4}).value();
+        board.Remove(board.Get(at), false);
+        return board.Create(piece, at);
+    }
     void SkipStory() { game.Play("until DialogView\ntap skip\ngone DialogView"); }
     MergeGameView& ComeBack() {
         game.ShowMap();
@@ -519,18 +525,15 @@ TEST_F(MergeBoardEventTest, NoPairBeckonsWhileSomethingElseIsExplained) {
     const auto hint = view.Game()->FindHint();
     const auto& piece = view.board->Find(hint->OnePiece)->body->transform;
     EXPECT_NE(piece.LocalPosition(), Vec3(0));
-    view.ShowLesson("Look at the shed!", Vec3(0), Vec3(0));
+    view.ShowLesson("Look at the shed!", [] { return Vec3(0); });
     game.Frames(2);
     EXPECT_EQ(piece.LocalPosition(), Vec3(0));
 }
 
 TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     auto& view = JoinAsOldHand();
-    Board& board = view.Game()->GetBoard();
     const auto picturesOf = [&](const char* piece) {
-        const Coord at = board.NearestEmptyCell({3, 4}).value();
-        board.Remove(board.Get(at), false);
-        view.Game()->Select(board.Create(piece, at));
+        view.Game()->Select(Put(view, piece));
         std::string all;
         for (auto& picture : view.info->pictures->Children())
             if (picture->IsActiveInHierarchy())
@@ -561,25 +564,33 @@ TEST_F(MergeBoardEventTest, ACrateShakesWhateverItHides) {
 
 TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     auto& view = JoinAsOldHand();
-    Board& board = view.Game()->GetBoard();
-    const Coord at = board.NearestEmptyCell({3, 4}).value();
-    board.Remove(board.Get(at), false);
-    const PiecePtr sheep = board.Create("Sheep", at);
+    const PiecePtr sheep = Put(view, "Sheep");
+    const Coord at = sheep->At;
     view.Game()->Select(sheep);
     feature->energy.UseEnergy(feature->energy.CurrentEnergy());
     EXPECT_EQ(view.Game()->HandleInput({at, at}).Type, MergeInputResultType::NoEnergyForSpawn);
     EXPECT_EQ(view.message->text, "Hungry!");
 
     game.Seconds(2);
-    for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"}) {
-        const Coord from = board.NearestEmptyCell(at).value();
-        board.Remove(board.Get(from), false);
-        board.Create(meal, from);
-        view.Game()->HandleInput({from, at, true});
-    }
+    for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"})
+        view.Game()->HandleInput({Put(view, meal)->At, at, true});
     ASSERT_TRUE(view.Game()->IsWaiting(*sheep));
     view.Game()->HandleInput({at, at});
     EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
+}
+
+TEST_F(MergeBoardEventTest, AMealLetsTheSheepsWishGo) {
+    auto& view = JoinAsOldHand();
+    const PiecePtr sheep = Put(view, "Sheep"), meal = Put(view, "Rose2");
+    const auto& wish = view.board->Find(sheep)->wish->GetObject();
+    game.Seconds(31);
+    ASSERT_TRUE(wish.IsActive());
+    view.Game()->HandleInput({meal->At, sheep->At, true});
+    game.Seconds(0.2f);
+    EXPECT_TRUE(wish.IsActive());
+    EXPECT_LT(wish.transform.LocalScale().x, 0.9f) << "it shrinks away";
+    game.Seconds(1);
+    EXPECT_FALSE(wish.IsActive());
 }
 
 TEST_F(MergeBoardEventTest, AFilmThatWasOfferedStaysWhileOneLooksAtThePiece) {
@@ -589,19 +600,22 @@ TEST_F(MergeBoardEventTest, AFilmThatWasOfferedStaysWhileOneLooksAtThePiece) {
     game.Seconds(3);
     auto& view = JoinAsOldHand();
     MergeGame& played = *view.Game();
-    const Coord at = played.GetBoard().NearestEmptyCell({3, 4}).value();
-    played.GetBoard().Remove(played.GetBoard().Get(at), false);
-    const PiecePtr inside = played.GetBoard().Create("Fruit4", at);
+    const PiecePtr inside = Put(view, "Fruit4");
     auto bubble = std::make_shared<BubbleRuntimeState>();
     bubble->CreationTime = SerializableDateTime::FromDateTime(engine::DateTime::UtcNow());
     bubble->LastWaitTimeDurationInSeconds = 300;
-    played.GetBoard().Create("Bubble", at, {bubble});
+    played.GetBoard().Create("Bubble", inside->At, {bubble});
     const auto isOffered = [&](const PiecePtr& selected) {
         played.Select(selected);
         game.Seconds(1);
         return view.info->film->IsActive();
     };
+    int offers = 0;
+    On offered{films.Offered, [&](auto&) { ++offers; }};
     ASSERT_TRUE(isOffered(inside));
+    EXPECT_FALSE(isOffered(nullptr));
+    ASSERT_TRUE(isOffered(inside));
+    EXPECT_EQ(offers, 2) << "once for each time that he has seen it";
 
     engine::Plugin::Find("AdMediation")->Script("load", {.answer = "empty"});
     engine::Plugin::Find("AdMediation")->Script("show", {.answer = "closed"});
@@ -622,17 +636,24 @@ TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     const ObjectiveDefinition* second = view.objectives[1]->Objective;
     ASSERT_TRUE(second);
     for (auto& goal : second->Goals)
-        for (int i = 0; i < goal.Amount; ++i) {
-            const auto at = board.GetBoard().NearestEmptyCell({3, 4});
-            ASSERT_TRUE(at);
-            board.GetBoard().Remove(board.GetBoard().Get(*at), false);
-            board.GetBoard().Create(goal.Piece, *at);
-        }
+        for (int i = 0; i < goal.Amount; ++i) Put(view, goal.Piece.c_str());
     view.board->RefreshAll();
     view.Refresh();
     game.Play("wait 2\ntap second/card/serve\nwait 3");
     auto& waiting = board.GetObjectives().Current();
     EXPECT_EQ(std::ranges::find(waiting, second), waiting.end());
+}
+
+TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
+    feature->Content();
+    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true}};
+    auto& view = JoinAsOldHand();
+    for (int served = 1; served < 3; ++served) {
+        Put(view, "Rose2");
+        view.Refresh();
+        game.Play("wait 2\ntap first/card/serve\nwait 3");
+        EXPECT_EQ(view.Game()->GetObjectives().CompletedCount(), served);
+    }
 }
 
 TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasPressed) {
@@ -700,6 +721,7 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
             ASSERT_TRUE(visual) << piece->Id();
             const Vec2 way = Vec2(visual->GetTransform().Position()) - Vec2(view.board->WorldPosition(piece->At));
             ASSERT_LT(glm::length(way), 1) << piece->Id() << " in round " << round << "\n" << ToText(board);
+            ASSERT_NEAR(visual->body->transform.LocalScale().x, 1, 0.1f) << piece->Id() << " in round " << round;
         }
     }
     EXPECT_GT(merges, 0);

@@ -65,8 +65,7 @@ Routine<> TeachMerging(Handle<MergeGameView> view) {
     view->Game()->RestrictTo(Type::Merge);
     view->Game()->RestrictDragging(std::vector{from, to});
     view->RestButtons(true);
-    view->ShowLesson(L::Get("Drag the seeds together!"), view->board->WorldPosition(from),
-                     view->board->WorldPosition(to));
+    view->ShowLesson(L::Get("Drag the seeds together!"), PlaceOf(view->board, from), PlaceOf(view->board, to));
     bool isMerged = false;
     On merged{view->Game()->HandledInput, [&](auto& result) { isMerged |= result.Type == Type::Merge; }};
     while (IsOpen(view) && !isMerged) co_await Frame{};
@@ -84,8 +83,7 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
     if (!ready) co_return;
     view->Game()->RestrictDragging(std::vector<Coord>{});
     view->RestButtons(true);
-    const Vec3 button = ready->serve->transform.Position();
-    view->ShowLesson(L::Get("That's what he wants. Give it to him!"), button, button);
+    view->ShowLesson(L::Get("That's what he wants. Give it to him!"), PlaceOf(ready->serve));
     const int before = objectives.CompletedCount();
     while (IsOpen(view) && objectives.CompletedCount() == before) co_await Frame{};
     lesson.Done();
@@ -103,8 +101,7 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     game.RestrictDragging(std::vector{shed->At});
     view->RestButtons(true);
     game.Select(shed);  // or the first tap would do no more than that
-    const Vec3 place = view->board->WorldPosition(shed->At);
-    view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), place, place);
+    view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), PlaceOf(view->board, shed->At));
     int made = 0;
     On spawned{game.HandledInput, [&](auto& result) {
                    made += result.Type == Type::Spawn ? 1 : result.Type == Type::NoRoomForSpawn ? 2 : 0;
@@ -116,7 +113,7 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
 // ---- At the moment of need ----
 
 struct Pointed {
-    Vec3 from, to;  // a tap, where both are one place
+    Place from, to;  // as for ShowLesson
 };
 struct Need {
     const char* id;
@@ -126,8 +123,7 @@ struct Need {
 
 std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
     if (!piece) return std::nullopt;
-    const Vec3 place = view.board->WorldPosition(piece->At);
-    return Pointed{place, place};
+    return Pointed{PlaceOf(view.board, piece->At), {}};
 }
 
 // Something lies free whose twin is under a web.
@@ -140,7 +136,7 @@ std::optional<Pointed> FindTwins(MergeGameView& view) {
         return held != nullptr;
     });
     if (!hidden) return std::nullopt;
-    return Pointed{view.board->WorldPosition(held->At), view.board->WorldPosition(hidden->At)};
+    return Pointed{PlaceOf(view.board, held->At), PlaceOf(view.board, hidden->At)};
 }
 
 std::vector<Need> Needs(std::function<void()> allowFreebies) {
@@ -174,8 +170,7 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
             {"shop", L::Get("The stall has something for you!"), [allowFreebies](auto& view) -> std::optional<Pointed> {
                  if (view.Game()->GetObjectives().CompletedCount() < 5) return std::nullopt;
                  allowFreebies();
-                 const Vec3 button = view.shopButton->transform.Position();
-                 return Pointed{button, button};
+                 return Pointed{PlaceOf(view.shopButton), {}};
              }}};
 }
 

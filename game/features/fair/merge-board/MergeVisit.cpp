@@ -44,13 +44,22 @@ Routine<> MergeVisit::ScreenAcquired() {
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
-    subscriptions.emplace_back(game->SelectedPieceChanged, [this] { keepsFilm = false; });  // before the view asks
+    // Another piece, or another rest of the same one, is another offer. Heard before the view asks.
+    const auto forgetFilm = [this] {
+        keepsFilm = false;
+        offeredFor = -1;
+    };
+    subscriptions.emplace_back(game->SelectedPieceChanged, forgetFilm);
+    subscriptions.emplace_back(game->WaitEnded, [this, forgetFilm](const PiecePtr& piece) {
+        if (piece == game->SelectedPiece()) forgetFilm();
+    });
     view->AlsoGiven = [this](const ObjectiveDefinition& order) {
         const auto also = event.OrdersAlsoGive(order);
         const auto* item = also.empty() ? nullptr : needs.inventory.GetItemMetaData(also[0].ItemId);
         return item ? ObjectiveView::Also{item->IconSpriteName, also[0].Amount} : ObjectiveView::Also();
     };
     view->Initialize(*game);
+    view->board->HidePieces();  // the curtain is still up
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
     event.statistics.Start(*game, event.OrdersAlsoGive);
@@ -78,6 +87,8 @@ Routine<> MergeVisit::ScreenAcquired() {
         show.Layer = view->GetObject().layer;
         if (served) rewards.Start(needs.rewards.Show(std::exchange(served, nullptr), show));
     });
+    shownEnergy = needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy);
+    ShowCounters();
     co_return;
 }
 
@@ -100,22 +111,22 @@ Routine<> MergeVisit::Play() {
     if (!view) co_return;
     co_await view->board->Reveal();
     if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
-    shownEnergy = CurrentEnergy();
     while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
-        ShowEnergy();
-        SetText(*view->timeLeft,
-                L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
+        ShowCounters();
         co_await Frame{};
     }
 }
 
-// "41 /50", and when it is full. What comes is heard, unless he has just bought it.
-void MergeVisit::ShowEnergy() {
-    const int energy = CurrentEnergy(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
+// "41 /50", and when it is full. What comes back by itself is heard here; what flies to the counter, as it lands.
+void MergeVisit::ShowCounters() {
+    const int energy = needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy);
+    const int most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
     SetText(*view->mostEnergy, energy <= most ? fmt::format("/{}", most) : "");
     SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
-    if (energy > shownEnergy && asked.IsTerminated()) audio::Sounds::Play("Clink");
+    if (energy > shownEnergy && trades == 0 && rewards.IsTerminated()) audio::Sounds::Play("Clink");
     shownEnergy = energy;
+    SetText(*view->timeLeft,
+            L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
 }
 
 // ---- For developers ----
@@ -281,6 +292,8 @@ Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) 
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
 Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
+    ++trades;
+    OnExit over{[this] { --trades; }};
     VisualInventoryDeltaValuesTransaction trade(needs.shown);
     if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
     trade.Add(bought, "");
