@@ -19,9 +19,9 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     latestSession = level.LevelSessionId;
     if (wasIn) ++data.LevelsPlayedSinceScoreEvent;
     if (level.IsWon()) {
-        const int before = data.PendingLeagueProgress;
         league.Won(level.Counted(name));
-        hasNewPoints = data.PendingLeagueProgress > before;
+        mayChoose =
+            data.PendingLeagueProgress > 0;  // also if all are of former levels: the next one puts them at stake
         return;
     }
     const int lost = data.PendingLeagueProgress + level.Counted(name);
@@ -63,7 +63,7 @@ void OneLifeLeague::ShowStanding(Object& made) {
 // ---- After a win ----
 
 Routine<> OneLifeLeague::Choose() {
-    if (!std::exchange(hasNewPoints, false) || !league.event.IsOn()) co_return;
+    if (!std::exchange(mayChoose, false) || !league.event.IsOn()) co_return;
     const auto& data = *league.event.Data();
     // First he hears that he is in, and has a name for the list; whether he has opened it doesn't matter.
     if (!data.HasClaimedQualifyingReward || !needs.profiles.HasValidLocalProfile()) co_return;
@@ -73,7 +73,7 @@ Routine<> OneLifeLeague::Choose() {
     if (!canSave && needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelLimitForLimitingViews) co_return;
 
     auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
-    const bool isUrgent = league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
+    const bool isUrgent = canSave && league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
     view.points->Show(TournamentGoalData(Objective()).Look(), L::FormatNumber(pending));
     view.description->SetText(
         !canSave

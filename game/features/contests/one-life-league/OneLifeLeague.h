@@ -111,7 +111,7 @@ struct OneLifeLeague : composition::SystemComposer {
     void Commit();  // what he has climbed counts from now on
 
     std::string latestSession;  // of a level, for statistics
-    bool hasNewPoints = false;  // and he has not chosen yet
+    bool mayChoose = false;     // he has just won, and not chosen yet
 
 private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }

@@ -102,12 +102,22 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     Decide(levelplay::LevelEndState::Completed, 20);
     game.Wait(Mine().league.Synchronize());
     Mine().league.ClaimQualificationRewards();
-    Mine().hasNewPoints = true;
     Fiber choosing(Mine().Choose());
     game.Await<LeagueClimbView>().CommitClicked.Raise();
     game.Seconds(2);
     EXPECT_TRUE(choosing.IsTerminated());
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
+}
+
+TEST_F(OneLifeLeagueTest, WhoClimbedOnIsAskedAgainAfterALevelWithoutPoints) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
+    Mine().league.ClaimQualificationRewards();
+    Fiber first(Mine().Choose());
+    game.Await<LeagueClimbView>().ContinueClicked.Raise();
+    game.Seconds(1);
+    Decide(levelplay::LevelEndState::Completed, 0);
+    const Fiber second(Mine().Choose());
+    game.Await<LeagueClimbView>();
 }
 
 // The list knows more than this phone does.
