@@ -94,6 +94,13 @@ void BattleRoyale::Save() const {
     event.Save();
 }
 
+void BattleRoyale::Remember(bool Seen::* what, bool now) const {
+    if (auto* shown = Shown()) {
+        shown->*what = now;
+        Save();
+    }
+}
+
 int BattleRoyale::GetCooldownSecondsLeft() const {
     if (Data().ProgressionState != State::Failed) return 0;
     const int64_t left = Data().CooldownUntil - event.manager.ServerTime();

@@ -18,6 +18,7 @@ namespace features::battle_royale {
 
 using namespace liveops;
 using State = BattleRoyaleProgressionState;
+using Seen = HollowmereBattleRoyaleInstanceCustomData;
 using BattleRoyaleEvent = LiveFeature<BattleRoyaleMetaData, BattleRoyaleInstanceCustomData>;
 
 // His part of the great prize: the first item is shared by all who have arrived, each gets all of the others.
@@ -51,6 +52,8 @@ public:
     // None while there is no race; to be saved by who changes it.
     HollowmereBattleRoyaleInstanceCustomData* Shown() const;
     void Save() const;
+    // What he has seen. Of most pop-ups once they have closed: who is killed before sees them again.
+    void Remember(bool Seen::* what, bool now) const;
 
     bool CanStart() const;  // there is time for it, and no sprint is under way
     bool StartSprint();     // false if he can't

@@ -113,10 +113,7 @@ Routine<> BattleRoyaleScreens::ShowMain(Views& views) {
     auto& made = services.assets.Create<BattleRoyaleMainView>("Views/BattleRoyaleMainView");
     Handle<BattleRoyaleMainView> view = &made;
     view->progressWidget->Refresh(Gather());
-    auto* shown = race.Shown();
-    view->go->SetActive(shown && !shown->HasSeenMainViewInCurrentSprint);
-    if (shown) shown->HasSeenMainViewInCurrentSprint = true;
-    race.Save();
+    view->go->SetActive(!race.Shown()->HasSeenMainViewInCurrentSprint);
 
     bool plays = false;
     Fiber info;
@@ -131,6 +128,7 @@ Routine<> BattleRoyaleScreens::ShowMain(Views& views) {
         co_await Frame{};
     }
     co_await state->WaitForClose();
+    race.Remember(&Seen::HasSeenMainViewInCurrentSprint, true);
     if (plays) services.levelFlows.StartNextLevelFlow();
 }
 

@@ -30,7 +30,6 @@ std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& l
 
 void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
     if (!config->FeatureEnabled || !race.Shown() || !IsLevelValid(level)) return;
-    hasPlayed = true;
     race.Shown()->LastLevelSessionId = level.LevelSessionId;
     race.Save();
     if (std::exchange(beginsAfterLevel, false)) return;
@@ -64,8 +63,7 @@ void BattleRoyaleSystem::FollowRest() {
     if (race.GetCooldownSecondsLeft() > 0) {
         isResting = true;
     } else if (race.GetState() == State::Ready && std::exchange(isResting, false)) {
-        race.Shown()->ShouldShowCooldownPlacement = true;
-        race.Save();
+        race.Remember(&Seen::ShouldShowCooldownPlacement, true);
     }
 }
 
@@ -116,32 +114,28 @@ Routine<> BattleRoyaleSystem::PopUpNews(PlacementViewMediator& views, bool isOut
 Routine<> BattleRoyaleSystem::Invite(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || race.GetState() != State::Ready || !hasPlayed || race.Shown()->InvitationPlacementShown)
         co_return;
-    race.Shown()->InvitationPlacementShown = true;
-    race.Save();
     breakFlow = true;
     co_await screens.ShowIntro(views);
+    race.Remember(&Seen::InvitationPlacementShown, true);
 }
 
 Routine<> BattleRoyaleSystem::InviteAgain(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || race.GetState() != State::Ready || !race.Shown()->ShouldShowCooldownPlacement) co_return;
-    race.Shown()->ShouldShowCooldownPlacement = false;
-    race.Save();
     breakFlow = true;
     co_await screens.ShowIntro(views);
+    race.Remember(&Seen::ShouldShowCooldownPlacement, false);
 }
 
 Routine<> BattleRoyaleSystem::OfferToGoOn(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || !race.CanCancelCooldown() || race.Shown()->CancelCooldownPlacementShown) co_return;
-    race.Shown()->CancelCooldownPlacementShown = true;
-    race.Save();
+    race.Remember(&Seen::CancelCooldownPlacementShown, true);
     co_await screens.ShowCooldown(views);
     breakFlow = race.GetState() != State::Completed;
 }
 
 Routine<> BattleRoyaleSystem::OfferReplay(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || !race.CanReplaySprint() || race.Shown()->ReplaySprintPlacementShown) co_return;
-    race.Shown()->ReplaySprintPlacementShown = true;
-    race.Save();
+    race.Remember(&Seen::ReplaySprintPlacementShown, true);
     co_await screens.ShowReplay(views);
     breakFlow = race.GetState() != State::Completed;
 }

@@ -7,6 +7,7 @@
 #include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/liveops/Placements.h"
 
 namespace features::battle_royale {
@@ -34,6 +35,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         levelplay::LevelFlows& levelFlows;
+        levelplay::PlayFlowEvents& flows;
         RewardGiver& rewards;
         GiftsAtMap& gifts;
         BoughtItems& bought;
@@ -78,6 +80,10 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     bool hasPlayed = false;         // a level, while it was on; in this run of the game
     bool beginsAfterLevel = false;  // the sprint began during one, which doesn't count
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
+    On left;
+    On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   left = On(flow.LevelSessionEnded, [this](auto&) { hasPlayed |= race.IsOn(); });
+               }};
     levelplay::AroundLevel around{
         needs.places,
         {.id = "BattleRoyale", .assets = &assets, .loses = {.look = "Widgets/BattleRoyaleLoss", .isThere = [this] {

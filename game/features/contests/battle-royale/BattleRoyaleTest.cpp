@@ -363,6 +363,21 @@ TEST(CrowdTest, ManyAreShownByFewAndWhoeverLeapsLandsWhereHeShall) {
     EXPECT_EQ(miss.At(miss.Ends()).depth, 1);
 }
 
+TEST_F(BattleRoyaleTest, WhoWasKilledAtTheFirstLookMayStillPlayFromThere) {
+    ASSERT_TRUE(race->StartSprint());
+    Visit();
+    EXPECT_TRUE(game.Await<BattleRoyaleMainView>().go->IsActive());
+    visit.Terminate();
+    Away(60);
+    for (const bool isFirstLook : {true, false}) {
+        Visit();
+        auto& view = game.Await<BattleRoyaleMainView>();
+        EXPECT_EQ(view.go->IsActive(), isFirstLook);
+        view.CloseClicked();
+        game.Seconds(1);
+    }
+}
+
 // He missed, has rested, and did not begin anew: nothing was cut short.
 TEST_F(BattleRoyaleTest, WhoHasRestedIsNotToldThatTimeWasUp) {
     race->StartSprint();
