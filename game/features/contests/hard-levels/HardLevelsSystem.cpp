@@ -74,7 +74,7 @@ Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
     view.Initialize(event.AllMetaData().front()->HardLevelRushRewards.back().LevelIndex);
     const int64_t untilEnd = next->CorrectedEndUnixTime() - needs.features.ServerTime();
     const int64_t hisTime = next->MaxDuration > 0 ? std::min<int64_t>(next->MaxDuration, untilEnd) : untilEnd;
-    view.timer->Setup(static_cast<float>(hisTime), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timer->Setup(static_cast<float>(hisTime), {.TimeFormatOptions = DetailedDaysFormatting});
     bool isWanted = false, isRejected = false;
     On ok{view.okButtonClicked, [&] { isWanted = true; }};
     On dismiss{view.dismissClicked, [&] { isRejected = true; }};
@@ -103,7 +103,7 @@ Routine<> HardLevelsSystem::Confirm(views::IViewPresentation& views) {
 
 Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
     auto& view = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
-    view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timer->Setup(static_cast<float>(event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}});
 }
 

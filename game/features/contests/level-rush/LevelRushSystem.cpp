@@ -106,7 +106,7 @@ Routine<> LevelRushSystem::ShowInfo(views::IViewPresentation& views) {
 
 void LevelRushSystem::ShowTime(views::TimerWithLabel& timer) const {
     timer.Setup(static_cast<float>(event.SecondsLeft()),
-                {.TimesUpLocalizedString = L::Get("Time's Up!"), .TimeFormatOptions = UnifiedTimerFormatting});
+                {.TimesUpLocalizedString = L::Get("Time's Up!"), .TimeFormatOptions = DetailedDaysFormatting});
 }
 
 }  // namespace features::level_rush

@@ -125,7 +125,10 @@ TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
 TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     Schedule();
     game.ShowMap();
-    game.Play("until LevelRushInfoView\ntap ok\ngone LevelRushInfoView");
+    auto& view = game.Await<LevelRushInfoView>();
+    game.Seconds(3);
+    EXPECT_TRUE(view.timer->timeLeftLabel->text.starts_with("23:59:")) << "of a day";
+    game.Play("tap ok\ngone LevelRushInfoView");
     Win();
     game.Away(2 * oneDay);
     Begin(20);
