@@ -279,7 +279,7 @@ Routine<> LeagueScreens::ShowNews(News news) {
 
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
     if (looks.explain) co_return co_await looks.explain(views);
-    if (!league.HasJoined()) co_return co_await ShowQualificationInfo(views);
+    if (!league.HasJoined() || !league.HasTiers()) co_return co_await ShowQualificationInfo(views);
     auto& view = Create<LeagueInfoView>("Contests/LeagueInfoView");
     view.Show(league.Tier(), league.HighestTier() + 1);
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
