@@ -85,7 +85,7 @@ void AdNetwork::TellConsent() const {
 void AdNetwork::Build() {
     const auto only = [](std::string unit) {  // that of this build
         if (unit.empty()) unit = "garden";
-        return AdUnitsFormatConfigData{.AdUnits = {{.Name = unit, .ID = unit}}};
+        return AdUnitsFormatConfigData{.MaxCachedAds = 1, .AdUnits = {{.Name = unit, .ID = unit}}};
     };
     PlatformAdUnits units{only(Constants::INTERSTITIAL_ADUNIT), only(Constants::REWARDED_VIDEO_ADUNIT)};
     if (unitsConfig->Enabled) units = unitsConfig->AndroidAdUnits;
@@ -98,7 +98,9 @@ void AdNetwork::Build() {
     };
     films = make(AdFormat::RewardedVideo, units.RewardedVideoAdUnits);
     interstitials = make(AdFormat::Interstitial, units.InterstitialAdUnits);
-    if (unitsConfig->Enabled) Log::Debug(category, "Multiple ad units initialized.");
+    if (!unitsConfig->Enabled) return;
+    Log::Debug(category, "[Sequential init] interstitials={}, rewarded={}", interstitials->Count(), films->Count());
+    Log::Debug(category, "Multiple ad units initialized.");
 }
 
 AdWaterfall* AdNetwork::Of(AdFormat format) const {
@@ -214,7 +216,8 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
     double left = longest;
     On linked{platform::ActivityManager::onNewIntentEvent, [&] { left = std::min(left, afterLink); }};
     const std::string& booked = startConfig->Interstitials.AdUnit;
-    unit->Show(format == AdFormat::Interstitial && !booked.empty() ? booked : place);
+    if (format == AdFormat::Interstitial) place = booked.empty() ? "DefaultInterstitial" : booked;
+    unit->Show(place);
     for (; !isOver && left > 0; left -= std::min(engine::Clock::UnscaledFrameTime(), 1.f)) co_await Frame{};
     if (!isOver) Happened.Raise(isOpen ? AdEvent::GivenUp : AdEvent::OpenError, unit->Complete({.Placement = place}));
     Request(format);

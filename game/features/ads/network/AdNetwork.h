@@ -44,7 +44,7 @@ struct CONFIG("RavelleConfig") RavelleConfig {
     DESCRIPTION(
         "When disabled, the game will initialize the SDK only if there are ads placements configured in AdConfig.")
     KEY("initializeSDKAutomatically") PROPOSED(true) bool InitializeSDKAutomatically = false;
-    DESCRIPTION("Under which name the network books them; none: the place")
+    DESCRIPTION("Under which name the network books them")
     KEY("interstitialConfig") TITLE("Interstitials Config") InterstitialBooking Interstitials;
     KEY("rewardedVideoConfig") TITLE("Rewarded Videos Config") FilmBookings Films;
 };

@@ -42,7 +42,7 @@ struct StandardAdUnitIdData {
 };
 struct AdUnitsFormatConfigData {
     DESCRIPTION("Maximum number of loaded ads for this format.")
-    KEY("maxCachedAds") TITLE("Max Cached ads") GRIDCOLUMNS(12) int MaxCachedAds = 1;
+    KEY("maxCachedAds") TITLE("Max Cached ads") GRIDCOLUMNS(12) int MaxCachedAds = 0;  // 0: none is asked for
     DESCRIPTION("Ad units will be called sequentially from top to bottom.")
     KEY("adUnits") TITLE("Ad Units") ARRAYFORMAT(tabs)
         HEADERTEMPLATE("{{ self.Name }}") std::vector<AdUnitConfigData> AdUnits;
@@ -120,6 +120,7 @@ public:
     AdUnit* Find(const std::string& id) const;
     bool IsLoading() const;  // or will soon ask the next one
     bool HasDelay(const std::string& timer) const;
+    size_t Count() const { return units.size() + (standard ? 1 : 0); }
 
 private:
     bool IsFull() const;

@@ -32,7 +32,7 @@ void AdReports::TellOffer(const FilmOffer& film) {
     event.UniqueIdentifier = IfAny(needs.network.CreativeOf(AdFormat::RewardedVideo));
     if (needs.network.IsReady(AdFormat::RewardedVideo)) event.AdProvider = mediation;
     needs.network.TrackOpportunity(AdFormat::RewardedVideo, film.Place);
-    transactions[film.Place] = {event.TransactionId, event.Rewards};
+    transactions[film.Place] = {event.TransactionId, event.Rewards, event.AdsContext};
     needs.analytics.LogEvent(event);
 }
 
@@ -83,11 +83,15 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
         case AdEvent::Opened: {
             startedAt = engine::Clock::RealTime();
             isSeen = ad.Format != AdFormat::RewardedVideo;
-            if (isSeen) transactions.try_emplace(ad.Placement, engine::NewUuid());  // nobody has offered it
+            if (isSeen)
+                transactions.try_emplace(ad.Placement, Transaction{.id = engine::NewUuid()});  // nobody has offered it
             auto event = About<AdImpressionStartedEvent>(ad);
             event.RevenuePrecision = IfAny(ad.RevenuePrecision);
             event.Country = IfAny(ad.Country);
-            if (event.TransactionId) event.Rewards = transactions[ad.Placement].rewards;
+            if (event.TransactionId) {
+                event.Rewards = transactions[ad.Placement].rewards;
+                event.AdsContext = transactions[ad.Placement].context;
+            }
             return analytics.LogEvent(event);
         }
         case AdEvent::Rewarded:
@@ -124,6 +128,7 @@ void AdReports::TellEnd(const AdInfo& ad) {
     if (const auto offer = transactions.extract(ad.Placement)) {
         event.TransactionId = offer.mapped().id;
         event.Rewards = offer.mapped().rewards;
+        event.AdsContext = offer.mapped().context;
     }
     needs.analytics.LogEvent(event);
 }

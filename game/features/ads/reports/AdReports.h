@@ -58,7 +58,8 @@ struct EVENT() AdImpressionEvent : AdUnitEvent {
 };
 // Logged when an ad is shown to the user.
 struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {
-    std::optional<std::string> Rewards;  // that were promised
+    std::optional<std::string> Rewards;     // that were promised
+    std::optional<std::string> AdsContext;  // why he would watch it
     std::optional<std::string> RevenuePrecision, Country;
 };
 // Logged when user clicks in the displayed ad.
@@ -66,7 +67,7 @@ struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
 // Logged when an ad finishes and control returns to the game.
 struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {
     std::string AdFormat, AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
-    std::optional<std::string> TransactionId, Rewards;
+    std::optional<std::string> TransactionId, Rewards, AdsContext;
     double WatchDurationSeconds = 0;
     std::optional<std::string> ForceCloseReason;  // it was not seen to its end
 };
@@ -98,6 +99,7 @@ struct AdReports : composition::SystemComposer {
     struct Transaction {
         std::string id;
         std::optional<std::string> rewards;  // that were promised
+        std::optional<std::string> context;  // why he would watch it
     };
     std::map<std::string, Transaction> transactions;  // by place
     double startedAt = 0;

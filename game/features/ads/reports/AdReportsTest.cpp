@@ -52,6 +52,7 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     }(game.Get<AdNetwork>()));
     game.Seconds(8);
     EXPECT_EQ(told("adImpressionStarted", "TransactionId").size(), 36);
+    EXPECT_EQ(told("adImpressionStarted", "Placement"), "DefaultInterstitial") << "as nothing else is configured";
     EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), told("adImpressionStarted", "TransactionId"));
     EXPECT_EQ(told("adImpressionCompleted", "Location"), "Interstitial");
     engine::Plugin::ResetScripts();

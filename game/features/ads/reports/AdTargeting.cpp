@@ -71,7 +71,7 @@ Json AdTargeting::AboutProgress() const {
         {"levelId", needs.levels.CurrentLevel()},
         {"chapterNo", story ? story->CurrentChapter() : 0},
         {"levelAttempts", needs.results.CurrentAttempt() - 1},
-        {"levelsLeftInMainProgression", needs.levels.NumberOfAvailableLevels() - needs.levels.CurrentLevel()},
+        {"levelsLeftInMainProgression", needs.levels.NumberOfAvailableLevels() - 1 - needs.levels.CurrentLevel()},
         {"starsAmountSurplus", needs.inventory.GetAmount(economy::InventoryItem::Star) - starsNeeded},
     };
 }

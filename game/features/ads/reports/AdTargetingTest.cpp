@@ -25,5 +25,12 @@ TEST(AdTargetingTest, TellsOfTheLastSevenDaysOfPlay) {
     EXPECT_FLOAT_EQ(told("maxECPMValue"), 30);
 }
 
+TEST(AdTargetingTest, TellsHowManyLevelsComeAfterTheNextOne) {
+    TestGame game;
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels() - 1);
+    EXPECT_EQ(game.Get<AdTargeting>().AboutProgress()["levelsLeftInMainProgression"].Int(), 0);
+}
+
 }  // namespace
 }  // namespace features::ads

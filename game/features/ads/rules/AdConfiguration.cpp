@@ -22,7 +22,13 @@ std::vector<std::string> FilmPlaces() {
             "MergeSpawner",
             "MergeBubble",
             "MergeShopPieceOffersRefresh",
-            "Debug"};
+            "Debug",
+            "Popup",
+            "MainMapButton",
+            "CorvaneHub",
+            "LevelObjective",
+            "RewardFlow",
+            "Default"};
 }
 
 bool RequirementsConfiguration::IsMet(int level, int secondsSinceInstall) const {

@@ -35,7 +35,7 @@ struct ConfigurationSelectionRule {
     KEY("RequirementsConfiguration") RequirementsConfiguration RequirementsConfiguration;
 };
 
-// Where the game may offer a film.
+// Where the game may offer a film. The last ones are names that the service knows, but no place of this game has.
 ENUMVALUES("AdGroupContext") std::vector<std::string> FilmPlaces();
 
 struct REQUIREALL RewardedVideoRuleMatch {

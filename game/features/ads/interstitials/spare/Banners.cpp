@@ -15,6 +15,7 @@ void BannerPresenter::RequestBanner() {
     if (unit != Unit::Empty) return;
     unit = Unit::Loading;
     Ads().Call("createBanner", unitId);
+    needs.network.Happened.Raise(AdEvent::Requested, {.Format = AdFormat::Banner, .AdUnitIdentifier = unitId});
 }
 
 void BannerPresenter::Hear(AdEvent event) {
