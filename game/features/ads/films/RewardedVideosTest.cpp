@@ -119,6 +119,29 @@ TEST_F(RewardedVideosTest, AButtonLeadsFromTheOfferToTheGift) {
     EXPECT_FALSE(button.IsActive());
 }
 
+TEST(FilmButtonTest, WhatWasOfferedStaysWhileTheNetworkIsAskedAgain) {
+    struct Network : Films {
+        bool hasFilm = true;
+        bool MayOffer(const std::string&) const override { return hasFilm; }
+        int WatchedToday(const std::string&) const override { return 0; }
+        Routine<bool> Watch(FilmOffer, Earned) override { co_return true; }
+    } films;
+    auto& button = engine::Object::Create("Button");
+    button.Add<ui::UIButton>();
+    bool isNeeded = true;
+    FilmButton film(films, button, {.offer = {"Shop", {}}, .isNeeded = [&] { return isNeeded; }});
+    films.hasFilm = false;
+    const auto isThere = [&](bool needed) {
+        isNeeded = needed;
+        film.Refresh();
+        return button.IsActive();
+    };
+    EXPECT_TRUE(isThere(true));
+    EXPECT_FALSE(isThere(false));
+    EXPECT_FALSE(isThere(true)) << "that is a new offer";
+    button.Destroy();
+}
+
 TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGame) {
     StartIn("en_US");
     Allow(2, 60);
