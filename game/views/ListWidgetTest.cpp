@@ -119,7 +119,7 @@ TEST_F(ListWidgetTest, ATabIsMadeOnceAndStaysAsItWasLeft) {
     set->Button("CHAT")->Button().OnClick();
     EXPECT_EQ(set->OpenTab(), "CHAT");
     set->SwitchTab("OVERVIEW");
-    EXPECT_EQ(log, "OVERVIEW shown OVERVIEW hidden CHAT shown CHAT hidden OVERVIEW shown ");
+    EXPECT_EQ(log, "OVERVIEW shown OVERVIEW hidden CHAT shown CHAT hidden CHAT shown CHAT hidden OVERVIEW shown ");
     log.clear();
     object.DestroyNow();
     EXPECT_EQ(log, "OVERVIEW hidden OVERVIEW gone CHAT gone ");

@@ -41,9 +41,8 @@ AnimatedButton* TabSetWidget::Button(const std::string& identifier) const {
     return nullptr;
 }
 
-// What was open once stays as it was left.
+// What was open once stays as it was left. Who presses the open one again wants to see what is new there.
 void TabSetWidget::SwitchTab(const std::string& identifier) {
-    if (identifier == current) return;
     const auto next = std::ranges::find(opened, identifier, [](auto& one) { return one.tab->Identifier; });
     if (next == opened.end()) return;
     for (auto& one : opened) {

@@ -127,9 +127,10 @@ void PhotoAlbum::CollectPhotos(const AlbumOfFair& now) {
         if (Stage stage = StageAt(now, step); stage.GivesPhoto() && track.Take(step)) {
             stage.Film = track.PointsAt(step);
             Add(stage.Photo);
+            CompleteGroups(now.plan->PhotoAlbumId);
             RewardClaimed.Raise(stage);
         }
-    CompleteGroups(now.plan->PhotoAlbumId);
+    CompleteGroups(now.plan->PhotoAlbumId);  // also those whose photos have come together from two phones
 }
 
 std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
@@ -189,7 +190,6 @@ void PhotoAlbum::Add(AlbumPhoto photo) {
     PhotoClaimed.Raise(photo);
 }
 
-// Also those whose photos have come together from two phones.
 void PhotoAlbum::CompleteGroups(const std::string& id) {
     const auto* album = FindAlbum(id);
     if (!album) return;

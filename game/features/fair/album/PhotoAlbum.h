@@ -77,11 +77,14 @@ struct RECORD("photoAlbumPersistableState") PhotoAlbumPersistableState {
     KEY("seen") std::vector<AlbumPhoto> Seen;      // those that have been shown to him as new
     KEY("stuck") std::vector<AlbumPhoto> Stuck;    // those that he has seen come into the collection
     KEY("opened") bool WasOpened = false;          // then he knows what it is good for
-    void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState*) {
-        Photos = MergedSteps(Photos, newest.Photos);
-        Seen = MergedSteps(Seen, newest.Seen);
-        Stuck = MergedSteps(Stuck, newest.Stuck);
-        WasOpened |= newest.WasOpened;
+    void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState* last) {
+        for (const auto* other : {&newest, last}) {
+            if (!other) continue;
+            Photos = MergedSteps(Photos, other->Photos);
+            Seen = MergedSteps(Seen, other->Seen);
+            Stuck = MergedSteps(Stuck, other->Stuck);
+            WasOpened |= other->WasOpened;
+        }
     }
 };
 

@@ -135,7 +135,7 @@ void ClientPhotoAlbumFlow::ShowStages() {
         auto& display = stageLook.Create();
         if (stage.GivesPhoto()) {
             display.icon->SetSprite("PhotoItem");
-            display.amountLabel->SetText("");
+            display.amountLabel->SetText(L::Format("x{0}", 1));
         } else {
             economy::SetSpriteForItem(needs.inventory, *display.icon, stage.Gift.ItemId);
             display.amountLabel->SetText(economy::GetFormattedQuantity(needs.inventory, stage.Gift));
@@ -185,7 +185,7 @@ void ClientPhotoAlbumFlow::SetBar(float film) {
     bar->SetFillAmount(fill);
     auto& handle = *bar->GetObject().FindChild("handle");
     bar->PlaceTransformAtFillPosition(handle, fill, handle.transform.LocalPosition().z);
-    handle.FindChild("amount")->Get<ui::UILabel>()->SetText(std::to_string(static_cast<int>(film)));
+    handle.FindChild("amount")->Get<ui::UILabel>()->SetText(fmt::format("{:.0f}", film));
     const float x = stageDisplays.front()->GetTransform().LocalPosition().x;
     view->stages->SetScroll({-(x + stageWidth * (fill * static_cast<float>(stages.size()) - 0.5f)), 0});
 }
@@ -227,6 +227,7 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
 Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
+    if (FillFor(static_cast<float>(seen)) >= 1) co_return needs.album.MarkFilmAsSeen();  // it was full already
     const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
     const float seconds = std::min(0.7f, 3 / static_cast<float>(1 + std::ranges::count_if(stages, isNew)));
     std::vector<Fiber> unlocking;

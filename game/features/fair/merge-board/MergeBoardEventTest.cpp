@@ -418,6 +418,21 @@ TEST_F(MergeBoardEventTest, AnOrderIsToldWithItsFilmAndALateGiftWithItsFair) {
     EXPECT_EQ(gift["CurrentAmountCameras"].Int(), film);
 }
 
+TEST_F(MergeBoardEventTest, WhatAStepHasWonIsToldBeforeTheStep) {
+    stages = R"({"currency": 1, "reward": {"photoRewardId": "TeaTime"}})";
+    auto& view = JoinAsOldHand();
+    const persistence::Saved<album::PhotoAlbumPersistableState> won(game.Get<persistence::UserSettings>());
+    for (const char* photo : {"HoneyThief", "SweetLetter", "GoodDog"})
+        won->Photos.push_back({"GardenFair", "TeaForAll", photo});
+    std::vector<std::string> told;
+    const On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                        if (event.Name.starts_with("photoAlbum")) told.push_back(event.Name);
+                    }};
+    while (feature->album.Film() == 0) PlayStep(*view.Game());
+    EXPECT_EQ(told, (std::vector<std::string>{"photoAlbumPhotoReceived", "photoAlbumPhotoReceived",
+                                              "photoAlbumRewardClaimedEvent", "photoAlbumStageUnlockedEvent"}));
+}
+
 TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     auto& view = Join();
     game.Seconds(1.5f);

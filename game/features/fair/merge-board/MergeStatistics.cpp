@@ -63,6 +63,7 @@ void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
     visit.MergeLevelSessionId = engine::NewUuid();
     start = engine::DateTime::UtcNow();
     energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
+    toldFilm = game->BasicData().PhotoAlbumCurrency;
 
     MergeLevelStarted started;
     static_cast<MergeBoardAnalyticsBaseEvent&>(started) = visit;
@@ -139,8 +140,10 @@ void MergeStatistics::Completed(const ObjectiveDefinition& objective) {
     tell(InventoryItem::Coin, objective.CurrencyReward);
     task.TaskProgression = game->GetObjectives().CompletedCount();
     analytics.LogEvent(task);
+}
 
-    const int film = game->BasicData().PhotoAlbumCurrency, before = film - objective.PhotoAlbumReward;
+void MergeStatistics::TellReachedStages() {
+    const int film = album.Film(), before = std::exchange(toldFilm, film);
     for (auto& stage : album.Stages())
         if (stage.Film > before && stage.Film <= film)
             analytics.LogEvent(OfStage<PhotoAlbumStageUnlockedEvent>(stage, film));

@@ -85,6 +85,7 @@ public:
     using AlsoGiven = std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)>;
     void Start(mergeboard::MergeGame& game, AlsoGiven ordersAlsoGive);
     void End();
+    void TellReachedStages();  // by film that has come in; what it has won there is told before
 
     // While what is left of a fair is paid out: it has gone by then, and what is told is about that one.
     struct EndingFair {
@@ -110,7 +111,7 @@ private:
     AlsoGiven alsoGiven;
     MergeLevelEnded visit;
     engine::DateTime start;
-    int energy = 0;
+    int energy = 0, toldFilm = 0;
     std::vector<On> subscriptions;
     Fiber keeping;
     On boot, photo, claimed;

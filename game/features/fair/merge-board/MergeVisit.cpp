@@ -200,6 +200,7 @@ void MergeVisit::Save(LevelData board, bool immediately) {
     ++event.fair.Data()->BoardSaves;
     if (!immediately) return;
     event.album.CollectPhotos();
+    event.statistics.TellReachedStages();
     event.fair.Save();
     event.boards.Save();
 }

@@ -230,6 +230,20 @@ TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     EXPECT_EQ(mine->Get().Id, other->Id);
 }
 
+TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string team =
+        ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Type = "closed", .Banner = "Moon"}}).Team->Id;
+    Open();
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.ShowTeam(team));
+    game.Play("tap AboutOtherTeamView(Clone)/panel/info/join\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_EQ(game.Await<views::BasicDialogView>().title->text, "Request sent");
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_TRUE(game.View<AboutOtherTeamView>());
+}
+
 TEST_F(TeamsTest, WithoutALineNothingOfTheTeamStaysOverTheMap) {
     WorldGame::Phone ann(game, "ann");
     Open();

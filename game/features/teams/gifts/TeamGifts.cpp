@@ -69,7 +69,8 @@ Routine<> TeamGifts::Share(std::string source) {
         Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
     if (!IsEnabled(source) || !needs.mine.IsMember()) co_return;
     giving.Save({source});
-    const auto reply = co_await needs.backend.Call(backend::TeamGiftShareRequest, {source});
+    const auto reply =
+        co_await needs.backend.Call(backend::TeamGiftShareRequest, {source}, backend::Priority::Interactive);
     if (!reply.WasAnswered()) co_return;
     giving.Delete();
     if (!reply.WasSuccessful()) co_return;

@@ -89,16 +89,21 @@ int64_t Help::SecondsLeft(HelpKind kind) const {
     return std::max<int64_t>(ReadTicks(end->second) - TicksOf(needs.mine.Now()), 0) / ticksPerSecond;
 }
 
-void Help::BeginPause(HelpKind kind) {
-    state->PauseEnds[PauseOf(kind)] =
-        std::to_string(TicksOf(needs.mine.Now() + needs.access.config->RequestCooldownDuration));
+void Help::SetPause(HelpKind kind, int64_t seconds) {
+    state->PauseEnds[PauseOf(kind)] = std::to_string(TicksOf(needs.mine.Now() + seconds));
     state.Save();
 }
 
 void Help::LimitPauses() {
+    const int longest = needs.access.config->RequestCooldownDuration;
     for (const HelpKind kind : {HelpKind::Lives, HelpKind::Boosters})
-        if (SecondsLeft(kind) > needs.access.config->RequestCooldownDuration) BeginPause(kind);
+        if (SecondsLeft(kind) > longest) SetPause(kind, longest);
 }
+
+void Help::EndPauses() {
+    for (const HelpKind kind : {HelpKind::Lives, HelpKind::Boosters}) SetPause(kind, 0);
+}
+void AskTeamAgain(Help& help) { help.EndPauses(); }
 
 bool Help::IsInboxFull() const {
     constexpr int full = 15;
@@ -131,7 +136,7 @@ Routine<bool> Help::Ask(HelpKind kind) {
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.InventoryItemRequest) id = reply.result.InventoryItemRequest->Id;
     }
-    BeginPause(kind);
+    SetPause(kind, needs.access.config->RequestCooldownDuration);
     Tell(id, kind, "REQUEST");
     co_return true;
 }

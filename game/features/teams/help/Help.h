@@ -64,7 +64,8 @@ public:
 
     int64_t SecondsLeft(HelpKind kind) const;  // until he may ask again
     void LimitPauses();                        // to what is configured now
-    bool IsInboxFull() const;                  // of lives: he takes those first
+    void EndPauses();
+    bool IsInboxFull() const;  // of lives: he takes those first
 
     Routine<bool> Ask(HelpKind kind);
     Routine<RewardGiver::Granted> Give(Plea plea);   // what he gets for it; none if it failed
@@ -79,8 +80,10 @@ public:
     std::set<std::string> given, taken;  // since the chat was asked last
 
 private:
-    void BeginPause(HelpKind kind);
+    void SetPause(HelpKind kind, int64_t seconds);
     void Tell(const std::string& plea, HelpKind kind, const char* state) const;
 };
+
+COMMAND("team.again", "The player may ask his team for help again at once") void AskTeamAgain(Help& help);
 
 }  // namespace features::teams

@@ -67,6 +67,7 @@ struct InboxSystem : composition::SystemComposer {
     composition::Step registration{[this] { AddTab(); }};
     On booted{needs.life.BootCompleted, [this] { polling.Start(Poll()); }};
     On opened{needs.window.Opened, [this] { polling.Start(Poll()); }};
+    On closed{needs.window.Closed, [this] { polling.Start(Poll()); }};
     On changed{needs.mail.Changed, [this] { ShowNews(); }};
 
 private:

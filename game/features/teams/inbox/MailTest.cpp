@@ -76,6 +76,15 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
 }
 
+TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\nwait 1");
+    const int before = mail->news;
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 1");
+    EXPECT_EQ(mail->news, before + 1);
+}
+
 TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
     ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
     Finish(mail->AskForNews());

@@ -23,25 +23,30 @@ using backend::TeamSettingsDTO;
 using backend::TeamUserDTO;
 
 struct BoosterRequestTier {
-    KEY("Helps") int Helps = 0;
-    KEY("Duration") int UnlimitedDuration = 0;  // minutes
+    KEY("Helps") int Helps = 0;                 // How many have to help
+    KEY("Duration") int UnlimitedDuration = 0;  // Minutes for which the boosters last then
 };
 struct CONFIG("Teams") TeamConfig {
     KEY("Enabled") DESCRIPTION("Whether or not the team feature is enabled") bool Enabled = false;
-    KEY("Available Level") int AvailableLevel = 34;  // levels won until the map has its button,
-    KEY("Unlocked Level") int UnlockedLevel = 74;    // and until the player can be in a team
-    KEY("Minimum Team Name Length") int MinTeamNameLength = 3;
-    KEY("Cost To Create") int CostToCreate = 500;
+    KEY("Available Level") int AvailableLevel = 34;             // Levels won until the map has the teams' button
+    KEY("Unlocked Level") int UnlockedLevel = 74;               // Levels won until the player can be in a team
+    KEY("Minimum Team Name Length") int MinTeamNameLength = 3;  // Characters
+    KEY("Cost To Create") int CostToCreate = 500;               // Coins for a new team
+    DESCRIPTION("Steps in which the level is chosen that a team asks for")
     KEY("Required Level Increment Size") int RequiredLevelStepSize = 50;
-    KEY("Request Cooldown Duration") int RequestCooldownDuration = 14400;  // seconds
-    KEY("Request Lives Count") int RequestLivesCount = 5;  // unused: one asks for as many as one can have
+    DESCRIPTION("Seconds until a player may ask for help again")
+    KEY("Request Cooldown Duration") int RequestCooldownDuration = 14400;
+    KEY("Request Lives Count") int RequestLivesCount = 5;  // Unused: one asks for as many as one can have
+    DESCRIPTION("Whether the team can be asked for boosters, too, and not only for lives")
     KEY("Enable Boosters Help Requests") bool EnableBoostersHelpRequests = false;
-    KEY("HelpReward") int HelpReward = 10;  // coins
-    KEY("BoosterTiers") std::vector<BoosterRequestTier> BoosterTiers;
-    KEY("HelpBoosters") std::vector<economy::ItemAmount> HelpBoosters;
+    KEY("HelpReward") int HelpReward = 10;                             // Coins for who helps
+    KEY("BoosterTiers") std::vector<BoosterRequestTier> BoosterTiers;  // How long boosters last, the fewest helps first
+    KEY("HelpBoosters") std::vector<economy::ItemAmount>
+        HelpBoosters;  // Boosters that one asks for; amounts don't count
     DESCRIPTION("Killswitch for fetching the team details from user settings instead of local device storage.")
-    KEY("UseUserSettingsForCache") bool UseUserSettingsForCache = true;     // else each start asks for the whole team
-    KEY("IntroViewPlacementCooldown") int IntroViewPlacementCooldown = -1;  // minutes; negative: no intro
+    KEY("UseUserSettingsForCache") bool UseUserSettingsForCache = true;  // else each start asks for the whole team
+    DESCRIPTION("Minutes until who is in no team is told of them again; negative: never")
+    KEY("IntroViewPlacementCooldown") int IntroViewPlacementCooldown = -1;
 };
 
 // Goes with the player's progress, so that a phone does not show the team of who played there before.

@@ -12,6 +12,7 @@ namespace features::teams {
 using backend::ReturnCode;
 
 static constexpr const char* closedType = "closed";
+static constexpr const char* noBanner = "You need to choose a banner for your team.";
 static constexpr const char* badName =
     "The chosen team name is invalid. Emojis and other special characters are not allowed.";
 
@@ -71,8 +72,10 @@ void TeamEditor::Show() {
 
 TeamSettingsDTO TeamEditor::Settings() const {
     TeamSettingsDTO written = settings;
-    for (auto& field : form.GetObject().Get<ui::InputFieldsForm>()->fields)
-        (field->Id == "Name" ? written.Name : written.Description) = field->Typed();
+    auto& fields = *form.GetObject().Get<ui::InputFieldsForm>();
+    for (auto& field : fields.fields)
+        (field->Id == "Name" ? written.Name : written.Description) =
+            fields.IsInputValid(field->Id) ? field->Typed() : "";
     return written;
 }
 
@@ -124,7 +127,7 @@ std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
     if (name.empty()) return L::Get("You need to choose a name for your team.");
     if (static_cast<int>(engine::ToUtf16(name).size()) < config->MinTeamNameLength)
         return say("Your team's name needs to be at least {0} characters long.", config->MinTeamNameLength);
-    if (team.Banner.empty()) return L::Get("You need to choose a banner for your team.");
+    if (team.Banner.empty()) return L::Get(noBanner);
     if (needs.inventory.Coins() < config->CostToCreate)
         return say("You need {0} coins to create a team.", config->CostToCreate);
     return "";
@@ -133,7 +136,7 @@ std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
 void Founding::Pay() {
     const Order paid = order.Load();
     order.Delete();
-    needs.inventory.Consume(economy::InventoryItem::Coin, std::min(paid.Price, needs.inventory.Coins()), "Team");
+    needs.inventory.Consume(economy::InventoryItem::Coin, paid.Price, "Team");  // nothing if he has less by now
     needs.analytics.LogEvent(TeamCreatedEvent(needs.mine.Get().Id, paid.Team));
 }
 
@@ -163,6 +166,10 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
 // ---- Changing it ----
 
 Routine<bool> Founding::Change(TeamSettingsDTO team) {
+    if (team.Banner.empty()) {
+        co_await needs.calls.Tell(L::Get("Error"), L::Get(noBanner));
+        co_return false;
+    }
     const Failure failure{"Failed to update team. Please try again later.",
                           {{ReturnCode::InvalidOrMissingDataInBody, badName}}};
     if (!(co_await needs.calls.Ask(backend::UpdateTeam, {team}, failure)).WasSuccessful()) co_return false;

@@ -95,6 +95,16 @@ TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
     EXPECT_EQ(inventory.Coins(), 200) << "once";
 }
 
+TEST_F(FoundingTest, WhoHasSpentHisCoinsMeanwhileKeepsTheRest) {
+    const backend::TeamSettingsDTO team{.Name = "Busy Bees", .Banner = "Moon"};
+    founding->order.Keep({team, 500});
+    inventory.Consume(economy::InventoryItem::Coin, 201, "Test");
+    game.own.Ask(backend::CreateTeam, {team});
+    game.Wait(mine.Synchronize());
+    EXPECT_TRUE(mine.IsOwner());
+    EXPECT_EQ(inventory.Coins(), 499);
+}
+
 TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Moon"}});
     game.Play(R"(tap TeamView(Clone)/safe/close

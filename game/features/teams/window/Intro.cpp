@@ -10,9 +10,9 @@ bool TeamIntro::IsItsTime() const {
 
 Routine<> TeamIntro::Introduce(liveops::PlacementViewMediator& views, bool& leads) {
     if (!IsItsTime() || !needs.news.Begins("teams")) co_return;
-    seen.Save({needs.mine.Now()});
     auto& view = needs.assets.Create<IntroView>("TeamMainAssets/Views/IntroView");
     leads = co_await views::Ask<bool>(views, view, {{view.ContinuePressed, true}, {view.ClosePressed, false}});
+    seen.Save({needs.mine.Now()});
     if (leads) FiberCtrl::Pool.Run(needs.window.Open(), false);
 }
 

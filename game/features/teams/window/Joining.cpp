@@ -59,7 +59,10 @@ Routine<bool> Joining::Join(TeamDTO team) {
     }
     if (!co_await AskToSwitch(team)) co_return false;
     if (mine.IsMember() && !co_await Leave()) co_return false;
-    if (isClosed) co_return co_await AskToBeLetIn(std::move(team));
+    if (isClosed) {
+        co_await AskToBeLetIn(std::move(team));
+        co_return false;
+    }
     const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
     if (!reply.WasSuccessful()) {
         if (reply.WasAnswered()) co_await mine.Synchronize();  // he may be in a team without having heard of it
@@ -71,18 +74,17 @@ Routine<bool> Joining::Join(TeamDTO team) {
     co_return true;
 }
 
-Routine<bool> Joining::AskToBeLetIn(TeamDTO team) {
+Routine<> Joining::AskToBeLetIn(TeamDTO team) {
     if (!co_await calls.Confirm(L::Get("Closed team"),
                                 Fill("{0} is a closed team. Do you want to request to join?", team.Name), L::Get("Yes"),
                                 L::Get("No")))
-        co_return false;
+        co_return;
     const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, JoinFailure());
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful()) co_return;
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(
         L::Get("Request sent"),
         Fill("Your request to join {0} was sent. You need to wait for the owner to accept you.", team.Name));
-    co_return true;
 }
 
 Routine<> Joining::Invite(backend::ProfileDTO somebody) {

@@ -38,13 +38,13 @@ public:
           views(views),
           analytics(analytics) {}
 
-    Routine<bool> Join(TeamDTO team);                // true if he is in it now, or has asked a closed one
+    Routine<bool> Join(TeamDTO team);                // true if he is in it now; a closed one is asked to let him in
     Routine<> Invite(backend::ProfileDTO somebody);  // into the player's team
     Routine<bool> Leave();                           // nothing is asked before
     Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
 
 private:
-    Routine<bool> AskToBeLetIn(TeamDTO team);
+    Routine<> AskToBeLetIn(TeamDTO team);
 
     MyTeam& mine;
     TeamsAccess& access;

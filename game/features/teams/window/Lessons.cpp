@@ -45,4 +45,6 @@ Routine<> TeamLessons::Teach(std::string tab) {
     completed.Save(done);
 }
 
+void ExplainTeamsAgain(TeamLessons& lessons) { lessons.completed.Delete(); }
+
 }  // namespace features::teams

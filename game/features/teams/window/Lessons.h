@@ -47,4 +47,7 @@ private:
     Routine<> Teach(std::string tab);
 };
 
+COMMAND("team.lessons", "The tabs of the team's window are explained once more") void ExplainTeamsAgain(
+    TeamLessons& lessons);
+
 }  // namespace features::teams
