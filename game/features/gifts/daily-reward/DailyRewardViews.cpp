@@ -120,15 +120,17 @@ void MilestoneRewardsVisuals::Initialize(const InventoryService& inventory, int 
     SetFill(FillOf(progress, milestones, IconWidth()));
 }
 
-void MilestoneRewardsVisuals::SetFill(float fill) {
+void MilestoneRewardsVisuals::SetFill(float to) {
+    fill = to;
     progressFill->SetFillAmount(fill);
     const float width = ui::GetElementSize(progressFill->GetObject()).x;
     progressParticles->GetTransform().SetLocalPosition({(fill - 0.5f) * width, 0, -2});
 }
 
 Routine<> MilestoneRewardsVisuals::SetNewProgress(int newProgress) {
+    if (newProgress == progress) co_return;  // he has looked at what he missed, and comes back
     co_await Wait{progressBarAnimationDelay};
-    const float from = FillOf(progress, milestones, IconWidth());
+    const float from = fill;
     float to = FillOf(newProgress, milestones, IconWidth());
     if (Contains(milestones, newProgress)) to -= IconWidth();  // does not hide it yet
     progressParticles->GetObject().SetActive(true);

@@ -70,12 +70,13 @@ public:
     static float FillOf(int progress, const std::vector<int>& milestones, float iconWidth);
 
 private:
-    void SetFill(float fill);
+    void SetFill(float to);
     float IconWidth() const;  // as a part of the bar
     std::vector<int> milestones;
     std::vector<Handle<MilestoneRewardIcon>> rewardIcons;
     Handle<MilestoneRewardIcon> claimableRewardIcon;
     int progress = 0;
+    float fill = 0;
 };
 
 class COMPONENT() DailyRewardView : public views::UIView {

@@ -109,21 +109,30 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
     const std::string& name = meta->Overview.ConsecutiveOfferTemplate;
     const auto* look = ChainTemplate::Find(name);
-    if (!look) return fmt::format("Not supported template=({})", name);
-    if (look->offers != std::ssize(meta->Offers))
-        return fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})", look->offers,
-                           meta->Offers.size());
-    std::set<std::string> names;
-    for (auto& offer : meta->Offers) {
-        if (offer.AnalyticsId.empty()) return "No AnalyticId defined for offer";
-        if (!names.insert(offer.AnalyticsId).second)
-            return fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId);
-        for (auto& problem : {services.ProblemOf(offer.Price()), services.ProblemOf(offer.Reward)})
-            if (!problem.empty())
-                return fmt::format("SubOffer #{} {} = {}", &offer - meta->Offers.data(), offer.AnalyticsId, problem);
-    }
+    std::vector<std::string> problems = ProblemsOf(meta->Offers);
     // While it is on he may get its prize elsewhere, and still wants what he has begun.
-    return look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty() ? ProblemOfPrizes(*meta) : "";
+    if (look && look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty()) problems.push_back(ProblemOfPrizes(*meta));
+    if (!look)
+        problems.push_back(fmt::format("Not supported template=({})", name));
+    else if (look->offers != std::ssize(meta->Offers))
+        problems.push_back(fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})",
+                                       look->offers, meta->Offers.size()));
+    return Joined(std::move(problems));
+}
+
+std::vector<std::string> ConsecutiveOffers::ProblemsOf(const std::vector<OfferConfig>& offers) const {
+    std::vector<std::string> problems;
+    for (auto& offer : offers) {
+        const auto problem = Joined({services.ProblemOf(offer.Price()), services.ProblemOf(offer.Reward),
+                                     offer.AnalyticsId.empty() ? "No AnalyticId defined for offer" : ""});
+        if (!problem.empty())
+            problems.push_back(fmt::format("SubOffer #{} {} = {}", &offer - offers.data(), offer.AnalyticsId, problem));
+    }
+    std::set<std::string> names;
+    for (auto& offer : offers)
+        if (!offer.AnalyticsId.empty() && !names.insert(offer.AnalyticsId).second)
+            problems.push_back(fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId));
+    return problems;
 }
 
 std::string ConsecutiveOffers::ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const {
@@ -249,7 +258,7 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     auto& view = engine::Create<ConsecutiveOfferView>("ConsecutiveOffers/ConsecutiveOfferView" +
                                                       overview.ConsecutiveOfferTemplate);
     view.GetObject().name = "ConsecutiveOfferView_" + overview.AnalyticsId;
-    view.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
     if (!overview.NotificationDisplayName.empty()) view.title->SetText(L::Get(overview.NotificationDisplayName));
     const auto picture = services.Picture(PicturesOf(id).view);
     view.texture->SetTexture(picture);

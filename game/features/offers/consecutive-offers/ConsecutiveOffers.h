@@ -134,6 +134,7 @@ private:
 
     std::string PrizeOf(const std::string& id) const;  // empty: none
     std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
+    std::vector<std::string> ProblemsOf(const std::vector<OfferConfig>& offers) const;
     std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
     void GivePrize(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;

@@ -139,6 +139,18 @@ TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
     }
 }
 
+TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
+    auto chain = Offer("chain", "[]");
+    chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";
+    chain.Meta["offers"] = Json::Parse(R"([
+        {"analyticsId": "a", "specialOfferType": 3, "reward": [{"Type": "Coin", "Amount": 1}]},
+        {"analyticsId": "a", "specialOfferType": 1, "coinOrStarPrice": "-5"}])");
+    game.Schedule({chain});
+    EXPECT_EQ(game.Get<ConsecutiveOffersSystemBuilder>().live.missing(),
+              "chain: SubOffer #1 a = Coin price should not be negative , No rewards , Duplicated AnalyticId=(a) , "
+              "Wrong number of offers configured. Expected=(3); Configured=(2)  ");
+}
+
 TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
     const char* both = R"([{"identifier": "Fox"}, {"identifier": "Rabbit"}, {"identifier": "Dragon"}])";
     std::string promised;

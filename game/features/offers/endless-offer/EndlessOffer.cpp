@@ -126,7 +126,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     for (int i = 0; i < steps; ++i)
         if (auto content = ContentAt(made, front + i); !content.rewards.empty()) tiers.push_back(std::move(content));
     made.Show(services.needs.inventory, tiers);
-    made.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    made.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
 
     bool hasBought = false;
     const auto path = live.Meta(id);

@@ -41,6 +41,11 @@ void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCu
     std::tie(ClosedOnDay, TimesClosed) = std::max(closed(*this), closed(newest));
 }
 
+std::string Joined(std::vector<std::string> problems) {
+    std::erase(problems, "");
+    return fmt::format("{}", fmt::join(problems, " , "));
+}
+
 std::string EndsSoon(const std::string& name, int secondsLeft) {
     const int hours = secondsLeft / 3600, minutes = secondsLeft / 60;
     const std::string left = hours < 1 ? fmt::format("{} {}", minutes, L::Get(minutes == 1 ? "minute" : "minutes"))
@@ -135,6 +140,7 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
         this->services.needs.analytics.LogEvent(About<SpecialOfferActivatedEvent>(id));
         Begun(id);
     });
+    changed = On(live.Changed, [this] { AddButtons(); });  // one may have begun on his other phone
     live.missing = [this] {
         std::string all;
         for (auto& id : this->live.KnownIds())
@@ -214,7 +220,9 @@ void Offers::EndAndBegin() {
 }
 
 void Offers::End(const std::string& id, const char* reason) {
-    services.needs.analytics.LogEvent(About(id, SpecialOfferDeactivatedEvent{.DeactivationReason = reason}));
+    auto event = About(id, SpecialOfferDeactivatedEvent{.DeactivationReason = reason});
+    event.AnalyticsId = event.Location = "";  // it is shown nowhere any more, and known by its id
+    services.needs.analytics.LogEvent(event);
     live.End(id);
 }
 
@@ -222,6 +230,10 @@ void Offers::End(const std::string& id, const char* reason) {
 
 void Offers::RefreshButtons() {
     std::erase_if(buttons, [this](auto& button) { return !IsOn(button.first); });
+    AddButtons();
+}
+
+void Offers::AddButtons() {
     for (auto& id : live.IdsOn())
         if (auto& button = buttons[id]; !button)
             button = std::make_unique<MapButton>(services.needs.buttons, ButtonOf(id));

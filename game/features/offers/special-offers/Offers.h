@@ -69,6 +69,7 @@ struct SpecialOfferCustomData : FeatureTypeCustomData {
     }
 };
 
+std::string Joined(std::vector<std::string> problems);           // those that there are, in one line for the log
 std::string EndsSoon(const std::string& name, int secondsLeft);  // for a message to a player who is away
 
 // Several offers of a kind may be on. None ends because the schedule no longer has it, and each tells a player who is away
@@ -188,6 +189,7 @@ private:
     std::string WhyNot(const std::string& id) const;
     std::string NextToBegin() const;
     void RefreshButtons();
+    void AddButtons();
     void Dress(const std::string& id, ButtonAreaButton& button) const;
     bool HasJustComeUp() const;  // by itself, or since the player asked: none does so again for a while
     std::string DueToComeUp() const;
@@ -197,7 +199,7 @@ private:
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
     NoBreakPopUp popUp;
-    On atMap, listed, begun;
+    On atMap, listed, begun, changed;
     Fiber selling, fetching;
 };
 

@@ -56,12 +56,10 @@ std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const s
 
 std::string SpecialOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
-    std::string problem = services.ProblemOf(meta->Rewards.Reward);
-    if (problem.empty()) problem = services.ProblemOf(meta->PriceNow());
     const auto before = meta->PriceBefore();
-    if (problem.empty() && !before.product.empty() && !services.ProblemOf(before).empty())
-        problem = "Invalid iapIdentifier for old price";
-    return problem;
+    const bool isOldPriceWrong = !before.product.empty() && !services.ProblemOf(before).empty();
+    return Joined({services.ProblemOf(meta->Rewards.Reward), services.ProblemOf(meta->PriceNow()),
+                   isOldPriceWrong ? "Invalid iapIdentifier for old price" : ""});
 }
 
 void SpecialOffers::Begun(const std::string& id) {
@@ -91,7 +89,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
     meta->Timer.Colour(*view.timeLeft->timeLeftLabel);
-    view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = UnifiedTimerFormatting});
+    view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
     view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
     meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
     if (meta->Rewards.AutomaticRewardLayout)

@@ -90,6 +90,18 @@ TEST_F(SpecialOffersTest, OneThatHasBegunGoesOnWhateverLevelIsAskedForSince) {
     EXPECT_EQ(game.Get<SpecialOffers>().Shown(), std::vector<std::string>{"a"});
 }
 
+TEST_F(SpecialOffersTest, OneThatBeginsWhileHeIsAtTheMapHasItsButtonThere) {
+    game.ShowMap();
+    auto offer = Offer("a", R"({"Overview": {"levelRequired": 15}})");
+    offer.EndAt = game.Now() + 5 * 86'400 + 3 * 3600 + 60;
+    game.Schedule({offer});
+    game.Seconds(1);
+    game.Play("begin special-offer\nwait 1\ntap SpecialOfferButton");
+    auto& view = game.Await<SpecialOfferView>();
+    game.Seconds(1);
+    EXPECT_EQ(view.timeLeft->timeLeftLabel->text, "5d 3h");
+}
+
 TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {
     game.Schedule({Offer("a", forMoney)});
     game.Seconds(1);

@@ -76,6 +76,7 @@ void LevelCalendarSystem::NoteAsSeen() {
 
 Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel) {
     if (!IsReady()) co_return;
+    calendar.CompleteDays();  // a new day may have come while he was at the map
     if (!event.Data()->PeriodInfoShownOnce) {
         NoteAsSeen();
         if (event.Meta()->ShowInfoPopupFirst) co_await ShowPromise(views);
