@@ -1,5 +1,6 @@
 #include "game/features/contact/email-subscription/EmailSubscription.h"
 
+#include "engine/base/Text.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -8,7 +9,7 @@ namespace features::email_subscription {
 
 bool IsValidAddress(const std::string& address) {
     const size_t at = address.find('@');
-    return address.size() >= 5 && at != std::string::npos && at != 0 && address.contains('.');
+    return engine::ToUtf16(address).size() >= 5 && at != std::string::npos && at != 0 && address.contains('.');
 }
 
 bool EmailSubscription::ShouldPromptUser() const {

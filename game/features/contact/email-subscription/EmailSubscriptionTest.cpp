@@ -41,6 +41,7 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     view->ConfirmClicked.Raise();
     game.Seconds(0.5f);
     EXPECT_EQ(told, "") << "this is no address";
+    EXPECT_FALSE(IsValidAddress("ü@b.")) << "four letters are too few";
     view->form->SetFieldValues({{"email", "rose@garden.org"}});
     view->ConfirmClicked.Raise();
     game.Seconds(2);

@@ -10,8 +10,9 @@ static const Category category = "EngagementRewards";
 static Fiber asking;  // one of these at a time
 
 std::string PrintPendingRewardIdentifiers(EngagementRewards& rewards) {
-    const auto all = rewards.pending.All();
-    return all.empty() ? "No Reward Identifiers." : fmt::format("{}", fmt::join(all, "\n"));
+    std::string lines;
+    for (auto& identifier : rewards.pending.All()) lines += fmt::format("Reward Identifier={}\n", identifier);
+    return lines.empty() ? "No Reward Identifiers." : lines;
 }
 
 static std::string ForEach(EngagementRewards& rewards, Routine<> (*ask)(EngagementRewards&, std::string)) {

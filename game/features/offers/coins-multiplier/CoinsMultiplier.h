@@ -55,9 +55,11 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         needs.features,
         {.type = "shop-coins-multiplier",
          .enabled = [this] { return config->FeatureEnabled; },
-         .conditions = {{"LevelReached", [this] { return needs.levels.CurrentLevel() >= config->LevelRequirement; }}},
+         .conditions = {{"LevelReached", [this] { return IsLevelReached(); }}},
          .ended = [this](auto&) { SetStarted(false); }}};
-    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event};
+    SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event, [this] {
+                             return IsLevelReached();
+                         }};
     FeatureLook<ShopCoinsMultiplierEventStartedView> startedView{assets, "Views/ShopCoinsMultiplierEventStartedView"};
     const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
                                                                                "ActivationData"};
@@ -86,6 +88,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     int Multiplier() const;  // 1 while it isn't on
 
 private:
+    bool IsLevelReached() const { return needs.levels.CurrentLevel() >= config->LevelRequirement; }
     void SetStarted(bool isOn);
     void Connect(shop::CoinsMultiplierBadge& badge);
     bool ShouldModify(const std::vector<GameItem>& rewards) const;

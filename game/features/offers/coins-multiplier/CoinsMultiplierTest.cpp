@@ -91,13 +91,18 @@ TEST_F(CoinsMultiplierTest, ItTakesNoLookOfAnotherFeature) {
     EXPECT_TRUE(HasBarrow());
 }
 
-TEST_F(CoinsMultiplierTest, ItsLookIsThereBeforeItBegins) {
+TEST_F(CoinsMultiplierTest, ItsLookIsThereBeforeItBeginsForThePlayer) {
     game.Get<content::RequiredDownloads>();
     game.Get<ShopCoinsMultiplier>();
     Schedule("ShopCoinsMultiplierHarvest");
-    Fiber fetching(game.Get<composition::Prerequisites>().ResolveAllProviders());
-    game.Seconds(1);
-    EXPECT_TRUE(game.Get<content::ExistenceQuerier>().IsAssetBundleCached({"ShopCoinsMultiplierHarvest", {}}));
+    for (const int level : {3, 8}) {  // it asks for 5
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
+        const Fiber fetching(game.Get<composition::Prerequisites>().ResolveAllProviders());
+        game.Seconds(1);
+        const bool isThere =
+            game.Get<content::ExistenceQuerier>().IsAssetBundleCached({"ShopCoinsMultiplierHarvest", {}});
+        EXPECT_EQ(isThere, level == 8) << level;
+    }
 }
 
 }  // namespace features::coins_multiplier

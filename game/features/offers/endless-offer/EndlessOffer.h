@@ -106,10 +106,16 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
     } needs;
     EndlessOfferEvent live{needs.services.needs.features,
                            {.type = "endless-offer", .removed = Removed::RunsOut, .moment = Moment::Own}};
-    // Nobody needs it before one is on, or about to be.
-    FeatureBundle assets{needs.bundles, needs.life,
-                         [this] { return std::string(live.AllMetaData().empty() ? "" : "endless-offer"); }};
+    const ConfigGetter<EndlessOfferConfig> config =
+        needs.services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
+    FeatureBundle assets{needs.bundles, needs.life, [this] { return std::string(IsNeeded() ? "endless-offer" : ""); }};
     PROVIDES EndlessOffer offer{needs.services, live, assets};
+
+private:
+    bool IsNeeded() const {  // one is on, or could begin
+        const int level = needs.services.needs.levels.GetFarthestUnlockedHumanNumber();
+        return live.Data() || (level >= config->LevelRequired && !live.AllMetaData().empty());
+    }
 };
 
 }  // namespace features::offers
