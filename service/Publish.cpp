@@ -30,7 +30,7 @@ static std::string ReadResource(const std::string& path) {
 static Entries Texts() {
     std::map<std::string, std::map<std::string, std::string>> texts;  // by key and language
     std::set<std::string> languages{"EN"};
-    ForEachTranslation([&](const std::string& key, const Json::Object& translations) {
+    ForEachTranslation([&](const std::string&, const std::string& key, const Json::Object& translations) {
         for (auto& [language, text] : translations) {
             texts[key][language] = text.Text();
             languages.insert(language);

@@ -344,8 +344,11 @@ void DIContainer::BuildDependants() {
         for (auto& producer : producers)
             if (producer->isComposer && !producer->wasTried &&
                 std::ranges::any_of(producer->constructor->parameters,
-                                    [&](auto& parameter) { return parameter.type == type; }))
+                                    [&](auto& parameter) { return parameter.type == type; })) {
                 Answer({producer->type, "", nullptr});
+                producer->explicitly = false;  // it comes along, nobody has asked for it
+                producer->implicitly = true;
+            }
 }
 
 void* DIContainer::Resolve(const Type& type) { return ResolveFor(type, nullptr); }
@@ -385,12 +388,14 @@ void DIContainer::ResolveRemainingSystems() {
 void DIContainer::BeginResolveBatch() {
     if (batch) throw std::logic_error("Cannot start a resolve batch within an existing batch.");
     batch.emplace();
+    batchStarted = engine::Clock::Stopwatch();
 }
 
 void DIContainer::EndResolveBatch() {
     if (!batch) throw std::logic_error("No resolve batch to end.");
     auto errors = std::move(*batch);
     batch.reset();
+    if (recording) recording->milliseconds = (engine::Clock::Stopwatch() - batchStarted) * 1000;
     if (!errors.empty()) throw ResolveException(std::move(errors));
 }
 

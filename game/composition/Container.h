@@ -97,7 +97,7 @@ public:
     struct ResolveStep {
         const Type* wanted = nullptr;
         const Type* producer = nullptr;  // whose product answered; none for an object of a rule, or a failure
-        double milliseconds = 0;         // with all that it caused
+        double milliseconds = 0;         // with all that it caused; of the root: the latest batch
         std::vector<ResolveStep> steps;
     };
     // Every request from now on is taken down below `root`, which must outlive the container.
@@ -141,6 +141,7 @@ private:
     std::vector<const Type*> dependantTypes, enqueuedTypes;
     std::vector<Request> stack;
     std::optional<std::vector<ResolveException::Error>> batch;
+    double batchStarted = 0;
     ResolveStep* recording = nullptr;  // the innermost running step
 };
 

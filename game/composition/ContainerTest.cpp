@@ -72,6 +72,7 @@ TEST(ContainerTest, OffersOfTemplatesAndDependants) {
     EXPECT_EQ(container.Get<StoreReader>().Read, 12);
     auto report = container.Report();
     EXPECT_TRUE(report[0].explicitly && report[0].implicitly);
+    EXPECT_TRUE(report[1].implicitly && !report[1].explicitly) << "nobody asked for the reader";
     EXPECT_EQ(report[0].consumers, Types<StoreReader>());
     EXPECT_EQ(report[1].dependencies, Types<StoreSystem>());
     EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
@@ -117,6 +118,7 @@ TEST(ContainerTest, RecordsWhichRequestCausedWhich) {
             inner += one.milliseconds;
         }
         if (&step != &root) EXPECT_GE(step.milliseconds, inner);
+        EXPECT_GT(step.milliseconds, 0);
     };
     print(root);
     EXPECT_EQ(text,

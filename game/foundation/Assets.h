@@ -44,6 +44,12 @@ public:
 
     int MetaDataCount() const { return static_cast<int>(all.size()); }
     const std::vector<Handle<MetaData>>& GetAllMetaData() const { return all; }
+    template <class T> std::vector<Handle<T>> GetAllMetaDataOf() const {  // those of this class
+        std::vector<Handle<T>> found;
+        for (auto& one : all)
+            if (auto* wanted = dynamic_cast<T*>(one.Get())) found.emplace_back(wanted);
+        return found;
+    }
 
     // None if it is of another class; also, with a line in the log, if there is none of that name.
     template <class T = MetaData> Handle<T> GetMetaData(std::string_view identifier) const {

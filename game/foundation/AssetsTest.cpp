@@ -25,6 +25,7 @@ TEST(AssetsTest, SingleAssetsAndFolders) {
     EXPECT_TRUE(items.GetMetaData<HintSetup>("Setup"));
     EXPECT_FALSE(items.GetMetaData<HintSetup>("Other"));
     EXPECT_FALSE(items.GetMetaData("Missing"));
+    EXPECT_EQ(items.GetAllMetaDataOf<HintSetup>().size(), 1u);
 
     EXPECT_EQ(AssetPathToResourcePath("Assets/[Settings]/Resources/Pets/PetDatabase.asset"), "Pets/PetDatabase");
     EXPECT_EQ(AssetPathToResourcePath("Assets/Resources/Views.new/Main"), "Views.new/Main");

@@ -520,7 +520,7 @@ void ReadValue(const Type& type, void* value, const Json& json) {
                 static_cast<JsonTreeValue*>(value)->IncomingValue = json;
             } else if (&type == &TypeOf<engine::Color>) {
                 if (json.IsNull()) Fail(json, "a colour");
-                *static_cast<engine::Color*>(value) = ColorOf(json.Text());
+                *static_cast<engine::Color*>(value) = ColorOf(ReadText(json));
             } else if (&type == &TypeOf<engine::DateTime>) {
                 *static_cast<engine::DateTime*>(value) = ReadDate(json);
             } else {

@@ -9,6 +9,7 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/NewLanguage.h"
+#include "game/foundation/Translations.h"
 
 namespace foundation {
 
@@ -214,7 +215,7 @@ bool LocalizationRuntime::TakeOver(DeviceLanguage now) {
     return language != before;
 }
 
-void ForEachTranslation(const std::function<void(const std::string& key, const Json::Object& translations)>& take) {
+void ForEachTranslation(const TakeTranslations& take) {
     for (auto& path : Resources::List("Localization")) {
         auto file = Resources::ReadFile(path, ".json");
         if (!file) continue;
@@ -222,11 +223,11 @@ void ForEachTranslation(const std::function<void(const std::string& key, const J
             const Json json = Json::Parse(*file, path);
             for (auto& [source, translations] : json.Entries()) {
                 if (!source.starts_with('@')) {
-                    take(TranslationKey(source), translations.Entries());
+                    take(source, TranslationKey(source), translations.Entries());
                     continue;
                 }
                 for (auto& [text, inContext] : translations.Entries())
-                    take(TranslationKey(text, source.substr(1)), inContext.Entries());
+                    take(text, TranslationKey(text, source.substr(1)), inContext.Entries());
             }
         } catch (const JsonError& error) {
             Log::Error(logCategory, "Texts that can't be read: {}", error.what());
@@ -239,16 +240,17 @@ Event<>& TranslationsLoaded() {
     return event;
 }
 
-// English needs no translations. The language DEBUG takes the longest text of all languages.
+// English needs no translations. The language DEBUG takes the longest text of all languages, English among them.
 std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslations(LanguageCode code) {
     const std::string name = NameOf(code);
+    const bool isDebug = code == LanguageCode::DEBUG;
+    const auto length = [](std::string_view text) { return ToUtf16(text).size(); };
     Texts found;
-    ForEachTranslation([&](const std::string& key, const Json::Object& translations) {
+    ForEachTranslation([&](const std::string& source, const std::string& key, const Json::Object& translations) {
         for (auto& [language, translation] : translations) {
-            if (language != name && code != LanguageCode::DEBUG) continue;
-            if (IsBlank(translation.Text())) continue;
-            auto& text = found[key];
-            if (text.size() < translation.Text().size()) text = translation.Text();
+            if ((language != name && !isDebug) || IsBlank(translation.Text())) continue;
+            auto& text = found.try_emplace(key, isDebug ? source : "").first->second;
+            if (length(text) < length(translation.Text())) text = translation.Text();
         }
     });
     if (found.empty() && code != LanguageCode::EN) return std::nullopt;

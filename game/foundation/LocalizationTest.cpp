@@ -19,7 +19,8 @@ struct LocalizationTest : testing::Test {
     LocalizationTest() {
         Files::Write(folder + "/resources/Localization/One.json", R"({
             "Play": {"DE": "Spielen", "PT": "Jogar", "PT_BR": "Brincar", "JA": "  "},
-            "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"}})");
+            "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"},
+            "Go": {"DE": "Weg", "RU": "да"}, "Later": {"DE": "Bald"}})");
         Files::Write(folder + "/resources/Localization/Broken.json", "{");
         Files::SetAssetFolder(folder);
         Resources::Reset();
@@ -58,6 +59,7 @@ TEST_F(LocalizationTest, LooksUpTheBestLanguage) {
     EXPECT_EQ(L::Format("{1} of {0} {2}", 5, "x"), "x of 5 {2}");
     SetDebugLanguage();
     EXPECT_EQ(L::Get("Play").size(), 7u) << "the longest";
+    EXPECT_EQ(L::Get("Go") + L::Get("Later"), "WegLater") << "in characters, also if it is the English one";
     EXPECT_EQ(TranslationKey("OK"), "E0AA021E21DDDBD6D8CECEC71E9CF564");
     EXPECT_EQ(TranslationKey("Play", "menu"), "BD466688E97C002A9D09C3B3EC20706C");
     EXPECT_EQ(TranslationKey("caf\u00e9"), "07117FE4A1EBD544965DC19573183DA2");

@@ -98,6 +98,8 @@ template <class T> T GetRandom(const std::vector<T>& list) {
 template <class T> class Lottery {
 public:
     Lottery() = default;
+    Lottery(const Lottery& other) : tickets(other.tickets) {}  // not its ChanceModifier
+    void operator=(const Lottery&) = delete;
     explicit Lottery(const std::vector<T>& items) {
         for (auto& item : items) Add(1, item);
     }
@@ -112,7 +114,7 @@ public:
     bool Contains(const T& item) { return Find(item) != tickets.end(); }
     int Count() const { return static_cast<int>(tickets.size()); }
     void Clear() { tickets.clear(); }
-    void CopyFromOther(const Lottery& other) { tickets = other.tickets; }  // not its ChanceModifier
+    void CopyFromOther(const Lottery& other) { tickets = other.tickets; }  // keeps its own ChanceModifier
 
     // None from an empty lottery.
     std::optional<T> PickRandomItem(IRandom& random, bool remove = false) {

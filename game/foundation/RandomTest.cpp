@@ -57,6 +57,7 @@ TEST(RandomTest, Lottery) {
         EXPECT_EQ(lottery.PickRandomItem(random), item) << drawn;
     }
     lottery.ChanceModifier = [](const std::string& item, float weight) { return item == "b" ? 0 : weight; };
+    EXPECT_EQ(Lottery(lottery).PickRandomItem(random), "b") << "a copy has the tickets only";
     EXPECT_EQ(lottery.PickRandomItem(random, true), "a");
     EXPECT_EQ(lottery.PickRandomItem(random, true), "b") << "all weigh nothing: the first";
     EXPECT_EQ(lottery.Count(), 1);

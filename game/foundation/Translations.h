@@ -6,7 +6,9 @@
 
 namespace foundation {
 
-// The key by which the game finds a text, and its translations by language.
-void ForEachTranslation(const std::function<void(const std::string& key, const Json::Object& translations)>& take);
+// An English text, the key by which the game finds it, and its translations by language.
+using TakeTranslations =
+    std::function<void(const std::string& source, const std::string& key, const Json::Object& translations)>;
+void ForEachTranslation(const TakeTranslations& take);
 
 }  // namespace foundation

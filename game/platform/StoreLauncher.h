@@ -19,6 +19,7 @@ struct AppStore {
 class StoreLauncher {
 public:
     StoreLauncher(std::string gameId, AppStore store) : gameId(std::move(gameId)), store(std::move(store)) {}
+    StoreLauncher() = default;  // of a game that no store offers: it opens nothing
 
     void OpenCurrentStore() const { Open(gameId); }
     void OpenStoreForGameId(const std::string& otherGameId) const { Open(otherGameId); }
@@ -27,7 +28,7 @@ public:
 private:
     void Open(const std::string& suffix) const;
     const std::string gameId;
-    const AppStore store;
+    const std::optional<AppStore> store;
 };
 
 }  // namespace platform

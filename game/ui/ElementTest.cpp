@@ -3,6 +3,7 @@
 #include "game/ui/Layouts.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/AroundPivot.h"
 #include "game/ui/spare/BendCentered.h"
 #include "game/ui/spare/ContentFitter.h"
 #include "game/ui/spare/Curve.h"
@@ -81,6 +82,10 @@ TEST_F(ElementTest, SizesReachWidgetsCollidersAndListeners) {
     element.RotateAroundPivot(90);
     EXPECT_LT(glm::distance(element.PivotPosition(), Vec2(-15, -20)), 1e-4f);
     EXPECT_LT(glm::distance(element.LocalPosition(), Vec2(-35, -5)), 1e-4f);
+    RotateAroundPivot(element, 0, {0.5f, 0.5f});
+    ScaleAroundPivot(element, {10, 40}, {1, 0.5f});
+    EXPECT_LT(glm::distance(element.LocalPosition(), Vec2(-25, -5)), 1e-4f) << "its right edge stays";
+    EXPECT_EQ(element.pivot, Vec2(0, 0));
 }
 
 TEST_F(ElementTest, LayoutsArrangeTheirChildren) {

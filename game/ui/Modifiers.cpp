@@ -61,9 +61,10 @@ void UIDissolveModifier::SetProgress(float value) {
 
 void UIDissolveModifier::Modify(MeshData& mesh) {
     const UIBounds bounds = BoundsOfMesh(mesh);
-    if (dissolveWidth == 0) return;
-    for (size_t i = 0; i < mesh.verts.size(); ++i)
-        mesh.colors[i].a *= Clamp01((mesh.verts[i].x - progress * bounds.Size().x) / dissolveWidth);
+    for (size_t i = 0; i < mesh.verts.size(); ++i) {
+        const float beyond = mesh.verts[i].x - progress * bounds.Size().x;
+        mesh.colors[i].a *= dissolveWidth == 0 ? (beyond < 0 ? 0.f : 1.f) : Clamp01(beyond / dissolveWidth);
+    }
 }
 
 void UIBendModifier::Modify(MeshData& mesh) {

@@ -140,6 +140,7 @@ TEST(PivotOffsetTest, CountsTheMarginsThatWereTrimmed) {
         sprite.pivot = pivot;
         EXPECT_NEAR(PivotOffset(sprite).x, offset.x, 1e-5f) << name << static_cast<int>(pivot);
         EXPECT_NEAR(PivotOffset(sprite).y, offset.y, 1e-5f) << name << static_cast<int>(pivot);
+        if (name == std::string_view("plain")) EXPECT_EQ(PivotOffset(static_cast<UIWidget&>(sprite)), offset);
     }
     engine::Scene::Clear();
 }

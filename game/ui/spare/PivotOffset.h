@@ -1,10 +1,16 @@
 #pragma once
 
-// Where a sprite lies from its pivot, in parts of its size: with the transparent margins that were trimmed from its picture.
+// Where a widget's upper left corner lies from its pivot, in parts of its size; of a sprite with the transparent margins that
+// were trimmed from its picture.
 
 #include "game/ui/Sprite.h"
 
 namespace ui {
+
+inline Vec2 PivotOffset(const UIWidget& widget) {
+    const int pivot = static_cast<int>(widget.pivot);
+    return {static_cast<float>(pivot % 3) / -2, static_cast<float>(pivot / 3) / 2};
+}
 
 inline Vec2 PivotOffset(const UISprite& sprite) {
     const auto* picture = sprite.Sprite();
