@@ -49,16 +49,18 @@ struct OfferConfig {
     DESCRIPTION("Unique Id within this feature Offers")
     KEY("analyticsId") REQUIRED TITLE("Analytics Id") std::string AnalyticsId;
     DESCRIPTION("Make this offer available from start regardless of the Consetive Offer purchasing flow.")
-    KEY("availableFromStart") TITLE("Available From Start") bool AvailableFromStart = false;
+    KEY("availableFromStart") REQUIRED TITLE("Available From Start") bool AvailableFromStart = false;
     TITLE("Type of Special Offer")
     KEY("specialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
-    KEY("priceReduction") TITLE("Discount percentage (without %)") std::string PriceReduction;
-    KEY("iapIdentifier") TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
+    KEY("priceReduction") REQUIRED TITLE("Discount percentage (without %)") std::string PriceReduction;
+    KEY("iapIdentifier") REQUIRED
+        TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
     TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
-    KEY("coinOrStarPrice") std::string CoinOrStarPrice;
+    KEY("coinOrStarPrice") REQUIRED std::string CoinOrStarPrice;
     TITLE("Do you want rewards to be automatically setup at runtime?")
-    KEY("automaticRewardLayout") bool AutomaticRewardLayout = true;  // else the picture shows them
-    KEY("useClaimedOverlay") TITLE("Toggle overlay once the offer is purchased?") bool UseClaimedOverlay = true;
+    KEY("automaticRewardLayout") REQUIRED bool AutomaticRewardLayout = true;  // else the picture shows them
+    KEY("useClaimedOverlay") REQUIRED TITLE("Toggle overlay once the offer is purchased?") bool UseClaimedOverlay =
+        true;
     KEY("reward") REQUIRED TITLE("Rewards") ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };

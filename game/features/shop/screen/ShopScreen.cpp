@@ -6,6 +6,7 @@
 #include "game/feature/RewardTrack.h"
 #include "game/foundation/FlowStack.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/views/SharedViews.h"
@@ -147,12 +148,15 @@ const ShopItem* ShopScreen::Find(const std::string& id) const {
 
 void ShopScreen::AddConfigured() {
     configured.clear();
+    const auto add = [this](ShopItem item) {
+        if (Find(item.Id)) return Log::Error("Shop", "ShopItemProvider with id {} already registered", item.Id);
+        configured.push_back(std::move(item));
+    };
     const auto& slots = config->ShopSlots;  // kept while anybody may read it
     for (auto& slot : slots.BigSlots.BundleSlots.Bundles)
-        configured.push_back(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
-    for (auto& slot : slots.SmallSlots.CoinPackSlots)
-        configured.push_back(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
-    configured.push_back(FreeReward());
+        add(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
+    for (auto& slot : slots.SmallSlots.CoinPackSlots) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
+    add(FreeReward());
 }
 
 ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create) {
