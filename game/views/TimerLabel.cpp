@@ -38,17 +38,25 @@ void TimerWithLabel::Update() {
     TimerExpired.Raise();
 }
 
-// "2d 23h", but "71h" where both would be too small to read.
+// "13d 23h" and "20:59:30", but "13 days" and "20h 59m" where that would be too small to read, or even "47h".
 static std::string TimeFor(const UILabel& label, int64_t seconds, const TimerOptions& options) {
     constexpr float smallest = 22;
     constexpr int64_t minute = 60, hour = 3600, day = 86400;
-    std::string text =
-        L::FormatSecondsAsColumnSeparated(seconds, options.TimesUpLocalizedString, options.TimeFormatOptions);
-    const bool hasTwoUnits = options.TimeFormatOptions & UnifiedTimerFormatting && seconds >= hour && seconds < 3 * day;
-    if (!hasTwoUnits || !label.UsedFont()) return text;
-    const auto fitted =
-        label.UsedFont()->FitText(engine::ToUtf16(text), {.area = label.Size()}, label.textHeight, false);
-    if (fitted.size >= smallest) return text;
+    const auto format = [&](int flags) {
+        return L::FormatSecondsAsColumnSeparated(seconds, options.TimesUpLocalizedString, flags);
+    };
+    const auto isReadable = [&](const std::string& text) {
+        if (!label.UsedFont()) return true;
+        const auto fitted =
+            label.UsedFont()->FitText(engine::ToUtf16(text), {.area = label.Size()}, label.textHeight, false);
+        return fitted.size >= smallest;
+    };
+    const std::string text = format(options.TimeFormatOptions);
+    if (seconds < 1 || !(options.TimeFormatOptions & (DetailedDaysFormatting | UnifiedTimerFormatting)) ||
+        isReadable(text))
+        return text;
+    const std::string shorter = format(UnifiedTimerFormatting);
+    if (seconds < hour || seconds >= 3 * day || isReadable(shorter)) return shorter;
     return seconds >= 2 * hour ? fmt::format("{}{}", seconds / hour, L::Get("h"))
                                : fmt::format("{}{}", seconds / minute, L::Get("m"));
 }

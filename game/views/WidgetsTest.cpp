@@ -377,10 +377,18 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     EXPECT_EQ(ended, 12) << "also by who came after a time that was up at once";
 
     timer.timeLeftLabel->textHeight = 28;
-    for (auto& [width, seconds, text] : std::vector<std::tuple<float, int, std::string>>{
-             {400, 47 * 3600, "1d 23h"}, {60, 47 * 3600, "47h"}, {40, 3900, "65m"}, {60, 59, "00:59"}}) {
+    constexpr int detailed = DetailedDaysFormatting, unified = UnifiedTimerFormatting, hour = 3600;
+    for (auto& [width, seconds, format, text] :
+         std::vector<std::tuple<float, int, int, std::string>>{{400, 47 * hour, unified, "1d 23h"},
+                                                               {60, 47 * hour, unified, "47h"},
+                                                               {40, 3900, unified, "65m"},
+                                                               {60, 59, unified, "00:59"},
+                                                               {400, 100 * hour, detailed, "4d 4h"},
+                                                               {50, 100 * hour, detailed, "4 days"},
+                                                               {400, 5 * hour, detailed, "05:00:00"},
+                                                               {50, 5 * hour, detailed, "5h"}}) {
         timer.timeLeftLabel->Element()->SetSize({width, 40});
-        timer.Setup(static_cast<float>(seconds), {.TimeFormatOptions = UnifiedTimerFormatting});
+        timer.Setup(static_cast<float>(seconds), {.TimeFormatOptions = format});
         EXPECT_EQ(timer.timeLeftLabel->text, text) << "with a room of " << width;
     }
 }
