@@ -103,4 +103,13 @@ void LevelResults::CheckLastRun() {
     DidCrashInLastSession() ? Forgive() : Decide(LevelEndState::Abandoned);
 }
 
+BegunWhile::BegunWhile(PlayFlowEvents& flows, std::function<bool()> condition)
+    : created(flows.PlayFlowCreated, [this, condition = std::move(condition)](CorePlayFlow& flow) {
+          held = condition();
+          started = flow.LevelStartedHook.Register([this, condition](this auto, LevelAttempt&) -> Routine<> {
+              held = held || condition();  // it may have begun over the level's first view
+              co_return;
+          });
+      }) {}
+
 }  // namespace levelplay

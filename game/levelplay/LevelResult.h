@@ -20,6 +20,12 @@
 //         state.Save();
 //     }};
 //
+//     // A level that has begun in time counts, however late it is won.
+//     const BegunWhile inTime{needs.flows, [this] { return event.IsOn(); }};
+//     On decided{needs.results.LevelDecided, [this](const LevelResult& level) {
+//         if (level.IsWon() && event.Data() && inTime) ++event.Data()->Progress, event.Save();
+//     }};
+//
 // LevelDecided is raised once for each session, in the frame in which the level is won, or lost or left for good. Change
 // your records in the handler itself: what changes in one frame is kept together or not at all, so that a game which is
 // killed then, or during the show that follows, neither loses nor doubles anything. The show comes later (AroundLevel.h).
@@ -110,5 +116,16 @@ private:
     std::vector<On> flowSubscriptions;
 };
 using UncompletedLevelAttempts = LevelResults;
+
+// What held when the level began that is being played, or was last.
+class BegunWhile {
+public:
+    BegunWhile(PlayFlowEvents& flows, std::function<bool()> condition);
+    operator bool() const { return held; }
+
+private:
+    bool held = true;
+    On created, started;
+};
 
 }  // namespace levelplay

@@ -17,8 +17,8 @@ std::string HardLevelsSystem::AvailableId() const {
 // ---- Levels ----
 
 void HardLevelsSystem::Count(const levelplay::LevelResult& level) {
-    hasAdvanced = level.IsWon() && IsHard();
-    if (!event.IsOn()) return;
+    hasAdvanced = level.IsWon() && inTime && event.Data() && !Track().AreAllTaken() && !IsLevelRush();
+    if (!event.Data()) return;
     event.Data()->LastLevelFailed = !level.IsWon();
     if (hasAdvanced) {
         ++event.Data()->Progress;

@@ -18,6 +18,7 @@ struct HardLevelsSystem : composition::SystemComposer {
         FeatureManager& features;
         persistence::UserSettings& settings;
         levelplay::MainLevelsManager& levels;
+        levelplay::PlayFlowEvents& flows;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         levelplay::PlayLevelFactory& playLevels;
@@ -66,6 +67,7 @@ struct HardLevelsSystem : composition::SystemComposer {
         presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
         event.Save();
     });
+    const levelplay::BegunWhile inTime{needs.flows, [this] { return IsHard(); }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{

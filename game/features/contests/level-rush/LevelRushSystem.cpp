@@ -43,7 +43,7 @@ std::optional<Json> LevelRushSystem::Upgrade(Json meta, int from) {
 // ---- Levels ----
 
 void LevelRushSystem::Count(const levelplay::LevelResult& level) {
-    hasGrown = level.IsWon() && event.IsOn() && !Track().AreAllTaken();
+    hasGrown = level.IsWon() && inTime && event.Data() && !Track().AreAllTaken();
     if (!hasGrown) return;
     ++event.Data()->Progress;
     needs.analytics.LogEvent(LevelRushProgressedEvent{.FeatureInstanceID = event.Id(),

@@ -20,6 +20,7 @@ struct LevelRushSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         NewToday& news;
         levelplay::MainLevelsManager& levels;
+        levelplay::PlayFlowEvents& flows;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
@@ -65,6 +66,7 @@ struct LevelRushSystem : composition::SystemComposer {
         presents.TakeBack(needs.inventory, Rewards(), event.Data()->PaidTwice);
         event.Save();
     });
+    const levelplay::BegunWhile inTime{needs.flows, [this] { return event.IsOn(); }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{needs.places,

@@ -62,6 +62,15 @@ TEST_F(LevelRushTest, EachPresentIsGivenOnceInTheFrameOfItsLevel) {
     EXPECT_FALSE(rush->event.IsOn());
 }
 
+TEST_F(LevelRushTest, ALevelThatHasBegunInTimeCountsHoweverLateItIsWon) {
+    game.Schedule({});
+    ASSERT_TRUE(rush->event.BeginLocal(30));
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\ntap play\nuntil GameView\nwait 40\nwin\nuntil LevelRushProgressAndTimer");
+    EXPECT_FALSE(rush->event.IsOn());
+    EXPECT_EQ(rush->event.Data()->Progress, 1);
+}
+
 TEST_F(LevelRushTest, ItWaitsForItsLevelAndForEnoughOfThem) {
     const int all = game.Get<levelplay::MainLevelsManager>().NumberOfAvailableLevels();
     for (auto [level, begins] : {std::pair(18, false), {all - 5, false}, {all - 6, true}, {all, true}}) {

@@ -12,7 +12,7 @@ namespace features::beginners_luck {
 void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
     shelfBefore = luck.CurrentShelf();
     medalsBefore = luck.Medals();
-    medalsWon = hasBegunTooLate ? 0 : luck.LevelDecided(level);
+    medalsWon = inTime ? luck.LevelDecided(level) : 0;
     wasLate = level.IsWon() && medalsWon == 0;
     if (medalsWon > 0)
         needs.analytics.LogEvent(BeginnersLuckProgressedEvent{.FeatureInstanceId = luck.event.Id(),

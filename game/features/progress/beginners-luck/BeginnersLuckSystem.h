@@ -44,15 +44,13 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
                                 needs.levels};
 
-    // The level that is being played, or was last. If it has begun in time, it counts, however late it is won.
-    int levelIndex = -1, medalsAtStake = 1;
-    bool hasBegunTooLate = false;
+    const levelplay::BegunWhile inTime{needs.flows, [this] { return luck.event.IsOn(); }};
+    int levelIndex = -1, medalsAtStake = 1;  // of the level that is being played, or was last
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    levelIndex = flow.LevelProxy.Index();
-                   hasBegunTooLate = !luck.event.IsOn();
                    medalsAtStake = BeginnersLuck::MedalsFor(levelplay::ToString(flow.LevelProxy.Difficulty()));
                }};
-    bool CanEarn() const { return !hasBegunTooLate && luck.CanEarnMedals(levelIndex); }
+    bool CanEarn() const { return inTime && luck.CanEarnMedals(levelIndex); }
 
     Shelf shelfBefore;  // the latest result, and what that has brought
     int medalsBefore = 0, medalsWon = 0;
@@ -68,7 +66,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         needs.places,
         {.id = "BeginnersLuck",
          .assets = &assets,
-         .isThere = [this] { return luck.event.Data() && !hasBegunTooLate; },
+         .isThere = [this] { return luck.event.Data() && inTime; },
          .start = {.look = "Widgets/BeginnersLuckProgressAndInfo",
                    .fill = [this](Object& made) { Fill(made, luck.CurrentShelf(), CanEarn()); }},
          .prize = {.look = "Widgets/BeginnersLuckTokensStartViewVisuals",

@@ -23,7 +23,7 @@ std::optional<Json> LevelCalendarSystem::Upgrade(Json meta, int from) {
 
 void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
     latest = {};
-    if (!level.IsWon() || !event.IsOn() || !event.Data()->PeriodInfoShownOnce) return;
+    if (!level.IsWon() || !inTime || !event.Data() || !event.Data()->PeriodInfoShownOnce) return;
     const int next = calendar.NextToComplete();
     const int before = event.Data()->CompletedLevels;
     calendar.LevelWon();

@@ -25,6 +25,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
         Day& day;
         levelplay::MainLevelsManager& levels;
         levelplay::LevelFlows& levelFlows;
+        levelplay::PlayFlowEvents& flows;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
@@ -61,13 +62,14 @@ struct LevelCalendarSystem : composition::SystemComposer {
     struct Progress {
         int completed = 0, required = 0;
     } latest;
+    const levelplay::BegunWhile inTime{needs.flows, [this] { return event.IsOn(); }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
 
     levelplay::AroundLevel around{
         needs.places,
         {.id = "LevelCalendar",
          .assets = &assets,
-         .isThere = [this] { return event.IsOn(); },
+         .isThere = [this] { return event.Data(); },
          .result = {
              .look = "Widgets/LevelCalendarGain",
              .fill = [this](Object& made) { made.Get<LevelCalendarGain>()->Show(latest.completed, latest.required); },
