@@ -190,11 +190,13 @@ void MapCamera::StoreChanges() {
     constexpr float least = 0.01f;
     const Vec3 position = GetTransform().LocalPosition();
     const float size = OrthographicSize();
-    const bool isChanged =
-        glm::any(glm::greaterThan(glm::abs(position - lastPosition), Vec3(least))) || std::abs(size - lastSize) > least;
+    const Vec2 screen = camera->TargetSize();  // a wider window shows more of the map, too
+    const bool isChanged = glm::any(glm::greaterThan(glm::abs(position - lastPosition), Vec3(least))) ||
+                           std::abs(size - lastSize) > least || screen != lastScreen;
     const float distance = glm::distance(position, lastPosition);
     lastPosition = position;
     lastSize = size;
+    lastScreen = screen;
     if (std::exchange(wasChanged, isChanged) != isChanged) StoreLocation();
     if (isChanged) Moved.Raise(distance);
 }

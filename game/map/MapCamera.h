@@ -109,6 +109,7 @@ private:
     std::shared_ptr<Fiber> activeZoom;
     Vec3 lastPosition{0, 0, 0};
     float lastSize = 0;
+    Vec2 lastScreen{0, 0};
     bool wasChanged = false;
 };
 

@@ -69,6 +69,16 @@ TEST_F(CameraTest, RemembersEachMap) {
     EXPECT_FALSE(world.storage.texts.contains("MapCamera.x"));
 }
 
+TEST_F(CameraTest, AWiderWindowLetsTheMapCome) {
+    camera.SwitchMap(Land("Main"));
+    world.Pass(0.1f);
+    int moves = 0;
+    On moved{camera.Moved, [&] { ++moves; }};
+    engine::Device::SetScreenSize({1600, 1280});
+    world.Pass(0.1f);
+    EXPECT_EQ(moves, 1) << "whoever fetches what is seen listens to it";
+}
+
 TEST_F(CameraTest, ANewerZoomEndsTheOneBefore) {
     camera.SwitchMap(Land("Main"));
     Fiber first, second;

@@ -22,7 +22,7 @@ MapInputArea& MapInputArea::Create(engine::Camera& camera, float maxOrthoSize) {
     object.transform.SetLocalPosition({0, 0, camera.nearPlane + 1});
     auto& area = object.Add<MapInputArea>();
     const float height = 2 * maxOrthoSize * MapCameraSettings::Get().camGlobalScale;
-    object.Get<engine::BoxCollider>()->size = {height * 2, height, 1};  // wider than any screen
+    object.Get<engine::BoxCollider>()->size = {height * 5, height, 1};  // wider than any screen
     return area;
 }
 
@@ -109,10 +109,9 @@ void MapCameraController::Glide() {
     camera.Velocity = sum / static_cast<float>(velocities.size());
 }
 
-void MapCameraController::MoveRig(const Vec3& to) {
+void MapCameraController::MoveRig(const Vec3& from, const Vec3& to) {
     constexpr size_t kept = 5;
-    if (const float seconds = engine::Clock::FrameTime(); seconds > 0)
-        velocities.push_back((to - camera.Position()) / seconds);
+    if (const float seconds = engine::Clock::FrameTime(); seconds > 0) velocities.push_back((to - from) / seconds);
     if (velocities.size() > kept) velocities.erase(velocities.begin());
     camera.SetPosition(to);
 }
@@ -137,11 +136,13 @@ Routine<> MapCameraController::Pan(int finger) {
     velocities.clear();
     co_await WaitForDrag({finger});
     Begin(MapCameraStatus::Panning);
-    // From here, so that it does not jump by what it took to begin.
-    for (Vec2 last = area.GetTouchPosition(finger);; co_await Frame{}) {
-        const Vec2 now = area.GetTouchPosition(finger);
-        if (IsPanningEnabled) MoveRig(camera.Position() + OnGround(now - last));
-        last = now;
+    // From here, so that it does not jump by what it took to begin. Who has dragged it beyond its edge has the same point of it
+    // under his finger when he comes back.
+    const Vec2 start = area.GetTouchPosition(finger);
+    const Vec3 place = camera.Position();
+    for (Vec3 last = place; IsPanningEnabled; co_await Frame{}) {
+        const Vec3 now = place + OnGround(area.GetTouchPosition(finger) - start);
+        MoveRig(std::exchange(last, now), now);
     }
 }
 
@@ -157,7 +158,7 @@ Routine<> MapCameraController::Pinch() {
         const float distance = glm::distance(first, second);
         if (IsZoomingEnabled && startDistance > 0)
             ZoomAround(distance > 0 ? startSize * startDistance / distance : camera.MaxOrthoSize, last);
-        if (IsPanningEnabled) MoveRig(camera.Position() + OnGround(middle - last));
+        if (IsPanningEnabled) MoveRig(camera.Position(), camera.Position() + OnGround(middle - last));
         last = middle;
     }
 }

@@ -61,7 +61,7 @@ private:
     void TouchesChanged();
     void Begin(MapCameraStatus to);
     void Glide();  // with the speed of the last frames
-    void MoveRig(const Vec3& to);
+    void MoveRig(const Vec3& from, const Vec3& to);
     Vec3 OnGround(Vec2 pixels) const;  // how far the rig must go so that the ground stays under a finger
     Routine<> Pan(int finger);
     Routine<> Pinch();

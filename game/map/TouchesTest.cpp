@@ -59,6 +59,24 @@ TEST_F(TouchesTest, TheMapStaysUnderTheFingers) {
     EXPECT_LT(camera.OrthoSize(), size) << "nearer";
 }
 
+TEST_F(TouchesTest, WhoDragsTheMapBeyondItsEdgeAndComesBackHoldsTheSamePoint) {
+    camera.SwitchMap({"Main", {-2000, -1200, 4000, 2400}});
+    Input::PointerDown(0, {100, 600});
+    world.Pass(1 / 60.f);
+    auto drag = [&](int from, int to) {
+        for (int x = from; x != to; x += from < to ? 20 : -20) {
+            Input::PointerMoved(0, {x, 600});
+            world.Pass(1 / 60.f);
+        }
+    };
+    drag(120, 140);
+    const Vec2 held = Seen({120, 600});
+    drag(120, 3600);
+    EXPECT_NEAR(camera.View().x, -2000, 1);
+    drag(3600, 100);
+    EXPECT_LT(glm::distance(Seen({120, 600}), held), 1.5f);
+}
+
 TEST_F(TouchesTest, AFingerStopsTheGlidingMap) {
     camera.Velocity = {900, 0, 0};
     world.Pass(1 / 60.f);
