@@ -65,9 +65,9 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
     }
 }
 
+// While the player looks there it goes on until it has come, so that its place says all the time that it is on its way.
 Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
     MakeRoom(area.Info.videoRamUsage);  // as long as it does not count itself
-    const auto loading = Profiled("LoadMapArea", area);
     area.isLoading = true;
     area.SetProgress(0);
     SceneLoadingStarted.Raise(area);
@@ -75,24 +75,33 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
         area.isLoading = false;
         SceneLoadingEnded.Raise(area);
     }};
-    {
-        const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 1);
-        while (downloads >= most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId)) co_await Frame{};
-        ++downloads;
-        OnExit done{[&] { --downloads; }};
-        area.bundle = co_await needs.downloader.DownloadArea(area.Info.assetBundleId,
-                                                             [&](float part) { area.SetProgress(part); });
-    }
-    if (area.bundle) co_await LoadScene(area);
-    if (area.IsLoaded()) co_return;
-    if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
-    area.SetProgress(0);
-    co_await Wait{retryPause};
+    do {
+        co_await LoadBundle(area);
+        if (area.bundle) co_await LoadScene(area);
+        if (area.IsLoaded()) co_return;
+        if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
+        area.SetProgress(0);
+        co_await Wait{retryPause};
+    } while (area.isVisible);
+}
+
+Routine<> MapAreaSceneController::LoadBundle(MapAreaScene& area) {
+    const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 1);
+    while (needs.performance->LimitToOneMapLoadingTaskAtATime
+               ? IsStreaming()
+               : downloads >= most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId))
+        co_await Frame{};
+    ++downloads;
+    OnExit done{[&] { --downloads; }};
+    area.bundle =
+        co_await needs.downloader.DownloadArea(area.Info.assetBundleId, [&](float part) { area.SetProgress(part); });
 }
 
 Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     const int most = needs.performance->MaxSimultaneousAreaLoads;
-    while (most > 0 && loads >= most) co_await Frame{};
+    while (needs.performance->LimitToOneMapLoadingTaskAtATime ? IsStreaming() : most > 0 && loads >= most)
+        co_await Frame{};
+    const auto loading = Profiled("LoadMapArea", area);
     ++loads;
     OnExit done{[&] { --loads; }};
     {  // The large pictures first and in the background, or else the scene would read them at once.

@@ -132,6 +132,7 @@ private:
     void UpdateVisibilities();
     Routine<> KeepLoaded(MapAreaScene& area);
     Routine<> LoadArea(MapAreaScene& area);
+    Routine<> LoadBundle(MapAreaScene& area);
     Routine<> LoadScene(MapAreaScene& area);
     void UnloadArea(MapAreaScene& area);
     void MakeRoom(float megabytes);

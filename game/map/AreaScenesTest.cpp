@@ -42,6 +42,9 @@ struct AreaScenesTest : testing::Test {
 }  // namespace
 
 TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
+    std::string told;
+    On started{areas.SceneLoadingStarted, [&](MapAreaScene& area) { told += area.Info.areaName + " "; }};
+    On ended{areas.SceneLoadingEnded, [&] { told += "ended"; }};
     areas.Load(database);
     world.Pass(3);
     EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
@@ -50,9 +53,11 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     Bring("Pond", "MapObjectID");  // it holds no area
     world.Pass(5);
     EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
+    EXPECT_EQ(told, "Pond ") << "the mist over its place stays until then";
     Bring("Pond");
     world.Pass(6);
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+    EXPECT_EQ(told, "Pond ended");
     EXPECT_EQ(Count("Pond"), 1);
 }
 
@@ -70,6 +75,21 @@ TEST_F(AreaScenesTest, TheGroundIsAskedForUntilItHasCome) {
     EXPECT_FALSE(world.map.IsLoading(progress));
     loading.Start(loader.UnloadMap());
     EXPECT_FALSE(world.map.TileRenderer.IsLoaded());
+}
+
+TEST_F(AreaScenesTest, AWeakPhoneGetsOnePlaceAfterTheOther) {
+    database.areaScenes[1].seenAt = database.areaScenes[0].seenAt;
+    for (auto& area : database.areaScenes) Bring(area.areaName);
+    for (const bool isWeak : {false, true}) {
+        world.configuration.Update(engine::Json::Parse(fmt::format(
+            R"({{"VistelMapPerformanceConfig": {{"HighPerformanceConfig": {{"LimitToOneMapLoadingTaskAtATime": {}}}}}}})",
+            isWeak)));
+        world.bundles.downloads = 0;
+        areas.Load(database);
+        EXPECT_EQ(world.bundles.downloads, isWeak ? 1 : 2);
+        world.Pass(2);
+        EXPECT_TRUE(areas.IsAreaLoaded("Pond") && areas.IsAreaLoaded("Orchard"));
+    }
 }
 
 TEST_F(AreaScenesTest, AMapThatIsLeftWhileItLoadsLeavesNothingBehind) {

@@ -42,8 +42,9 @@ Map::Map(Services needs)
         const auto& chosen = needs.performance.Get();
         return fmt::format(
             "VISTEL MAP PERFORMANCE SETTINGS:\n MaxSimultaneousAreaLoads:{}\n MaxSimultaneousAreaDownloads:{}\n "
-            "MapResolutionDownScale:{}",
-            chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads, chosen.MapResolutionDownScale);
+            "LimitToOneMapLoadingTaskAtATime:{}\n MapResolutionDownScale:{}",
+            chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads,
+            chosen.LimitToOneMapLoadingTaskAtATime, chosen.MapResolutionDownScale);
     });
     AreaSceneController.Initialize(Camera);
     Object* objects = &Camera.GetObject();

@@ -11,6 +11,7 @@ using performance::TierType;
 struct VistelMapPerformanceConfigEntry {
     KEY("MaxSimultaneousAreaLoads") int MaxSimultaneousAreaLoads = -1;  // below 1: as many as there are
     KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;
+    KEY("LimitToOneMapLoadingTaskAtATime") bool LimitToOneMapLoadingTaskAtATime = false;  // neither beside the other
     KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
 };
 
@@ -28,7 +29,7 @@ struct MapAreaSceneControllerTieredConfig {
     KEY("LogErrorIfCantFreeEnoughMemory") bool LogErrorIfCantFreeEnoughMemory = false;
 };
 
-struct CONFIG("MapAreaSceneControllerConfig") MapAreaSceneControllerConfig {
+struct CONFIG("MapAreaSceneControllerConfig") REQUIREALL MapAreaSceneControllerConfig {
     KEY("LowTier") MapAreaSceneControllerTieredConfig LowTier;
     KEY("NormalTier") MapAreaSceneControllerTieredConfig NormalTier;
     KEY("HighTier") MapAreaSceneControllerTieredConfig HighTier;
