@@ -149,7 +149,11 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
     selected = prop;
     if (prop) {
         previousId = prop->CurrentVariationId();
-        if (view) view->Refresh(*prop, prop->GetAllSelectableVariations(props, request.accepts));
+        if (view) {
+            view->Refresh(*prop, prop->GetAllSelectableVariations(props, request.accepts));
+            view->SetConfirmButtonActive(
+                false);  // until he has pointed at a look: none may pay for the ruin that he sees
+        }
         highlight.Show(*prop);
         prop->ChooseFlowStarted.Raise(*prop);
     }
@@ -160,6 +164,7 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
 void ChoosePropFlow::ChosenElsewhere() {
     if (isClosed || !selected) return;
     previousId = selected->CurrentVariationId();
+    highlight.Show(*selected);
     if (view) view->MarkSelected(previousId);
 }
 
@@ -217,7 +222,6 @@ Routine<> ChoosePropFlow::Run() {
     }
     views.ShowView(*view);
     SetSelectedProp(request.prop.Get());
-    view->SetConfirmButtonActive(false);  // until he has pointed at a look: none may pay for the ruin that he sees
     if (!selected || !selected->CurrentVariation()) LookMissing.Raise(request.propId);
     if (selected) selection.Run(selected->PlaySelectionAnimation(), true);
     co_await FlowStarted.InvokeAll(*this);

@@ -173,6 +173,19 @@ TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
     EXPECT_FALSE(game.View<ChoosePropView>()) << "from now on he holds it, as any other thing";
 }
 
+TEST_F(ChoosePropTest, WhoTurnsToAnotherThingPointsAtALookBeforeHeBuildsIt) {
+    Enter();
+    game.Play("hold Fountain\ntap 2");
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    EXPECT_TRUE(game.View<ChoosePropView>()->confirmButton->IsActive());
+    game.Play("tap Sofa");
+    EXPECT_FALSE(game.View<ChoosePropView>()->confirmButton->IsActive()) << "it still lies under its sheet";
+    game.Play("tap 1\ntap build");
+    game.Seconds(2);
+    EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Sofa"), 1);
+    EXPECT_EQ(Kept(), -1);
+}
+
 TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
     Enter();
     game.Play("hold Hat");
