@@ -71,7 +71,7 @@ void MapPetController::Add(const PetDefinition& pet, bool isNew) {
     if (!one) throw std::logic_error(fmt::format("'{}' is no animal", pet.petType));
     one->GetObject().SetActive(false);
     pets.push_back({.type = pet.petType, .pet = one});
-    if (!isNew || runningTasks > 0) return;
+    if (!isNew) return;
     for (auto* area : GetPrioritisedPetAreas())
         if (PlaceOnMesh(pets.back(), *area)) return;
 }

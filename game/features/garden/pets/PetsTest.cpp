@@ -126,12 +126,14 @@ TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
     EXPECT_FALSE(IsOut("Rabbit"));
     pets->GetPetByType("Fox")->GetObject().SetActive(true);  // as the story does
     pets->TaskStarted();
+    Give("Owl");
     pets->TaskEnded();
     game.Seconds(1);
-    EXPECT_FALSE(IsOut("Rabbit") || IsOut("Fox"));  // another one still plays
+    EXPECT_FALSE(IsOut("Rabbit") || IsOut("Fox") || IsOut("Owl"));  // another one still plays
     pets->TaskEnded();
     game.Seconds(1);
     EXPECT_TRUE(IsOut("Rabbit") && IsOut("Fox"));
+    EXPECT_TRUE(IsOut("Owl")) << "a new one comes, however full the lawn is";
 }
 
 TEST(PetInventoryTest, AnAnimalThatIsNewerThanTheGameBringsItsItemAndPicture) {
