@@ -85,21 +85,22 @@ void StoryActions::AddLight() {
     on.logics.Add<MapActionLightingTheme>([](auto& action) { map::MapLightingSetup::Get().SetTheme(action.themeID); });
     on.logics.Add<MapActionPostProcessingProfile>([this](auto& action) {
         if (action.removePreviousProfile) return EndProfile();
-        ++profiles;
-        on.profiles.Push(engine::Resources::Load<map::MapPostProcessingProfile>("VistelMap/Profiles/" +
-                                                                                action.postProcessingProfileName));
+        profiles.push_back(engine::Resources::Load<map::MapPostProcessingProfile>("VistelMap/Profiles/" +
+                                                                                  action.postProcessingProfileName));
+        on.profiles.Push(profiles.back());
     });
 }
 
+// A map that came meanwhile has a look of its own, which stays.
 void StoryActions::EndProfile() {
-    if (profiles == 0) return;
-    --profiles;
-    on.profiles.Pop();
+    if (profiles.empty()) return;
+    if (on.profiles.PostProcessingProfile() == profiles.back()) on.profiles.Pop();
+    profiles.pop_back();
 }
 
 void StoryActions::End() {
     StopMusic();
-    while (profiles > 0) EndProfile();
+    while (!profiles.empty()) EndProfile();
 }
 
 // ---- The camera ----

@@ -12,6 +12,7 @@ class MusicTrack;
 class MusicTrackStack;
 }  // namespace audio
 namespace map {
+class MapPostProcessingProfile;
 class PostProcessingProfileStack;
 struct Location;
 }  // namespace map
@@ -88,8 +89,8 @@ private:
     Routine<> WaitForAreas(map::IMapController* map) const;
 
     const Services on;
-    std::vector<std::shared_ptr<audio::MusicTrack>> tracks;  // of the task
-    int profiles = 0;                                        // that it has put over the map
+    std::vector<std::shared_ptr<audio::MusicTrack>> tracks;       // of the task
+    std::vector<Handle<map::MapPostProcessingProfile>> profiles;  // that it has put over the map
 };
 
 }  // namespace story

@@ -58,6 +58,7 @@ public:
     FIELD() float hideDuration = 0.3f;
     Routine<> Slide(bool in);
     void Snap(float part);  // 1: both are in
+    HANDLER void UIElementSizeChanged() { Snap(shown); }
 
 private:
     float shown = 0;
