@@ -21,7 +21,8 @@ void AnimationTemplateSpawner::LateUpdate() {
             instance = info.spawned->Create(&GetObject());
             instance->SetLayerBelow(GetObject().layer);
             auto* own = instance->FindBelow<ClipPlayer>();
-            if (own && own->Play(info.templateAnimation)) own->Find(info.templateAnimation)->time = state->time;
+            if (auto* played = own ? own->Find(info.templateAnimation) : nullptr; played && own->Play(played->name))
+                played->time = state->time;
         }
         if (!instance) continue;
         instance->transform.SetPosition(figure->BonePosition(info.bone));

@@ -52,6 +52,7 @@ void MoveableAnimationController::PlayAnimation(const std::string& animation, co
                                                 bool isSudden) {
     if (animation == previousAnimation && transition.empty()) return;
     if (player) {
+        if (animation.empty()) return;
         auto* state = player->Find(animation);
         if (!state)
             return Log::Error("Map", "Animation clip: {} was not found for: {}", animation, player->GetObject().name);

@@ -72,6 +72,7 @@ TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     player.AddClip(&idle, "Idle");
     player.AddClip(&water, "Water");
     const auto drops = engine::Template::Read(engine::ReadOutline("object Drops", "Drops"), "Drops");
+    drops->Root().Add<engine::ClipPlayer>().clips = {{"Fall", &water}};  // they play it by themselves
     odrin.Add<AnimationTemplateSpawner>().spawnInfos = {{.animation = "Water", .spawned = drops.get()}};
     odrin.SetActive(true);
     auto areThere = [&] { return odrin.FindChild("Drops") || odrin.FindChild("Drops(Clone)"); };

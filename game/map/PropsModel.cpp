@@ -96,8 +96,9 @@ const PropVariationInfo* PropInfo::GetFirstPickableVariation(std::string_view th
 }
 
 const PropInfo* PropsDatabase::GetProp(std::string_view propId) const {
-    auto found = std::ranges::find(props, propId, &PropInfo::id);
-    return found == props.end() ? nullptr : &*found;
+    for (auto& prop : std::views::reverse(props))
+        if (prop.id == propId) return &prop;
+    return nullptr;
 }
 
 // ---- On the map ----

@@ -78,7 +78,7 @@ struct PropInfo {
 class ASSET() PropsDatabase : public engine::DataAsset {
 public:
     FIELD() std::vector<PropInfo> props;
-    const PropInfo* GetProp(std::string_view propId) const;
+    const PropInfo* GetProp(std::string_view propId) const;  // the last of that id
 };
 
 // Puts the chosen looks on the props of the areas that are loaded.

@@ -8,8 +8,14 @@ bool TryGetRendererBounds(engine::Object& object, engine::Bounds& bounds, engine
     using engine::Vec3;
     if (auto* override = object.FindBelow<BoundsHelperOverride>()) {
         if (auto* box = override->GetObject().Get<engine::BoxCollider>()) {
-            const Vec3 middle = override->GetTransform().PointToWorld(box->center),
-                       half = glm::abs(override->GetTransform().VectorToWorld(box->size)) / 2.f;
+            const auto& transform = override->GetTransform();
+            const Vec3 middle = transform.PointToWorld(box->center);
+            Vec3 half(0);
+            for (int side = 0; side < 3; ++side) {
+                Vec3 edge(0);
+                edge[side] = box->size[side] / 2;
+                half += glm::abs(transform.VectorToWorld(edge));
+            }
             bounds = {middle - half, middle + half};
             return true;
         }
