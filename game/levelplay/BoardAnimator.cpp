@@ -5,13 +5,16 @@
 
 namespace levelplay {
 
-void GameBoardAnimatorPivot::Hide() {
-    shown = GetTransform().LocalPosition();
-    GetTransform().SetLocalPosition(shown + Vec3(hiddenOffset, 0));
+Vec3 GameBoardAnimatorPivot::PlaceWhen(bool hidden) {
+    const float way = static_cast<float>(hidden) - static_cast<float>(std::exchange(isHidden, hidden));
+    return GetTransform().LocalPosition() + Vec3(hiddenOffset * way, 0);
 }
 
-Routine<> GameBoardAnimatorPivot::Move(Vec3 to) {
-    return FiberAnimation::MoveLocalTransform(&GetObject(), GetTransform().LocalPosition(), to, movementCurve, 0);
+void GameBoardAnimatorPivot::Hide() { GetTransform().SetLocalPosition(PlaceWhen(true)); }
+
+Routine<> GameBoardAnimatorPivot::Move(bool out) {
+    const Vec3 from = GetTransform().LocalPosition();
+    return FiberAnimation::MoveLocalTransform(&GetObject(), from, PlaceWhen(out), movementCurve, 0);
 }
 
 void GameBoardAnimator::Initialize() {

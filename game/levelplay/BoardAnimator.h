@@ -16,12 +16,14 @@ public:
     FIELD() bool animateAfterSimulationCompleted = false;  // stays until the results of a win have been shown
 
     void Hide();
-    Routine<> AnimateIn() { return Move(shown); }
-    Routine<> AnimateOut() { return Move(shown + Vec3(hiddenOffset, 0)); }
+    Routine<> AnimateIn() { return Move(false); }
+    Routine<> AnimateOut() { return Move(true); }
 
 private:
-    Routine<> Move(Vec3 to);
-    Vec3 shown{0, 0, 0};
+    // From where it is now: another size of the window has moved it, perhaps while it was hidden.
+    Vec3 PlaceWhen(bool hidden);
+    Routine<> Move(bool out);
+    bool isHidden = false;
 };
 
 class COMPONENT() GameBoardAnimator : public engine::Component {
@@ -33,6 +35,7 @@ public:
 
     void Initialize();
     bool IsAnimating() const { return isAnimating; }
+    bool IsAtRest() const { return isEnabled && !isAnimating; }  // all is shown, and stands where it belongs
 
     Routine<> Enable();
     Routine<> DisableBeforeSimulationCompleted() { return MovePivotsOut(false); }

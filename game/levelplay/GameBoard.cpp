@@ -56,10 +56,15 @@ void GameBoard::MakeRoom() {
     };
     const float upper = edge(*above, -1) - frame, lower = edge(*below, 1) + frame;
     auto& board = *ui::GetElement(visualLevelSimulation->GetObject());
-    const float height = std::min(board.Size().y, upper - lower);
-    board.SetSize({board.Size().x, height});
     auto& place = animator->scaleTransform->transform;
-    const float middle = std::clamp(place.LocalPosition().y, lower + height / 2, upper - height / 2);
+    if (designedHeight == 0) {
+        designedHeight = board.Size().y;
+        designedMiddle = place.LocalPosition().y;
+    }
+    madeRoomIn = ui::GetElementSize(GetObject());
+    const float height = std::min(designedHeight, upper - lower);
+    board.SetSize({board.Size().x, height});
+    const float middle = std::clamp(designedMiddle, lower + height / 2, upper - height / 2);
     place.SetLocalPosition({place.LocalPosition().x, middle, place.LocalPosition().z});
 }
 
@@ -75,7 +80,12 @@ void GameBoard::End() {
 }
 
 void GameBoard::Step() {
-    if (simulation) visualLevelSimulation->Step(engine::Clock::FrameTime());
+    if (!simulation) return;
+    if (animator->IsAtRest() && madeRoomIn != ui::GetElementSize(GetObject())) {
+        MakeRoom();
+        visualLevelSimulation->FillArea();
+    }
+    visualLevelSimulation->Step(engine::Clock::FrameTime());
 }
 
 void GameBoard::SetClusterPowers(std::vector<match3::ClusterPower> powers) {

@@ -76,7 +76,7 @@ protected:
     void Destroyed() override { End(); }
 
 private:
-    void MakeRoom();
+    void MakeRoom();  // once more when the window has changed
     void OnTouch(const Vec3& position);
     Routine<> WaitForBoardAnimations();
 
@@ -85,6 +85,8 @@ private:
     std::optional<match3::TurnsWorth> turnsWorth;
     LevelEndResult levelEndResult;
     bool isWonByCheat = false;
+    Vec2 madeRoomIn{0, 0};
+    float designedHeight = 0, designedMiddle = 0;  // of the board
     On touched;
     std::vector<On> subscriptions;
 };

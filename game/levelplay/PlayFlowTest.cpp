@@ -390,6 +390,32 @@ TEST_F(PlayFlowTest, LessonsLightWhatIsOnTheBoard) {
     }
 }
 
+TEST_F(PlayFlowTest, TheBoardFillsItsRoomInAWindowOfAnySize) {
+    GameBoard& board = StartLevel(0);
+    const auto& shown = board.VisualLevelSimulation();
+    const auto cells = [&] {  // from the lowest to the highest edge
+        Vec2 edges{INFINITY, -INFINITY};
+        const float half = match3::cellSize / 2 * shown.GetTransform().Scale().y;
+        for (auto* entity : board.Simulation().World().Entities())
+            if (auto* cell = entity->GetComponent<match3::Cell>()) {
+                const float y = shown.WorldPositionFromLocation(cell->Position()).y;
+                edges = {std::min(edges.x, y - half), std::max(edges.y, y + half)};
+            }
+        return edges;
+    };
+    const Vec2 first = cells();
+    for (Vec2 window : {Vec2(1000, 1280), Vec2(1280, 1280), Vec2(720, 1280)}) {
+        engine::Device::SetScreenSize(window);
+        Frames(3);
+        const auto edge = [](const ui::UIElement& element, float side) {
+            return element.GetTransform().Position().y + side * element.Size().y / 2;
+        };
+        EXPECT_LT(cells().y, edge(*board.above, -1)) << window.x;
+        EXPECT_GT(cells().x, edge(*board.below, 1)) << window.x;
+    }
+    EXPECT_LT(glm::distance(cells(), first), 0.1f);
+}
+
 TEST_F(PlayFlowTest, TheLastMoveDecides) {
     auto& board = StartLevel(1);
     auto& view = *game->manager.FindView<GameView>();

@@ -50,6 +50,8 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
         listen(spreading->SpreadableOvertakenPiece, [this](Entity& piece) { takenOver = &piece; });
 }
 
+void BlastVisualLevelSimulation::FillArea() { camera->SetArea(ui::GetElementSize(GetObject())); }
+
 void BlastVisualLevelSimulation::End() {
     if (!simulation) return;
     subscriptions.clear();

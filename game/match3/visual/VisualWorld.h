@@ -197,10 +197,11 @@ class CameraSystem : public SystemOf<BoardPosition, Cell> {
 public:
     CameraSystem(Object& root, Vec2 area) : root(&root), area(area), centre(root.transform.LocalPosition()) {}
 
-    void SetArea(Vec2 value) {
+    void SetArea(Vec2 value) {  // and frames the board at once
         area = value;
         isDirty = true;
         wasFramed = false;
+        Update(0);
     }
     // In place of what the cells cover.
     void SetMinMax(Point min, Point max) {
