@@ -11,8 +11,9 @@
 
 namespace match3 {
 
+void BoardEffects::LogicWorldCleared() { EffectPool::Instance().TerminateAllRunningEffects(); }
+
 void BoardEffects::LogicInitialize() {
-    EffectPool::Instance().TerminateAllRunningEffects();
     spawned = On(EffectPool::EffectSpawned,
                  [this](const std::string&, SpawnedEffect& effect) { shake = std::max(shake, effect.shake); });
     const Object& board = *GetObject().Parent();

@@ -22,6 +22,7 @@ public:
 
 protected:
     void LogicInitialize() override;
+    void LogicWorldCleared() override;  // some still hold pieces of it
     void VisualStep(float dt) override;
     void Disabled() override;
 

@@ -164,6 +164,28 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
     EXPECT_GT(spawned, 3000);
 }
 
+// The screen of a level that has been left is still there for a moment.
+TEST_F(Effects, EndWithTheLevelWhosePiecesTheyHold) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 9}],
+        "legend": {"S": {"piece": "SpaceRocket",
+                         "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 5}}},
+        "board": ["brr", "gSb"]})");
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    auto simulation = std::make_unique<LevelSimulation>(pieces);
+    board.Initialize(*simulation);
+    simulation->LoadLevel(*level, {}, 1, 0);
+    simulation->Simulate(Point(1, 1));
+    for (int i = 0; i < 60 && EffectPool::Instance().CountPlaying("GatheredPieceEffect") == 0; ++i) {
+        board.Step(1 / 60.0f);
+        Frames(1);
+    }
+    ASSERT_GT(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 0);
+    board.End();
+    simulation.reset();
+    EXPECT_FALSE(EffectPool::Instance().AnyEffectsPlaying());
+}
+
 // One mesh for all of a kind: it has gone as soon as the next level has none.
 TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
     World logic, visual;

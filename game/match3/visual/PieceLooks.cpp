@@ -30,7 +30,10 @@ void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     sprite->SetSize(size * cellSize);
     // A large piece stands in its lower left cell.
     sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});
-    if (auto* health = piece.GetComponent<Health>()) Follow(health->HealthChanged, [this, &piece] { Show(piece); });
+    if (auto* health = piece.GetComponent<Health>())
+        React(health->HealthChanged, [this, &piece] {  // of several hits each shows what it has left
+            Run([this, name = SpriteName(*sprite->Atlas, piece)] { sprite->SetSprite(name); });
+        });
     if (auto* colorable = piece.GetComponent<Colorable>()) {
         Follow(colorable->ColorChanged, [this, &piece] { Show(piece); });
         React(colorable->ColorChangedInstant, [this, &piece] { Show(piece); });

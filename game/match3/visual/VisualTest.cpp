@@ -227,6 +227,29 @@ TEST_F(OnScreen, AColourMayShowWithoutDelay) {
     board.End();
 }
 
+TEST_F(OnScreen, EachHitOfATapTakesItsOwnPartOfAPiece) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 3}}}, "board": ["rrR"]})");
+    LevelSimulation simulation(pieces);
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, level->difficulty, 7);
+    board.Step(0);
+    Entity& rock = **std::ranges::find(simulation.World().Entities(), "Rock", &Entity::Id);
+    const auto& look = *EntityReference::Of(rock)->GetComponent<Renderable>()->SceneObject;
+    const auto& shown = *look.Get<VisualPieceSprite>()->sprite;
+    EXPECT_EQ(shown.SpriteName, "Rock3");
+    rock.GetComponent<Health>()->DoDamage(1, false);
+    board.EventRunner().IncrementLogicTime(0.3f);
+    rock.GetComponent<Health>()->DoDamage(1, false);
+    board.Step(0.1f);
+    EXPECT_EQ(shown.SpriteName, "Rock2");
+    board.Step(0.3f);
+    EXPECT_EQ(shown.SpriteName, "Rock1");
+    board.End();
+}
+
 // The rules shuffle at once; on screen the pieces fall to where they were then, and only now fly to their new cells.
 TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     const auto pieces = EntityTemplateDatabase::FromResources();
