@@ -58,9 +58,10 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
         for (auto& feature : *list) {
             if (State().IsDeactivated(feature.Id)) continue;
             auto* handler = FindHandler(feature.Type);
-            // What runs goes on with what this version understands.
-            const bool isTooNew = handler && feature.MetaVersion > handler->facts.metaVersion;
-            if (isTooNew && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
+            // What runs goes on with what this version understands, and with what it has if there is nothing new.
+            const bool isNoUse =
+                handler && (feature.MetaVersion > handler->facts.metaVersion || feature.Meta.Entries().empty());
+            if (isNoUse && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
             SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
             if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
         }

@@ -163,6 +163,8 @@ TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
     race->EndOrBegin();
     EXPECT_EQ(race->Id(), "r1") << "another of its type comes before it, and its metadata is too new";
     EXPECT_EQ(race->Meta()->Goal, 20);
+    game.Schedule({Race("r1", 2 * day, Json::Object{})});
+    EXPECT_EQ(race->Meta()->Goal, 20) << "the entry has none any more";
 }
 
 TEST_F(FeaturesTest, OfTwoAtTheSameTimeTheSecondBeginsWhenTheFirstIsOver) {
