@@ -216,6 +216,7 @@ void AttackSystem::DoAttack(const AttackingInfo& info) {
                               .AttackTime = start + target.attackTime + group->Delay + group->DelayPerTarget * index,
                               .FromTarget = group.get(),
                               .DamageType = target.damageType,
+                              .Direction = target.direction,
                               .DamageMaxHitPoints = group->DamageMaxHitPoints};
             if (group->DelayAfterAttack > 0 && !entity.HasComponent<AutoAttacker>()) {
                 attackQueue.push_back({.HitType = group->HitType,
@@ -251,14 +252,14 @@ bool ColorsAllowNeighborHit(const Entity& attacker, const Entity& piece) {
 }
 
 // A rocket that is hit by a ray along its own line turns across it before it goes off.
-void TurnAcross(const Entity& attacker, Entity& piece) {
+void TurnAcross(const Entity& attacker, Entity& piece, std::optional<Point> direction) {
     auto* rotatable = piece.GetComponent<Rotatable>();
     if (!rotatable || &piece == &attacker) return;
     const bool byRay = std::ranges::any_of(attacker.GetComponent<Attacker>()->Groups(), [](auto& group) {
         return dynamic_cast<const LineTargetGroup*>(group.get()) ||
                dynamic_cast<const ForwardRayTargetGroup*>(group.get());
     });
-    const Point way = PositionOf(piece) - PositionOf(attacker);
+    const Point way = direction.value_or(PositionOf(piece) - PositionOf(attacker));
     // What was just made in the attacker's own cell keeps its direction, and so does what is hit diagonally.
     const int across = std::abs(way.x) - std::abs(way.y);
     if (byRay && across != 0 && (across > 0) == rotatable->IsHorizontal()) rotatable->Rotate90();
@@ -275,7 +276,7 @@ void AttackSystem::HitCellElement(const CellAttack& attack, CellElement& element
     if (!hittable->CanBeHitByHitType(attack.HitType)) return;
     Entity& attacker = *attack.Attacker->entity;
     if (attack.HitType == Hittable::HitType::Neighbor && !ColorsAllowNeighborHit(attacker, piece)) return;
-    TurnAcross(attacker, piece);
+    TurnAcross(attacker, piece, attack.Direction);
     auto* own = piece.GetComponent<Attacker>();
     if (own && own != attack.Attacker && piece.HasComponent<AutoAttacker>()) return;
 

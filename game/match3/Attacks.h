@@ -26,6 +26,7 @@ struct AttackTarget {
     Cell* targetCell = nullptr;
     float attackTime = 0;
     AttackDamageType damageType = AttackDamageType::Normal;  // Impact: beside the chosen cell
+    std::optional<Point> direction;                          // in which it is hit; else away from the attacker
 };
 
 // How a ray moves, and so when it reaches the cells along its way. The rockets on the screen fly the same way.
@@ -133,6 +134,7 @@ public:
 
     Event<Attacker&, float> Attacked;
     Event<const CellAttack&> TargetAttacked;  // for every hit that it lands
+    Event<Attacker&> AttackFinished;          // for whoever shows its attack to the end; the rules never raise it
 
 private:
     std::shared_ptr<const GroupList> groups;  // never changed, so all pieces of a kind share them
@@ -147,6 +149,7 @@ struct CellAttack {
     float AttackTime = 0;
     const AttackTargetGroup* FromTarget = nullptr;
     AttackDamageType DamageType = AttackDamageType::Normal;
+    std::optional<Point> Direction;
     match3::Hittable* Hittable = nullptr;
     bool DamageMaxHitPoints = false;
 };

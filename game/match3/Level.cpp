@@ -6,6 +6,7 @@
 #include "engine/base/Json.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/LevelSimulation.h"
+#include "game/match3/LockAndKey.h"
 #include "game/match3/Spreadables.h"
 
 namespace match3 {
@@ -287,9 +288,7 @@ bool Level::HasColorOf(const EntityType& goal) const {
 }
 
 // Where pieces would fall for ever, over gravitation or teleports that lead back: such a board never comes to rest.
-static std::optional<Point> FindRing(const Level& level, const EntityTemplateDatabase& database) {
-    LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
-    board.LoadLevel(level, LevelDifficulty::Normal, 0);
+static std::optional<Point> FindRing(const LevelSimulation& board) {
     std::unordered_set<const Entity*> leadOut;
     for (Entity* cell : board.World().Entities()) {
         std::unordered_set<const Entity*> way;
@@ -316,6 +315,7 @@ struct Faults {
     void CheckElements(const Level& level);
     void CheckSize(const Level::Element& element, const Entity* piece, Point at, const std::string& place);
     void CheckSpawnTypes(const Level& level);
+    void CheckBoard(const Level& level);
 };
 
 void Faults::CheckPiece(const std::string& id, const std::string& json, const std::string& place) {
@@ -373,14 +373,22 @@ void Faults::CheckSpawnTypes(const Level& level) {
     if (normalWeight <= 0) Add("no colour can spawn: name some 'colors'");
 }
 
+void Faults::CheckBoard(const Level& level) {
+    LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
+    board.LoadLevel(level, LevelDifficulty::Normal, 0);
+    if (const auto ring = FindRing(board))
+        Add("column {}, row {} from below: what falls from here comes back, and never rests", ring->x + 1, ring->y + 1);
+    for (auto& lock : board.System<LockAndKeySystem>().Groups())
+        if (!lock->VerifyGroupShapeAndSize())
+            Add("the lock with the 'gid' {} covers no rectangle of at least 2 x 2 cells", lock->GroupId);
+}
+
 }  // namespace
 
 std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) const {
     Faults faults{database};
     faults.CheckElements(*this);
-    if (const auto ring = faults.lines.empty() ? FindRing(*this, database) : std::nullopt)
-        faults.Add("column {}, row {} from below: what falls from here comes back, and never rests", ring->x + 1,
-                   ring->y + 1);
+    if (faults.lines.empty()) faults.CheckBoard(*this);
     if (collectGoals.empty()) faults.Add("there is no goal");
     for (const CollectGoal& goal : collectGoals) {
         faults.CheckPiece(goal.type.id, goal.type.data, "goals");

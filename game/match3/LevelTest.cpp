@@ -62,6 +62,8 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
                 "B": {"piece": "Cell", "Gravitation": {"Direction": "Left"}},
                 "C": {"piece": "Cell", "Gravitation": {"Direction": "Up"}}}})",
               "what falls from here comes back"},
+             {"{" + rest + R"(, "board": ["KK", "K."], "legend": {"K": ["Cookie", "Lock"]}})",
+              "the lock with the 'gid' 0 covers no rectangle"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
               "2 Box are wanted, but there are 0"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",

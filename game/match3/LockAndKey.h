@@ -37,6 +37,9 @@ public:
     Point Size;                           // in cells
 
     int GoalAmountLeft() const;
+    bool VerifyGroupShapeAndSize() const {  // a rectangle of 2 x 2 cells at least
+        return Size.x > 1 && Size.y > 1 && std::ssize(Members) == Size.x * Size.y;
+    }
     void CalculateGroup();
 };
 

@@ -30,6 +30,7 @@ void RetractableBlockerSystem::EntityAdded(Entity& entity) {
     if (auto* damage = entity.GetComponent<DamageBlocker>()) damage->IsBlockingDamage = true;
     entity.GetComponent<CollectCondition>()->RegisterPredicate([&blocker] { return blocker.StartPoint(); });
     Listen(entity, entity.GetComponent<Hittable>()->Hitted, [this, &blocker] { groupsHit.insert(blocker.GroupId()); });
+    Listen(entity, blocker.OnBlockerChanged, [this] { dirty = true; });
     Listen(entity, blocker.OnSetAsStartPoint, [this](RetractableBlocker& start) {
         for (Entity* other : entities) {
             auto& own = *other->GetComponent<RetractableBlocker>();

@@ -23,6 +23,7 @@ public:
 
     void Clone(const RetractableBlocker& source);
 
+    Event<> OnBlockerChanged;  // raised by who edits a board that is shown: the chains are built anew
     Event<> OnStartPointChanged;
     Event<RetractableBlocker&> OnSetAsStartPoint;
     Event<RetractableBlocker&> BlockerRemoved;  // on the start piece, with the one that has been pulled in

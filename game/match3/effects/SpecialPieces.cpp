@@ -73,7 +73,7 @@ void VisualRocketFillCounter::Create(Entity& piece) {
 }
 
 void VisualRocketFillCounter::Show(int amount) {
-    counter->SetText(std::to_string(amount));
+    counter->SetText(fmt::format("{:0{}}", amount, digits));
     if (std::exchange(currentDisplayedAmount, amount) != amount && !IsFirstFrame() && pulseCurve.KeyCount() > 0)
         fiber.Start(FiberAnimation::ScaleTransform(&counter->GetObject(), Vec3(0), Vec3(1), pulseCurve, 0));
 }
@@ -152,6 +152,7 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
         linked = twin ? twin->GetComponent<Transform2d>() : nullptr;
         wire->GetObject().SetActive(linked != nullptr);
         drawnAt = 0;
+        isRetracting = false;
         drawnPart = wireDrawingTime > 0 ? 0 : 1;
     });
 }
@@ -165,15 +166,17 @@ void VisualContiguousBlocker::Light(bool on) {
 void VisualContiguousBlocker::LateUpdate() {
     const Object* board = GetObject().Parent();
     if (!linked || !board) return;
-    const bool grows = drawnPart < 1;
-    if (grows) drawnPart = std::min(1.0f, drawnPart + engine::Clock::FrameTime() / wireDrawingTime);
-    if (std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version() && !grows) return;
+    const bool changes = isRetracting ? drawnPart > 0 : drawnPart < 1;
+    const float step = wireDrawingTime > 0 ? engine::Clock::FrameTime() / wireDrawingTime : 1;
+    if (changes) drawnPart = std::clamp(drawnPart + (isRetracting ? -step : step), 0.0f, 1.0f);
+    if (std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version() && !changes) return;
     constexpr int steps = 12;
     const Vec2 start = Vec2(GetTransform().LocalPosition()) + wirePivot, end = linked->Position + wirePivot;
     const float slack = std::abs(end.x - start.x) > 1 ? 26 : 0;
     wire->points.clear();
     for (int i = 0; i <= steps; ++i) {
-        const float t = 1 - drawnPart * (1 - static_cast<float>(i) / steps), bow = 4 * t * (1 - t);
+        const float part = static_cast<float>(i) / steps;
+        const float t = isRetracting ? drawnPart * part : 1 - drawnPart * (1 - part), bow = 4 * t * (1 - t);
         const Vec2 place = glm::mix(start, end, t) - Vec2(slack > 0 ? 0 : 12 * std::sin(t * 6.28f), slack * bow);
         wire->points.push_back(board->transform.PointToWorld({place, GetTransform().LocalPosition().z + 0.05f}));
     }

@@ -43,6 +43,7 @@ private:
 class COMPONENT() VisualRocketFillCounter : public VisualComponentBase {
 public:
     FIELD() Handle<ui::UILabel> counter;
+    FIELD() int digits = 1;  // at least, with zeros before the number
     FIELD() Curve pulseCurve;
 
 protected:
@@ -94,6 +95,8 @@ public:
     FIELD() std::string turnOnEffect;
     FIELD() std::string removeEffect;
 
+    void RetractWire() { isRetracting = true; }  // from its far end, in the same time; nothing asks for it yet
+
 protected:
     void OnCreated(ContiguousBlocker& component) override;
     void LateUpdate() override;
@@ -104,7 +107,7 @@ private:
     const Transform2d* linked = nullptr;
     unsigned drawnAt = 0;
     float drawnPart = 1;
-    bool isOn = false;
+    bool isOn = false, isRetracting = false;
 };
 
 // A petal for each colour that is still to be removed.
