@@ -90,6 +90,7 @@ void AdNetwork::Build() {
     PlatformAdUnits units{only(Constants::INTERSTITIAL_ADUNIT), only(Constants::REWARDED_VIDEO_ADUNIT)};
     if (unitsConfig->Enabled) units = unitsConfig->AndroidAdUnits;
     const auto make = [&](AdFormat format, const AdUnitsFormatConfigData& config) {
+        if (unitsConfig->Enabled) WarnOfGaps(format, config);
         auto made = std::make_unique<AdWaterfall>(ads, services.timers, services.day, format, config);
         subscriptions.push_back(On(made->Requested, [this, format](const AdUnit& unit) {
             Happened.Raise(AdEvent::Requested, {.Format = format, .AdUnitIdentifier = unit.config.ID});

@@ -73,22 +73,27 @@ void AdUnit::NotifyLoadFailed() {
 
 // ---- All of a format ----
 
-AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
-                         const AdUnitsFormatConfigData& config)
-    : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
-    const auto isBlank = [](const std::string& id) { return id.find_first_not_of(" \t\r\n") == id.npos; };
+static bool IsBlank(const std::string& id) { return id.find_first_not_of(" \t\r\n") == id.npos; }
+
+void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config) {
     const char* kind = format == AdFormat::RewardedVideo ? "Rewarded" : "Interstitial";
     if (config.AdUnits.empty())
         Log::Warning(category, "[Sequential {}] no ad units configured for this platform → none created", kind);
     for (size_t i = 0; i < config.AdUnits.size(); ++i)
-        if (const auto& unit = config.AdUnits[i]; !isBlank(unit.ID))
-            units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
-        else
+        if (IsBlank(config.AdUnits[i].ID))
             Log::Warning(category, "[Sequential {} #{}] skipped → empty or invalid ad unit ID", kind, i + 1);
-    if (const auto& last = config.StandardAdUnit; !isBlank(last.ID))
-        standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
-    else if (!last.Name.empty())
+    const bool isThere = !config.AdUnits.empty() || !config.StandardAdUnit.Name.empty();  // anything of this format
+    if (isThere && IsBlank(config.StandardAdUnit.ID))
         Log::Warning(category, "[Standard {}] skipped → empty or invalid ad unit ID", kind);
+}
+
+AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
+                         const AdUnitsFormatConfigData& config)
+    : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
+    for (auto& unit : config.AdUnits)
+        if (!IsBlank(unit.ID)) units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
+    if (const auto& last = config.StandardAdUnit; !IsBlank(last.ID))
+        standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
 }
 
 AdUnit* AdWaterfall::Best() const {

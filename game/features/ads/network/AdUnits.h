@@ -61,6 +61,8 @@ struct CONFIG("AdUnitsConfig") AdUnitsConfig {
     KEY("kindleAdUnits") TITLE("🟧 Kindle Ad Units") PlatformAdUnits KindleAdUnits;
 };
 
+void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config);  // in the log: what is not asked for, and why
+
 // What the network tells of an advertisement.
 struct AdInfo {
     AdFormat Format = AdFormat::RewardedVideo;
