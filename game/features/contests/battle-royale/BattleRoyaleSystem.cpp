@@ -85,19 +85,23 @@ bool BattleRoyaleSystem::IsButtonThere() const {
 }
 
 void BattleRoyaleSystem::ButtonCreated(BattleRoyaleMapButton& made) {
-    if (auto* timer = made.GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include))
-        timeIsUp = On(timer->TimerExpired, [this] {  // of a rest: now the event's own time is shown
-            if (race.IsOn()) RefreshButton();
-        });
-    made.Refresh(race.GetState(), race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
+    timeIsUp = On(made.timer->TimerExpired, [this] {  // of a rest: now the event's own time is shown
+        if (race.IsOn()) RefreshButton();
+    });
+    Fill(made);
+}
+
+void BattleRoyaleSystem::Fill(BattleRoyaleMapButton& look) const {
+    const State state = race.GetState();
+    look.Refresh(state, race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
+    CountDown(*look.timer, state == State::Failed ? race.GetCooldownSecondsLeft() : race.GetSecondsLeft());
 }
 
 void BattleRoyaleSystem::RefreshButton() {
     button.Refresh();
-    button.ShowTimeLeft();
     auto* live = button.Live();
     auto* look = live ? live->GetObject().FindBelow<BattleRoyaleMapButton>(engine::Inactive::Include) : nullptr;
-    if (look) look->Refresh(race.GetState(), race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
+    if (look) Fill(*look);
 }
 
 // ---- Pop-ups ----

@@ -99,11 +99,6 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                       .isThere = [this] { return IsButtonThere(); },
                       .clicked = [this] { return screens.Visit(needs.views); },
                       .created = [this](BattleRoyaleMapButton& made) { ButtonCreated(made); },
-                      .secondsLeft = [this]() -> int64_t {
-                          return race.GetState() == State::Failed ? race.GetCooldownSecondsLeft()
-                                                                  : race.GetSecondsLeft();
-                      },
-                      .timeUp = "00:00:00",
                       .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; },
                                 .redSign = [this] { return race.CanStart() && race.GetState() == State::Ready; },
                                 .seenIn = "BattleRoyaleIntroView"}}};
@@ -143,6 +138,7 @@ private:
     void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);
     bool IsButtonThere() const;
     void ButtonCreated(BattleRoyaleMapButton& made);
+    void Fill(BattleRoyaleMapButton& look) const;
     void RefreshButton();
     void FollowRest();
     composition::PrerequisiteList GetPrerequisites() const;

@@ -145,7 +145,7 @@ void TimerIcon::Update() {
 
 void BattleRoyaleMapButton::Refresh(BattleRoyaleProgressionState state, int progress, int maxProgress) const {
     const bool isWon = state == BattleRoyaleProgressionState::Completed;
-    timer->SetActive(!isWon);
+    timer->GetObject().SetActive(!isWon);
     successLabel->SetActive(isWon);
     progressIndicator->SetActive(state == BattleRoyaleProgressionState::InProgress);
     progressLabel->SetText(fmt::format("{}/{}", progress, maxProgress));

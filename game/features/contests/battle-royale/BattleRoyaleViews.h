@@ -142,7 +142,7 @@ private:
 // On the map: the time that is left, and the levels won while a race runs; a tick once it is won.
 class COMPONENT() BattleRoyaleMapButton : public engine::Component {
 public:
-    FIELD() Handle<Object> timer;
+    FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<Object> successLabel;
     FIELD() Handle<Object> progressIndicator;
     FIELD() Handle<ui::UILabel> progressLabel;
