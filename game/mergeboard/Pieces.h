@@ -42,6 +42,7 @@ struct PieceDefinition {
 
     KEY("id") std::string Id;
     KEY("name") std::string Name;
+    KEY("names") std::string PluralName;   // none: the name
     KEY("icon") std::string IconSprite;    // none: the id
     KEY("about") std::string Description;  // none: made from what it does
     KEY("role") PieceRole Role = PieceRole::Item;
@@ -63,6 +64,7 @@ struct PieceDefinition {
     KEY("bubbleTime") int BubbleSeconds = 60;
 
     const std::string& Icon() const { return IconSprite.empty() ? Id : IconSprite; }
+    const std::string& NameOfSeveral() const { return PluralName.empty() ? Name : PluralName; }
     int BoardLayer() const {
         return Role == PieceRole::Crate                              ? Layer::Attachments
                : Role == PieceRole::Web || Role == PieceRole::Bubble ? Layer::Top

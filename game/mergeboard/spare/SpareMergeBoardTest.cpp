@@ -3,6 +3,7 @@
 #include "game/mergeboard/Content.h"
 #include "game/mergeboard/spare/Attacks.h"
 #include "game/mergeboard/spare/LevelAttempt.h"
+#include "game/mergeboard/spare/SwipeDetector.h"
 
 namespace mergeboard {
 
@@ -129,6 +130,22 @@ TEST(SpareMergeBoardTest, ABoardIsJudgedOnlyOnceItRests) {
     EXPECT_TRUE(stableAfter({5}));
     stability.Tick(5, true);
     EXPECT_FALSE(stableAfter({}));
+}
+
+TEST(SpareMergeBoardTest, AShortSwipeNamesTwoNeighbours) {
+    SwipeDetector swipes;
+    const auto swipe = [&](Coord to) {
+        EXPECT_FALSE(swipes.Detect(true, {1, 1}));
+        const auto found = swipes.Detect(true, to);
+        EXPECT_FALSE(swipes.Detect(true, {1, 1})) << "one for each touch";
+        swipes.Detect(false, {1, 1});
+        return found && found->From == Coord{1, 1} && found->To == to;
+    };
+    EXPECT_TRUE(swipe({1, 2}));
+    EXPECT_FALSE(swipe({2, 2}));
+    EXPECT_FALSE(swipe({1, 3}));
+    swipes.Detect(true, {1, 1});
+    EXPECT_TRUE(swipes.Detect(false, {1, 1})->SingleCellClick());
 }
 
 TEST(SpareMergeBoardTest, WhatThisGameDoesNotPlayForStaysInTheBoardsFile) {

@@ -270,10 +270,14 @@ Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
     }};
     label->SetText(text);
     label->GetObject().SetActive(true);
+    const float middle = board->GetTransform().Position().x, half = ui::GetElementSize(board->GetObject()).x / 2;
     co_await FiberAnimation::Animate(1.0f, [=](float part) {
         if (!label) return;
         const float z = label->GetTransform().Position().z;
-        label->GetTransform().SetPosition({from.x, from.y + 40 + 60 * part, z});
+        const float room =
+            std::max(half - label->EndOfText().x, 0.0f);  // over the last column it would leave the screen
+        const float x = std::clamp(from.x, middle - room, middle + room);
+        label->GetTransform().SetPosition({x, from.y + 40 + 60 * part, z});
         label->GetTransform().SetLocalScale(std::min(1.0f, 0.4f + part * 6));
         label->SetAlpha(std::min(1.0f, (1 - part) * 2.5f));
     });
