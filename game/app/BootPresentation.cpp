@@ -40,18 +40,16 @@ Routine<> BootAnimator::AnimateIn() {
 }
 
 void BootPresentationStartButton::Started() {
-    startPosition = GetTransform().Position();
+    if (socialPivot) placeFromLogin = GetTransform().Position() - socialPivot->transform.Position();
     Update();
 }
 
 void BootPresentationStartButton::Update() {
-    if (!socialPivot || socialPivot->Children().empty()) return;
-    const bool offersLogin = socialPivot->Children().front()->IsActive();
-    if (offersLogin || !pivotForNonActiveSocialPivot) {
-        GetTransform().SetPosition(startPosition);
-    } else {
-        GetTransform().SetPosition(pivotForNonActiveSocialPivot->transform.Position());
-    }
+    if (!socialPivot || !pivotForNonActiveSocialPivot) return;
+    const bool offersLogin =
+        std::ranges::any_of(socialPivot->Children(), [](auto& child) { return child->IsActive(); });
+    GetTransform().SetPosition(offersLogin ? socialPivot->transform.Position() + placeFromLogin
+                                           : pivotForNonActiveSocialPivot->transform.Position());
 }
 
 Routine<> BootPresentationFlow::Run() {
@@ -75,7 +73,9 @@ Routine<> BootPresentationFlow::ShowIntro() {
                [this] { on.analytics.LogEvent(IntroSkippedEvent{.SecondsWatched = on.videos.Time()}); }};
     On tapped{intro->ScreenClicked,
               [this] { on.analytics.LogEvent(IntroTappedEvent{.SecondsWatched = on.videos.Time()}); }};
+    boot.OnIntroViewStart.Raise();
     co_await on.videos.Play(introFilm, intro);
+    boot.OnIntroViewEnded.Raise();
 }
 
 Routine<> BootPresentationFlow::ScreenAcquired() {
@@ -98,7 +98,7 @@ void BootPresentationFlow::OnBackButtonDown() {
 
 Routine<> BootPresentation::Run(std::string introFilm) {
     bool isDone = false;
-    needs.flows.Push(std::make_shared<BootPresentationFlow>(needs, std::move(introFilm), [&] {
+    needs.flows.Push(std::make_shared<BootPresentationFlow>(*this, std::move(introFilm), [&] {
         needs.flows.TerminateAll();
         isDone = true;
     }));

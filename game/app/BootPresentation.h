@@ -44,14 +44,14 @@ private:
 class COMPONENT() BootPresentationStartButton : public engine::Component {
 public:
     FIELD() Handle<Object> pivotForNonActiveSocialPivot;
-    FIELD() Handle<Object> socialPivot;  // the login button is its first child
+    FIELD() Handle<Object> socialPivot;  // the login button is made below it
 
 protected:
     void Started() override;
     void Update() override;
 
 private:
-    Vec3 startPosition{0, 0, 0};
+    Vec3 placeFromLogin{0, 0, 0};  // where there is one
 };
 
 class COMPONENT() QuitGameFromBootView : public views::UIView {
@@ -81,6 +81,7 @@ struct BootPresentation : composition::SystemComposer {
         video::VideoPlayer& videos;
         analytics::IAnalytics& analytics;
     } needs;
+    Event<> OnIntroViewStart, OnIntroViewEnded;  // around the film
     // Until the player has pressed start, or has seen the film if one is named; the flow stack is empty then.
     Routine<> Run(std::string introFilm = {});
 };
@@ -90,8 +91,8 @@ class BootPresentationFlow final : public IFlow,
                                    public IFullScreenOwner,
                                    public std::enable_shared_from_this<BootPresentationFlow> {
 public:
-    BootPresentationFlow(const BootPresentation::Needs& needs, std::string introFilm, std::function<void()> finished)
-        : on(needs), introFilm(std::move(introFilm)), finished(std::move(finished)) {}
+    BootPresentationFlow(const BootPresentation& boot, std::string introFilm, std::function<void()> finished)
+        : boot(boot), on(boot.needs), introFilm(std::move(introFilm)), finished(std::move(finished)) {}
 
     Routine<> Run() override;
     Routine<> ScreenAcquired() override;
@@ -103,6 +104,7 @@ private:
     Routine<> ShowIntro();
     void OnBackButtonDown();
 
+    const BootPresentation& boot;
     const BootPresentation::Needs& on;
     const std::string introFilm;
     const std::function<void()> finished;

@@ -12,7 +12,11 @@ TEST(BootPresentationTest, AnIntroFilmTakesThePlaceOfTheStartScreen) {
     TestGame game;
     auto& told = game.Get<analytics::Analytics>();
     auto seconds = [&](const char* event) { return (*told.Last(event))["SecondsWatched"].Number(); };
-    Fiber start(game.Get<BootPresentation>().Run("OldDays"));
+    auto& boot = game.Get<BootPresentation>();
+    std::string order;
+    On began{boot.OnIntroViewStart, [&] { order += "began "; }},
+        ended{boot.OnIntroViewEnded, [&] { order += "ended"; }};
+    Fiber start(boot.Run("OldDays"));
     auto& film = game.Await<video::PlayVideoView>();
     game.Seconds(4);
     EXPECT_FALSE(game.View<BootPresentationView>());
@@ -26,5 +30,26 @@ TEST(BootPresentationTest, AnIntroFilmTakesThePlaceOfTheStartScreen) {
     EXPECT_GT(seconds("introSkipped"), tapped + 1);
     game.Frames(3);
     EXPECT_TRUE(start.IsTerminated());
+    EXPECT_EQ(order, "began ended");
     engine::Device::IsScreenSeen = true;
+}
+
+TEST(BootPresentationTest, TheStartButtonTakesThePlaceOfALoginThatIsNotOffered) {
+    TestGame game;
+    Fiber start(game.Get<BootPresentation>().Run());
+    auto& view = game.Await<BootPresentationView>();
+    game.Frames(2);
+    Object& logins = *view.GetObject().FindChild("SignIn");
+    auto aboveLogins = [&] { return view.startButton->transform.Position().y - logins.transform.Position().y; };
+    const float alone = aboveLogins();
+    Object& login = Object::Create("login", &logins);
+    game.Frames(1);
+    const float together = aboveLogins();
+    EXPECT_GT(together, alone + 50);
+    engine::Device::SetScreenSize({900, 900});
+    game.Frames(3);
+    EXPECT_NEAR(aboveLogins(), together, 0.1f);
+    login.DestroyNow();
+    game.Frames(1);
+    EXPECT_NEAR(aboveLogins(), alone, 0.1f);
 }

@@ -4,6 +4,7 @@
 // who has one sees it, and can sign out, move to another one, or delete all that the service knows of him.
 
 #include "game/accounts/Account.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/Lives.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/SocialConfig.h"
@@ -53,6 +54,7 @@ struct SocialSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         ConfigurationService& configuration;
         economy::LivesManager& lives;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     const ConfigGetter<SocialConfig> config = needs.configuration.GetConfiguration<SocialConfig>();
     const ConfigGetter<economy::LivesConfig> livesConfig = needs.configuration.GetConfiguration<economy::LivesConfig>();
@@ -70,6 +72,7 @@ struct SocialSystem : composition::SystemComposer {
                           .isThere = [this] { return needs.account.IsUserLoggedIn() || CanSignIn(); },
                           .clicked = [this] { return Open(); },
                           .created = [this](auto&) { Refresh(); }}};
+    On booted{needs.life.BootCompleted, [this] { atStart.Refresh(); }};  // the start screen comes next
     On loggedIn{needs.account.LoggedIn, [this] {
                     Refresh();
                     needs.lives.HandleLogin();
