@@ -44,10 +44,7 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
     listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) { Add(piece); });
     listen(game->GetBoard().PieceRemoved, [this](const PiecePtr& piece) { Removed(piece); });
     listen(game->HandledInput, [this](const MergeInputResult& result) { Play(result); });
-    listen(game->SelectedPieceChanged, [this] {
-        StopHint();
-        ShowSelection();
-    });
+    listen(game->SelectedPieceChanged, [this] { StopHint(); });
     listen(game->WaitEnded, [this](const PiecePtr& piece) {
         if (auto* visual = Find(piece)) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
     });
@@ -185,13 +182,16 @@ void VisualMergeBoard::RefreshAll() {
                                                                           : "CellLight";
         if (sprite->SpriteName != look) sprite->SetSprite(look);
     }
-    ShowSelection();
 }
 
+// Not while the piece is more than half a cell away.
 void VisualMergeBoard::ShowSelection() {
     const auto& piece = game->SelectedPiece();
-    selection->SetActive(piece && !(piece == held && isDrag));
-    if (piece) selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
+    const auto* visual = Find(piece);
+    const bool isAtHome =
+        visual && glm::distance(Vec2(visual->GetTransform().LocalPosition()), PlaceOf(piece->At)) <= cell / 2;
+    if (selection->IsActive() != isAtHome) selection->SetActive(isAtHome);
+    if (isAtHome) selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
 }
 
 Vec3 VisualMergeBoard::WorldPosition(Coord at) const { return content->transform.PointToWorld({PlaceOf(at), 0}); }
@@ -255,7 +255,6 @@ void VisualMergeBoard::InterruptDrag() {
     const bool wasDrag = std::exchange(isDrag, false);
     isReleased = false;
     if (auto* visual = Find(piece); visual && wasDrag) PutDown(*visual);
-    if (game) ShowSelection();
 }
 
 // It hangs on the finger with some weight, and swings.
@@ -265,13 +264,12 @@ void VisualMergeBoard::UpdateDrag(float dt) {
     auto* visual = Find(held);
     const Vec2 pointer = PointerPlace();
     if (!isDrag) {
-        if (glm::length(pointer - pressedAt) <= 20) return;
+        if (glm::length(pointer - pressedAt) * WorldScale() <= 20) return;
         if (!visual || !game->CanMove(*held)) return;
         isDrag = true;
         StopHint();
         visual->Stop();
         game->Select(held);
-        ShowSelection();
         visual->React([](this auto, Handle<Object> body) -> Routine<> {  // stays large until it is let go
             co_await FiberAnimation::Animate(0.12f, [body](float part) {
                 if (body) body->transform.SetLocalScale(1 + 0.18f * part);
@@ -491,6 +489,7 @@ void VisualMergeBoard::Update() {
         if (visual->glow->GetObject().IsActive())
             visual->glow->GetTransform().SetLocalScale(1 + 0.06f * std::sin(time * 2.6f + static_cast<float>(number)));
     }
+    ShowSelection();
     if (selection->IsActive()) selection->transform.SetLocalScale(1 + 0.02f * std::sin(time * 5));
 }
 

@@ -72,6 +72,10 @@ protected:
         board.Remove(board.Get(at), false);
         return board.Create(piece, at);
     }
+    static Vec2 OnScreen(MergeGameView& view, Coord at) {
+        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
+        return Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
+    }
     void SkipStory() { game.Play("until DialogView\ntap skip\ngone DialogView"); }
     MergeGameView& ComeBack() {
         game.ShowMap();
@@ -678,21 +682,33 @@ TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasP
     const auto cells = board.Cells();
     const Coord covered = *std::ranges::find_if(cells, [&](Coord at) { return board.IsCovered(at); });
     const auto slide = [&](Coord from, Coord to) {
-        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
-        const auto onScreen = [&](Coord at) {
-            return Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
-        };
-        engine::Input::PointerDown(0, onScreen(from));
+        engine::Input::PointerDown(0, OnScreen(view, from));
         game.Frames(2);
-        engine::Input::PointerMoved(0, onScreen(to));
+        engine::Input::PointerMoved(0, OnScreen(view, to));
         game.Frames(2);
-        engine::Input::PointerUp(0, onScreen(to), false);
+        engine::Input::PointerUp(0, OnScreen(view, to), false);
         game.Frames(2);
     };
     slide(covered, covered + Coord{1, 0});
     EXPECT_EQ(view.Game()->SelectedPiece(), nullptr);
     slide(covered, covered);
     EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
+}
+
+TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
+    auto& view = JoinAsOldHand();
+    game.Seconds(2);
+    const Coord home = view.Game()->FindHint()->OnePiece->At;
+    const Object& frame = *view.board->GetObject().FindAnywhereBelow("selection");
+    engine::Input::PointerDown(0, OnScreen(view, home));
+    game.Frames(2);
+    for (auto [cells, isShown] : {std::pair(0.3f, true), {1.0f, false}, {0.2f, true}}) {
+        const Vec2 way = OnScreen(view, home + Coord{1, 0}) - OnScreen(view, home);
+        engine::Input::PointerMoved(0, OnScreen(view, home) + way * cells);
+        game.Seconds(1);
+        EXPECT_EQ(frame.IsActive(), isShown) << cells << " cells away";
+    }
+    engine::Input::ReleaseAll();
 }
 
 // Two fingers that press, wander off the screen, are taken away and hit what still flies.
@@ -706,9 +722,7 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
         Coord at{random.Range(0, board.GetBoard().Columns()), random.Range(0, board.GetBoard().Rows())};
         if (const auto pair = board.FindHint(); pair && random.Range(0, 3))
             at = (random.Range(0, 2) ? pair->OnePiece : pair->OtherPiece)->At;
-        auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
-        const Vec2 onScreen = Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
-        return random.Range(0, 12) ? onScreen : Vec2(-300, 5000);
+        return random.Range(0, 12) ? OnScreen(view, at) : Vec2(-300, 5000);
     };
     int merges = 0;
     On merged{board.HandledInput, [&](auto& result) { merges += result.Type == MergeInputResultType::Merge; }};
