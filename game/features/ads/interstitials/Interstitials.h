@@ -106,6 +106,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
     bool hasCoveredWayToMap = false;  // when he last came there
     bool InterstitialRequirementsAreMet() const;
+    Routine<> Show(const char* place);  // the one that is ready
     int ShownToday() const;
 
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Prepare(level); }};
@@ -125,7 +126,6 @@ private:
     bool HasJustWatchedFilm() const;
     Routine<> ReturnToMap(ChangeInfo change);
     Routine<bool> GiveUp();  // on the board; false: that is not changed by it
-    Routine<> Show(const char* place);
     Routine<> Thank();
 };
 

@@ -182,13 +182,15 @@ TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {
 }
 
 TEST_F(InterstitialsTest, APlaceThatCanWaitHasOneFetchedFirst) {
+    auto& presenter = game.Get<InterstitialPresenter>();
+    presenter.isBackAfterDays = false;
     const int before = Shown();
-    Fiber showing([](this auto, AdNetwork& network) -> Routine<> {
-        co_await FetchAndShow(network, "Shop", 5);
-    }(game.Get<AdNetwork>()));
-    game.Seconds(8);
-    EXPECT_EQ(Shown(), before + 1);
-    EXPECT_TRUE(showing.IsTerminated());
+    for (int turn = 0; turn < 2; ++turn) {
+        const Fiber showing(FetchAndShow(presenter, "Shop", 5));
+        game.Seconds(12);
+        EXPECT_TRUE(showing.IsTerminated());
+        EXPECT_EQ(Shown(), before + 1) << "the second one would come too soon";
+    }
 }
 
 }  // namespace

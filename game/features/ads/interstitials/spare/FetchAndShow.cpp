@@ -1,12 +1,19 @@
 #include "game/features/ads/interstitials/spare/FetchAndShow.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::ads {
 
-Routine<bool> FetchAndShow(AdNetwork& network, std::string place, int longestSeconds) {
+Routine<> FetchAndShow(InterstitialPresenter& interstitials, const char* place, int longestSeconds) {
+    auto& network = interstitials.needs.network;
     if (!network.IsReady(AdFormat::Interstitial)) network.Request(AdFormat::Interstitial);
     const double end = engine::Clock::RealTime() + longestSeconds;
     while (!network.IsReady(AdFormat::Interstitial) && engine::Clock::RealTime() < end) co_await Frame{};
-    co_return co_await network.Show(AdFormat::Interstitial, std::move(place));
+    if (!interstitials.InterstitialRequirementsAreMet())
+        co_return Log::Warning("Ads", "Could not show interstitials as requirements are not met.");
+    if (!network.IsReady(AdFormat::Interstitial))
+        co_return Log::Warning("Ads", "Failed showing interstitial, no provider had an interstitial available.");
+    co_await interstitials.Show(place);
 }
 
 }  // namespace features::ads

@@ -1,13 +1,14 @@
 #pragma once
 
-// An interstitial for a place that can wait for one: it is fetched first, for so many seconds at most.
+// An interstitial for a place that can wait for one: it is fetched first, for so many seconds at most. It counts like all
+// others, and comes only where one may.
 //
-//     co_await FetchAndShow(needs.network, "Shop", 5);
+//     co_await FetchAndShow(needs.interstitials, "Shop", 5);
 
-#include "game/features/ads/network/AdNetwork.h"
+#include "game/features/ads/interstitials/Interstitials.h"
 
 namespace features::ads {
 
-Routine<bool> FetchAndShow(AdNetwork& network, std::string place, int longestSeconds);  // false: there was none
+Routine<> FetchAndShow(InterstitialPresenter& interstitials, const char* place, int longestSeconds);
 
 }  // namespace features::ads
