@@ -52,9 +52,8 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
     popup.GetObject().SetLayerBelow(object->layer);
     popup.Hide();
-    using enum ChatMessageType;
-    content.choices->FindChild("message")->SetActive(!chat.IsHidden(Plain));
-    content.choices->FindChild("ask")->SetActive(!chat.IsHidden(LifeRequest) || !chat.IsHidden(BoosterRequest));
+    content.choices->FindChild("message")->SetActive(!chat.IsHidden(ChatMessageType::Plain));
+    content.choices->FindChild("ask")->SetActive(others.CanAskForHelp());
     if (chat.Messages().empty())
         content.list->ShowLoadingGraphics();
     else

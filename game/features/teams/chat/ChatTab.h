@@ -31,6 +31,7 @@ struct ChatRow {
 struct ChatRows {
     using Source = std::function<void(std::vector<ChatRow>&)>;
     std::vector<Source> Sources;
+    std::function<bool()> CanAskForHelp = [] { return false; };
     Event<> HelpWanted;                // the player has pressed "Ask for help"
     Event<const std::string&> Wanted;  // raise it for a row that he shall see
     Event<> Spoke;                     // raise it once he has asked: he sees his own words, at the end

@@ -179,8 +179,8 @@ Routine<> HelpSystem::SayInboxFull() {
 Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
     view.amount->SetText(fmt::format("+{}", needs.lives.LifeRegenerationMaxCount()));
-    view.lives->SetActive(!IsHidden(HelpKind::Lives));
-    view.boosters->SetActive(needs.access.config->EnableBoostersHelpRequests && !IsHidden(HelpKind::Boosters));
+    view.lives->SetActive(CanAskFor(HelpKind::Lives));
+    view.boosters->SetActive(CanAskFor(HelpKind::Boosters));
     std::vector<std::string> items;
     for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
     ShowItems(view.items, std::move(items), needs.inventory);

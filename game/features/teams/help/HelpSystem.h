@@ -69,8 +69,10 @@ struct HelpSystem : composition::SystemComposer {
     PROVIDES Help help{{needs.access, needs.mine, needs.calls, needs.inbox, needs.lives, needs.inventory, needs.rewards,
                         needs.analytics, needs.settings, needs.storage}};
     Fiber action;
-    composition::Step rows{
-        [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); }); }};
+    composition::Step rows{[this] {
+        needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); });
+        needs.rows.CanAskForHelp = [this] { return CanAskFor(HelpKind::Lives) || CanAskFor(HelpKind::Boosters); };
+    }};
     On wanted{needs.rows.HelpWanted, [this] { Do(Choose()); }};
     On opened{needs.window.Opened, [this] {
                   help.LimitPauses();
@@ -84,6 +86,9 @@ private:
     bool IsHidden(HelpKind kind) const {  // by the service
         return needs.chat.IsHidden(kind == HelpKind::Lives ? ChatMessageType::LifeRequest
                                                            : ChatMessageType::BoosterRequest);
+    }
+    bool CanAskFor(HelpKind kind) const {
+        return !IsHidden(kind) && (kind == HelpKind::Lives || needs.access.config->EnableBoostersHelpRequests);
     }
     void AddPleas(std::vector<ChatRow>& rows);
     void Add(std::vector<ChatRow>& rows, Plea plea);

@@ -107,6 +107,13 @@ TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     EXPECT_TRUE(game.View<RequestSelectorView>()->boosters->IsActive());
 }
 
+TEST_F(HelpTest, WhoCanAskForNothingIsNotOfferedIt) {
+    game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0},
+        "TeamChatFiltering": {"filteredMessageTypes": [2]}})");
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
+    EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->choices->FindChild("ask")->IsActive());
+}
+
 TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     game.Play("tap foot/choices/ask\ntap RequestSelectorView(Clone)/dialog/lives/ask\nwait 1");
     EXPECT_EQ(Find(HelpKind::Lives, true).Amount, 5);
