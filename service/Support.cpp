@@ -69,7 +69,7 @@ bool Letters::Add(const std::string& player, Letter letter, int64_t now, const s
     if (!gameId.empty() && file.Find("SELECT id FROM supportLetter WHERE player = ? AND gameId = ?", player, gameId))
         return false;
     letter.Message.CreatedAt = letter.Message.UpdatedAt = TimeText(now);
-    const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent;  // else who has asked still waits for one
+    const bool isAnswer = !letter.IsAutomatic && !letter.Message.IsSilent();  // else who has asked still waits for one
     file.Do("INSERT INTO supportLetter (player, sender, gameId, text, meta) VALUES (?, ?, ?, ?, ?)", player,
             isAnswer ? letter.Message.Sender : "service", gameId, JsonSerializer::Encode(letter), letter.Meta.Write());
     // What the game told of itself is long: of earlier letters it goes.
@@ -364,7 +364,7 @@ private:
         const size_t at = word.find('=');
         const std::string name = word.substr(0, at), value = at == word.npos ? "" : word.substr(at + 1);
         if (word == "silently")
-            letter.Message.IsSilent = true;
+            letter.Message.DeliverSilently = true;
         else if (word.starts_with("https://"))
             letter.Message.FileAttachments.push_back({word, TypeOfFile(word), word.substr(word.rfind('/') + 1)});
         else if (name == "translation")

@@ -2,7 +2,6 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
-#include "engine/base/StableHash.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/Constants.h"
@@ -19,6 +18,12 @@ using platform::SystemInfo;
 
 static const Category category = "CorvaneAnalytics";
 constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
+
+// With a point or, as earlier versions wrote it where that is usual, a comma.
+static double ReadTime(std::string text) {
+    std::ranges::replace(text, ',', '.');
+    return std::strtod(text.c_str(), nullptr);
+}
 
 static double Now() { return static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000; }
 
@@ -37,7 +42,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
       unregistered(storage),
       production(storage, installId, SenderOptions("production", collector)),
       staging(storage, installId, SenderOptions("staging", stagingCollector)),
-      lastActiveTime(std::strtod(lastActive->Load().c_str(), nullptr)) {
+      lastActiveTime(ReadTime(lastActive->Load())) {
     const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
     analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
                                          DeviceFactsReader::quiet);
@@ -69,7 +74,8 @@ EventSender::Options EventReporter::SenderOptions(const char* environment, const
 void EventReporter::BeginToSend() {
     production.Begin();
     staging.Begin();
-    if (unregisteredUpload.IsTerminated()) unregisteredUpload.Start(TellOfUnregistered());
+    if (!unregistered.Starts().empty() && unregisteredUpload.IsTerminated())
+        unregisteredUpload.Start(TellOfUnregistered());
 }
 
 // ---- Sessions ----
@@ -135,6 +141,7 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
     if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
     lastActiveTime = std::max(lastActiveTime, time);
     isActive = true;
+    BeginToSend();
 }
 
 // At the end of the frame, like all else that it has changed.
@@ -148,10 +155,7 @@ void EventReporter::KeepForGood() {
 
 // ---- To the service ----
 
-bool EventReporter::IsForStaging() const {
-    const int64_t hash = engine::StableHash(std::string_view(SystemInfo::GetDeviceId())), every = stagingModulo;
-    return every > 0 && std::abs(hash) % every == 0;
-}
+bool EventReporter::IsForStaging() const { return stagingModulo > 0 && UserIdHash() % stagingModulo == 0; }
 
 // With the same key.
 std::optional<Collector> CorvaneAnalyticsSystem::StagingOfThisBuild(const Collector* collector) {

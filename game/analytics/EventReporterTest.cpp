@@ -145,6 +145,22 @@ TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
               "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted gameEnded gameStarted ");
 }
 
+TEST_F(EventReporterTest, APhoneWithoutAnIdSaysSoAsSoonAsItHasALine) {
+    installId.Delete();
+    engine::WebOffline();
+    Run run(*this);
+    Seconds(60);
+    engine::WebOk();
+    Seconds(60);
+    EXPECT_EQ(arrived.size(), 0) << "nothing happens any more";
+    run.Find(1);
+    Seconds(7);
+    EXPECT_EQ(arrived.size(), 1);
+    run.Find(2);
+    Seconds(7);
+    EXPECT_EQ(arrived.size(), 1) << "it is known";
+}
+
 TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {
     Run run(*this);
     Seconds(7);
@@ -201,6 +217,16 @@ TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
     const EventReporter withoutId(analytics, storage, installId, &collector, &staging, 1);
     Seconds(7);
     EXPECT_FALSE(there.empty()) << "that it is there";
+}
+
+TEST_F(EventReporterTest, ACollectorMayDoWithoutCounts) {
+    Collector plain = collector;
+    plain.countsEvents = false;
+    Analytics analytics;
+    const EventReporter reporter(analytics, storage, installId, &plain);
+    Seconds(70);
+    EXPECT_TRUE(counts.empty());
+    EXPECT_TRUE(Arrived().contains("gameStarted "));
 }
 
 // Such as a page of somebody else's network.

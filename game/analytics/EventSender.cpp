@@ -23,35 +23,43 @@ constexpr int collectorIsBusy = -1000;  // and all codes below: try later
 EventSender::EventSender(ILocalStorage& storage, platform::InstallId& installId, Options given)
     : installId(installId),
       options(std::move(given)),
-      store(fmt::format("{}/CorvaneAnalytics/{}/PersistedEvents", engine::Files::DataFolder(), options.environment)),
-      counts(storage, store, "ECVS_CountsStore" + options.environment) {
+      store(fmt::format("{}/CorvaneAnalytics/{}/PersistedEvents", engine::Files::DataFolder(), options.environment)) {
+    if (!options.collector || options.collector->countsEvents)
+        counts.emplace(storage, store, "ECVS_CountsStore" + options.environment);
     ChooseAddress();
+}
+
+int64_t UserIdHash() {
+    constexpr uint32_t seed = 5381;
+    static_assert(engine::StableHash(std::string_view(), seed) == 371857150);
+    return std::abs(int64_t{engine::StableHash(std::string_view(SystemInfo::GetDeviceId()), seed)});
 }
 
 // Spreads phones evenly, and each keeps its place.
 void EventSender::ChooseAddress() {
     const size_t count = options.collector ? options.collector->addresses.size() : 0;
-    const int64_t hash = engine::StableHash(std::string_view(SystemInfo::GetDeviceId()));
-    address = count ? static_cast<uint32_t>(std::abs(hash)) % count : 0;
+    address = count ? static_cast<size_t>(UserIdHash()) % count : 0;
 }
 
 void EventSender::Add(const std::string& record, const std::string& name, const std::string& hash, double time) {
-    counts.Add(name, hash, time);
+    if (counts) counts->Add(name, hash, time);
     store.Add(record);
-    Begin();
 }
 
 void EventSender::Keep() {
-    if (store.Flush()) counts.Keep(store.End());
+    if (store.Flush() && counts) counts->Keep(store.End());
 }
 
 void EventSender::Begin() {
     if (upload.IsTerminated()) upload.Start(Upload());
-    if (countUpload.IsTerminated()) countUpload.Start(UploadCounts());
+    if (counts && countUpload.IsTerminated()) countUpload.Start(UploadCounts());
 }
 
 Routine<bool> EventSender::TellWithoutId(std::string events) {
-    co_return co_await Send("/collect/v6/", std::move(events), "UNKNOWN") == 0;
+    if (refused.contains(events)) co_return false;
+    const int code = co_await Send("/collect/v6/", events, "UNKNOWN");
+    if (code != 0 && code > collectorIsBusy) refused.insert(std::move(events));
+    co_return code == 0;
 }
 
 Routine<> EventSender::Upload() {
@@ -75,11 +83,11 @@ Routine<> EventSender::Upload() {
 Routine<> EventSender::UploadCounts() {
     co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
     if (!CanUpload()) co_return;
-    const std::vector<EventCountPackage> packages = counts.PackagesToSend();
+    const std::vector<EventCountPackage> packages = counts->PackagesToSend();
     options.save();  // under their ids, so that they can't be sent under others
     for (auto& package : packages) {
         if (co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get()) <= collectorIsBusy) co_return;
-        counts.Accepted(package.PackageId);
+        counts->Accepted(package.PackageId);
     }
 }
 

@@ -14,7 +14,11 @@ namespace analytics {
 struct Collector {
     std::vector<std::string> addresses;
     std::string secretId, secret;
+    bool countsEvents = true;  // also hears how often each was told
 };
+
+// Of this phone's id, from 0 on, as the collectors reckon it too: which of them it tells, and whether it is an n-th one.
+int64_t UserIdHash();
 
 class EventSender {
 public:
@@ -42,9 +46,10 @@ private:
     platform::InstallId& installId;
     const Options options;
     EventStore store;
-    EventCounts counts;
-    std::set<std::string> refused;  // pools that the collector does not want; the next start tries once more
-    size_t address = 0;             // of the collector's
+    std::optional<EventCounts> counts;
+    std::set<std::string>
+        refused;         // pools, or events, that the collector does not want; the next start tries once more
+    size_t address = 0;  // of the collector's
     Fiber upload, countUpload;
 };
 

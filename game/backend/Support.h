@@ -47,13 +47,14 @@ struct Message {
     KEY("body") std::string Body;
     KEY("bodyTranslated") std::string BodyTranslated;
     KEY("read") bool IsRead = false;
-    KEY("deliverSilently") bool IsSilent = false;  // brings gifts, and is not shown
+    KEY("deliverSilently") std::optional<bool> DeliverSilently;  // it brings gifts, and is not shown
     KEY("attachments") std::vector<Attachment> Attachments;
     KEY("fileAttachments") std::vector<FileAttachment> FileAttachments;
     KEY("backup") std::optional<Backup> Backup;
 
     bool IsFromSupport() const { return Sender == SUPPORT; }
-    bool IsNew() const { return IsFromSupport() && !IsRead && !IsSilent; }  // and he shall hear of it
+    bool IsSilent() const { return DeliverSilently.value_or(false); }
+    bool IsNew() const { return IsFromSupport() && !IsRead && !IsSilent(); }  // and he shall hear of it
     bool HasPendingBackup() const { return Backup && Backup->State == backend::Backup::PENDING; }
     bool HasUnclaimedAttachment() const { return Contains(Attachments, false, &Attachment::Claimed); }
 };

@@ -52,19 +52,20 @@ Routine<> UserSettingsBackup::SynchronizeIfAllowed() {
     latest = persistence::GetNow();
     needToUpload = false;
 
-    const std::string problem = co_await (data.Service ? SendToService() : SendToAddress());
-    if (problem.empty())
+    const Problem problem = co_await (data.Service ? SendToService() : SendToAddress());
+    if (!problem) co_return;
+    if (problem->empty())
         Log::Info(category, "Uploading success");
     else
-        Failed(problem);
+        Failed(*problem);
 }
 
-Routine<std::string> UserSettingsBackup::SendToService() {
+Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToService() {
     const auto reply = co_await data.Service->Call(backend::SaveProgressCopy, {engine::ToBase64(Packed())});
     co_return reply.WasSuccessful() ? "" : "The service has refused it: " + reply.errorInfo;
 }
 
-Routine<std::string> UserSettingsBackup::SendToAddress() {
+Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToAddress() {
     const auto request = MakeRequest();
     request->Send();
     while (!request->IsDone()) co_await Frame{};
@@ -73,8 +74,12 @@ Routine<std::string> UserSettingsBackup::SendToAddress() {
     const auto answer = JsonSerializer::ParseText(request->Body());
     if (!answer || !answer->IsObject())
         co_return fmt::format("Invalid response body with status code {}", request->Status());
-    const bool wasTaken = (*answer)["returnCode"].Int() == 0;  // also if it names none
-    co_return wasTaken ? "" : request->Body();
+    constexpr int accepted = 0, badRequest = 10, unauthorized = -7;
+    const int64_t code = (*answer)["returnCode"].Int();  // accepted, too, if it names none
+    if (code == badRequest || code == unauthorized) co_return request->Body();
+    if (code == accepted) co_return "";
+    Log::Warning(category, "Backup returnCode {} is not being handled", code);
+    co_return std::nullopt;
 }
 
 void UserSettingsBackup::Failed(const std::string& why) {

@@ -46,9 +46,10 @@ public:
     std::shared_ptr<engine::WebRequest> MakeRequest() const;
 
 private:
-    std::string Packed() const;            // all records
-    Routine<std::string> SendToService();  // these two say what has gone wrong
-    Routine<std::string> SendToAddress();
+    std::string Packed() const;                  // all records
+    using Problem = std::optional<std::string>;  // empty: it was taken; none: nobody knows what the answer means
+    Routine<Problem> SendToService();
+    Routine<Problem> SendToAddress();
     Routine<> Check();
     void Failed(const std::string& why);
 

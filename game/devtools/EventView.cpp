@@ -22,7 +22,20 @@ void EventView::Follow(analytics::Analytics& analytics, const analytics::EventRe
 }
 
 void EventView::AddEvent(const analytics::LoggedEvent& event) {
-    entries.push_front({++count, event, reporter->SessionId()});
+    engine::Json encoded = event.Parameters;
+    engine::Json defaults = engine::Json::Object{{"eventName", event.Name}, {"eventTimestamp", event.Time}};
+    if (const auto found = analytics::Definitions().find(event.Name); found != analytics::Definitions().end()) {
+        const analytics::EventDefinition& definition = found->second;
+        defaults["eventSchemaHash"] = definition.hash;
+        if (definition.isState) {
+            defaults["globalStateIdHash"] = reporter->StateId(event.Name);
+        } else {
+            defaults["sessionId"] = reporter->SessionId();
+            for (auto& column : definition.states)
+                encoded[column.parameterName] = reporter->StateId(column.parameterName);
+        }
+    }
+    entries.push_front({++count, event.Name, std::move(encoded), std::move(defaults)});
     if (entries.size() > most) entries.pop_back();
     isChanged = true;
 }
@@ -32,14 +45,12 @@ void EventView::Update() {
 }
 
 std::string EventView::Entry::Text() const {
-    std::string text = fmt::format("{} - {}", number, event.Name);
+    std::string text = fmt::format("{} - {}", number, name);
     if (!isOpen) return text;
-    text += "\nEncoded:";
-    for (auto& [name, value] : event.Parameters.Entries()) text += fmt::format("\n   {} = {}", name, value.Write());
-    const auto definition = analytics::Definitions().find(event.Name);
-    text +=
-        fmt::format("\nDefault:\n   eventTimestamp = {:.3f}\n   sessionId = {}\n   eventSchemaHash = {}", event.Time,
-                    session, definition == analytics::Definitions().end() ? "" : definition->second.hash);
+    for (auto& [title, parameters] : {std::pair("Encoded:", &encoded), {"Default:", &defaults}}) {
+        text += fmt::format("\n{}", title);
+        for (auto& [id, value] : parameters->Entries()) text += fmt::format("\n   {} = {}", id, value.Write());
+    }
     return text;
 }
 

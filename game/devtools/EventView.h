@@ -37,8 +37,8 @@ protected:
 private:
     struct Entry {
         int number;
-        analytics::LoggedEvent event;
-        int64_t session;
+        std::string name;
+        engine::Json encoded, defaults;  // its own parameters, and what each event has
         bool isOpen = false;
         std::string Text() const;
     };

@@ -19,6 +19,7 @@ struct CONFIG("GamePerformanceConfig") REQUIREALL GamePerformanceConfig {
     KEY("SkipTextureLODLowMemoryDevices") int SkipTextureLODLowMemoryDevices = 1;  // how often pictures are halved
     DESCRIPTION("Dont load more areas whilst areas are being unloaded")
     KEY("BlockLoadsWhilstUnloadingLowEnd") bool BlockLoadsWhilstUnloadingLowEnd = true;
+    DESCRIPTION("EnableTieredPerformance")
     KEY("EnableTieredPerformance") bool EnableTieredPerformance = false;
     DESCRIPTION("Use simple fade to black loading screens.")
     KEY("UseSimpleLoadingScreens") bool UseSimpleLoadingScreens = false;

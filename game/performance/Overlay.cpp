@@ -100,10 +100,17 @@ void FPSOverlay::Draw() const {
         Overlay::Text({left + 2, y + 2}, text, textHeight);
         y += textHeight + gap;
     };
-    line(fmt::format("FPS:{} Target:{} / {}", RateOf(frameTime), Application::TargetFrameRate,
-                     Application::DrawingInterval));
-    for (auto* counter :
-         {&frameTime, &belowTarget, &textureMemory, &heapMemory, &appMemory, &activeDownloads, &downloaded}) {
+    if (showFPS)
+        line(fmt::format("FPS:{} Target:{} / {}", RateOf(frameTime), Application::TargetFrameRate,
+                         Application::DrawingInterval));
+    for (auto [counter, isWanted] : {std::pair(&frameTime, showFPS),
+                                     {&belowTarget, showFramesBelowTarget},
+                                     {&textureMemory, showTextureMemory},
+                                     {&heapMemory, showMonoMemory},
+                                     {&appMemory, showAppMemory},
+                                     {&activeDownloads, showActiveDownloads},
+                                     {&downloaded, showTotalDownloads}}) {
+        if (!isWanted) continue;
         line(counter->Title());
         Overlay::Box({left, y, width, height}, background);
         const float bar = width / static_cast<float>(counter->Samples().size());
@@ -119,6 +126,11 @@ void FPSOverlay::Draw() const {
 }
 
 void ToggleOverlay(const std::string& form) {
+    if (form == "all")
+        for (bool* shown : {&FPSOverlay::showFPS, &FPSOverlay::showFramesBelowTarget, &FPSOverlay::showTextureMemory,
+                            &FPSOverlay::showMonoMemory, &FPSOverlay::showAppMemory, &FPSOverlay::showActiveDownloads,
+                            &FPSOverlay::showTotalDownloads})
+            *shown = true;
     if (auto* overlay = FPSOverlay::instance) overlay->Show(!overlay->IsShown() || !form.empty(), form == "small");
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
 // Frame rate and memory over the running game, for developers: `fps` in the console shows and hides it, `fps small` leaves
-// only the rate. Each value has a line with its mean and, below it, a chart of the last moments: green, yellow, red.
+// only the rate, `fps all` shows all that it knows. Each value has a line with its mean and, below it, a chart of the last moments: green, yellow, red.
 
 #include "engine/render/Overlay.h"
 #include "game/composition/SystemComposer.h"
@@ -35,6 +35,8 @@ public:
     explicit FPSOverlay(content::DownloadStatsTracker& downloads);
     ~FPSOverlay() { instance = nullptr; }
     static inline FPSOverlay* instance = nullptr;
+    static inline bool showFPS = true, showFramesBelowTarget = false, showTextureMemory = true, showMonoMemory = false,
+                       showAppMemory = true, showActiveDownloads = false, showTotalDownloads = false;
 
     void Show(bool isShown, bool isMinimal = false);
     bool IsShown() const { return isShown; }
@@ -60,7 +62,7 @@ struct FPSOverlaySystem : composition::SystemComposer {
     FPSOverlay overlay{needs.downloads};
 };
 
-COMMAND("fps", "Shows frame rate and memory, or hides them: fps [small]") void ToggleOverlay(
+COMMAND("fps", "Shows frame rate and memory, or hides them: fps [small or all]") void ToggleOverlay(
     const std::string& form = {});
 
 }  // namespace performance

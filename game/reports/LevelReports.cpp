@@ -49,7 +49,8 @@ void LevelReports::Describe(BasicMissionEventBase& event, const LevelProxy& leve
     event.LevelDatabaseName = facts.levelDatabaseName;
     event.LevelDatabaseRevision = facts.levelDatabaseRevision;
     event.LevelFilename = facts.levelFilename;
-    for (auto& goal : level.LevelAsset().collectGoals) event.LevelGoalPiecesTotal += goal.goal;
+    event.LevelGoalPiecesTotal = 0;
+    for (auto& goal : level.LevelAsset().collectGoals) *event.LevelGoalPiecesTotal += goal.goal;
     event.LevelHash = facts.levelHash;
     event.LevelNumber = facts.levelNumber;
     event.LevelType = level.LevelType();
@@ -149,7 +150,7 @@ void LevelReports::TellOfOutOfMoves(const LevelAttempt& attempt, const std::stri
     static const auto settings = engine::Resources::Load<NearWinRatioSettings>("Settings/NearWinRatioSettings");
     LevelOutOfMovesEvent event;
     Describe(event, attempt);
-    event.SoClose = settings && settings->IsNearWin(event.LevelGoalPiecesTotal, PiecesLeft(attempt.Stats));
+    event.SoClose = settings && settings->IsNearWin(*event.LevelGoalPiecesTotal, PiecesLeft(attempt.Stats));
     event.CoinBalance = needs.inventory.Coins();
     event.OutOfMovesType = how.empty() ? "fail" : how;
     needs.analytics.LogEvent(event);

@@ -21,33 +21,33 @@ struct EVENT() BasicMissionEventBase {
     std::string AssetBundleName;     // Name of assetbundle containing level
     std::string AssetBundleUrl;      // URL of assetbundle containing level
     int AvailableMainMapLevels = 0;  // Number of playable levels on main progression
-    bool IsHard = false;             // The level is marked as hard
-    bool IsTutorial = false;         // The level has tutorial steps
+    std::optional<bool> IsHard;      // The level is marked as hard
+    std::optional<bool> IsTutorial;  // The level has tutorial steps
     DESCRIPTION(
         "The name of the LevelCollection containing the level. There can be multiple LevelCollections grouping levels "
         "within a LevelDatabase")
-    std::string LevelCollection;
-    std::string LevelDatabaseName;  // Name of the level database used
-    int LevelDatabaseRevision = 0;  // Revision of the build used to generate the level database
-    std::string LevelFilename;      // Name of the level
-    int LevelGoalPiecesTotal = 0;   // Total goal pieces to collect in level
-    std::string LevelHash;          // Hash of all content in level that defines player experience in any way
-    int LevelNumber = 0;            // The human number of the level
-    std::string LevelType;          // Type of level. Client game can indicate a boss level for example
-    std::string LevelDifficulty;    // The difficulty assigned to this level.
+    std::optional<std::string> LevelCollection;
+    std::string LevelDatabaseName;            // Name of the level database used
+    int LevelDatabaseRevision = 0;            // Revision of the build used to generate the level database
+    std::string LevelFilename;                // Name of the level
+    std::optional<int> LevelGoalPiecesTotal;  // Total goal pieces to collect in level
+    std::string LevelHash;                    // Hash of all content in level that defines player experience in any way
+    int LevelNumber = 0;                      // The human number of the level
+    std::optional<std::string> LevelType;     // Type of level. Client game can indicate a boss level for example
+    std::optional<std::string> LevelDifficulty;  // The difficulty assigned to this level.
 };
 // The player has opened the initial level start view, thereby creating level session which lasts from the level start
 // view until a level has definitively been completed, failed or abandoned.
 struct EVENT("levelSessionCreated", "LevelPlaying") LevelSessionCreatedEvent : BasicMissionEventBase {};
 
 struct EVENT() BasicMissionEvent : BasicMissionEventBase {
-    int LevelTypeOfGoalsNumber = 0;          // Number of unique goals types
-    std::string LevelGoals;                  // Level goals as JSON. Contains goal id and required amount
-    int MovesAdjusted = 0;                   // Number of moves added or subtracted through the moves adjustment system.
-    std::string MovesAdjustmentPerId;        // Number of moves added or subtracted per id as a JSON string.
-    std::string MovesAdjustedByIds;          // Ids of systems involved in adjusting the moves. Comma separated.
-    std::optional<int> PregameBoostersUsed;  // Number of pregame boosters used prior to playing level
-    std::optional<int> LevelSeed;            // Seed to initialize the RNG system
+    int LevelTypeOfGoalsNumber = 0;    // Number of unique goals types
+    std::string LevelGoals;            // Level goals as JSON. Contains goal id and required amount
+    int MovesAdjusted = 0;             // Number of moves added or subtracted through the moves adjustment system.
+    std::string MovesAdjustmentPerId;  // Number of moves added or subtracted per id as a JSON string.
+    std::string MovesAdjustedByIds;    // Ids of systems involved in adjusting the moves. Comma separated.
+    REQUIRED std::optional<int> PregameBoostersUsed;  // Number of pregame boosters used prior to playing level
+    std::optional<int> LevelSeed;                     // Seed to initialize the RNG system
 };
 // The level has been started with a fresh board by clicking the play button in the level start view or the retry view
 struct EVENT("levelStarted", "LevelPlaying") MissionStartedEvent : BasicMissionEvent {
@@ -111,10 +111,10 @@ struct EVENT("levelAbandoned", "LevelPlaying") MissionAbandonedEvent : MissionEn
 
 // This event is tracking what kind of Out Of Moves situation the player has reached.
 struct EVENT("levelOutOfMoves", "LevelPlaying") LevelOutOfMovesEvent : MissionEndEvent {
-    bool SoClose = false;                 // Has the player received the So Close screen?
-    int CoinBalance = 0;                  // Balance of coins after the continue
-    std::string OutOfMovesType;           // Did the player use coins or real money to continue; else "fail"
-    bool RewardedVideoDisplayed = false;  // Did the player have the option to watch a rewarded video
+    bool SoClose = false;                       // Has the player received the So Close screen?
+    int CoinBalance = 0;                        // Balance of coins after the continue
+    std::optional<std::string> OutOfMovesType;  // Did the player use coins or real money to continue; else "fail"
+    bool RewardedVideoDisplayed = false;        // Did the player have the option to watch a rewarded video
 };
 
 // Whether he left although he saw what a feature would take away.

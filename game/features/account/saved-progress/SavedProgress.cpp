@@ -68,13 +68,19 @@ void UserSettingsDiffView::Initialize(const SettingsState& local, const Settings
     remoteLabel->SetText(remote.ToText());
 }
 
+// While he moves from one to another he is logged in with both.
+static std::string AccountOf(const accounts::ExternalAccountRepository& externalAccounts) {
+    for (const char* type : {"facebook", "apple", "google"})
+        if (externalAccounts.GetUserOf(type)) return accounts::NameOfAccountType(type);
+    return L::Get("Unknown");
+}
+
 // A change of the whole screen closes both views; the question is then asked again.
 Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(Json local, Json remote) {
     const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
     for (;; co_await Wait{1}) {
         auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
-        const auto account = externalAccounts.GetLoggedInAccountType();
-        question.Initialize(account ? accounts::NameOfAccountType(*account) : L::Get("Unknown"));
+        question.Initialize(AccountOf(externalAccounts));
         if (!co_await views::Ask<bool>(views, question, {{question.OnShowDiffClicked, true}})) continue;
         auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
         comparison.Initialize(here, there);

@@ -62,6 +62,10 @@ TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
     game.Seconds(1500);
     EXPECT_EQ(asked.size(), 3u) << "an answer without a code is no refusal";
+    answer = R"({"returnCode": 5})";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1500);
+    EXPECT_EQ(asked.size(), 4u) << "nor is one that nobody knows";
 
     const auto& form = asked.back().form;
     ASSERT_EQ(form.size(), 3u);

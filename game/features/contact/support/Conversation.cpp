@@ -241,7 +241,7 @@ void Conversation::Render() {
     rows.push_back({"greeting", Look("Support"),
                     [greeting](Object& row, int) { row.Get<MessageRenderer>()->Render(greeting, ""); }});
     for (auto& message : support.messages)
-        if (!message.IsSilent) AddRows(rows, message);
+        if (!message.IsSilent()) AddRows(rows, message);
     const auto waiting = support.Waiting();
     for (auto& letter : waiting) {
         Message own{.Id = letter.Id, .Sender = Message::USER, .Body = letter.Body};

@@ -171,7 +171,7 @@ void UserSupport::ClaimGifts(bool isReading, const std::string& onlyOf) {
 // He gets it whether or not he looks: it has come unseen, turns advertisements off, or came with a progress that he has taken,
 // or gone back from.
 static bool IsForNow(const Message& message) {
-    return message.IsSilent || (message.Backup && !message.HasPendingBackup()) ||
+    return message.IsSilent() || (message.Backup && !message.HasPendingBackup()) ||
            Contains(message.Attachments, "AdsOff", &backend::Attachment::Name);
 }
 
@@ -202,7 +202,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
     if (!IsSettled(reply)) co_return reply.code != backend::ReturnCode::ClientConnectionError;
     claimed.Remove(wanted);  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
-    const bool isSilent = message != messages.end() && message->IsSilent;
+    const bool isSilent = message != messages.end() && message->IsSilent();
     if (message != messages.end())
         for (auto& gift : message->Attachments) gift.Claimed |= Contains(wanted.AttachmentNames, gift.Name);
     std::vector<ItemAmount> gifts;

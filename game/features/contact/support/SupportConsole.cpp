@@ -25,7 +25,7 @@ static const char* Word(bool yes) { return yes ? "True" : "False"; }
 
 static std::string Describe(const Message& message) {
     std::string text = fmt::format("--------------------\nMessage ID: {}\nSender: {}\nContent: {}\nIsSilent: {}\n",
-                                   message.Id, message.Sender, message.Body, Word(message.IsSilent));
+                                   message.Id, message.Sender, message.Body, Word(message.IsSilent()));
     if (!message.IsFromSupport()) return text;
     text += fmt::format("Read: {}\nAttachments: {}\n", Word(message.IsRead), message.Attachments.size());
     for (auto& gift : message.Attachments)

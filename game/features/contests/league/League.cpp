@@ -148,24 +148,27 @@ bool League::HasUnsentPoints() const { return event.Data()->WholeScore() > event
 
 Json League::Points() const { return Json::Object{{backend::tournamentPoints, event.Data()->WholeScore()}}; }
 
+League::Request::Request(const char* type) : type(type), id(engine::NewUuid()) {}
+
 // How long he waits for his list is measured.
 template <class Parameters, class Result>
-Routine<backend::Reply<Result>> League::Ask(const char* request, backend::Endpoint<Parameters, Result> endpoint,
+Routine<backend::Reply<Result>> League::Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                             Parameters parameters, backend::Priority priority) {
-    const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request};
+    const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id};
     co_return co_await needs.backend.Call(endpoint, std::move(parameters), priority);
 }
 
 template <class Result>
-TournamentRequestError League::Take(const backend::Reply<Result>& reply, const std::string& id, const char* request) {
+TournamentRequestError League::Take(const backend::Reply<Result>& reply, const std::string& id,
+                                    const Request& request) {
     if (event.Id() != id) return Error::UnknownError;
     const Error error = ErrorOf(reply);
     if (error != Error::NoError) {
         needs.analytics.LogEvent(About(TournamentRequestErrorEvent{.ClientErrorCategory = static_cast<int>(error),
                                                                    .ServerErrorCode = static_cast<int>(reply.code),
-                                                                   .RequestType = request,
+                                                                   .RequestType = request.type,
                                                                    .ServerErrorMessage = reply.errorInfo,
-                                                                   .RequestId = engine::NewUuid()}));
+                                                                   .RequestId = request.id}));
         return error;
     }
     if constexpr (requires { reply.result.Competitors; })
@@ -193,8 +196,9 @@ Routine<TournamentRequestError> League::Join() {
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore(), tier = Tier();
     const Json about = Json::Object{{"tier", tier}, {"level", needs.levels.CurrentLevel()}};
-    const auto reply = co_await Ask("Join", backend::GenericTournamentProfileJoin, {{id}, about, Points()});
-    const Error error = Take(reply, id, "Join");
+    const Request request{"Join"};
+    const auto reply = co_await Ask(request, backend::GenericTournamentProfileJoin, {{id}, about, Points()});
+    const Error error = Take(reply, id, request);
     if (error != Error::NoError || !reply.result.Entry) co_return error;
     auto& data = *event.Data();
     data.JoinedInstanceId = id;
@@ -209,9 +213,10 @@ Routine<TournamentRequestError> League::Join() {
 Routine<TournamentRequestError> League::Submit() {
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore();
+    const Request request{"Submit"};
     const auto reply =
-        co_await Ask("Submit", backend::GenericTournamentProfileSubmit, {{id}, Points()}, backend::Priority::Default);
-    const Error error = Take(reply, id, "Submit");
+        co_await Ask(request, backend::GenericTournamentProfileSubmit, {{id}, Points()}, backend::Priority::Default);
+    const Error error = Take(reply, id, request);
     if (error != Error::NoError) co_return error;
     event.Data()->SubmittedScore = std::max(event.Data()->SubmittedScore, score);  // more may have been won meanwhile
     event.Save();
@@ -221,8 +226,9 @@ Routine<TournamentRequestError> League::Submit() {
 
 Routine<TournamentRequestError> League::AskForStatus() {
     const std::string id = event.Id();
-    const auto reply = co_await Ask("Status", backend::GenericTournamentProfileStatus, {id});
-    co_return Take(reply, id, "Status");
+    const Request request{"Status"};
+    const auto reply = co_await Ask(request, backend::GenericTournamentProfileStatus, {id});
+    co_return Take(reply, id, request);
 }
 
 Routine<TournamentRequestError> League::Synchronize() {
@@ -327,8 +333,9 @@ std::vector<LeagueGift> League::ClaimGroupGoals() {
 Routine<League::Outcome> League::Finish() {
     const std::string id = event.Id();
     if (!HasJoined()) co_return ThankForTakingPart(End::NeverJoined, options.name + "Participation");
-    const auto reply = co_await Ask("Present", backend::GenericTournamentProfilePresent, {id});
-    const Error error = Take(reply, id, "Present");
+    const Request request{"Present"};
+    const auto reply = co_await Ask(request, backend::GenericTournamentProfilePresent, {id});
+    const Error error = Take(reply, id, request);
     using enum backend::PresentResponseResult;
     if (event.Id() != id) co_return Outcome();
     if (error == Error::TournamentNotFound || (error == Error::NoError && reply.result.PresentResult == NoValidEntry))

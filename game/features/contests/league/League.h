@@ -255,15 +255,21 @@ private:
     bool HasUnsentPoints() const;
     Json Points() const;
 
+    struct Request {
+        const char* type;  // "Join"
+        std::string id;    // by which its sample and its error are known
+        explicit Request(const char* type);
+    };
     template <class Parameters, class Result>
-    Routine<backend::Reply<Result>> Ask(const char* request, backend::Endpoint<Parameters, Result> endpoint,
+    Routine<backend::Reply<Result>> Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                         Parameters parameters,
                                         backend::Priority priority = backend::Priority::Interactive);
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();
     Routine<> SendAll();
-    template <class Result> Error Take(const backend::Reply<Result>& reply, const std::string& id, const char* request);
+    template <class Result>
+    Error Take(const backend::Reply<Result>& reply, const std::string& id, const Request& request);
 
     LeagueGift Give(const std::vector<ItemAmount>& items, const std::string& tag, GiftRewardTier tier) const;
     Outcome Ended(Outcome outcome);
