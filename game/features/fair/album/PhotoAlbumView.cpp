@@ -171,6 +171,7 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
     co_await FiberAnimation::Animate(0.25f, [=](float part) {
         if (frame) frame->transform.SetLocalScale(0.3f + 0.7f * Smooth(part));
     });
+    if (place) isTapped = false;  // a new one is seen, whoever was still tapping
     while (self && !isTapped) co_await Frame{};
     Sounds::Play("ViewClose");
     if (self && place) co_await FlyTo(frame, place);
@@ -221,10 +222,7 @@ Routine<> PhotoAlbumView::Fuse(Photos parts) {
     }
     fusion->SetActive(true);
     ShowShade(true, false);
-    bool isTapped = false;
-    On tapped{TappedToContinue, [&] { isTapped = true; }};
-    Fiber sliding(SlideTogether(parts));
-    while (self && !isTapped && !sliding.IsTerminated()) co_await Frame{};
+    co_await SlideTogether(std::move(parts));
     Sounds::Play("Win");
 }
 
