@@ -171,6 +171,7 @@ void Teams::Enter(const std::string& team, const std::string& profile, int64_t n
     file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
     file.Do("DELETE FROM knock WHERE profile = ?", profile);
     Say(team, profile, "system", "profile-added", static_cast<double>(now));
+    if (!OtherPlayer::OfProfile(profile)) ranking.clear();  // he looks for himself there
 }
 
 void Teams::Leave(const std::string& profile, int64_t now) {
@@ -182,6 +183,7 @@ void Teams::Leave(const std::string& profile, int64_t now) {
     file.Do("UPDATE hardLevel SET isClaimed = 1 WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE inviter = ?", profile);  // he no longer speaks for this team
     Say(team->id, profile, "system", "profile-removed", static_cast<double>(now));
+    if (!OtherPlayer::OfProfile(profile)) ranking.clear();
     const auto members = MembersOf(team->id);
     if (members.empty()) {
         for (const char* table : {"message", "plea", "knock", "gift", "removal", "hardLevel"})
@@ -290,6 +292,7 @@ void Teams::AddEndpoints() {
         file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
                 settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,
                 team.id);
+        ranking.clear();
         return NullResult();
     });
     service.On(PatchTeamSettings, [this](Asked& asked, const PatchTeamSettingsParameters& wanted) {
@@ -477,7 +480,7 @@ void Teams::AddInvitations() {
 
 // ---- Searches and rankings ----
 
-// Of all teams there are, and so worked out once a minute.
+// Of all teams there are, and so worked out once a minute, or when somebody who plays has changed it.
 const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
     rankedAt = now;

@@ -39,6 +39,19 @@ protected:
 
 }  // namespace
 
+TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
+    auto ann = Player("Ann"), bob = Player("Bob");
+    const auto find = [&] { return bob->Call(SearchTeam, {{.Name = "Night Owls"}}).result.Teams; };
+    EXPECT_TRUE(find().empty());
+    const std::string team = Found(*ann);
+    ASSERT_EQ(find().size(), 1u);
+    const int score = find()[0].Score;
+    bob->Call(JoinTeam, {team});
+    EXPECT_GT(find()[0].Score, score);
+    ann->Call(UpdateTeam, {{.Name = "Night Owls", .Type = "closed", .Banner = "Bee"}});
+    EXPECT_EQ(find()[0].Banner, "Bee");
+}
+
 TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     auto ann = Player("Ann");
     const auto teams = OpenTeams(*ann);

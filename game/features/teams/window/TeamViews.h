@@ -43,7 +43,8 @@ public:
 class COMPONENT() TeamView : public views::UIView {
 public:
     FIELD() Handle<TeamEntry> head;         // above the tabs: his team,
-    FIELD() Handle<engine::Object> titles;  // or what the open tab is about, each named after one
+    FIELD() Handle<engine::Object> titles;  // or what the open tab is about, each named after one,
+    FIELD(0) Handle<UISprite> about;        // and beside it his team's emblem, which leads there, too
     FIELD() Handle<engine::Object> tabs;
     BUTTON(Dismiss) Event<> ClosePressed;
     BUTTON(ShowTeam) Event<> AboutPressed;

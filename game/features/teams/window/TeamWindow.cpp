@@ -140,9 +140,11 @@ void TeamWindow::ShowHead() {
     if (isOfTeam || view->titles->FindChild(openTab)) {  // else it is a choice within a tab
         for (auto& title : titles) title->SetActive(title->name == openTab);
         view->head->GetObject().SetActive(isOfTeam);
+        if (view->about) view->about->GetObject().SetActive(needs.mine.IsMember() && !isOfTeam);
     }
     if (!needs.mine.IsMember()) return;
     view->head->Show(needs.assets, needs.mine.Get());
+    if (view->about) ShowEmblem(needs.assets, *view->about, needs.mine.Get().Banner);
     if (ownTab) ownTab->Show(needs.assets, needs.mine.Get());
 }
 
