@@ -33,7 +33,8 @@ struct HardLevelDefinition {  // a level with moves of its own
 };
 struct SCHEDULED("hard-levels-vistel") HardLevelsMetaData : FeatureMetaData {
     KEY("LevelDatabaseContext") std::string LevelDatabaseContext = "Main";
-    KEY("RequiredLevel") int RequiredLevel = 0;  // the first one that is harder; the player must have reached it
+    KEY("RequiredLevel") int RequiredLevel = 0;       // the first one that is harder; the player must have reached it
+    KEY("ShowInfoViews") bool ShowInfoViews = false;  // nothing reads it
     KEY("MovesReduction") HardLevelsMovesReductions MovesReductions;
     KEY("HardLevelsDefinitions") std::vector<HardLevelDefinition> HardLevelsDefinitions;
     KEY("HardLevelRushRewards") LevelRewards HardLevelRushRewards;
