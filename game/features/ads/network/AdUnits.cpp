@@ -2,6 +2,7 @@
 
 #include "engine/base/Durations.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Element.h"
 
 namespace features::ads {
 
@@ -28,7 +29,10 @@ void AdUnit::Request() {
     ads.Call("load", NameOf(format), config.ID);
 }
 
-void AdUnit::Show(const std::string& place) { ads.Call("show", NameOf(format), config.ID, place); }
+void AdUnit::Show(const std::string& place) {
+    ui::SafeArea::CreateSnapshot();  // our screen is to be in its place when the advertisement has gone
+    ads.Call("show", NameOf(format), config.ID, place);
+}
 
 void AdUnit::NotifyLoadSucceeded(const AdInfo& ad) {
     loadingUntil = 0;
