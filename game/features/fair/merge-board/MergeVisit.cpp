@@ -1,5 +1,6 @@
 #include "game/features/fair/merge-board/MergeVisit.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/Random.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
@@ -87,7 +88,7 @@ Routine<> MergeVisit::ScreenAcquired() {
         show.Layer = view->GetObject().layer;
         if (served) rewards.Start(needs.rewards.Show(std::exchange(served, nullptr), show));
     });
-    shownEnergy = needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy);
+    shownEnergy = EnergyOnCounter();
     ShowCounters();
     co_return;
 }
@@ -117,13 +118,14 @@ Routine<> MergeVisit::Play() {
     }
 }
 
-// "41 /50", and when it is full. What comes back by itself is heard here; what flies to the counter, as it lands.
+int MergeVisit::EnergyOnCounter() const { return needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy); }
+
+// "41 /50", and when it is full. What comes is heard; what flies to the counter has a sound already.
 void MergeVisit::ShowCounters() {
-    const int energy = needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy);
-    const int most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
+    const int energy = EnergyOnCounter(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
     SetText(*view->mostEnergy, energy <= most ? fmt::format("/{}", most) : "");
     SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
-    if (energy > shownEnergy && trades == 0 && rewards.IsTerminated()) audio::Sounds::Play("Clink");
+    if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
     shownEnergy = energy;
     SetText(*view->timeLeft,
             L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
@@ -293,8 +295,13 @@ Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) 
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
 Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
-    ++trades;
-    OnExit over{[this] { --trades; }};
+    const bool hasEnergy = Contains(bought, InventoryItem::MergeBoardEnergy, &ItemAmount::ItemId);
+    isEnergyFlying |= hasEnergy;
+    OnExit landed{[this, hasEnergy] {
+        if (!hasEnergy) return;
+        isEnergyFlying = false;
+        shownEnergy = EnergyOnCounter();
+    }};
     VisualInventoryDeltaValuesTransaction trade(needs.shown);
     if (price > 0) trade.Add({InventoryItem::Coin, -price}, "");
     trade.Add(bought, "");

@@ -43,6 +43,7 @@ private:
     bool MayHaveFilm(const mergeboard::Piece& piece);
     Routine<> ExplainFilm(std::string place, Handle<engine::Object> button);  // the first of its kind
     Routine<> AskToSell(mergeboard::PiecePtr piece);
+    int EnergyOnCounter() const;
     void ShowCounters();
     Routine<> ShowChain(std::string piece);
     Routine<> ShowEnergyShop();
@@ -63,7 +64,7 @@ private:
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
     int shownEnergy = 0;
-    int trades = 0;          // that are being shown
+    bool isEnergyFlying = false;
     int offeredFor = -1;     // the number of the latest piece with a film
     bool keepsFilm = false;  // it was offered for the selected piece, and stays if the network has none for a moment
     std::vector<On> subscriptions;
