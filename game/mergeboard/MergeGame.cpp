@@ -14,7 +14,7 @@ static std::shared_ptr<MergeLevelBasicData> OwnBasicData(const LevelData& level)
     return saved ? std::make_shared<MergeLevelBasicData>(*saved) : std::make_shared<MergeLevelBasicData>();
 }
 
-// All that is drawn on a board with a seed begins with the same numbers, so that each visit to it goes the same way.
+// What is drawn on a board with a seed begins with the same numbers, so that each visit to it goes the same way.
 static int SeedOf(const LevelData& level, int otherwise) { return level.Seed >= 0 ? level.Seed : otherwise; }
 
 MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& definitions, LevelData given,
@@ -25,7 +25,7 @@ MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& defini
       basic(OwnBasicData(level)),
       board(pieces, level.BoardData),
       random(SeedOf(level, seed)),
-      bubbleRandom(SeedOf(level, seed)),
+      bubbleRandom(seed),  // whether one comes is luck at each visit
       objectives(definitions, board, *basic, SeedOf(level, seed)) {
     added = On(board.PieceAdded, [this](const PiecePtr& piece) { NoteKnownPiece(*piece); });
     removed = On(board.PieceRemoved, [this](const PiecePtr& piece) {
