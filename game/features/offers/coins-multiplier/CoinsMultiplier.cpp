@@ -25,6 +25,7 @@ void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
 void ShopCoinsMultiplier::SetStarted(bool isOn) {
     isStarted = isOn;
     started.Save({.HasStartedFeature = isOn});
+    needs.shop.RewardsChanged.Raise();
 }
 
 int ShopCoinsMultiplier::Multiplier() const {

@@ -4,6 +4,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Label.h"
 
 namespace features::coins_multiplier {
 
@@ -60,6 +61,22 @@ TEST_F(CoinsMultiplierTest, WhoClosesTheAnnouncementIsNotLedToTheShop) {
     game.Seconds(3);
     EXPECT_EQ(Multiplier(), 3);
     EXPECT_FALSE(game.View<shop::ShopView>());
+}
+
+TEST_F(CoinsMultiplierTest, OnceHeHasBoughtOnHisOtherPhoneTheShopPromisesNoMoreThanItGives) {
+    Begin();
+    game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
+    auto& view = game.Await<shop::ShopView>();
+    game.Seconds(2);
+    const auto promisesMore = [&] {
+        return std::ranges::any_of(view.GetObject().FindAllBelow<shop::PurchasableShopViewItem>(), [](auto* item) {
+            return item->oldCoinAmountLabel && item->oldCoinAmountLabel->GetObject().IsActive();
+        });
+    };
+    EXPECT_TRUE(promisesMore());
+    game.Get<ShopCoinsMultiplier>().event.End();
+    game.Seconds(2);
+    EXPECT_FALSE(promisesMore());
 }
 
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {

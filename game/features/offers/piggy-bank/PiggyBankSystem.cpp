@@ -81,6 +81,11 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
                 if (purchase.IsTerminated()) purchase.Start(Buy());
             }};
     On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) { claim.Start(ShowClaimed(view, content)); }};
+    int shown = piggyBank.Coins();
+    On merged{needs.features.OnFeaturesMerged, [&] {  // his other phone may have filled it, or bought what was in it
+                  const int before = std::exchange(shown, piggyBank.Coins());
+                  if (before != shown && view && claim.IsTerminated()) view->Show(piggyBank, Price());
+              }};
     co_await views.ShowViewAndWait(*view);
     if (!piggyBank.IsKnown()) piggyBank.MarkTutorialCompleted();
     co_return wantsInfo;

@@ -152,6 +152,18 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(Coins(), 450);
 }
 
+TEST_F(PiggyBankTest, WhatHisOtherPhoneHasBoughtIsNoLongerForSaleHere) {
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(450);
+    game.ShowMap();
+    auto& view = game.Await<PiggyBankView>();
+    game.Seconds(4);
+    bank->state->CollectedCoins = 0;
+    game.Get<FeatureManager>().OnFeaturesMerged.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(view.collectedCoinsLabel->text, "0");
+}
+
 TEST(PiggyBankMergeTest, AVaultThatWasPaidForStaysEmptyOnHisOtherPhone) {
     struct Case {
         int here;

@@ -131,8 +131,8 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
         if (moment == Moment::Map) EndAndBegin();
     });
     listed = On(needs.features.OnFeatureListUpdated, [this] {
-        if (fetching.IsTerminated())
-            fetching.Start(this->services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch()));
+        hasNewList = true;
+        if (fetching.IsTerminated()) fetching.Start(FetchPictures());
     });
     begun = On(needs.features.OnFeatureActivated, [this](auto& running) {
         const std::string id = running.Id();
@@ -171,6 +171,12 @@ composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     for (auto& id : live.KnownIds())
         if (HasReachedLevel(id, levelsAhead - 1)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
     return all;
+}
+
+// Also for a list that comes while those of the one before it are still under way.
+Routine<> Offers::FetchPictures() {
+    while (std::exchange(hasNewList, false))
+        co_await services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch());
 }
 
 std::string Offers::AnalyticsIdOf(const std::string& id) const {

@@ -186,6 +186,7 @@ private:
     bool HasReachedLevel(const std::string& id, int ahead = 0) const;
     composition::PrerequisiteList PicturesToFetch(const std::string& id) const;
     composition::PrerequisiteList AllPicturesToFetch() const;
+    Routine<> FetchPictures();
     std::string WhyNot(const std::string& id) const;
     std::string NextToBegin() const;
     void RefreshButtons();
@@ -198,6 +199,7 @@ private:
 
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
+    bool hasNewList = false;
     NoBreakPopUp popUp;
     On atMap, listed, begun, changed;
     Fiber selling, fetching;

@@ -2,6 +2,7 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
+#include "engine/device/WebTrouble.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
@@ -100,6 +101,16 @@ TEST_F(SpecialOffersTest, OneThatBeginsWhileHeIsAtTheMapHasItsButtonThere) {
     auto& view = game.Await<SpecialOfferView>();
     game.Seconds(1);
     EXPECT_EQ(view.timeLeft->timeLeftLabel->text, "5d 3h");
+}
+
+TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreStillOnTheirWay) {
+    engine::WebSlow(3, "/Autumn.png");
+    game.Schedule({Offer("a")});
+    game.Seconds(1);
+    game.Schedule({Offer("a"), Offer("b", R"({"Overview": {"textureURL": "https://pictures.garden/Winter.png"}})")});
+    game.Seconds(5);
+    engine::WebOk();
+    EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
 }
 
 TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {

@@ -53,6 +53,9 @@ struct ShopScreen::Visit : IFlow {
         On priced{shop.services.store.products.StoreProductsUpdated, [this] {
                       if (!hasPrices) Show(isComplete);
                   }};
+        On changes{shop.RewardsChanged, [this] {
+                       if (view && !view->IsClosing()) Show(isComplete);
+                   }};
         Show(false);
         co_await shop.services.views.ShowViewAndWait(made);
         while (!purchase.IsTerminated()) co_await Frame{};
