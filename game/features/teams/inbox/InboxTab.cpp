@@ -135,6 +135,7 @@ void InboxSystem::ShowNews() {
 
 Routine<> InboxSystem::Poll() {
     constexpr float whileOpen = 60, whileClosed = 300;
+    co_await Frame{};  // the tabs of a window that closes have gone then
     while (true) {
         co_await (needs.mail.isRead ? needs.mail.Fetch() : needs.mail.AskForNews());
         co_await Wait{needs.window.IsOpen() ? whileOpen : whileClosed};

@@ -78,7 +78,7 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
 
 TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     game.ShowMap();
-    game.Play("tap TeamMapButton\nuntil TeamView\nwait 1");
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
     const int before = mail->news;
     ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 1");
