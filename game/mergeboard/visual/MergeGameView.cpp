@@ -459,7 +459,7 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
         for (int i = 0; i < count; ++i) {
             Object& slot = *row.Children()[static_cast<size_t>(i)];
             const bool isKnown = known.Contains(shown[i]->Id);
-            slot.Get<ui::UISprite>()->SetSprite(shown[i]->Id == id ? "CellWanted" : "CellDark");
+            slot.Get<ui::UISprite>()->SetSprite(isKnown && shown[i]->Id == id ? "CellWanted" : "CellDark");
             auto& icon = *slot.FindChild("icon")->Get<ui::UISprite>();
             icon.SetSprite(shown[i]->Icon());
             icon.SetColor(isKnown ? Color{1, 1, 1, 1} : Color{0.35f, 0.22f, 0.1f, 0.28f});

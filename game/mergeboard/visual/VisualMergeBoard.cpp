@@ -510,7 +510,7 @@ void VisualMergeBoard::UpdateHint(float dt) {
     }
     auto *one = Find(match->OnePiece), *other = Find(match->OtherPiece);
     if (!one || !other) return;
-    const Vec2 way = glm::normalize(PlaceOf(match->OtherPiece->At) - PlaceOf(match->OnePiece->At)) * (cell * 0.12f);
+    const Vec2 way = glm::normalize(PlaceOf(match->OtherPiece->At) - PlaceOf(match->OnePiece->At)) * (cell * 0.1f);
     hinted = {one, other};
     one->React(Nudge(one, way));
     other->React(Nudge(other, -way));
