@@ -148,10 +148,10 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
 
 // Its views must have gone before the next pop-up comes.
 Routine<bool> Placements::RunPlacement(Runnable runnable) {
-    running = runnable.ID;
-    if (!registered.at(running).isListed) ReportError("CategoryNotFoundForPlacementId", running);
-    waiting.erase(running);
-    OnExit over{[this] { running.clear(); }};
+    // One of them may have begun a level, at which this one comes up.
+    OnExit over{[this, outer = std::exchange(running, runnable.ID)] { running = outer; }};
+    if (!registered.at(runnable.ID).isListed) ReportError("CategoryNotFoundForPlacementId", runnable.ID);
+    waiting.erase(runnable.ID);
     auto& mediator = mediators.at(CategoryOf(runnable));
     const int before = mediator.GetViewShownCount();
     std::vector<Handle<views::UIView>> shown;

@@ -124,6 +124,18 @@ TEST_F(PlacementsTest, WhatNeedsTwoWindowsComesFirstAfterTheNextLevelIfThereIsNo
     EXPECT_EQ(Run(), "Gift Other ") << "it has had its turn";
 }
 
+TEST_F(PlacementsTest, APopUpThatHasBegunALevelGoesOnAfterTheLevelsOwn) {
+    Configure(R"({"Unskippable": [{"ID": "Event", "Enabled": true}]})",
+              R"({"Unskippable": [{"ID": "Lost", "Enabled": true}]})");
+    Add("Lost");
+    placements.RegisterRunnable({"Event", [this](this auto, PlacementViewMediator& views, bool&) -> Routine<> {
+                                     co_await placements.Run(PlacementIdentifier::LevelFailed);
+                                     EXPECT_EQ(placements.RunningPlacementId(), "Event");
+                                     co_await ShowWithAnother(views, "Event");
+                                 }});
+    EXPECT_EQ(Run(), "Lost Event ");
+}
+
 // What he has won is told before anything is for sale.
 TEST_F(PlacementsTest, NothingIsOfferedWhileAPrizeWaits) {
     Configure(R"({"ViewLimit": 2})");
