@@ -184,7 +184,7 @@ std::vector<Point> BoosterRunner::CellsToChoose(const GameBoard& board) const {
 Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::string boosterId,
                                     std::shared_ptr<std::optional<Point>> chosenCell) {
     GameBoard& board = *playing.Board();
-    const auto& visuals = board.VisualLevelSimulation();
+    auto& visuals = board.VisualLevelSimulation();
     const auto cells = CellsToChoose(board);
 
     auto& view = Create<BoosterSelectionView>("Boosters/BoosterSelectionView");
@@ -199,12 +199,17 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     dark.SetDepthAboveView(*playing.View());
     dark.SetAlpha(0.62f);
     const auto camera = views::MaskOverlay::FindCameraFromSceneObject(board.GetObject());
-    const float size = 1.9f * match3::cellSize * visuals.GetObject().transform.Scale().x;
-    for (const Point cell : cells) {
-        auto& hole = dark.AddCutout();
-        hole.SetFromWorldSpace(camera, visuals.WorldPositionFromLocation(cell), Vec2(size));
-        hole.SetOval(true);
-    }
+    const auto lightUp = [&] {
+        dark.RemoveAllCutoutsFromLayer("");
+        const float size = 1.9f * match3::cellSize * visuals.GetObject().transform.Scale().x;
+        for (const Point cell : cells) {
+            auto& hole = dark.AddCutout();
+            hole.SetFromWorldSpace(camera, visuals.WorldPositionFromLocation(cell), Vec2(size));
+            hole.SetOval(true);
+        }
+    };
+    lightUp();
+    On moved{visuals.AreaFilled, lightUp};
     if (auto* button = buttons.GetButton(booster)) dark.AddUIElements("button", {ui::GetElement(button->GetObject())});
     dark.Enable();
     OnExit brighten([&dark] { dark.Disable(); });

@@ -416,6 +416,23 @@ TEST_F(PlayFlowTest, TheBoardFillsItsRoomInAWindowOfAnySize) {
     EXPECT_LT(glm::distance(cells(), first), 0.1f);
 }
 
+TEST_F(PlayFlowTest, ALessonStaysWithItsCellsInAWindowOfAnySize) {
+    game->play.mainLevels.SetCurrentLevel(0);
+    game->playButton.Pressed.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    auto& view = Await<TutorialStepView>();
+    Frames(30);
+    const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();
+    const match3::Point cell = TutorialFlow::Find({"Main", 0})->steps[0].fingerLocation.value();
+    for (Vec2 window : {Vec2(1280, 1280), Vec2(720, 1280)}) {
+        engine::Device::SetScreenSize(window);
+        Frames(5);
+        const Vec3 place =
+            ui::UICamera::MovePosition(shown.WorldPositionFromLocation(cell), shown.GetObject(), view.GetObject());
+        EXPECT_LT(glm::distance(Vec2(view.finger->transform.Position()), Vec2(place)), 1) << window.x;
+    }
+}
+
 TEST_F(PlayFlowTest, TheLastMoveDecides) {
     auto& board = StartLevel(1);
     auto& view = *game->manager.FindView<GameView>();

@@ -42,6 +42,13 @@ void TutorialStepView::CreateDownArrow(const Vec3& place, const Object& shownWit
     const Vec3 here = ui::UICamera::MovePosition(place, shownWith, GetObject());
     arrow.transform.SetPosition({here.x, here.y, arrow.transform.Position().z});
     arrow.SetActive(true);
+    arrows.emplace_back(&arrow);
+}
+
+void TutorialStepView::ForgetPlaces() {
+    lit.clear();
+    for (auto& arrow : std::exchange(arrows, {}))
+        if (arrow) arrow->Destroy();
 }
 
 void TutorialStepView::Dismiss() {
@@ -161,6 +168,7 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     constexpr float margin = 1.2f;
     const float cell = match3::cellSize * board.GetObject().transform.Scale().x;
     dark.RemoveAllCutoutsFromLayer("");
+    view.ForgetPlaces();
     std::vector<std::pair<Vec3, float>> places;
     for (match3::Point point : step.activeCells)
         places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
@@ -184,7 +192,6 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
                                Vec2(size * margin));
         hole.SetOval(true);
     }
-    dark.Enable();
     if (pointed && !UsesBooster(step)) view.PointAt(*pointed, board.GetObject());
     for (match3::Point point : step.activeCells) {
         const auto* lit = board.Simulation().FindCellFromPosition(point);
@@ -207,6 +214,10 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     views::ScopedView closed(&view);
     co_await Frame{};  // its camera is there now
     LightUp(step, view, dark);
+    On moved{board.AreaFilled, [&, shown = Handle<TutorialStepView>(&view)] {
+                 if (shown) LightUp(step, *shown, dark);
+             }};
+    dark.Enable();
     OnExit brighten{[&dark] { dark.Disable(); }};
 
     auto& clicks = board.Simulation().System<match3::ClickSystem>();

@@ -66,6 +66,7 @@ public:
     void PointAt(const Vec3& place, const Object& shownWith);      // in the world of that object's camera
     void KeepVisible(const Vec3& place, const Object& shownWith);  // the bubble gives way, if there is room elsewhere
     void CreateDownArrow(const Vec3& place, const Object& shownWith);
+    void ForgetPlaces();     // those to keep visible and the arrows
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
 
 protected:
@@ -77,6 +78,7 @@ private:
     bool IsCovered(float bubble) const;
     float messagePlace = 0;
     std::vector<Vec2> lit;
+    std::vector<Handle<Object>> arrows;
 };
 
 class TutorialFlow {

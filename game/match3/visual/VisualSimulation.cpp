@@ -50,7 +50,10 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
         listen(spreading->SpreadableOvertakenPiece, [this](Entity& piece) { takenOver = &piece; });
 }
 
-void BlastVisualLevelSimulation::FillArea() { camera->SetArea(ui::GetElementSize(GetObject())); }
+void BlastVisualLevelSimulation::FillArea() {
+    camera->SetArea(ui::GetElementSize(GetObject()));
+    AreaFilled.Raise();
+}
 
 void BlastVisualLevelSimulation::End() {
     if (!simulation) return;

@@ -28,8 +28,9 @@ public:
 
     void Initialize(LevelSimulation& simulation, bool editorMode = false);
     void Step(float dt);
-    void FillArea();  // after that has got another size
-    void End();       // before the simulation goes
+    void FillArea();     // after that has got another size
+    Event<> AreaFilled;  // the cells are elsewhere
+    void End();          // before the simulation goes
     // Whatever the rules do, the board is seen as it is now. What would have been shown meanwhile is lost.
     void StopIncomingVisualChanges(bool stops) { stopsChanges = stops; }
 
