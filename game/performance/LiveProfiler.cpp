@@ -61,6 +61,12 @@ void LiveProfilerSample::RecordMemory() {
 
 void LiveProfilerSample::RecordDownloads(int active) { KeepLarger(result.MaxActiveBundleDownloads, active); }
 
+void LiveProfilerSample::OnDownloaded(int bytes) {
+    downloaded += bytes;
+    ++result.AssetBundleDownloadsCompleted;
+    result.AssetBundleKbDownloaded = Kilobytes(downloaded);
+}
+
 void LiveProfilerSample::Pause() {
     if (runningSince) seconds += Clock::Stopwatch() - *runningSince;
     runningSince.reset();
@@ -97,12 +103,7 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
       started(downloads.OnDownloadStarted,
               [this] { ForRunning([](auto& sample) { ++sample.Result().AssetBundleDownloadsStarted; }); }),
       completed(downloads.OnDownloadCompleted,
-                [this](int bytes) {
-                    ForRunning([bytes](auto& sample) {
-                        ++sample.Result().AssetBundleDownloadsCompleted;
-                        sample.Result().AssetBundleKbDownloaded += bytes / 1024;
-                    });
-                }),
+                [this](int bytes) { ForRunning([bytes](auto& sample) { sample.OnDownloaded(bytes); }); }),
       failed(downloads.OnDownloadFailed,
              [this] { ForRunning([](auto& sample) { ++sample.Result().AssetBundleDownloadsFailed; }); }) {
     LiveProfilerHooks::LiveProfiler = this;
@@ -163,6 +164,7 @@ void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger
 
 void LiveProfiler::RecordSample(const std::string& id, const std::string& trigger, const std::string& context,
                                 int milliseconds) const {
+    if (milliseconds < 0) return;  // nobody has measured that
     LiveProfilerSample sample(id, trigger, context);
     sample.RecordMemory();
     sample.RecordDownloads(downloads.NumActiveDownloads());

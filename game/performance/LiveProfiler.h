@@ -49,6 +49,7 @@ public:
     void OnInteraction();
     void RecordMemory();
     void RecordDownloads(int active);
+    void OnDownloaded(int bytes);
     void Pause();
     void Resume();
     void End();  // its duration is known from now on
@@ -62,6 +63,7 @@ private:
     const int firstFrame;
     std::optional<double> runningSince;
     double seconds = 0, aboveTarget = 0;
+    int64_t downloaded = 0;
     int framesToSpike = 5;  // a slow frame within them is what the player got for his touch
 };
 

@@ -29,22 +29,23 @@ struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : analytics::B
 
 // Logged when an ad is requested to be shown.
 struct EVENT("adRequest") AdRequestEvent : analytics::BasicEvent {
-    std::string AdFormat, AdProvider, AdUnit;
+    std::string AdFormat, AdProvider;
+    std::optional<std::string> AdUnit;
 };
 struct EVENT() AdUnitEvent : analytics::BasicEvent {
     std::string AdFormat, MediationName;
-    std::optional<std::string> NetworkName, UniqueIdentifier, InstanceId, InstanceName, Placement;
+    std::optional<std::string> UniqueIdentifier, InstanceId, InstanceName, Placement;
 };
 // Logged when an ad has finished loading successfully.
 struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
-    double Revenue = 0, LoadTimeMs = 0, Ecpm = 0;
+    std::string NetworkName;
+    std::optional<double> Revenue, Ecpm;
+    double LoadTimeMs = 0;
     std::optional<std::string> LifecycleId, Instances;
 };
 struct EVENT() AdFailureEvent : AdUnitEvent {
-    int ErrorCode = 0;
-    std::string ErrorMessage;
-    std::optional<int> MediatedNetworkErrorCode;
-    std::optional<std::string> MediatedNetworkErrorMessage;
+    std::optional<int> ErrorCode, MediatedNetworkErrorCode;
+    std::optional<std::string> NetworkName, ErrorMessage, MediatedNetworkErrorMessage;
 };
 // Logged when an ad fails to load.
 struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
@@ -52,23 +53,25 @@ struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
 struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
 
 struct EVENT() AdImpressionEvent : AdUnitEvent {
-    std::string Location;
-    std::optional<std::string> TransactionId;
-    double Revenue = 0;
+    std::optional<std::string> Location, TransactionId;
+    std::optional<double> Revenue;
 };
 // Logged when an ad is shown to the user.
 struct EVENT("adImpressionStarted") AdImpressionStartedEvent : AdImpressionEvent {
     std::optional<std::string> Rewards;     // that were promised
     std::optional<std::string> AdsContext;  // why he would watch it
-    std::optional<std::string> RevenuePrecision, Country;
+    std::optional<std::string> NetworkName, RevenuePrecision, Country;
 };
 // Logged when user clicks in the displayed ad.
-struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {};
+struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {
+    std::string NetworkName;
+};
 // Logged when an ad finishes and control returns to the game.
 struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {
-    std::string AdFormat, AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
+    std::string AdFormat;
+    std::optional<std::string> AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
     std::optional<std::string> TransactionId, Rewards, AdsContext;
-    double WatchDurationSeconds = 0;
+    std::optional<double> WatchDurationSeconds;
     std::optional<std::string> ForceCloseReason;  // it was not seen to its end
 };
 // Logged when an Ad was displayed succesfully from a mediation.
@@ -82,7 +85,8 @@ struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicE
 // Logged when the active ad configuration changes. It can change when progressing in the game and changing a level
 // bucket, or when the configuration the client has changed because of dashboard changes or targeting.
 struct EVENT("activeAdConfigurationChanged") ActiveAdConfigurationChangedEvent : analytics::BasicEvent {
-    std::string ConfigName, RewardedVideoLevelBucketName, InterstitialLevelBucketName, BannerLevelBucketName;
+    std::optional<std::string> ConfigName, RewardedVideoLevelBucketName, InterstitialLevelBucketName;
+    std::optional<std::string> BannerLevelBucketName;
 };
 
 struct AdReports : composition::SystemComposer {

@@ -8,7 +8,7 @@ namespace features::contests {
 
 struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {
     DESCRIPTION("Reward for when a player reaches the end of level content before the feature ends.")
-    KEY("ConsolationReward") std::vector<ItemAmount> ConsolationReward;  // nothing gives it yet
+    KEY("ConsolationReward") REQUIRED std::vector<ItemAmount> ConsolationReward;  // nothing gives it yet
 };
 struct CONFIG("AttemptsTournamentEOC") AttemptsTournamentEOCConfig : AttemptsTournamentConfig {
     // Nothing reads these yet: which levels come again is the same with and without a show (game/levelplay/EndOfContent.h).
