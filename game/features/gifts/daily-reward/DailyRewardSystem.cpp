@@ -21,7 +21,8 @@ Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
     views::ScopedView closes{view};
 
     const auto days = co_await WaitForClaim(view, now);
-    if (!days) co_return;  // others have closed it; it comes again
+    if (!days) co_return;                   // others have closed it; it comes again
+    if (!daily.IsThereOne(now)) co_return;  // he has taken it on his other phone meanwhile
     co_await Give(view, *days, now);
     co_await shown->Close();
 }

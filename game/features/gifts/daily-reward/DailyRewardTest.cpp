@@ -135,6 +135,17 @@ TEST(MilestoneRewardsTest, TheBarEndsBehindWhatIsReachedAndBeforeTheNext) {
     EXPECT_EQ(MilestoneRewardsVisuals::FillOf(3, {}, icon), 0);
 }
 
+TEST_F(DailyRewardTest, AGiftThatHisOtherPhoneHasGivenMeanwhileIsNotGivenHereToo) {
+    ASSERT_TRUE(IsShown());
+    const persistence::Saved<DailyRewardPersistableState> state{game.Get<persistence::UserSettings>()};
+    const auto before = *state;
+    state->MergeFromOther({.LastLoggedIn = engine::DateTime::UtcNow()}, &before);
+    Take();
+    game.Seconds(1);
+    EXPECT_EQ(Amount(InventoryItem::Coin), 0);
+    EXPECT_FALSE(IsShown());
+}
+
 // Without a line, so that neither knew of the other.
 TEST_F(DailyRewardTest, TheGiftThatBothPhonesHaveGivenIsTakenBackOnce) {
     auto& settings = game.Get<persistence::UserSettings>();
