@@ -42,7 +42,7 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
     if (feature.SecondsLeft() > 0) {
         co_await screens.Visit(views);
         moments.SeasonWasShown();
-        hasNewPoints = false;
+        shownPoints = season.Points();
     }
     if (!feature.IsOver()) co_return;  // it has ended while he was there; but his phone's clock may only be ahead
     feature.End();

@@ -107,16 +107,16 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
 
     // ---- On the map ----
     SeasonMoments moments{season, needs.day};
+    std::optional<int> shownPoints;  // on the map, or in the season's view
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "Widgets/SeasonPassMapButton",
                       .assets = &assets,
                       .isThere = [this] { return season.IsOn(); },
                       .clicked = [this] { return Open(needs.views); },
+                      .created = [this](auto&) { shownPoints = shownPoints.value_or(season.Points()); },
                       .secondsLeft = [this] { return feature.SecondsLeft(); },
-                      .hasNews = [this] { return std::exchange(hasNewPoints, false); }}};
-    bool hasNewPoints = false;
-    On earned{season.PointsAdded, [this](int) { hasNewPoints = true; }};
+                      .hasNews = [this] { return season.Points() > *std::exchange(shownPoints, season.Points()); }}};
     NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::Gift,
                        [this](auto& views) { return screens.ShowEnded(views); }};
     CanBreakPopUp popUp{needs.placements, "SeasonPassMainView",

@@ -129,6 +129,21 @@ TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
     EXPECT_EQ(game.LeaveLevel(), "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
 }
 
+TEST_F(SeasonPassTest, TheMapTellsOncePerVisitOfPointsHoweverTheyCame) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    game.ShowMap();
+    game.Play("calm\nuntil SeasonPassMapButton");
+    const auto jumps = [&] {
+        std::vector<ButtonAreaRegistration::News> news;
+        game.Get<ButtonAreaRegistration>().NewsRequested.Raise(news);
+        return std::ranges::count(news, feature->button.Live(), [](auto& one) { return one.button.Get(); });
+    };
+    EXPECT_EQ(jumps(), 0);
+    season->Data()->AccumulatedPoints += 5;  // from his other phone
+    EXPECT_EQ(jumps(), 1);
+    EXPECT_EQ(jumps(), 0);
+}
+
 TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
     std::optional<int> own = 40;
     season->PointsInstead.push_back({.Points = [&] { return own; }, .AllowsMultiplier = false});
