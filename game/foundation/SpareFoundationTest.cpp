@@ -1,6 +1,7 @@
 #include "game/foundation/spare/AssetPaths.h"
 #include "game/foundation/spare/CorvanePath.h"
 #include "game/foundation/spare/DateDifferences.h"
+#include "game/foundation/spare/FixedOrder.h"
 #include "game/foundation/spare/ListHelpers.h"
 #include "game/foundation/spare/StopWatch.h"
 
@@ -23,6 +24,21 @@ TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
     CorvaneStopWatch::StartNew("Boot").End();
     Log::RemoveTransport(lines);
     EXPECT_TRUE(lines->text.starts_with("StopWatch: Boot 0")) << lines->text;
+}
+
+TEST(SpareFoundationTest, WhatTheFixedOrderDoesNotNameComesLast) {
+    struct Step {
+        virtual ~Step() = default;
+    };
+    struct First : Step {};
+    struct Second : Step {};
+    struct Other : Step {};
+    First first;
+    Second second;
+    Other other;
+    const FixedOrderTypeSorter<Step> sorter({typeid(First), typeid(Second)});
+    EXPECT_EQ(sorter.Sort({&second, &other, &first}), (std::vector<Step*>{&first, &second, &other}));
+    EXPECT_TRUE(sorter.Sort({}).empty());
 }
 
 TEST(SpareFoundationTest, ListHelpersLeaveAloneWhatIsNotThere) {
