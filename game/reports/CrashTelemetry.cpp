@@ -49,6 +49,8 @@ void CrashTelemetryTransport::Log(Log::Level level, const std::string& category,
 
 // ---- Attachments ----
 
+std::string GetPreferencesAsJson() { return persistence::SettingsToString(); }
+
 CrashAttachments::CrashAttachments() : folder(Files::DataFolder() + "/CrashAttachments") {}
 
 void CrashAttachments::Register(const std::string& name, std::function<std::string()> describe) {
@@ -151,7 +153,7 @@ void CrashTelemetrySystem::Start() {
     Tell("userId", SystemInfo::GetDeviceId());
     attachments.Register("IsShuttingDown",
                          [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
-    attachments.Register("Preferences", [] { return persistence::SettingsToString(); });
+    attachments.Register("Preferences", GetPreferencesAsJson);
 }
 
 void MapInCrashReports::Start() {

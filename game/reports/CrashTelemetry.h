@@ -36,6 +36,9 @@ struct CONFIG("CrashTelemetryLogTransport") CrashTelemetryTransportConfiguration
     bool ShouldLog(const std::string& category, Log::Level level) const;
 };
 
+// As a crash report has them.
+COMMAND("GetPreferencesAsJson", "Gets preferences as json") std::string GetPreferencesAsJson();
+
 class CrashTelemetryTransport : public ITransport {
 public:
     explicit CrashTelemetryTransport(ConfigGetter<CrashTelemetryTransportConfiguration> config) : config(config) {}

@@ -57,6 +57,7 @@ struct EVENT("unvalidatedTransaction", "Purchase") UnvalidatedTransactionEvent :
     std::optional<bool> ValidateTransaction = true;
     std::optional<std::string> TransactionSignature, IAPProvider, BundleIdentifier;
     std::string Store;
+    std::optional<std::string> JwsRepresentation;  // of a store that signs its purchases so; this one does not
 };
 
 class StoreReports {
