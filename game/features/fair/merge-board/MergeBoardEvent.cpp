@@ -90,8 +90,9 @@ void MergeBoardEvent::Enter(bool& breakFlow) {
     needs.flows.Push(FlowOf([this] { return Visit(); }));
 }
 
-void MergeBoardEvent::ShowEnergy() {
-    if (button.Live()) button.Live()->GetObject().Get<MergeEnergyGauge>()->Show(energy, fair.SecondsLeft() <= 0);
+float MergeBoardEvent::EnergyPart() const {
+    if (fair.SecondsLeft() <= 0) return 0;
+    return static_cast<float>(energy.CurrentEnergy()) / static_cast<float>(std::max(energy.MaxEnergy(), 1));
 }
 
 Routine<> MergeBoardEvent::Clicked() { return fair.SecondsLeft() > 0 ? Visit() : End(needs.views); }

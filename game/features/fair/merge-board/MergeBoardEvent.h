@@ -122,12 +122,9 @@ struct MergeBoardEvent : composition::SystemComposer {
                       .look = "MergeBoard/MergeBoardButton",
                       .isThere = [this] { return fair.IsOn() || fair.IsOver(); },
                       .clicked = [this] { return Clicked(); },
-                      .created = [this](auto&) { ShowEnergy(); },
+                      .created = [this](MergeEnergyGauge& made) { made.Part = [this] { return EnergyPart(); }; },
                       .secondsLeft = [this]() -> int64_t { return fair.SecondsLeft(); },
-                      .hasNews = [this] { return energy.CurrentEnergy() >= energy.MaxEnergy() * 0.9f; }}};
-    On changed{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-                   if (change.Item == InventoryItem::MergeBoardEnergy) ShowEnergy();
-               }};
+                      .hasNews = [this] { return EnergyPart() >= 0.9f; }}};
 
     const mergeboard::MergeContent& Content();
     void GivePieces(const std::string& piece, int count);  // into the chest on the board; nothing between two fairs
@@ -141,8 +138,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     Routine<> FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted, int energy, int film,
                        int coins);
 
-    void AddLesson();  // at the stall; those on the board are in MergeLessons.cpp
-    void ShowEnergy();
+    void AddLesson();          // at the stall; those on the board are in MergeLessons.cpp
+    float EnergyPart() const;  // none once it is over
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
     bool WaitsForGreeting() const { return fair.Data() && fair.Data()->WaitsForGreeting; }

@@ -215,6 +215,18 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     EXPECT_FALSE(game.View<MergeSetView>());
 }
 
+TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {
+    Join().CloseClicked();
+    game.Seconds(2);
+    const Handle<Object> bolt = feature->button.Live()->GetObject().Get<MergeEnergyGauge>()->bolts[0];
+    EXPECT_TRUE(bolt->IsActive());
+    Schedule(2);
+    do game.Frames(1);
+    while (feature->fair.SecondsLeft() > 0);
+    ASSERT_TRUE(bolt);
+    EXPECT_FALSE(bolt->IsActive());
+}
+
 TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {
     Schedule();
     game.ShowMap();

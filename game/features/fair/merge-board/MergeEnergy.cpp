@@ -90,10 +90,11 @@ int EnergyOfLevels::Give(const levelplay::LevelResult& level) {
     return energy;
 }
 
-void MergeEnergyGauge::Show(const EnergyTracker& energy, bool isOver) {
-    const float part = static_cast<float>(energy.CurrentEnergy()) / static_cast<float>(std::max(energy.MaxEnergy(), 1));
+void MergeEnergyGauge::Update() {
+    const float part = Part ? Part() : 0;
     static constexpr std::array from{0.001f, 0.32f, 0.62f};
-    for (size_t i = 0; i < std::min(bolts.size(), from.size()); ++i) bolts[i]->SetActive(!isOver && part >= from[i]);
+    for (size_t i = 0; i < std::min(bolts.size(), from.size()); ++i)
+        if (const bool isShown = part >= from[i]; bolts[i]->IsActive() != isShown) bolts[i]->SetActive(isShown);
 }
 
 }  // namespace features::merge_board

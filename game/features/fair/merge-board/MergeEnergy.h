@@ -153,7 +153,10 @@ private:
 class COMPONENT() MergeEnergyGauge : public engine::Component {
 public:
     FIELD() std::vector<Handle<Object>> bolts;
-    void Show(const EnergyTracker& energy, bool isOver);
+    std::function<float()> Part;  // of the maximum
+
+protected:
+    void Update() override;
 };
 
 // "+8", under the coins of a won level.
