@@ -268,12 +268,19 @@ void TeamLife::Invited(const std::string& team, const std::string& who, int64_t 
     if (OtherPlayer::OfProfile(who)) Plan(team, now + 60 + Draw(who, now) % 1800, "consider", who, "");
 }
 
-// A new team is found by others one by one; where the owner lets people in, they ask him.
+// A new team is found one by one by others who have come as far as it asks for; where the owner lets people in, they ask
+// him.
 void TeamLife::Founded(const std::string& id, int64_t now) {
+    constexpr uint32_t most = 20 * othersOfTeam;
     const auto team = teams.Find(id);
     int64_t time = now + 5;
-    for (uint32_t place = 0; place < 22; ++place, time += 20 + (time - now) / 2)
-        Plan(id, time, team->isClosed ? "knock" : "join", OtherOf(team->number, place), "");
+    for (uint32_t place = 0, coming = 0; place < most && coming < 22; ++place) {
+        const std::string who = OtherOf(team->number, place);
+        if (teams.TeamOf(who) || OtherPlayer::OfProfile(who)->Level(now) < team->requiredLevel) continue;
+        Plan(id, time, team->isClosed ? "knock" : "join", who, "");
+        time += 20 + (time - now) / 2;
+        ++coming;
+    }
 }
 
 void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {

@@ -52,6 +52,15 @@ TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
     EXPECT_EQ(find()[0].Banner, "Bee");
 }
 
+TEST_F(TeamsTest, WhoComesToANewTeamHasTheLevelThatItAsksFor) {
+    auto ann = Player("Ann", 70);
+    Found(*ann, "open", 60);
+    service->Travel(6 * 3600);
+    const auto team = ann->Call(GetTeam).result.Team.value();
+    EXPECT_GT(team.MembersCount, 5);
+    for (auto& member : team.Members) EXPECT_GE(LevelOf(member), 60) << member.UserName;
+}
+
 TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     auto ann = Player("Ann");
     const auto teams = OpenTeams(*ann);
