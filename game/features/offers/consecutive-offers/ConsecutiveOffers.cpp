@@ -292,6 +292,8 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         std::optional<Sale> bought;
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
+        std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile
+        for (auto& offer : meta->Offers) sales.push_back(SaleOf(id, offer.AnalyticsId));
         auto& made = CreateView(id);
         made.Show(statuses, before.empty() ? statuses : before);
         before = statuses;
@@ -307,7 +309,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
             return hasNews;
         };
         On accepted{made.Accepted, [&](int index) {
-                        const auto sale = SaleOf(id, meta->Offers[index].AnalyticsId);
+                        const auto& sale = sales.at(static_cast<size_t>(index));
                         if (lookAgain() || !sale) return;
                         if (statuses[index] == OfferStatus::Active) Sell(*sale);
                         if (statuses[index] == OfferStatus::Locked)

@@ -151,6 +151,29 @@ TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
               "Wrong number of offers configured. Expected=(3); Configured=(2)  ");
 }
 
+TEST_F(ChainInGameTest, ItCostsWhatItsButtonSaysAlsoIfTheServiceChangesThePriceMeanwhile) {
+    const auto costing = [](const char* coins) {
+        auto chain = Offer("chain", "[]");
+        chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "TwoOffers";
+        Json::Array parts;
+        for (auto* part : {"a", "b"}) {
+            Json offer = Json::Parse(R"({"specialOfferType": 1, "reward": [{"Type": "BoosterBomb", "Amount": 1}]})");
+            offer["analyticsId"] = part;
+            offer["coinOrStarPrice"] = coins;
+            parts.push_back(std::move(offer));
+        }
+        chain.Meta["offers"] = std::move(parts);
+        return chain;
+    };
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 1000, {});
+    game.Schedule({costing("100")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    game.Schedule({costing("700")});
+    game.Play("wait 1\ntap offer1/buy\nwait 2");
+    EXPECT_EQ(Amount(InventoryItem::Coin), 900);
+}
+
 TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
     const char* both = R"([{"identifier": "Fox"}, {"identifier": "Rabbit"}, {"identifier": "Dragon"}])";
     std::string promised;

@@ -42,10 +42,15 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
 std::optional<Offers::Sale> EndlessOffer::SaleOf(const std::string& id, const std::string& part) const {
     const auto meta = live.Meta(id);
     const int position = std::atoi(part.c_str());
-    const auto* tier = meta ? meta->TierAt(position) : nullptr;
+    return meta ? SaleAt(*meta, id, position) : std::nullopt;
+}
+
+std::optional<Offers::Sale> EndlessOffer::SaleAt(const EndlessOfferMetaData& path, const std::string& id,
+                                                 int position) {
+    const auto* tier = path.TierAt(position);
     if (!tier) return std::nullopt;
     return Sale{.offer = id,
-                .part = part,
+                .part = std::to_string(position),
                 .index = position,
                 .price = tier->Price(),
                 .rewards = tier->Rewards,
@@ -100,10 +105,10 @@ void EndlessOffer::TellOfChest(int position) const {
 
 // ---- The path ----
 
-EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, int position) const {
+EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, const EndlessOfferMetaData& path,
+                                                  int position) const {
     constexpr size_t mostInSight = 3;
-    const auto meta = live.Meta();
-    const auto* tier = meta ? meta->TierAt(position) : nullptr;
+    const auto* tier = path.TierAt(position);
     if (!tier) return {};
     EndlessOfferView::Content content{
         .rewards = tier->Rewards, .price = services.TextOf(tier->Price()), .isFree = tier->IapIdentifier.empty()};
@@ -121,15 +126,16 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     auto& made = assets.Create<EndlessOfferView>("EndlessOfferView");
     const Handle<EndlessOfferView> view = &made;
     const int steps = static_cast<int>(made.tierWidgets.size());
+    const auto path = live.Meta(id);  // as he sees it, also if the service changes a price meanwhile
     int front = live.Data()->Progress;
     std::vector<EndlessOfferView::Content> tiers;
     for (int i = 0; i < steps; ++i)
-        if (auto content = ContentAt(made, front + i); !content.rewards.empty()) tiers.push_back(std::move(content));
+        if (auto content = ContentAt(made, *path, front + i); !content.rewards.empty())
+            tiers.push_back(std::move(content));
     made.Show(services.needs.inventory, tiers);
     made.timer->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
 
     bool hasBought = false;
-    const auto path = live.Meta(id);
     Fiber advance;
     std::vector<On> chests;
     for (auto& tier : made.tierWidgets)
@@ -146,7 +152,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     };
     On claimed{made.Claimed, [&] {
                    if (isOutdated()) return close();
-                   const auto sale = SaleOf(id, std::to_string(front));
+                   const auto sale = SaleAt(*path, id, front);
                    if (sale && advance.IsTerminated()) Sell(*sale);
                }};
     On dismissed{made.Dismissed, close};
@@ -156,7 +162,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
                 ++front;
                 const Vec3 place = view->tierWidgets.front()->GetTransform().Position();
                 advance.Start(Advance(view, sale.isLate ? std::vector<ItemAmount>() : sale.rewards, place,
-                                      ContentAt(*view, front + steps - 1), !path->TierAt(front)));
+                                      ContentAt(*view, *path, front + steps - 1), !path->TierAt(front)));
             }};
     On changed{live.Changed, [&] {
                    if (!IsSelling() && isOutdated()) close();

@@ -87,7 +87,9 @@ private:
     bool CountSale(const std::string& id, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
 
-    EndlessOfferView::Content ContentAt(const EndlessOfferView& view, int position) const;
+    static std::optional<Sale> SaleAt(const EndlessOfferMetaData& path, const std::string& id, int position);
+    EndlessOfferView::Content ContentAt(const EndlessOfferView& view, const EndlessOfferMetaData& path,
+                                        int position) const;
     Routine<> Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
                       EndlessOfferView::Content last, bool isOver) const;
     int CentsOf(const EndlessOfferTierData& tier) const;
