@@ -86,11 +86,14 @@ void UrlCacher::ReportError(const std::string& url, const std::string& name, con
 
 Routine<bool> UrlCacher::Cache(std::string url) {
     const std::string path = PathOf(url);
+    while (timestamps.arriving->contains(path)) co_await Frame{};  // such as a face that two rows of a list show
     if (Files::Exists(path)) co_return true;
     if (!engine::ToLower(url.substr(0, 8)).starts_with("https://")) {
         ReportError(url, "IsValidUrl error", "URL not using HTTPS!");
         co_return false;
     }
+    timestamps.arriving->insert(path);
+    OnExit arrived{[arriving = timestamps.arriving, path] { arriving->erase(path); }};
     analytics.LogEvent(UrlCachingStartedEvent{{url, domain}});
     auto request = std::make_shared<WebRequest>(url);
     request->mostBytes = mostBytes;

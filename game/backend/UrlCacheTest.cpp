@@ -81,6 +81,18 @@ TEST_F(UrlCacheTest, KeepsWhatIsUsed) {
     EXPECT_TRUE(portraits.GetAllCached().empty());
 }
 
+TEST_F(UrlCacheTest, WhatTwoAskForAtOnceIsFetchedOnce) {
+    UrlCachingService service(storage, analytics);
+    UrlCacher one = service.Create("Portraits"), other = service.Create("Portraits");
+    bool hasOne = false, hasOther = false;
+    engine::WebSlow(1);
+    Fiber first(Keep(one, "https://test.garden/a.png", hasOne)),
+        second(Keep(other, "https://test.garden/a.png", hasOther));
+    while (!first.IsTerminated() || !second.IsTerminated()) Application::Step(0.1f);
+    EXPECT_TRUE(hasOne && hasOther);
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(UrlCacheTest, SaysWhyThereIsNone) {
     UrlCachingService service(storage, analytics);
     UrlCacher cacher = service.Create("Offers");

@@ -139,7 +139,8 @@ void Profile::UpdateFrame() {
 Routine<Handle<engine::Texture>> GooglePortraitsSystem::Get(std::string url) {
     constexpr int largestSide = 1024;
     if (!backend::IsPictureOfGoogle(url)) co_return nullptr;
-    if (!pictures.contains(url) && co_await cacher.Cache(url))
+    const bool isKept = pictures.contains(url) || co_await cacher.Cache(url);
+    if (isKept && !pictures.contains(url))  // another widget may have shown it meanwhile
         pictures[url] = cacher.LoadTextureFromCache(url, largestSide);
     const auto found = pictures.find(url);
     co_return found == pictures.end() ? nullptr : Handle<engine::Texture>(found->second.get());

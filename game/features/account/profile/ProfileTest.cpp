@@ -2,6 +2,7 @@
 
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
+#include "engine/device/WebTrouble.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/ui/SpriteVariants.h"
@@ -117,6 +118,22 @@ TEST_F(ProfileTest, APictureFromElsewhereShowsOnceItHasArrivedUnlessItIsTooLarge
         EXPECT_EQ(widget.image->texture->GetObject().IsActive(), isShown) << url;
         EXPECT_EQ(widget.image->picture->GetObject().IsActive(), !isShown) << url;
     }
+}
+
+TEST_F(ProfileTest, APictureFromElsewhereShowsInTwoPlacesAtOnce) {
+    game.Get<GooglePortraitsSystem>();
+    const auto site = engine::WebRequest::Serve("https://lh3.googleusercontent.com", [](auto&) {
+        return engine::WebAnswer{.body = engine::Texture(64, 2).EncodePng()};
+    });
+    engine::WebSlow(1);
+    std::vector<AvatarSelectorWidget*> widgets;
+    for (int i = 0; i < 2; ++i) {
+        widgets.push_back(&Create<AvatarSelectorWidget>("ProfileViews/AvatarSelectorWidget"));
+        widgets[i]->image->Show({.Id = "https://lh3.googleusercontent.com/ben", .Type = "google"});
+    }
+    game.Seconds(3);
+    engine::WebOk();
+    for (auto* widget : widgets) EXPECT_TRUE(widget->image->texture->texture);
 }
 
 TEST_F(ProfileTest, AFrameThatMustBeEarnedGoesWhenItIsNoLongerHis) {

@@ -54,6 +54,7 @@ void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& 
 
 Routine<> ImageMessageRenderer::Load(backend::UrlCacher cacher) {
     constexpr int largestSide = 4096;
+    image.reset();  // of another letter
     if (const auto own = engine::Files::Read(url))
         image = Texture::Decode(*own);
     else if (co_await cacher.Cache(url))
