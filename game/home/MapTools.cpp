@@ -47,9 +47,9 @@ std::string MapTools::DescribeAreas() const {
     const float most = performance.MaximumMemory();
     return fmt::format(
         "Scenes {:.0f}mb / {:.0f}mb ({:.0f}%)\nCurrent Database:{}\nVisible Scenes:{}\nVisible Memory:{:.0f}\n"
-        "Streaming:{}\nScenes:{}",
+        "Streaming:{} Areas loads:{} Areas downloading:{}\nScenes:{}",
         sum, most, most > 0 ? sum / most * 100 : 0, shown->GetMap().CurrentMap, countSeen, seen, areas.IsStreaming(),
-        list);
+        areas.LoadsInProgress(), areas.DownloadsInProgress(), list);
 }
 
 void MapTools::ShowOverlay(bool isShown) {

@@ -123,6 +123,8 @@ public:
     // True while an area that the camera sees is on its way from the device; with the progress of the slowest.
     bool IsLoading(float* minProgress = nullptr) const;
     bool IsStreaming() const;  // anything is on its way
+    int LoadsInProgress() const { return loads; }
+    int DownloadsInProgress() const { return downloads; }
     bool IsAreaLoaded(std::string_view areaName) const;
     MapAreaScene* TryGetAreaSceneFromName(std::string_view areaName) const;
     void UnloadInvisibleAreas();  // memory is low

@@ -1,5 +1,6 @@
 #include "game/story/StoryScreens.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/composition/FoundationSystems.h"
@@ -38,6 +39,21 @@ struct StoryScreensTest : testing::Test {
 };
 
 }  // namespace
+
+TEST_F(StoryScreensTest, BarsFollowTheEdgesOfTheWindow) {
+    const Vec2 usual = engine::Device::ScreenSize();
+    const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
+    Fiber bars(Play(Action<MapActionShowBars>()));
+    game.Seconds(0.5f);
+    for (Vec2 window : {usual, {720, 1700}, {1600, 900}}) {
+        engine::Device::SetScreenSize(window);
+        game.Frames(3);
+        const auto& view = *game.View<BarsView>();
+        const Vec2 screen = ui::GetElementSize(view.GetObject()), bar = view.topBarWidget->Size();
+        EXPECT_NEAR(view.topBarWidget->GetTransform().LocalPosition().y + bar.y / 2, screen.y / 2, 1) << window.y;
+        EXPECT_GE(bar.x, screen.x);
+    }
+}
 
 TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
     auto top = [&] { return game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y; };
