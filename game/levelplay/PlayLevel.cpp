@@ -89,16 +89,19 @@ Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     co_return board.EndResult();
 }
 
+bool PlayLevelImplementation::WillTeach() const {
+    const auto lesson = hasTaught ? nullptr : TutorialFlow::Find(Level);
+    return lesson && TutorialFlow::IsStillNeeded(*lesson, Level, FarthestMainLevel ? FarthestMainLevel() : 0);
+}
+
 Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     DisablePauseButton();
     co_await PreGamePlay.InvokeAll(*this);
     GamePlayStarted.Raise(*this);
     // What features push runs beside the tutorial.
     Fiber tutorial(FiberBucket::Manual);
-    const auto lesson = TutorialFlow::Find(Level);
-    const bool isNeeded =
-        lesson && TutorialFlow::IsStillNeeded(*lesson, Level, FarthestMainLevel ? FarthestMainLevel() : 0);
-    if (!std::exchange(hasTaught, true) && isNeeded) tutorial.Start(gameView->board->PlayTutorial(views));
+    if (WillTeach()) tutorial.Start(gameView->board->PlayTutorial(views));
+    hasTaught = true;
     OnExit endTutorial([&tutorial] { tutorial.Terminate(); });  // while the board is still there
     isInLesson = !tutorial.IsTerminated();
     if (isInLesson) EnablePauseButton();

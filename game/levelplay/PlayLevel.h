@@ -66,6 +66,7 @@ public:
     std::function<std::vector<match3::ClusterPower>()> ClusterPowers;  // of the player's character
     StartingMovesRules StartingMoves;
     std::function<int()> FarthestMainLevel;  // that is unlocked, by its number
+    bool WillTeach() const;                  // the next attempt begins with a lesson
     GameBoard* Board() const { return gameView ? &*gameView->board : nullptr; }
     GameView* View() const { return gameView ? &*gameView : nullptr; }
 

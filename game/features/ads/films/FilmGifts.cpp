@@ -42,15 +42,15 @@ std::string FilmGifts::WhyNot(const std::string& place, GiftBy by) const {
     const auto* config = ConfigOf(place);
     if (!films.IsEnabled(place)) return films.WhyNot(place);
     if (by == GiftBy::Configuration && Choices(place).empty()) return "no gift is configured";
-    if (config && results.CurrentAttempt() < config->Attempts)
+    if (config && place == "OutOfMoves" && results.CurrentAttempt() < config->Attempts)
         return fmt::format("comes from attempt {} at a level on", config->Attempts);
+    if (PercentAt(place) < 1 && !offeredInAttempt.contains(place)) return "none comes at this attempt";
     return films.WhyNot(place);
 }
 
 bool FilmGifts::MayOffer(const std::string& place, GiftBy by) {
-    const auto* config = ConfigOf(place);
     std::string why = WhyNot(place, by);
-    if (why.empty() && config && !HappensToBeThere(place, config->AdPlacementProbability)) why = "not by chance";
+    if (why.empty() && !HappensToBeThere(place)) why = "not by chance";
     if (!why.empty()) {
         Log::Debug("ClientAds", "No film at {}: {}", place, why);
         return false;
@@ -72,14 +72,24 @@ std::string FilmGifts::WhyNotAnywhere() const {
 
 std::string ListFilms(FilmGifts& gifts) { return gifts.WhyNotAnywhere(); }
 
-bool FilmGifts::HappensToBeThere(const std::string& place, const AdPlacementProbability& probability) {
-    const auto chance = [](int percent) { return EngineRandom().Range(0, 100) < percent; };
-    const bool isKnown = probability.OverrideThisLevelAttempt && offeredInAttempt.contains(place);
-    const int always = probability.OverrideFromLevelAttempt;
-    return (probability.OverrideFirstTime && coolDowns.OfferedToday(place) == 0) ||
-           (always >= 0 && results.CurrentAttempt() >= always) ||
-           (isKnown && chance(probability.OverrideThisLevelAttemptPercentage)) ||
-           chance(probability.PercentAfter(coolDowns.WatchedToday(place)));
+int FilmGifts::PercentAt(const std::string& place) const {
+    constexpr int always = 100, never = -1;
+    const auto* config = ConfigOf(place);
+    if (!config) return always;
+    const AdPlacementProbability& probability = config->AdPlacementProbability;
+    const int fromAttempt = probability.OverrideFromLevelAttempt;
+    if (probability.OverrideFirstTime && coolDowns.OfferedToday(place) == 0) return always;
+    if (fromAttempt != never && results.CurrentAttempt() >= fromAttempt) return always;
+    return probability.PercentAfter(coolDowns.WatchedToday(place));
+}
+
+bool FilmGifts::HappensToBeThere(const std::string& place) const {
+    const auto chance = [](int percent) { return percent >= 1 && EngineRandom().Range(0, 101) <= percent; };
+    const auto* config = ConfigOf(place);
+    const bool isKnown =
+        config && config->AdPlacementProbability.OverrideThisLevelAttempt && offeredInAttempt.contains(place);
+    return (isKnown && chance(config->AdPlacementProbability.OverrideThisLevelAttemptPercentage)) ||
+           chance(PercentAt(place));
 }
 
 }  // namespace features::ads

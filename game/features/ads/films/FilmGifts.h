@@ -43,7 +43,8 @@ public:
     }
 
 private:
-    bool HappensToBeThere(const std::string& place, const AdPlacementProbability& probability);
+    int PercentAt(const std::string& place) const;  // by which a film is offered there now
+    bool HappensToBeThere(const std::string& place) const;
     const PlacementTypeRewards* RewardsOf(const std::string& place) const;
 
     const RewardedVideoPresenter& films;

@@ -38,8 +38,7 @@ void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
 }
 
 void InterstitialPresenter::Fetch() const {
-    if (InterstitialRequirementsAreMet() && config->Interstitial->IsForBoard())
-        needs.network.Request(AdFormat::Interstitial);
+    if (InterstitialRequirementsAreMet()) needs.network.Request(AdFormat::Interstitial);
 }
 
 void InterstitialPresenter::RememberFilm() const { latestFilm.Save({needs.day.Utc().Format(timeFormat), true}); }

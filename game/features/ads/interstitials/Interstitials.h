@@ -121,7 +121,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
 private:
     void Prepare(const levelplay::LevelResult& level);
-    void Fetch() const;  // for who may give up soon
+    void Fetch() const;  // it takes its time
     void RememberFilm() const;
     bool HasJustWatchedFilm() const;
     Routine<> ReturnToMap(ChangeInfo change);

@@ -59,6 +59,11 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
     EXPECT_EQ(After(win), 0) << "enough for today";
 }
 
+TEST_F(InterstitialsTest, AreFetchedWhileHePlays) {
+    engine::Plugin::Find("AdMediation")->Script("load", {.delay = 12});
+    EXPECT_EQ(After(win), 1);
+}
+
 TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 1);
     game.Away(8 * oneDay);

@@ -102,8 +102,11 @@ void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
     coins = level.Coins;
     multipliers.clear();
     if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place, GiftBy::Place)) return;
+    constexpr int twice = 20;
     multipliers = services.gifts.Choices(Place);
-    if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", 20}}};
+    if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", twice}}};
+    for (auto& one : multipliers)
+        if (!one.ItemId.ends_with("Multiplier")) one.Amount = twice;  // so many coins, say, are no factor
     std::ranges::sort(multipliers, {}, &WeightedAdRewardData::Amount);
 }
 

@@ -18,7 +18,7 @@ constexpr auto everywhere = R"({"AdConfig": {"configurationSelectionRules": [{"r
          "customData": {"_type_": "RewardedAdRewards",
                         "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}}}},
         {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true, "dailyLimit": 9,
-         "customData": {"_type_": "RewardedAdRewards", "attempts": 2,
+         "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [0], "overrideFromLevelAttempt": 2},
                         "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}}}},
         {"Name": "level", "RewardedVideoContext": "InLevel", "IsActive": true, "dailyLimit": 9,
          "customData": {"_type_": "RewardedAdRewards",
@@ -110,6 +110,25 @@ TEST_F(FilmPlacesTest, WhoHasFailedFindsTheGiftOfAFilmOnTheBoard) {
         "tap LevelStartView(Clone)/panel/play\nwait 8");
     EXPECT_EQ(Rockets(), 1);
     EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::BoosterRocket), 0);
+}
+
+TEST_F(FilmPlacesTest, BeforeALessonNoFilmIsOffered) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(6);
+    const auto isOffered = [&] {
+        return game.Await<levelplay::LevelStartView>()
+            .GetObject()
+            .Get<LevelStartViewAdComponent>()
+            ->adButton->IsActiveInHierarchy();
+    };
+    Play();
+    game.Play(
+        "until TutorialStepView\ntap 0.5 0.6\nwait 2\nmove\nwait 2\nlose\nuntil OutOfMovesView\n"
+        "tap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
+    EXPECT_TRUE(isOffered()) << "he has had it";
+    game.Play("tap LevelStartView(Clone)/panel/close\ngone LevelStartView\nwait 2");
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView");
+    EXPECT_FALSE(isOffered()) << "it comes again";
 }
 
 TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAFilm) {
@@ -215,20 +234,24 @@ TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
     game.Play("until StepView");
 }
 
-TEST_F(FilmPlacesTest, WithoutSettingsOfItsOwnAWinDoublesItsCoins) {
-    std::string config = everywhere;
-    const size_t begin = config.find(R"("customData")", config.find(R"("Aftermath")"));
-    config.erase(begin, config.find(R"({"Name": "lives")", begin) - begin);
-    config.insert(begin, R"("CoolDownInSeconds": 0}, )");
-    game.Configure(config);
+TEST_F(FilmPlacesTest, WithoutAFactorAWinDoublesItsCoins) {
     int won = 0;
     On decided{game.Get<levelplay::LevelResults>().LevelDecided, [&](auto& level) { won = level.Coins; }};
-    Play();
-    const int before = game.Get<InventoryService>().Coins();
-    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
-    game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
-    game.Play("gone GameView\nwait 3");
-    EXPECT_EQ(game.Get<InventoryService>().Coins(), before + 2 * won);
+    for (const char* gift :
+         {R"("CoolDownInSeconds": 0}, )", R"("customData": {"_type_": "RewardedAdRewards", "Rewards": {
+            "_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 500}}}}, )"}) {
+        std::string config = everywhere;
+        const size_t begin = config.find(R"("customData")", config.find(R"("Aftermath")"));
+        config.erase(begin, config.find(R"({"Name": "lives")", begin) - begin);
+        config.insert(begin, gift);
+        game.Configure(config);
+        Play();
+        const int before = game.Get<InventoryService>().Coins();
+        game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+        game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
+        game.Play("gone GameView\nwait 3");
+        EXPECT_EQ(game.Get<InventoryService>().Coins(), before + 2 * won) << gift;
+    }
 }
 
 TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {

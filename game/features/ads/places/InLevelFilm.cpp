@@ -28,12 +28,17 @@ Routine<> InLevelFilmButton::PopOut() {
     co_await FiberAnimation::ScaleTransform(used, Vec3(1), Vec3(0), engine::Curve::EaseInOut(), 0.2f);
 }
 
-static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage) {
-    return storage.Signed("Ads", "InLevelAdsCustomTutorialRandomPGB");
-}
-void ResetInLevelAdsTutorial(ILocalStorage& storage) { FirstGift(storage)->Delete(); }
+constexpr auto anything = "RandomPGB", shuffle = "BoosterShuffle";
 
-InLevelFilm::InLevelFilm(Services given) : services(given), firstGift(FirstGift(services.storage)) {
+// There once it was given.
+static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage, const char* kind) {
+    return storage.Signed("Ads", fmt::format("InLevelAdsCustomTutorial{}", kind));
+}
+void ResetInLevelAdsTutorial(ILocalStorage& storage) {
+    for (const char* kind : {anything, shuffle}) FirstGift(storage, kind)->Delete();
+}
+
+InLevelFilm::InLevelFilm(Services given) : services(given) {
     created = On(services.playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         begun = game.TutorialCompleted.Register([this](PlayLevelImplementation& started) {
             playing.Start(ComeUp(started));
@@ -55,15 +60,18 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     if (!button || !services.gifts.MayOffer(Place)) co_return;
     const auto gift = services.gifts.Draw(Place);
     if (!gift) co_return;
-    const bool isFree = !firstGift->Exists(), isKnown = services.gifts.Choices(Place).size() == 1;
-    if (!isFree) services.films.Offered.Raise({Place, isKnown ? std::vector{*gift} : std::vector<ItemAmount>()});
+    const auto choices = services.gifts.Choices(Place);
+    const bool mayShuffle = Contains(choices, shuffle, &WeightedAdRewardData::ItemId), isKnown = choices.size() == 1;
+    auto first = FirstGift(services.storage, mayShuffle ? shuffle : anything);
+    if (first->Exists()) first = nullptr;
+    if (!first) services.films.Offered.Raise({Place, isKnown ? std::vector{*gift} : std::vector<ItemAmount>()});
     if (!LiesOnBoard(gift->ItemId)) SetSpriteForItem(services.inventory, *button->box, gift->ItemId);
     bool isPressed = false;
     On pressed{button->Pressed, [&] { isPressed = true; }};
-    co_await button->Show(isFree);
+    co_await button->Show(first != nullptr);
     while (button) {  // a press is heard only while the gift could still help
         if (std::exchange(isPressed, false) && game.Board()->IsBoardInteractable() && !IsAiming() &&
-            co_await Earn(*gift, isFree, game))
+            co_await Earn(*gift, first, game))
             break;
         co_await Frame{};
     }
@@ -73,16 +81,17 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
 }
 
 // His from now on: what he could not use any more lies on the board of his next attempt.
-Routine<bool> InLevelFilm::Earn(ItemAmount gift, bool isFree, PlayLevelImplementation& game) {
+Routine<bool> InLevelFilm::Earn(ItemAmount gift, std::shared_ptr<ILocalStorageString> first,
+                                PlayLevelImplementation& game) {
     const Films::Earned earned = [&](auto&) {
         if (LiesOnBoard(gift.ItemId))
             services.pending.Add(gift, game.Context());
         else
             services.inventory.Add(gift.ItemId, gift.Amount, "InLevelFilm");
     };
-    if (!isFree) co_return co_await services.films.Watch({Place, {gift}}, earned);
+    if (!first) co_return co_await services.films.Watch({Place, {gift}}, earned);
     earned({gift});
-    firstGift->Save("1");
+    first->Save("1");
     co_return true;
 }
 

@@ -1,7 +1,8 @@
 #pragma once
 
 // Who tries a level again and has played for a while sees a gift come up beside the board. For a film it brings a booster or
-// some moves at once; the very first one costs no film. Who has begun with the gift of a film needs no second one.
+// some moves at once; the first one costs no film, nor does the first one that may shuffle the board. Who has begun with the
+// gift of a film needs no second one.
 
 #include "game/features/ads/films/FilmGifts.h"
 #include "game/features/ads/places/PendingGifts.h"
@@ -40,13 +41,14 @@ public:
 
 private:
     Routine<> ComeUp(levelplay::PlayLevelImplementation& game);
-    Routine<bool> Earn(ItemAmount gift, bool isFree, levelplay::PlayLevelImplementation& game);
+    // The first one costs no film, and is noted.
+    Routine<bool> Earn(ItemAmount gift, std::shared_ptr<ILocalStorageString> first,
+                       levelplay::PlayLevelImplementation& game);
     Routine<> Use(ItemAmount gift, levelplay::PlayLevelImplementation& game);
     bool LiesOnBoard(const std::string& item) const;
     bool IsAiming() const;  // a booster waits for a tap on the board
 
     const Services services;
-    const std::shared_ptr<ILocalStorageString> firstGift;  // there once it was given
     On created, begun, ended;
     Fiber playing;  // of one attempt
 };

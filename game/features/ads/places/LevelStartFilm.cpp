@@ -112,7 +112,10 @@ void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
     if (!flow) return component.Hide();
     const auto waiting = services.pending.For(*flow->PlayFlowContext);
     if (!waiting.empty()) return component.ShowWon(services.inventory, waiting);
-    if (!services.gifts.MayOffer(Place)) return component.Hide();
+    // A lesson needs the board as it is.
+    if (flow->LevelProxy.LevelType() != "Default" || flow->GameImplementation().WillTeach() ||
+        !services.gifts.MayOffer(Place))
+        return component.Hide();
     std::vector<ItemAmount> choices;
     for (auto& choice : services.gifts.Choices(Place)) choices.push_back(choice.AsItemAmount());
     const bool isSecret = services.gifts.ConfigOf(Place)->ShouldHideReward;
