@@ -35,7 +35,7 @@ engine::Camera* MainMapButtonsView::UICamera() const {
 // ---- Buttons ----
 
 void MainMapUI::ScreenAcquired() {
-    if (buttonsView) return;
+    if (buttonsView || IgnoreScreenStackChange) return;
     buttonsView = &Create<MainMapButtonsView>("VistelMap/MainMapButtonsView");
     views.ShowView(*buttonsView);
     back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });

@@ -45,6 +45,7 @@ public:
     void ScreenAcquired();
     void ScreenLost();
     MainMapButtonsView* ButtonsView() const { return buttonsView.Get(); }
+    bool IgnoreScreenStackChange = false;  // then they don't come by themselves with the map
 
     // All buttons away, and back again.
     Routine<> HideUI() override { return Toggle(false); }

@@ -389,6 +389,18 @@ TEST_F(BoostersTest, ALessonIsAboutOneThing) {
     EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
 }
 
+TEST_F(BoostersTest, ALessonThatLightsNoCellTakesAnyOfThem) {
+    Begin(25);
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>().Close();
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<TutorialStepView>());
+    Tap(InventoryItem::BoosterShuffle);
+    TouchCell(*game.View<GameView>()->board, {3, 2});
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<TutorialStepView>());
+}
+
 TEST_F(BoostersTest, ALessonAboutALaterRegionLetsThePlayerGetThere) {
     Begin(3);
     int& region = engine::Resources::Load<TutorialAsset>("Tutorials/003")->steps.front().region;
@@ -499,6 +511,38 @@ TEST_F(BoostersTest, WhomALevelBringsLeavesWithIt) {
         view.DismissButtonClicked.Raise();
         game.Seconds(2);
         EXPECT_EQ(Characters().Current().id, chooses ? "B" : "A");
+    }
+}
+
+// Who comes back with the one whom the level prefers needs no advice, and can still get it later.
+TEST_F(BoostersTest, WhoFailsWithAnotherOneIsAskedOnce) {
+    Begin(47);
+    const auto fail = [&](LevelStartView& view) {
+        if (Characters().Current().id == "B") view.GetObject().FindBelow<CharacterSwitchButton>()->Clicked.Raise();
+        game.Frames(30);
+        StartPlay(view);
+        game.Play("move");
+        game.Seconds(3);
+    };
+    fail(OpenLevel());
+    game.View<GameView>()->PauseButtonClicked.Raise();
+    game.Await<LevelPauseView>().ExitButtonClicked();
+    game.Await<AbandonLevelView>().QuitClicked.Raise();
+    game.Seconds(5);
+    auto& second = OpenLevel();
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
+    fail(second);
+    for (const bool isAsked : {true, false}) {
+        game.Play("lose");
+        game.Await<OutOfMovesView>().CloseClicked.Raise();
+        auto& again = game.Await<LevelStartView>();
+        game.Seconds(2);
+        const auto dialog = game.View<views::BasicDialogView>();
+        EXPECT_EQ(!!dialog, isAsked);
+        if (!dialog) break;
+        game.Play("key escape");
+        game.Seconds(1);
+        fail(again);
     }
 }
 

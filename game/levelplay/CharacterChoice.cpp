@@ -174,7 +174,7 @@ Routine<> CharacterChoice::StartViewShown() {
     if (model.GetUnlockedIds().size() < model.Database().characters.size()) co_await Introduce();
     if (!flow) co_return;
     const auto suggestion = suggestions.find(flow->LevelProxy.Index());
-    if (suggestion != suggestions.end() && !std::exchange(suggestion->second, true)) co_await Suggest();
+    if (suggestion != suggestions.end() && !suggestion->second) co_await Suggest();
 }
 
 // A dialog before it has made the level's view give way: only then all is at its place.
@@ -197,7 +197,7 @@ Routine<> CharacterChoice::Suggest() {
     if (!startView) co_return;
     const auto* preferred = model.Database().Get(flow->LevelProxy.LevelAsset().preferredCharacterId);
     if (!preferred || preferred->changeReminderTexts.empty() || preferred->id == model.Current().id) co_return;
-    model.WasOtherSuggested = true;
+    suggestions[flow->LevelProxy.Index()] = model.WasOtherSuggested = true;
     views::BasicDialogViewController dialog(views);
     dialog.ShowView(L::Get("Change Character?"), L::Get(preferred->changeReminderTexts[0]), L::Get("Yes"),
                     L::Get("No"));

@@ -194,7 +194,8 @@ void GameBoard::GiveContinue(int moves, const std::string& continueType) {
 
 void GameBoard::WriteToPlayedLevelResult(LevelPlayedInfo& result) const {
     auto& goals = simulation->System<match3::CollectSlotAssignSystem>();
-    result.EndState = levelEndResult.state;
+    const bool isUntouched = levelEndResult.state == LevelEndState::Abandoned && session->MovesUsed < 1;
+    result.EndState = isUntouched ? LevelEndState::Undetermined : levelEndResult.state;
     result.LevelSeed = session->LevelSeed;
     result.Score = session->Points;
     result.Stars = result.EndState == LevelEndState::Completed;

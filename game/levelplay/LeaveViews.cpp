@@ -89,7 +89,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
                   if (!offer.isBuying && !offer.isClosed) purchase.Start(BuyContinue(offer));
               }};
     On otherwise{AdditionalReasonTriggered, [&](const KeepPlayingResult& result) {
-                     if (offer.isClosed) return;
+                     if (offer.result.shouldContinue) return;
                      offer.result = result;
                      offer.isClosed = true;
                  }};
@@ -101,8 +101,10 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
         co_await offer.price->Animate([button](auto&) { return button; });
     }
     offer.price = nullptr;
-    if (view.losses) TellOfLosses(*view.losses, game, offer.result.shouldContinue);
-    if (!offer.result.shouldContinue && !state->ClosingResult.has_value()) co_await BreakHeart(view.lives, game);
+    const Handle losses = view.losses;
+    if (!state->ClosingResult.has_value())  // what he gets while his heart breaks still saves it
+        co_await FiberHelper::RunWhile(BreakHeart(view.lives, game), [&offer] { return !offer.result.shouldContinue; });
+    if (losses) TellOfLosses(*losses, game, offer.result.shouldContinue);
     co_await state->Close();
     co_return offer.result;
 }

@@ -7,9 +7,9 @@ namespace levelplay {
 
 void LevelSession::Reset(int levelSeed) {
     const auto level = Level.GetLevelAsset();
-    LevelSeed = levelSeed >= 0     ? levelSeed
-                : level->Seed >= 0 ? level->Seed
-                                   : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max());
+    LevelSeed = levelSeed != -1     ? levelSeed
+                : level->Seed != -1 ? level->Seed
+                                    : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max() - 1);
     MovesLeft = GetStartingMovesAvailable();
     MovesUsed = Shuffles = Points = 0;
     SetState(SessionState::Playing);

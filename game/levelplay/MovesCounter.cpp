@@ -83,7 +83,8 @@ Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     item.SetActive(false);
     if (extraMovesParticles) extraMovesParticles->Play();
     co_await FiberAnimation::Animate(extraMovesAnimationDuration, Curve::Linear(), [=, this](float part) {
-        SetMovesLeft(from + static_cast<int>(static_cast<float>(added) * part));
+        const int more = session->MovesLeft - from;  // others may have come meanwhile
+        SetMovesLeft(from + static_cast<int>(static_cast<float>(more) * part));
     });
 }
 

@@ -249,6 +249,19 @@ TEST_F(PlayFlowTest, WhatHeGetsWhileHeIsAskedCountsWhenTheHeartBreaks) {
     EXPECT_FALSE(spared->GetObject().IsActive()) << "nothing is lost";
 }
 
+TEST_F(PlayFlowTest, MovesThatComeWhileTheHeartBreaksSaveIt) {
+    GameBoard& board = StartLevel(2);
+    board.CheatFail();
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    Frames(10);
+    ASSERT_TRUE(game->manager.FindView<OutOfMovesView>());
+    game->play.leaveViews.AdditionalReasonTriggered.Raise({3, true, ContinueType::Ads});
+    Frames(180);
+    EXPECT_EQ(board.MovesLeft(), 3);
+    EXPECT_TRUE(board.IsBoardInteractable());
+    EXPECT_EQ(Now(), (Standing{5, 0, 0, 4}));
+}
+
 TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
     StartLevel(1);
     WinLevel();

@@ -170,8 +170,9 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     dark.RemoveAllCutoutsFromLayer("");
     view.ForgetPlaces();
     std::vector<std::pair<Vec3, float>> places;
-    for (match3::Point point : step.activeCells)
-        places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
+    // Those of a booster are lit once it is taken.
+    const auto activeCells = UsesBooster(step) ? std::vector<TutorialCell>() : step.activeCells;
+    for (match3::Point point : activeCells) places.emplace_back(board.WorldPositionFromLocation(point), cell * 1.5f);
     for (auto& [place, size] : places) view.KeepVisible(place, board.GetObject());
     std::optional<Vec3> pointed;
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
@@ -193,7 +194,7 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
         hole.SetOval(true);
     }
     if (pointed && !UsesBooster(step)) view.PointAt(*pointed, board.GetObject());
-    for (match3::Point point : step.activeCells) {
+    for (match3::Point point : activeCells) {
         const auto* lit = board.Simulation().FindCellFromPosition(point);
         const auto* collectable = lit ? lit->FindComponentInCell<match3::Collectable>() : nullptr;
         if (!collectable) continue;
@@ -249,7 +250,7 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
     const Handle<const BoosterButton> button = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
     if (!button) co_return;  // there are none in a level that is only tried
     BoosterRunner::Lesson lesson{step.boosterId, {step.activeCells.begin(), step.activeCells.end()}};
-    if (step.fingerLocation && step.dismissType != TutorialDismissType::UseSwapBooster)
+    if (step.fingerLocation && !lesson.cells.empty() && step.dismissType != TutorialDismissType::UseSwapBooster)
         lesson.cells = {*step.fingerLocation};
     boosters->SetLesson(std::move(lesson));
     OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });

@@ -21,7 +21,7 @@ enum class TutorialDismissType {
     HighlightGoals,
     HighlightMoves,
     HighlightBooster,  // goes on with a tap anywhere; one on its button uses it
-    UseBooster,        // for free, at the place of the finger or else on one of the lit cells
+    UseBooster,        // for free: of the lit cells on that of the finger, or else on any; without lit cells anywhere
     UseSwapBooster,    // the same for one that wants several taps: on all lit cells
     ChooseCharacter    // in the window that explains them
 };
