@@ -1,7 +1,7 @@
 #pragma once
 
-// The wheel on the map: its button has a mark while a free turn waits. It shows itself once, on the day on which the player
-// gets to know it.
+// The wheel on the map: its button has a red mark while a free turn waits, then a green one with the steps that are missing to
+// the chest. It shows itself once, on the day on which the player gets to know it.
 
 #include "game/analytics/Events.h"
 #include "game/economy/Shop.h"
@@ -71,7 +71,8 @@ struct WheelSystem : composition::SystemComposer {
                       .clicked = [this] { return Visit(); },
                       .secondsLeft = [this]() -> int64_t { return wheel.SecondsOfRest(); },
                       .timeUp = "Lucky Spin!",
-                      .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; }}}};
+                      .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; },
+                                .greenNumber = [this] { return StepsToChest(); }}}};
 
     WheelItems turns;
     composition::Step sells{[this] { needs.items.RegisterSupportedGameItems(turns); }};
@@ -84,7 +85,9 @@ struct WheelSystem : composition::SystemComposer {
     Routine<> Visit();
 
 private:
-    bool HasFreeSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0 && wheel.Cost().IsFree(); }
+    bool CanSpin() const { return wheel.IsOn() && wheel.SecondsOfRest() == 0; }
+    bool HasFreeSpin() const { return CanSpin() && wheel.Cost().IsFree(); }
+    int StepsToChest() const { return CanSpin() ? wheel.Steps() - wheel.Progress() : 0; }
     std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
     Routine<> Intro(views::IViewPresentation& views, bool& breakFlow);
     bool HasPrize(int prize) const { return prize < std::ssize(wheel.Meta()->Rewards); }  // the schedule may change

@@ -271,7 +271,17 @@ TEST_F(WheelTest, WhoHasFoundItHimselfIsNotInvited) {
 TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     game.ShowMap();
     game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
-    EXPECT_EQ(system->button.Live()->GetObject().FindChild("badge")->IsActive(), true);
+    const auto& badge = *system->button.Live()->GetObject().FindChild("badge");
+    const auto mark = [&] {
+        system->button.Badge().Remind();
+        game.Seconds(1);
+        return badge.IsActive() ? badge.FindBelow<ui::UILabel>()->text : "";
+    };
+    EXPECT_EQ(mark(), "1") << "a free turn";
+    Turn();
+    EXPECT_EQ(mark(), "2") << "steps to the chest";
+    for (int i = 0; i < 2; ++i) Turn();
+    EXPECT_EQ(mark(), "") << "it rests";
     Away(oneDay);
     game.ShowMap();
     game.Seconds(3);
