@@ -119,6 +119,8 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
     pressed = On(widget.Pressed, [this, shown = Handle(&widget)] {
         if (claiming.IsTerminated()) claiming.Start(Watch(shown));
     });
+    if (auto* view = widget.GetObject().FindAbove<LevelCompletedView>())
+        wentOn = On(view->Clicked, [this] { pressed.End(); });
 }
 
 Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {

@@ -69,7 +69,7 @@ private:
     int coins = 0;                                  // of the level that was won
     std::vector<WeightedAdRewardData> multipliers;  // rising; none: no film is offered for it
     Handle<AdsRewardWidget> offered;
-    On decided, pressed;
+    On decided, pressed, wentOn;
     levelplay::AroundLevel around;
     Fiber claiming;
 };

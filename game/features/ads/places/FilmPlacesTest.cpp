@@ -172,6 +172,17 @@ TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt)
     EXPECT_EQ(game.Get<InventoryService>().Coins(), before + won * 3);
 }
 
+TEST_F(FilmPlacesTest, WhoHasGoneOnAfterAWinIsShownNoFilm) {
+    Play();
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    auto& view = game.Await<levelplay::LevelCompletedView>();
+    view.Clicked.Raise();
+    game.Frames(2);
+    view.GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
+    game.Play("gone GameView\nwait 20");
+    EXPECT_EQ(game.Get<Films>().WatchedToday("Aftermath"), 0);
+}
+
 // The service may send any number of them.
 TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
     for (
