@@ -107,6 +107,15 @@ TEST(ReportsTest, ViewsTellHowLongTheyWereSeen) {
     EXPECT_FALSE(analytics.Last("viewClosed"));
     manager.ViewWillDisappear.Raise(view);
     EXPECT_EQ(analytics.Last("viewClosed")->Write(), R"({"ViewName":"Shop","ViewButton":"Close","SecondsOpen":2})");
+
+    engine::Application::FocusChanged.Raise(false);
+    engine::Clock::Advance(30);
+    manager.ViewWillAppear.Raise(view);  // before he is back
+    engine::Clock::Advance(30);
+    engine::Application::FocusChanged.Raise(true);
+    engine::Clock::Advance(3);
+    manager.ViewWillDisappear.Raise(view);
+    EXPECT_EQ((*analytics.Last("viewClosed"))["SecondsOpen"].Int(), 3);
     engine::Scene::Clear();
     engine::Clock::MakeReal();
 }

@@ -8,16 +8,18 @@ namespace reports {
 
 using engine::Clock;
 
+double ViewReports::SecondsHere() const { return left.value_or(Clock::RealTime()) - away; }
+
 void ViewReports::Appear(const views::UIView& view) {
     if (view.DisableViewAnalytics) return;
-    shown.push_back({&view, Clock::RealTime() - away});
+    shown.push_back({&view, SecondsHere()});
     needs.analytics.LogEvent(ViewShownEvent{view.GetObject().name});
 }
 
 void ViewReports::Disappear(const views::UIView& view) {
     const auto found = std::ranges::find(shown, &view, &Shown::view);
     if (found == shown.end()) return;
-    const double seconds = Clock::RealTime() - away - found->since;
+    const double seconds = SecondsHere() - found->since;
     shown.erase(found);
     const std::string& button = ui::UIButton::LastActivatedMethod;
     needs.analytics.LogEvent(ViewClosedEvent{.ViewName = view.GetObject().name,

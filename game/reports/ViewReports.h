@@ -32,7 +32,7 @@ struct ViewReports : composition::SystemComposer {
     };
     std::vector<Shown> shown;
     std::optional<double> left;  // when he went, if he is away
-    double away = 0;             // for how long in all
+    double away = 0;             // for how long in all, before that
     On appears{needs.views.ViewWillAppear, [this](views::UIView& view) { Appear(view); }};
     On disappears{needs.views.ViewWillDisappear, [this](views::UIView& view) { Disappear(view); }};
     On focus{engine::Application::FocusChanged, [this](bool isBack) { ChangeFocus(isBack); }};
@@ -40,6 +40,7 @@ struct ViewReports : composition::SystemComposer {
     void Appear(const views::UIView& view);
     void Disappear(const views::UIView& view);
     void ChangeFocus(bool isBack);
+    double SecondsHere() const;  // that the player has been here, since the game began
 };
 
 }  // namespace reports

@@ -86,7 +86,6 @@ void TutorialElementDisableScroller::Teardown() {
 void TutorialElementHighlight::SetupElement(const Stage& stage) {
     auto* object = FindInView(stage.view, elementPathToHighlight);
     target = object ? ui::GetElement(*object) : nullptr;
-    if (!target && !elementPathToHighlight.empty()) return;
     hole = stage.darkness.AddCutout();
     Place();
 }
@@ -107,10 +106,14 @@ void TutorialElementHighlight::LateUpdate() {
 
 void TutorialMessage::SetupElement(const Stage& stage) {
     auto* object = FindInView(stage.view, target);
-    auto* lit = object ? ui::GetElement(*object) : nullptr;
-    if (hand) hand->SetActive(lit != nullptr);
+    lit = object ? ui::GetElement(*object) : nullptr;
+    if (hand) hand->SetActive(bool(lit));
+    LateUpdate();
+}
+
+void TutorialMessage::LateUpdate() {
     if (!lit) return;
-    const Vec2 place(object->transform.Position());
+    const Vec2 place(lit->GetTransform().Position());
     // On the lower right of it, so that one sees what it is.
     if (hand) {
         const Vec2 aside = glm::min(lit->Size() / 4.0f, Vec2(30));

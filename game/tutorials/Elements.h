@@ -127,6 +127,12 @@ public:
     FIELD() float distance = 150;  // of the bubble's middle from the edge of what is lit
     std::string target;
     void SetupElement(const Stage& stage) override;
+
+protected:
+    void LateUpdate() override;  // what is lit moves when the window changes
+
+private:
+    Handle<ui::UIElement> lit;
 };
 
 }  // namespace tutorials

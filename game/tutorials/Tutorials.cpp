@@ -381,10 +381,11 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
 
 // ---- The way into the game ----
 
-bool ViewTutorialsClientSystem::IsAt(int levelsWon, size_t activeTask) const {
+bool ViewTutorialsClientSystem::IsAt(std::optional<int> levelsWon, size_t activeTask) const {
     if (!needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main)) return false;
     auto& story = needs.storylines.GetMainStorylineProgression();
-    if (needs.levels.CurrentLevel() != levelsWon || story.CurrentChapter() != needs.start.First()) return false;
+    if (levelsWon && needs.levels.CurrentLevel() != *levelsWon) return false;
+    if (story.CurrentChapter() != needs.start.First()) return false;
     const auto active = story.GetActiveTasks();
     return activeTask < story.AllTasks().size() && std::ranges::count(active, story.AllTasks()[activeTask]) > 0;
 }

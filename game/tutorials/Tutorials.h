@@ -187,12 +187,12 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     composition::Step conditions{[this] {
-        auto add = [this](const char* id, int levelsWon, size_t activeTask) {
+        auto add = [this](const char* id, std::optional<int> levelsWon, size_t activeTask) {
             needs.tutorials.AddCondition(id, [=, this] { return IsAt(levelsWon, activeTask); });
         };
         add("IntroTutorials/CompleteIntro", 0, 1);
         add("IntroTutorials/CompleteFirstLevel", 1, 1);
-        add("IntroTutorials/CompleteFirstTask", 1, 2);
+        add("IntroTutorials/CompleteFirstTask", std::nullopt, 2);
         needs.tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
     }};
     On taskEnded{needs.story.TaskEnded, [this](auto&) { needs.tutorials.TryToRunAllTutorials(); }};
@@ -200,7 +200,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
     static constexpr auto lockId = "ViewTutorialsLock";
     liveops::CanBreakPopUp lock{needs.placements, lockId, liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
-    bool IsAt(int levelsWon, size_t activeTask) const;       // in his first chapter
+    bool IsAt(std::optional<int> levelsWon, size_t activeTask) const;  // in his first chapter
     bool IsRocketNew() const;                                // it has been presented, and this level is its first
     void ReportIfStuck(const story::ITaskInfo& task) const;  // he has paid for his first task, and it can't begin
     Routine<> WaitForTutorial(bool& breakFlow);

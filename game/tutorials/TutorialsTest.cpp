@@ -1,6 +1,7 @@
 #include "game/tutorials/Tutorials.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"
@@ -80,6 +81,24 @@ TEST_F(TutorialsTest, TheBackKeyTapsWhatIsLit) {
     game.Seconds(1);
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(ended, "first ");
+}
+
+TEST_F(TutorialsTest, TheHandStaysOnWhatIsLitWhenTheWindowChanges) {
+    Object& yes = *Show(game, "Dialog").GetObject().FindChild("yes");
+    ui::GetElement(yes)->autoSizing = ui::UIAutoSizing::BottomAnchor;
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    auto* above = game.Get<views::UIViewManager>().Layers().back()->View.Get();
+    const Object& hand = *above->GetObject().FindAnywhereBelow("hand");
+    const auto way = [&] { return Vec2(hand.transform.Position() - yes.transform.Position()); };
+    const Vec2 before = way();
+    const float place = yes.transform.Position().y;
+    const Vec2 screen = engine::Device::ScreenSize();
+    engine::Device::SetScreenSize(screen * Vec2(1, 1.3f));
+    game.Seconds(0.2f);
+    EXPECT_NE(yes.transform.Position().y, place);
+    EXPECT_EQ(way(), before);
+    engine::Device::SetScreenSize(screen);
 }
 
 // Who drags the list away would look for the button in vain.

@@ -32,7 +32,10 @@ float UIDynamicFont::GetLineHeightFromFontSize(float size) {
 }
 
 std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char32_t character, float size, bool calcOnly) {
-    if (!engineFont) return std::nullopt;
+    if (!engineFont) {
+        engine::LogWarning("no enginefont has been assigned to the dynamic font '{}'", name);
+        return std::nullopt;
+    }
     const int rendered = SizeFor(size, calcOnly);
     const engine::Glyph glyph = engineFont->Character(character, rendered);
     if (!glyph.found && glyph.advance == 0) return std::nullopt;
@@ -60,6 +63,7 @@ const UIBitmapFont& UIBitmapFont::Last() const {
 }
 
 void UIBitmapFont::AfterLoad() {
+    if (atlas && !replacement && !atlas->GetSprite(spriteName) && atlas->GetSprite(name)) spriteName = name;
     if (atlas && !replacement && !atlas->GetSprite(spriteName))
         engine::LogError("Can't find the sprite '{}' of the font '{}' in its atlas", spriteName, name);
 }

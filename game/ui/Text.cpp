@@ -161,6 +161,8 @@ float UIFont::GetWidth(char16_t character, float size) {
     constexpr char32_t anyEmoji = 0x1F600;
     const bool isFirstHalf = character >= 0xD800 && character < 0xDC00;
     auto info = TryGetGlyphInfo(isFirstHalf ? anyEmoji : character, size, true);
+    if (info && !std::isfinite(info->advance))
+        engine::LogWarning("Invalid glyph width for {}: {}", static_cast<int>(character), info->advance);
     return info ? info->advance : 0;
 }
 

@@ -154,6 +154,7 @@ void AnimatedButton::ReflectState() {
 void AnimatedButton::PrepareAppearAnim() { PlayAppearAnim(std::numeric_limits<float>::infinity()); }
 void AnimatedButton::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
 
+void WobbleAnimation::PrepareAppearAnim() { PlayAppearAnim(std::numeric_limits<float>::infinity()); }
 void WobbleAnimation::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
 void WobbleAnimation::Update() {
     if (!animation.IsTerminated()) {

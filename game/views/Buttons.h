@@ -84,7 +84,7 @@ class COMPONENT() WobbleAnimation : public Component {
 public:
     FIELD() bool constantWobble = true;
     FIELD() float animationOffset = 0;
-    void PrepareAppearAnim() { GetTransform().SetLocalScale(0); }
+    void PrepareAppearAnim();
     void PlayAppearAnim(float delay);
 
 protected:

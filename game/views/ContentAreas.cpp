@@ -27,7 +27,7 @@ void ContentAreas::Offer(const std::string& widgetId, AreaContent content) {
 }
 
 size_t ContentAreas::Rank(const std::string& widgetId, const std::string& contentId) const {
-    const auto& widgets = config->AreasPerWidget;
+    const auto widgets = config->AreasPerWidget | std::views::reverse;  // of several for one widget the last counts
     const auto order = std::ranges::find(widgets, widgetId, &WidgetContentArea::WidgetId);
     if (order == widgets.end()) return 0;
     return static_cast<size_t>(std::ranges::find(order->Areas, contentId) - order->Areas.begin());

@@ -13,7 +13,7 @@ TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
     MemoryString stored, version;
     ConfigurationService configuration(stored, version, 1, true);
     configuration.Update(Json::Parse(
-        R"({"Version": 2, "DynamicContentAreasConfig": {"areasPerWidget": [{"widgetId": "Start", "areas": ["race", "league"]}]}})"));
+        R"({"Version": 2, "DynamicContentAreasConfig": {"areasPerWidget": [{"widgetId": "Start", "areas": ["figure"]}, {"widgetId": "Start", "areas": ["race", "league"]}]}})"));
     ContentAreas areas(configuration);
     std::deque<std::unique_ptr<Template>> looks;
     auto offer = [&](const std::string& id, std::vector<std::string> places, bool isThere = true) {

@@ -48,8 +48,10 @@ void ViewOverlays::Release(const engine::Type& type, UIView* host) {
     auto found = overlays.find(&type);
     if (found == overlays.end()) return engine::LogError("Overlay does not exist for type '{0}'", type.Name());
     auto& hosts = found->second.hosts;
-    const auto place = host ? std::ranges::find(hosts, Handle<UIView>(host)) : std::prev(hosts.end(), !hosts.empty());
-    if (place != hosts.end()) hosts.erase(place);
+    if (host)
+        std::erase(hosts, Handle<UIView>(host));  // it may have asked more than once
+    else if (!hosts.empty())
+        hosts.pop_back();
     if (!hosts.empty()) return Place(found->second);
     const Handle<UIView> view = found->second.view;
     overlays.erase(found);

@@ -439,7 +439,7 @@ TEST_F(WidgetsTest, AnOverlayLiesOnTheLatestViewThatWantsIt) {
     auto &below = show(640), &above = show(320);
     auto* shared = overlays.Obtain<SpinnerView>(below);
     ASSERT_TRUE(shared);
-    EXPECT_EQ(overlays.Obtain<SpinnerView>(above), shared);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(overlays.Obtain<SpinnerView>(above), shared);
     EXPECT_EQ(shared->GetObject().layer, above.GetObject().layer);
     EXPECT_EQ(shared->GetTransform().LocalScale().x, 0.5f) << "as large as on the first";
     EXPECT_EQ(GetElementSize(shared->GetObject()), GetElementSize(below.GetObject()));
@@ -708,6 +708,7 @@ TEST_F(WidgetsTest, OneViewTakesThePlaceOfAllOthersBehindBlack) {
     EXPECT_EQ(manager->Layers().size(), 1u);
     EXPECT_EQ(manager->GetTopLayerView(), &next);
     EXPECT_EQ(manager->FrontFill(), 0);
+    EXPECT_TRUE(next.UseDefaultViewAnimator) << "for when it goes";
 }
 
 TEST_F(WidgetsTest, WhatIsNoButtonMovesWhileItIsTouched) {

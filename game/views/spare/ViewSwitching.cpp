@@ -23,8 +23,14 @@ Routine<> ViewSwitching::Switch(Handle<UIView> view, bool fadesToBlack, bool wit
         views.SetFrontFill(1);
     }
     if (!view) co_return;
-    if (!withAnimation) view->UseDefaultViewAnimator = false;
+    // It is there at once, and still leaves in its own way.
+    const bool usual = std::exchange(view->UseDefaultViewAnimator, withAnimation && view->UseDefaultViewAnimator);
+    const auto own =
+        std::exchange(view->OverrideLayerAnimation, withAnimation ? view->OverrideLayerAnimation : nullptr);
     views.ShowViewInstance(*view);
+    if (!view) co_return;
+    view->UseDefaultViewAnimator = usual;
+    view->OverrideLayerAnimation = own;
     isFadingToNewView = false;
     fadingUp.Start(views.FadeCameraFrontFill(0, 0, 1));
     if (!withAnimation) co_await WaitForFadeUp();
