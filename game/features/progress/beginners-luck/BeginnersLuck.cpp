@@ -2,8 +2,7 @@
 
 namespace features::beginners_luck {
 
-static std::vector<ItemAmount> RewardAt(int tier, const std::vector<Reward>& own, const std::vector<Reward>& usual) {
-    const auto& rewards = own.empty() ? usual : own;
+static std::vector<ItemAmount> RewardAt(int tier, const std::vector<Reward>& rewards) {
     const auto found = std::ranges::find(rewards, tier, &Reward::Tier);
     return found == rewards.end() ? std::vector<ItemAmount>() : found->Items;
 }
@@ -55,7 +54,8 @@ std::vector<ItemAmount> BeginnersLuck::TakeConsolation() {
     event.Data()->HasClaimedConsolationPrize = true;
     event.Save();
     const auto meta = event.Meta();
-    return RewardAt(CurrentShelf().tier, meta->ConsolationPrize, config->ConsolationPrize);
+    return RewardAt(CurrentShelf().tier,
+                    meta->ConsolationPrize.empty() ? config->ConsolationPrize : meta->ConsolationPrize);
 }
 
 bool BeginnersLuck::HasReachedEnd() const {
@@ -75,9 +75,11 @@ Shelf BeginnersLuck::ShelfAt(int medals) const {
     return shelf;
 }
 
+// Where there are more shelves than rewards, the last one comes again.
 std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier) const {
     const auto meta = event.Meta();
-    return RewardAt(tier, meta ? meta->Rewards : std::vector<Reward>(), config->Rewards);
+    const auto& rewards = meta && !meta->Rewards.empty() ? meta->Rewards : config->Rewards;
+    return RewardAt(std::min(tier, static_cast<int>(rewards.size()) - 1), rewards);
 }
 
 }  // namespace features::beginners_luck

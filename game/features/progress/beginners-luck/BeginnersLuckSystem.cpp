@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
+#include "game/economy/VisualInventory.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
@@ -41,8 +42,8 @@ void BeginnersLuckSystem::GiveConsolation() {
 }
 
 Routine<> BeginnersLuckSystem::OpenChests() {
+    if (!assets.AreAssetsReady()) co_return;
     for (auto& [tier, medals, items] : std::exchange(opened, {})) {
-        if (!assets.AreAssetsReady()) co_return;
         auto& view = assets.Create<BeginnersLuckRewardView>("Views/BeginnersLuckRewardView");
         views::ScopedView closed(&view);
         needs.views.ShowView(view);
@@ -52,7 +53,7 @@ Routine<> BeginnersLuckSystem::OpenChests() {
 }
 
 void BeginnersLuckSystem::AtMap() {
-    opened.clear();  // whose show did not come
+    for (auto& chest : opened) chest.items->ShowLater();  // its pictures had not come: after the next win
     if (luck.HasReachedEnd()) luck.event.End();
 }
 
@@ -117,7 +118,7 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
         chests.emplace_back(view.shelves[i]->rewards->Shown, [this, tier] { TellOfChest(tier); });
     }
     view.timer->FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(luck.event.SecondsLeft()),
-                                                          {.TimeFormatOptions = UnifiedTimerFormatting});
+                                                          {.TimeFormatOptions = DetailedDaysFormatting});
     const bool canEarn = luck.CanEarnMedals(needs.levels.CurrentLevel());
     view.playLabel->SetText(canEarn ? L::Get("Play") : L::Get("OK"));
 

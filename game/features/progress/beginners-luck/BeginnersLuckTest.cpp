@@ -2,6 +2,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/levelplay/LevelCompleted.h"
@@ -67,6 +68,11 @@ TEST_F(BeginnersLuckTest, OnlyTheFirstTryBringsAMedal) {
     const auto [tier, shown, required] = luck->CurrentShelf();
     EXPECT_EQ(std::tuple(tier, shown, required), std::tuple(2, 1, 7));
     EXPECT_FALSE(luck->HasReachedEnd());
+
+    luck->event.Data()->Progress = 14;
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+        {.EndState = LevelEndState::Completed, .LevelHumanNumber = 13});
+    EXPECT_EQ(Coins(), 130) << "the third shelf has no reward of its own: the last one comes again";
 }
 
 TEST_F(BeginnersLuckTest, WhatTwoPhonesHaveWonAddsUp) {
@@ -92,6 +98,21 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
         "until BeginnersLuckProgressAndTokenAnimator\nwait 2\ntap LevelCompletedView(Clone)/touch\n"
         "until BeginnersLuckRewardView\ntap BasicRewardView(Clone)/touch\ngone GameView");
     EXPECT_EQ(Coins(), coins);
+}
+
+TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    luck->event.Data()->Progress = 2;
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+        {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
+    game.Get<home::MapIdleHandler>().MapReturned.Raise();
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 30)
+        << "the counter doesn't wait for it";
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nuntil LevelCompletedView\nwait 2\n"
+        "tap LevelCompletedView(Clone)/touch\nuntil BeginnersLuckRewardView");
 }
 
 TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {

@@ -94,6 +94,10 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
         views::ScopedView closed(&view);
         auto state = views.ShowView(view);
         co_await OpenPresents(&view);
+        if (calendar.IsFinished()) {  // he sees the whole house lit, and that was it
+            co_await Wait{2};
+            plays = plays.value_or(false);
+        }
         while (!plays && !state->ClosingResult.has_value() && event.Data()) {
             if (std::exchange(wantsToKnow, false)) co_await ShowInfo();
             co_await Frame{};

@@ -174,5 +174,15 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     EXPECT_EQ(Standing(), "2+0");
 }
 
+TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
+    Travel(3);
+    game.Get<levelplay::LevelPlacements>();
+    feature->event.Data()->PeriodInfoShownOnce = true;
+    feature->event.Data()->LastCompletedDate = DateTime(2026, 1, 3);
+    game.WinLevel();
+    game.Play("until LevelCalendarView\ntap BasicRewardView(Clone)/touch\ngone LevelCalendarView\nstep 2");
+    EXPECT_FALSE(feature->event.IsOn());
+}
+
 }  // namespace
 }  // namespace features::level_calendar

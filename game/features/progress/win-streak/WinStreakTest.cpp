@@ -110,7 +110,14 @@ TEST_F(WinStreakTest, ItIntroducesItselfOnce) {
     EXPECT_TRUE(streak->IsActive());
     game.Play("tap ok\ngone WinStreakInfoView\nwait 2");
     EXPECT_FALSE(game.View<WinStreakInfoView>());
+    streak->state->CurrentTier = 99;
     game.Play("tap WinStreakInfoButton\nuntil WinStreakInfoView");
+    EXPECT_TRUE(game.View<WinStreakInfoView>()
+                    ->rewardTiersParent->GetObject()
+                    .FindAllBelow<WinStreakRewardTier>()
+                    .back()
+                    ->current->IsActive())
+        << "he is beyond the last tier, and has what it gives";
 }
 
 }  // namespace

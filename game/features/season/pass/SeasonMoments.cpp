@@ -61,7 +61,7 @@ bool SeasonMoments::TakeLastReminder(const SeasonPassAboutToEndReminderConfig& r
 // Once at each of these stages, or at the first one after it.
 bool SeasonMoments::TakeStageReminder(const std::vector<int>& stages) {
     auto& shownFor = season.Data()->HighestStageReminderShownFor;
-    const int reached = season.CountReached();
+    const int reached = season.LatestIndex() + 1;  // who has yet to reach the first one is on his way there
     if (std::ranges::none_of(stages, [&](int stage) { return stage <= reached && stage > shownFor; })) return false;
     shownFor = reached;
     return true;
