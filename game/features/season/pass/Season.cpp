@@ -6,6 +6,9 @@
 
 namespace features::season {
 
+// Of two countdowns that begin or end together, the golden side's is told first.
+static constexpr std::array sidesInReports{Side::Premium, Side::Free};
+
 // What a group gives now, to who has reached its stage.
 static std::vector<ItemAmount> Gift(const SeasonPassInstanceCustomData& data, const SeasonPassRewardsConfig& stage,
                                     Side side) {
@@ -158,7 +161,7 @@ void SeasonPass::AddPoints(int points) {
         SettleCountdowns();
         Data()->AccumulatedPoints += points;
         if (CountReached() > reached)
-            for (auto side : bothSides) EndCountdown(side, reached + 1, true);
+            for (auto side : sidesInReports) EndCountdown(side, reached + 1, true);
     } else {
         feature.Always().WaitingPoints += points;
     }
@@ -174,7 +177,7 @@ void SeasonPass::StartCountdowns() {
     SettleCountdowns();
     const int next = CountReached() + 1;
     if (next > static_cast<int>(AllStages().size())) return;
-    for (auto side : bothSides) {
+    for (auto side : sidesInReports) {
         const int seconds = Group(side, next).TimeLimitedRewardSeconds;
         if (seconds <= 0 || Data()->CountdownBegan(side, next) != DateTime() || Data()->IsExpired(next, side)) continue;
         Data()->SetCountdown(side, next, Now());
@@ -193,7 +196,7 @@ int SeasonPass::SecondsLeft(Side side) const {
 }
 
 void SeasonPass::SettleCountdowns() {
-    for (auto side : bothSides)
+    for (auto side : sidesInReports)
         if (IsOn() && SecondsLeft(side) == 0) EndCountdown(side, CountReached() + 1, false);
 }
 

@@ -236,6 +236,23 @@ TEST_F(SeasonPassTest, AGiftThatDoesNotWaitIsThereOnlyForWhoComesInTime) {
         }
 }
 
+TEST_F(SeasonPassTest, OfTwoCountdownsTheGoldenOneIsToldFirst) {
+    feature->feature.End();
+    auto both = Listed("both");
+    Json::Array stages = both.Meta["rewards"].Items();
+    for (auto* side : {"freeRewards", "premiumRewards"}) stages[1][side]["timeLimitedRewardSeconds"] = 60;
+    both.Meta["rewards"] = std::move(stages);
+    game.Schedule({both});
+    feature->feature.EndOrBegin();
+    std::string told;
+    On changed{season->CountdownChanged, [&](const SeasonPass::Countdown& one) {
+                   told += fmt::format("{}{} ", one.side == Side::Free ? "free" : "gold", int{one.now});
+               }};
+    season->StartCountdowns();
+    season->AddPoints(10);
+    EXPECT_EQ(told, "gold0 free0 gold1 free1 ");
+}
+
 TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSpringOpen) {
     game.Schedule({Listed("s1", 40)});
     season->AddPoints(25);
