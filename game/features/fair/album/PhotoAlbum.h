@@ -41,7 +41,7 @@ struct TITLE("Photo Album") DESCRIPTION("Moved configuration of the stages into 
     TITLE("Photo Album ID")
     DESCRIPTION("ID of the photo album that should be used")
     KEY("photoAlbumId") REQUIRED SCHEMAENUM("PhotoAlbum") std::string PhotoAlbumId;
-    KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = true;  // at the first look
+    KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = false;  // at the first look
     TITLE("Stages")
     DESCRIPTION("Config for the photo album stages")
     KEY("stagesConfig") REQUIRED std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls

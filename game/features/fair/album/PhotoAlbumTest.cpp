@@ -10,14 +10,14 @@ namespace features::album {
 class PhotoAlbumTest : public testing::Test {
 protected:
     PhotoAlbumTest() {
-        plan =
-            std::make_shared<PhotoAlbumFeatureMetaData>(foundation::JsonSerializer::Decode<PhotoAlbumFeatureMetaData>(
-                                                            R"({"photoAlbumId": "GardenFair", "stagesConfig": [
+        plan = std::make_shared<PhotoAlbumFeatureMetaData>(
+            foundation::JsonSerializer::Decode<PhotoAlbumFeatureMetaData>(
+                R"({"photoAlbumId": "GardenFair", "TutorialEnabled": true, "stagesConfig": [
                 {"currency": 10, "reward": {"photoRewardId": "FirstRoses"}}, {"currency": 25, "reward": {"itemId": "Coin", "amount": 20}},
                 {"currency": 40, "reward": {"photoRewardId": "WarmBuns"}}, {"currency": 40, "reward": {"photoRewardId": "HighKite"}},
                 {"currency": 60, "reward": {"itemId": "NotKnownYet"}}, {"currency": 80, "reward": {"photoRewardId": "CatNap"}}],
                 "then": {"currency": 30, "reward": {"itemId": "Coin", "amount": 5}}})")
-                                                            .value());
+                .value());
     }
     std::string Claimed(std::vector<ItemAmount> gifts) {
         std::string text;

@@ -48,7 +48,7 @@ protected:
                         .Type = "merge-board",
                         .EndAt = game.Now() + seconds,
                         .Meta = Json::Parse(R"({"Context": "fair", "album": {
-                            "photoAlbumId": "GardenFair", "stagesConfig": [)" +
+                            "photoAlbumId": "GardenFair", "TutorialEnabled": true, "stagesConfig": [)" +
                                             stages + R"(],
                             "then": {"currency": 10, "reward": {"itemId": "Coin", "amount": 3}}}})"),
                         .MetaVersion = 1}});
