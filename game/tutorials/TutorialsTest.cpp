@@ -209,3 +209,14 @@ TEST_F(TutorialsTest, WhoSwitchesThemOffHasNoneAfterTheNextStartEither) {
     AllowTutorials(true);
     EXPECT_TRUE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
 }
+
+TEST_F(TutorialsTest, StatisticsTellAllLessonsAndTheirStepsApart) {
+    std::set<std::string> known;
+    for (auto& definition : engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions) {
+        EXPECT_FALSE(definition.stepsFolderGuid.empty()) << definition.name;
+        EXPECT_TRUE(known.insert(definition.stepsFolderGuid).second) << definition.name;
+        for (auto& step : definition.steps)
+            EXPECT_TRUE(!step.stepName.empty() && known.insert(definition.name + "/" + step.stepName).second)
+                << definition.name;
+    }
+}

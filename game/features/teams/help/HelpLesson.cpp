@@ -5,7 +5,8 @@
 
 namespace features::teams {
 
-void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) const {
+void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) {
+    pointed = button;
     helpButtonHole->GetTransform().SetPosition(button.GetTransform().Position());
     helpButtonHole->SetSizeAndDoLayout(ui::GetElementSize(button.GetObject()));
     constexpr float nearSpeech = 60, below = -390;

@@ -14,7 +14,15 @@ public:
     BUTTON(HelpButtonPressed) Event<> HelpPressed;            // through the hole
     bool ShowBackfillQuad() const override { return false; }  // what is in the hole is bright
 
-    void PointAt(const views::AnimatedButton& button) const;
+    void PointAt(const views::AnimatedButton& button);
+
+protected:
+    void ScreenSizeChanged() override {
+        if (pointed) PointAt(*pointed);
+    }
+
+private:
+    Handle<const views::AnimatedButton> pointed;
 };
 
 struct HelpLesson : composition::SystemComposer {

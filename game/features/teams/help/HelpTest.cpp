@@ -1,5 +1,6 @@
 #include "game/features/teams/help/Help.h"
 
+#include "engine/graphics/Device.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
@@ -89,6 +90,14 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     ASSERT_TRUE(game.View<BoosterHelpTutorialView>());
     EXPECT_TRUE(game.Get<ChatRows>().IsHeld);
     EXPECT_FALSE(lesson.seen.Load().IsSeen);
+    const Object& button = game.View<TeamView>()->GetObject().FindBelow<PleaEntry>()->help->GetObject();
+    const Object& hole = game.View<BoosterHelpTutorialView>()->helpButtonHole->GetObject();
+    const Vec2 screen = engine::Device::ScreenSize();
+    for (const float height : {1.2f, 1.f}) {
+        engine::Device::SetScreenSize(screen * Vec2(1, height));
+        game.Seconds(0.5f);
+        EXPECT_LT(glm::distance(Vec2(button.transform.Position()), Vec2(hole.transform.Position())), 1) << height;
+    }
     game.Play("tap BoosterHelpTutorialView(Clone)/helpButtonHole\ngone BoosterHelpTutorialView\nwait 3");
     EXPECT_EQ(Coins(), 10) << "the press went through to the request";
     EXPECT_FALSE(game.Get<ChatRows>().IsHeld);
