@@ -267,10 +267,12 @@ std::string NamesOfAnimals() {
 std::string ListOfGifts() {
     std::string text;
     for (auto& kind : SupportedAttachments()) {
-        using enum AttachmentData::DisplayType;
+        using Shown = AttachmentData::DisplayType;
         const std::string most =
             kind.MaxAmount == std::numeric_limits<int>::max() ? "" : fmt::format(" up to {}", kind.MaxAmount);
-        const std::string amount = kind.Type == boolean ? "=1" : kind.Type == time ? "=2h" : "=AMOUNT" + most;
+        const std::string amount = kind.Type == Shown::boolean ? "=1"
+                                   : kind.Type == Shown::time  ? "=2h"
+                                                               : "=AMOUNT" + most;
         text += fmt::format("{:<48} {}{}\n", kind.GameEnum + amount, kind.Name,
                             kind.Description.empty() ? "" : ": " + kind.Description);
     }

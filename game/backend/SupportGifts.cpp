@@ -3,7 +3,7 @@
 namespace backend {
 
 const std::vector<AttachmentData>& SupportedAttachments() {
-    using enum AttachmentData::DisplayType;
+    constexpr auto boolean = AttachmentData::DisplayType::boolean, time = AttachmentData::DisplayType::time;
     constexpr int any = std::numeric_limits<int>::max();
     constexpr int otherGroup = 0, mainGroup = 2, seasonPassGroup = 4, mergeBoardGroup = 5;
     static const std::vector<AttachmentData> all{

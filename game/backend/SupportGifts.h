@@ -12,14 +12,16 @@
 namespace backend {
 
 struct AttachmentData {
-    enum class DisplayType { number, boolean, time };  // a time is in seconds
-    KEY("gameEnum") std::string GameEnum;              // by which an attachment is known
+    struct DisplayType {
+        static constexpr auto number = "number", boolean = "boolean", time = "time";  // in seconds
+    };
+    KEY("gameEnum") std::string GameEnum;  // by which an attachment is known
     KEY("name") std::string Name;
     KEY("description") std::string Description;
     KEY("displayGroup") int DisplayGroup = 0;
     KEY("displayGroupName") std::string DisplayGroupName;
     KEY("maxAmount") int MaxAmount = 500;
-    KEY("type") DisplayType Type = DisplayType::number;
+    KEY("type") std::string Type = DisplayType::number;
 };
 
 const std::vector<AttachmentData>& SupportedAttachments();

@@ -121,9 +121,9 @@ struct Writer {
 private:
     static Json Enumeration(const Type& type) {
         Json result = Json::Object{{"type", "integer"}};
-        if (type.Find("Flags")) return result;
+        const char* values = type.Find("Flags") ? "examples" : "enum";  // there other numbers may stand too
         for (auto& [name, value] : type.Enumerators()) {
-            result["enum"].Append(value);
+            result[values].Append(value);
             result["enumNames"].Append(name);
         }
         return result;

@@ -75,8 +75,7 @@ struct AdsSystemComposer : composition::SystemComposer {
     // Where there was none before, there may be one now.
     On begun;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
-                   begun =
-                       On(flow.LevelSessionStarted, [this](auto&) { needs.network.Request(AdFormat::RewardedVideo); });
+                   begun = On(flow.LevelSessionStarted, [this](auto&) { needs.network.Refresh(); });
                }};
 };
 

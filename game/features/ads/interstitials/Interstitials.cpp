@@ -92,7 +92,7 @@ Routine<> InterstitialPresenter::Show(const char* place) {
         const auto* when = config->Interstitial.get();  // the service may have changed its mind meanwhile
         const auto reward = when ? when->RewardAfterCompleting : std::nullopt;
         if (reward && reward->Amount > 0 && needs.inventory.DoesItemExist(reward->ItemId))
-            thanks = needs.rewards.Grant({*reward}, "interstitialReward");
+            thanks = needs.rewards.Grant({reward->GetItemAmount()}, "interstitialReward");
         hasCoveredWayToMap = place == std::string_view("MainMap");
     };
     co_await needs.network.Show(AdFormat::Interstitial, place, earned);

@@ -28,6 +28,12 @@ struct NoAdsSpecialOfferConfig {
     KEY("noAdsSpecialOfferCooldown") int OfferCooldown = 0;    // seconds
 };
 
+struct NonRequiredItemAmount {
+    KEY("Type") SCHEMAENUM("InventoryItems") std::string ItemId;
+    KEY("Amount") int Amount = 0;
+    ItemAmount GetItemAmount() const { return {ItemId, Amount}; }
+};
+
 struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     virtual ~SimpleInterstitialConfig() = default;
     DESCRIPTION("When showing the interstitial")
@@ -37,7 +43,8 @@ struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     KEY("gracePeriod") TITLE("Grace Period") int GracePeriod = 60;
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
     DESCRIPTION("Give this reward to the user after the interstitial has finished. Leave empty for no reward.")
-    KEY("rewardAfterCompleting") TITLE("Reward for watching") std::optional<ItemAmount> RewardAfterCompleting;
+    KEY("rewardAfterCompleting") TITLE(
+        "Reward for watching") std::optional<NonRequiredItemAmount> RewardAfterCompleting;
     KEY("noAdsSpecialOfferConfig") NoAdsSpecialOfferConfig NoAdsSpecialOfferConfig;
 
     bool IsForMap(bool isWon) const;

@@ -42,10 +42,9 @@ AdNetwork::AdNetwork(Services services)
 // ---- Fetching ----
 
 void AdNetwork::Refresh() {
-    if (films)
-        Request(AdFormat::RewardedVideo);
-    else if (startConfig->InitializeSDKAutomatically || services.rules.HasAnyAdPlacementActive())
-        Start();
+    const bool isNeeded = services.rules.HasAnyAdPlacementActive();
+    if (films && isNeeded) Request(AdFormat::RewardedVideo);
+    if (!films && (isNeeded || startConfig->InitializeSDKAutomatically)) Start();
 }
 
 void AdNetwork::Start() {

@@ -113,6 +113,7 @@ public:
     Event<AdEvent, const AdInfo&> Happened;
     Event<bool> Started;  // or could not
 
+    void Refresh();  // asks for a film if one may be offered anywhere, and starts if that is new
     void Request(AdFormat format);
     bool IsReady(AdFormat format) const { return Best(format) != nullptr; }
     bool IsLoading(AdFormat format) const { return Of(format) && Of(format)->IsLoading(); }
@@ -125,7 +126,6 @@ public:
     Routine<bool> Show(AdFormat format, std::string place, std::function<void()> earned = {});
 
 private:
-    void Refresh();
     void Build();
     void TellConsent() const;
     void StartQuality(const std::string& device);

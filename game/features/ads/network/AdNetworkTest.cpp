@@ -50,6 +50,18 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
     EXPECT_FALSE(Network().IsReady(AdFormat::RewardedVideo));
 }
 
+TEST_F(AdNetworkTest, NoFilmIsFetchedWhereNoneMayBeOffered) {
+    NextLoadIs("empty");
+    Start();
+    for (const bool mayOffer : {false, true}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(mayOffer ? 10 : 3);
+        game.Seconds(1);
+        engine::Plugin::ClearRecord();
+        game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        EXPECT_EQ(Loads("garden") > 0, mayOffer);
+    }
+}
+
 TEST_F(AdNetworkTest, AnAnswerThatComesLateShortensNoPauseAndAFilmEndsIt) {
     AdUnit unit(*engine::Plugin::Find("AdMediation"), game.Get<persistence::TimeTracker>(), game.Get<Day>(),
                 AdFormat::RewardedVideo,
