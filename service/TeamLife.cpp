@@ -33,6 +33,15 @@ TeamLife::TeamLife(Teams& teams) : teams(teams), talk(PackagedFiles("Talk/talk")
 
 // ---- A world with people in it ----
 
+// Of a team's own others, those who have come so far.
+static std::vector<std::string> OthersFrom(int64_t number, int level, int64_t now) {
+    std::vector<std::string> others;
+    for (uint32_t place = 0; place < othersOfTeam; ++place)
+        if (std::string who = OtherOf(number, place); OtherPlayer::OfProfile(who)->Level(now) >= level)
+            others.push_back(std::move(who));
+    return others;
+}
+
 // What those of a team call it, and talk in.
 static std::string LanguageOf(const std::string& country) {
     return country == "DE" ? "DE" : country == "JP" ? "JA" : "EN";
@@ -51,18 +60,20 @@ void TeamLife::Fill() {
         if (taken[language] >= names[language].Items().size()) language = "EN";
         const Json& name = names[language].Items()[taken[language]++ % names[language].Items().size()];
         const bool isClosed = draw % 5 == 0;
-        const int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
-        const std::string team = teams.Found(OtherOf(number, 0),
+        int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
+        auto members = OthersFrom(number, level, now);
+        if (members.empty()) members = OthersFrom(number, level = 0, now);
+        members.resize(std::min<size_t>(members.size(), 18 + draw / 400 % 11));
+        const std::string team = teams.Found(members[0],
                                              {.Name = name["name"].Text(),
                                               .Description = name["words"].Text(),
                                               .Type = isClosed ? "closed" : "open",
                                               .Banner = name["banner"].Text(),
                                               .RequiredLevel = level},
                                              country, now - 90 * oneDay);
-        const uint32_t members = 18 + draw / 400 % 11;
-        for (uint32_t place = 1; place < members; ++place)
-            teams.file.Do("INSERT INTO member VALUES (?, ?, ?, 0)", OtherOf(number, place), team,
-                          now - 90 * oneDay + place);
+        for (size_t i = 1; i < members.size(); ++i)
+            teams.file.Do("INSERT INTO member VALUES (?, ?, ?, 0)", members[i], team,
+                          now - 90 * oneDay + static_cast<int64_t>(i));
         teams.file.Do("DELETE FROM message WHERE team = ?", team);
     }
     whole.Commit();

@@ -52,6 +52,15 @@ TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
     EXPECT_EQ(find()[0].Banner, "Bee");
 }
 
+TEST_F(TeamsTest, WhoIsInATeamHasTheLevelThatItAsksFor) {
+    auto ann = Player("Ann");
+    const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;
+    EXPECT_GT(std::ranges::count_if(teams, [](auto& team) { return team.RequiredLevel > 0; }), 5);
+    for (auto& found : teams)
+        for (auto& member : ann->Call(GetTeam, {.TeamId = found.Id}).result.Team->Members)
+            EXPECT_GE(LevelOf(member), found.RequiredLevel) << found.Name;
+}
+
 TEST_F(TeamsTest, WhoComesToANewTeamHasTheLevelThatItAsksFor) {
     auto ann = Player("Ann", 70);
     Found(*ann, "open", 60);
