@@ -193,7 +193,8 @@ void ChatSystem::AddTab() {
 
 void ChatSystem::ShowNews() const {
     if (!button) return;
-    button->onlineLabel->SetText(std::to_string(chat.OnlineMembers()));
+    const int online = chat.OnlineMembers();
+    button->onlineLabel->SetText(fmt::format("{}/{}", online, std::max(online, needs.mine.Get().MembersCount)));
     button->news->SetActive(chat.HasNews());
 }
 

@@ -117,7 +117,8 @@ struct ChatSystem : composition::SystemComposer {
     composition::Step registration{[this] { AddTab(); }};
     On opened{needs.window.Opened, [this] { chat.SetOpen(true); }};
     On closed{needs.window.Closed, [this] { chat.SetOpen(false); }};
-    On heard{chat.Updated, [this] { ShowNews(); }}, read{chat.WasRead, [this] { ShowNews(); }};
+    On heard{chat.Updated, [this] { ShowNews(); }}, read{chat.WasRead, [this] { ShowNews(); }},
+        changed{needs.mine.Changed, [this] { ShowNews(); }};
 
 private:
     void AddTab();

@@ -15,6 +15,7 @@ void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) {
 }
 
 std::string HelpLesson::FindRequest() const {
+    if (needs.chat.IsHidden(ChatMessageType::BoosterRequest)) return {};
     for (auto& request : needs.chat.BoosterRequests()) {
         const Plea plea = Plea::From(request);
         if (plea.By.Id != needs.mine.ProfileId() && !Contains(plea.Helpers, needs.mine.ProfileId())) return plea.Id;

@@ -6,6 +6,8 @@
 namespace features::teams {
 
 static std::string WordsOf(const Letter& letter) {
+    if (letter.WasAccepted)
+        return L::Get(*letter.WasAccepted ? "You accepted the request" : "You rejected the request");
     if (letter.Kind == LetterKind::Request) return L::Get("would like to join");
     if (letter.Kind == LetterKind::Invitation)
         return fmt::format(fmt::runtime(L::Get("{0} invites you")), accounts::NameToShow(letter.From.Name));
@@ -26,12 +28,7 @@ void LetterEntry::Show(const TeamAssets& assets, const Letter& letter, bool hasR
         claim->SetDisabled(!hasRoom);
         claim->SetTitle(L::Get(hasRoom ? "Take" : "Full"));
     }
-    if (answers) answers->SetActive(true);
-}
-
-void LetterEntry::ShowAnswered(bool accepts) const {
-    answers->SetActive(false);
-    wordsLabel->SetText(L::Get(accepts ? "You accepted the request" : "You rejected the request"));
+    if (answers) answers->SetActive(!letter.WasAccepted);
 }
 
 InboxTab::InboxTab(TeamWindow& window, Mail& mail)
@@ -109,11 +106,9 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
         taken = entry->GetTransform().Position();
         return mail.TakeLives();
     }
-    window.Do([](this auto, Mail& mail, Letter letter, bool accepts, Handle<LetterEntry> entry) -> Routine<> {
-        if (!co_await mail.Answer(std::move(letter), accepts)) co_return;
-        if (entry) entry->ShowAnswered(accepts);
-        co_await mail.Fetch();
-    }(mail, letter, accepts, entry));
+    window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
+        if (co_await mail.Answer(std::move(letter), accepts)) co_await mail.Fetch();
+    }(mail, letter, accepts));
 }
 
 // ---- What it is part of ----

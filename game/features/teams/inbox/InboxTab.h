@@ -19,7 +19,6 @@ public:
     BUTTON(Reject) Event<> RejectPressed;
     FIELD(0) Handle<engine::Object> answers;  // the buttons
     void Show(const TeamAssets& assets, const Letter& letter, bool hasRoom) const;
-    void ShowAnswered(bool accepts) const;
     std::vector<On> presses;
 };
 

@@ -109,6 +109,15 @@ Routine<bool> Mail::LetIn(Letter letter) {
 }
 
 Routine<bool> Mail::Answer(Letter letter, bool accepts) {
+    const std::string id = letter.Id;
+    if (!co_await SendAnswer(std::move(letter), accepts)) co_return false;
+    if (const auto answered = std::ranges::find(letters, id, &Letter::Id); answered != letters.end())
+        answered->WasAccepted = accepts;
+    Changed.Raise();
+    co_return true;
+}
+
+Routine<bool> Mail::SendAnswer(Letter letter, bool accepts) {
     const bool isInvitation = letter.Kind == LetterKind::Invitation;
     if (accepts) co_return co_await (isInvitation ? AcceptInvitation(std::move(letter)) : LetIn(std::move(letter)));
     if (isInvitation)

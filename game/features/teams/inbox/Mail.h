@@ -19,8 +19,9 @@ struct Letter {
     LetterKind Kind = LetterKind::Lives;
     std::string Id, CreatedAt;
     accounts::Profile From;
-    TeamDTO Team;   // that invites him
-    int Lives = 0;  // from so many people
+    TeamDTO Team;                          // that invites him
+    int Lives = 0;                         // from so many people
+    std::optional<bool> WasAccepted = {};  // once he has answered, until the service no longer has it
 };
 
 struct Mail : composition::SystemComposer {
@@ -71,6 +72,7 @@ struct Mail : composition::SystemComposer {
              }};
 
 private:
+    Routine<bool> SendAnswer(Letter letter, bool accepts);
     Routine<bool> AcceptInvitation(Letter letter);
     Routine<bool> LetIn(Letter letter);
 };

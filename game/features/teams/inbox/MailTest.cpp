@@ -76,6 +76,26 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
 }
 
+// Else he would be asked once more, and told that there is no such request.
+TEST_F(MailTest, WhatHeHasAnsweredStaysAnsweredWithoutALine) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    Finish(mail->Fetch());
+    const auto find = [&] {
+        const auto letters = mail->Letters();
+        const auto found = std::ranges::find(letters, team, [](auto& letter) { return letter.Team.Id; });
+        return found == letters.end() ? std::nullopt : std::optional(*found);
+    };
+    ASSERT_TRUE(find());
+    Finish(mail->Answer(*find(), false));
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    Finish(mail->Fetch());
+    game.backend.otherwise = answers;
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->WasAccepted, false);
+    Finish(mail->Fetch());
+    EXPECT_FALSE(find());
+}
+
 TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
