@@ -63,6 +63,7 @@ TournamentLeaderboard TournamentLeaderboard::WithPending(int points, const std::
                                  .Rank = RankFor(points),
                                  .Type = EntryType::LocalUserPending,
                                  .LeaderboardUser = {own->LeaderboardUser.Avatar, name}});
+    if (own->Score < 1) board.Entries.erase(board.Entries.begin() + board.GetUserIndex());
     return board;
 }
 

@@ -69,7 +69,8 @@ public:
     // The same with the player's row where it was before, so that the list can let it climb from there.
     TournamentLeaderboard WithUserAt(int previousRank) const;
 
-    // With a further row of his where points that don't count yet would bring him; all others keep their ranks.
+    // With a further row of his where points that don't count yet would bring him; all others keep their ranks. Whoever
+    // has nothing that counts has only that row.
     TournamentLeaderboard WithPending(int points, const std::string& name) const;
     int RankFor(int points) const;  // that he would have
 

@@ -49,10 +49,13 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
     auto& panel = Panel();
     panel.BeginAdding();
     auto line = inserts.begin();
+    const Object* own = nullptr;  // that he sees first
     for (size_t i = 0; i < entries.size(); ++i) {
         Object& object = row.Create();
-        const bool isOwn = entries[i].Type == EntryType::LocalUserSubmitted;
-        panel.AddToContent(*ui::GetElement(isOwn ? AddPinned(object) : object));
+        const bool isPinned = entries[i].Type == EntryType::LocalUserSubmitted;
+        const Object& cell = isPinned ? AddPinned(object) : object;
+        panel.AddToContent(*ui::GetElement(cell));
+        if (isPinned || (entries[i].IsLocalUser() && !own)) own = &cell;
         fill(static_cast<int>(i), object);
         const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
         for (; line != inserts.end() && line->InsertAfterRank < next; ++line) {
@@ -62,7 +65,7 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
         }
     }
     panel.EndAdding();
-    if (place) panel.SetScrollToItem(place->SiblingIndex());
+    if (own) panel.SetScrollToItem(own->SiblingIndex());
     KeepInSight();
 }
 

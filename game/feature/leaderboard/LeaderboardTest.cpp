@@ -87,6 +87,12 @@ TEST(LeaderboardTest, PointsThatAreNotSavedMoveNobody) {
         EXPECT_EQ(shown.Entries.back().Rank, 4) << pending;
         EXPECT_EQ(shown.GetTotalScore(), 140);
     }
+    const TournamentLeaderboard beginner(
+        {{.Score = 50}, {.Score = 30}, {.Score = 0, .Type = EntryType::LocalUserSubmitted}});
+    const auto once = beginner.WithPending(40, "Not saved");
+    EXPECT_EQ(once.Entries.size(), 3u) << "he is there once";
+    EXPECT_EQ(once.Entries[1].Type, EntryType::LocalUserPending);
+
     const auto climbing = board.WithPending(60, "Not saved").WithUserAt(4);
     EXPECT_EQ(climbing.GetUserIndex(), 4) << "below all, and below that row";
 }

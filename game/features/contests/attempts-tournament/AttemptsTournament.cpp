@@ -77,6 +77,7 @@ LeagueScreens::Looks GardenShow::Looks() const {
         return ObjectiveLook{"Atlases/Fair", "Pumpkin",
                              "Collect {0} tokens to enter the tournament with other players and win great prizes!"};
     };
+    looks.isForNextLevel = [this] { return IsThere(); };
     looks.explain = [this](auto& views) { return Explain(views); };
     return looks;
 }
@@ -90,7 +91,7 @@ GardenShow::GardenShow(const GardenShowServices& services, Options given)
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }),
       started(needs.sessions.AttemptStarted,
               [this](auto&) {
-                  if (IsThere()) ReportStart();
+                  if (IsThere() && league.event.Data()->HasClaimedQualifyingReward) ReportStart();
               }),
       accepted(league.PointsAccepted, [this](int points) {
           needs.analytics.LogEvent(

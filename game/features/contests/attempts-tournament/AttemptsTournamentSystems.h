@@ -41,6 +41,7 @@ struct AttemptsTournamentMP : composition::SystemComposer {
                                 .nameIfLost = "AttemptsTournamentMPNotFound",
                                 .config = [this]() -> const LeagueConfig& { return *config; },
                                 .conditions = {{"LevelsLeft", [this] { return !needs.levels.AllLevelsCompleted(); }}},
+                                .opensRegularly = true,
                                 .metaVersion = 4},
                      .looks = {.popUp = "AttemptsTournamentMPPlacement",
                                .button = "AttemptsTournament/AttemptsTournamentMPMapButton"}}};

@@ -117,6 +117,22 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
                                                         {"end-of-content-tournament", "null null"}}));
 }
 
+TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal() + 1);
+    league.ClaimQualificationRewards();
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    league.ClaimGroupGoals();
+    league.ListWasShown();
+    EXPECT_FALSE(league.HasNews());
+    league.event.Data()->LeaderboardShowTime -= league.Config().MinimumAutomaticLeaderboardInterval + 1;
+    EXPECT_TRUE(league.HasNews());
+    game.Configure(R"({"AttemptsTournamentMP": {"Enabled": true, "MinimumAutomaticLeaderboardInterval": -1}})");
+    EXPECT_FALSE(league.HasNews());
+}
+
 // Each sequence of levels that come again ends with a hard one.
 TEST_F(GardenShowTest, WinnersReadWhatAHardLevelBrings) {
     Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());

@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
@@ -242,6 +243,36 @@ TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + aWeek * 1000);
     engine::Application::SetHidden(false);
     game.Await<LeagueEndView>();
+}
+
+TEST_F(CollectionLeagueTest, PointsThatTheServiceRefusesHideNoList) {
+    Join(5);
+    int refused = 0;
+    game.backend.answers[backend::GenericTournamentProfileSubmit.path] = [&](const Json&) {
+        ++refused;
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
+    };
+    Mine().Won(10);
+    Mine().Send();
+    game.Seconds(5);
+    EXPECT_EQ(refused, 1);
+    EXPECT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
+    EXPECT_EQ(refused, 2) << "it may take them by now";
+    EXPECT_EQ(Mine().Latest()->GetUserScore(), 5);
+}
+
+// Whichever way he closes the window that tells him so.
+TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play(
+        "tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1\n"
+        "tap LeagueQualificationView(Clone)/panel/close");
+    OpenPresent();
+    game.Await<LeagueMapView>();
 }
 
 // He has ended it on his other phone, and asks here what it is about.

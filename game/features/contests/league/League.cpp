@@ -20,8 +20,9 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
     }
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress);
     PendingLeagueProgress = std::max(PendingLeagueProgress, newest.PendingLeagueProgress);
-    for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
-                         &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
+    for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::LevelsPlayedSinceScoreEvent,
+                         &Data::HighestClaimedGroupRewardIndex, &Data::LastShownQualificationProgress,
+                         &Data::LastShownGroupGoalProgress})
         this->*highest = std::max(this->*highest, newest.*highest);
     TriesBefore = std::min(TriesBefore, newest.TriesBefore);
     HasClaimedQualifyingReward |= newest.HasClaimedQualifyingReward;
@@ -91,7 +92,9 @@ League::League(const LeagueServices& services, Options given)
       needs(services.needs),
       event(needs.features, EventOptions()),
       changed(event.Changed, [this] {
-          if (!event.Data()) latest.reset();
+          if (event.Data()) return;
+          latest.reset();
+          refusedScore = 0;
       }) {}
 
 // ---- Taking part ----
@@ -115,7 +118,7 @@ void League::Won(int points) {
     const int missing = hadQualified ? 0 : QualifyingGoal() - data.QualifyingGoalProgress;
     const int used = std::min(points, missing);
     data.QualifyingGoalProgress += used;
-    ++data.LevelProgress;
+    if (data.HasClaimedQualifyingReward) ++data.LevelProgress;
     if (points > used) options.counts(data, points - used);
     event.Save();
     if (!hadQualified && HasQualified())
@@ -144,7 +147,9 @@ static TournamentLeaderboard ReadLeaderboard(const backend::GenericTournamentPro
     return BuildLeaderboard(std::move(rows), profiles, answer.Entry ? answer.Entry->Profile : "", own);
 }
 
-bool League::HasUnsentPoints() const { return event.Data()->WholeScore() > event.Data()->SubmittedScore; }
+bool League::HasUnsentPoints() const {
+    return event.Data()->WholeScore() > std::max(event.Data()->SubmittedScore, refusedScore);
+}
 
 Json League::Points() const { return Json::Object{{backend::tournamentPoints, event.Data()->WholeScore()}}; }
 
@@ -217,6 +222,10 @@ Routine<TournamentRequestError> League::Submit() {
     const auto reply =
         co_await Ask(request, backend::GenericTournamentProfileSubmit, {{id}, Points()}, backend::Priority::Default);
     const Error error = Take(reply, id, request);
+    if (error == Error::UnknownError && reply.WasAnswered() && event.Id() == id) {
+        refusedScore = score;
+        co_return co_await AskForStatus();  // the list is there all the same
+    }
     if (error != Error::NoError) co_return error;
     event.Data()->SubmittedScore = std::max(event.Data()->SubmittedScore, score);  // more may have been won meanwhile
     event.Save();
@@ -234,6 +243,7 @@ Routine<TournamentRequestError> League::AskForStatus() {
 Routine<TournamentRequestError> League::Synchronize() {
     while (!sending.IsTerminated()) co_await Frame{};
     if (!event.Data()) co_return Error::UnknownError;
+    refusedScore = 0;
     if (HasJoined()) {
         const Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
         if (error != Error::TournamentNotFound || !event.IsOn()) co_return error;
@@ -266,7 +276,9 @@ bool League::HasNews() const {
     int claimed = data.HighestClaimedGroupRewardIndex;
     if (!GroupGoalTrack(goals, latest->GetTotalScore(), claimed).Waiting().empty()) return true;
     const int interval = Config().MinimumAutomaticLeaderboardInterval;
-    if (interval >= 0 && needs.features.ServerTime() - data.LeaderboardShowTime <= interval) return false;
+    const bool isEarly = needs.features.ServerTime() - data.LeaderboardShowTime <= interval;
+    if (options.opensRegularly) return interval >= 0 && !isEarly;
+    if (interval >= 0 && isEarly) return false;
     return data.LastShownLeaderboardRank > 0 &&
            SegmentOf(latest->GetUserRank()) != SegmentOf(data.LastShownLeaderboardRank);
 }

@@ -93,7 +93,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("qgp") int QualifyingGoalProgress = 0;
     KEY("hcqr") bool HasClaimedQualifyingReward = false;
     KEY("s") int Score = 0;                    // adds up from level to level
-    KEY("l") int LevelProgress = 0;            // levels won since it began
+    KEY("l") int LevelProgress = 0;            // levels won since he was let in
     KEY("tb") int TriesBefore = 0;             // that the next level had taken when it began
     KEY("plp") int PendingLeagueProgress = 0;  // the run that is not saved yet
     KEY("lpsse") int LevelsPlayedSinceScoreEvent = 0;
@@ -194,6 +194,7 @@ public:
             data.Score += points;
         };
         std::function<void(LeagueInstanceCustomData&)> begun = {};
+        bool opensRegularly = false;                 // its list, by itself; else only when there is news
         int metaVersion = 1, oldestMetaVersion = 1;  // what newer ones have besides has a default
     };
     League(const LeagueServices& services, Options options);
@@ -216,7 +217,7 @@ public:
     void Send();                                    // in the background, if there is something to send
     Event<int> PointsAccepted;                      // by the service: all that he has
     int PointsSoFar() const;                        // also on the way into it
-    // Since he last saw the list he has a reward to fetch there, or is about to move up or down.
+    // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown();
 
@@ -278,6 +279,7 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
+    int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
 };

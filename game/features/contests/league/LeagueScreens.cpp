@@ -28,7 +28,7 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
                                                 (waits || event.SecondsLeft() > 0);
                                      })),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
-                                    [this] { return this->league.event.IsOn(); })) {}
+                                    [this] { return this->league.event.IsOn() && looks.isForNextLevel(); })) {}
 
 MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere) {
     return {.area = area,
@@ -58,8 +58,9 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     if (!league.event.IsOn()) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
-    const bool explains = !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
+    const bool explains =
+        !mayEnter && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool hasSaved = showsListSoon && league.HasJoined();
     if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !hasSaved && !league.HasNews()) co_return;
@@ -133,7 +134,7 @@ void LeagueScreens::FillStanding(Object& made, int points) {
 
 // ---- Before he is let in ----
 
-// True: he wants to see the board.
+// True: he is in, and sees the board next.
 Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel) {
     auto& data = *league.event.Data();
     const int goal = league.QualifyingGoal(), now = data.QualifyingGoalProgress;
@@ -152,8 +153,7 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     Fiber filling(view.Fill(before, now, goal)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
     const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
-    if (!plays) co_return false;
-    if (!isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
+    if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
     co_return isIn;
 }
 
@@ -229,9 +229,10 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const int pending = looks.pending ? looks.pending() : 0;
     const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
     const auto data = *league.event.Data();
-    const int previousRank = league.climbsAgain                  ? static_cast<int>(league.Latest()->Entries.size())
-                             : data.LastShownLeaderboardRank > 0 ? data.LastShownLeaderboardRank
-                                                                 : board.GetUserRank();
+    const int rank = board.GetUserRank();  // -1: he has only points that are not saved
+    const int lastShown =
+        league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
+    const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
     const auto objective = looks.objective(league.event.Meta()->ObjectiveType);
     view->ShowList({.board = board,
                     .previousRank = previousRank,
@@ -254,7 +255,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     co_await ShowNews({.rows = view->rows,
                        .groupGoals = view->groupGoals,
                        .fromRank = previousRank,
-                       .toRank = board.GetUserRank(),
+                       .toRank = rank,
                        .fromProgress = data.LastShownGroupGoalProgress,
                        .toProgress = board.GetTotalScore(),
                        .claimed = data.HighestClaimedGroupRewardIndex,

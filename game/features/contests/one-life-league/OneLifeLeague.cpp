@@ -17,7 +17,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     const bool wasIn = league.HasQualified();  // before that, nothing can be lost
     auto& data = *league.event.Data();
     latestSession = level.LevelSessionId;
-    if (wasIn) ++data.LevelsPlayedSinceScoreEvent;
+    if (wasIn || level.IsWon()) ++data.LevelsPlayedSinceScoreEvent;
     if (level.IsWon()) {
         league.Won(level.Counted(name));
         mayChoose =
@@ -40,6 +40,7 @@ void OneLifeLeague::Commit() {
     data.BestProgress = std::max(data.BestProgress, std::exchange(data.PendingLeagueProgress, 0));
     data.LevelsPlayedSinceScoreEvent = 0;
     league.event.Save();
+    if (!league.HasJoined()) screens.showsListSoon = true;  // joining brings them there
     league.Send();
 }
 
