@@ -29,6 +29,7 @@ void LevelCalendarInstanceCustomData::MergeFromOther(const LevelCalendarInstance
     RewardsToGiveIndexes.assign(waiting.begin(), waiting.end());
     LastCompletedDate = std::max(LastCompletedDate, newest.LastCompletedDate);
     PeriodInfoShownOnce |= newest.PeriodInfoShownOnce;
+    HasSeenRules |= newest.HasSeenRules;
     OpenedOn = std::max(OpenedOn, newest.OpenedOn);
     const auto seen = [](auto& data) { return std::pair(data.LastUnlockedDayIndex, data.SeenLevels); };
     std::tie(LastUnlockedDayIndex, SeenLevels) = std::max(seen(*this), seen(newest));

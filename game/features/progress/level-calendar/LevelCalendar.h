@@ -43,7 +43,8 @@ struct SCHEDULED("level-calendar") TITLE("📅 Level Calendar")
 };
 
 struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
-    KEY("lcs") bool PeriodInfoShownOnce = false;
+    KEY("lcs") bool PeriodInfoShownOnce = false;  // he has heard of it
+    KEY("lcri") bool HasSeenRules = false;
     KEY("lcd") DateTime LastCompletedDate;
     KEY("lcr") std::vector<int> RewardsToGiveIndexes;  // of days that are done, and whose present he has yet to open
     KEY("lccl") int CompletedLevels = 0;               // for the next day

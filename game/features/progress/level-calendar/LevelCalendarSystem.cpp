@@ -45,12 +45,12 @@ MapButton::Options LevelCalendarSystem::ButtonIn(const char* area, const char* l
             .look = look,
             .assets = &assets,
             .event = &event,
-            .clicked = [this] { return Visit(needs.views, hasBegunLevel); },
+            .clicked = [this] { return Visit(needs.views, hasBegunLevel, true); },
             .hasNews = [this] { return std::exchange(isPointedOut, false); }};
 }
 
-// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day. Who
-// catches up opens the others right on the map.
+// At first he only hears of it: the calendar is a tap on its button away, or comes with the first present of a day, then
+// without its rules. Who catches up opens the others right on the map.
 Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();
@@ -65,7 +65,7 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         }
         if (calendar.IsFinished()) event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
-        co_await Visit(views, breakFlow);
+        co_await Visit(views, breakFlow, !event.Data()->PeriodInfoShownOnce);
     }
 }
 
@@ -74,12 +74,16 @@ void LevelCalendarSystem::NoteAsSeen() {
     event.Save();
 }
 
-Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel) {
+Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel, bool explains) {
     if (!IsReady()) co_return;
     calendar.CompleteDays();  // a new day may have come while he was at the map
     if (!event.Data()->PeriodInfoShownOnce) {
         NoteAsSeen();
         if (event.Meta()->ShowInfoPopupFirst) co_await ShowPromise(views);
+        if (!IsReady()) co_return;
+    }
+    if (explains && !std::exchange(event.Data()->HasSeenRules, true)) {
+        event.Save();
         co_await ShowInfo();
         if (!IsReady()) co_return;
     }

@@ -94,7 +94,7 @@ private:
 
     void NoteAsSeen();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
-    Routine<> Visit(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<> Visit(views::IViewPresentation& views, bool& hasBegunLevel, bool explains);
     Routine<> ShowPromise(views::IViewPresentation& views);
     Routine<> ShowInfo() const;
     void Build(LevelCalendarView& view);

@@ -31,8 +31,9 @@ protected:
     void Begin() {
         game.ShowMap();
         game.Seconds(1);
-        feature->event.Data()->PeriodInfoShownOnce = true;
+        SkipIntroduction();
     }
+    void SkipIntroduction() { feature->event.Data()->PeriodInfoShownOnce = feature->event.Data()->HasSeenRules = true; }
     void Win(int levels = 1) {
         while (levels--)
             game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed});
@@ -162,7 +163,7 @@ TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
 TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();
-    feature->event.Data()->PeriodInfoShownOnce = true;
+    SkipIntroduction();
     game.WinLevel();
     game.Play(
         "until LevelCalendarView\ntap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
@@ -177,7 +178,7 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();
-    feature->event.Data()->PeriodInfoShownOnce = true;
+    SkipIntroduction();
     feature->event.Data()->LastCompletedDate = DateTime(2026, 1, 3);
     game.WinLevel();
     game.Play("until LevelCalendarView\ntap BasicRewardView(Clone)/touch\ngone LevelCalendarView\nstep 2");
