@@ -22,6 +22,7 @@ void ManagedLevelBundles::UpdateLevelDatabases() {
     isNewerThere = false;
     for (auto& [id, database] : std::exchange(databases, {}))
         if (database) std::exchange(database->AssetBundle, nullptr)->Unload(false);
+    needs.levels.ProgressChanged.Raise();  // who had won all of them may go on
 }
 
 // None as well for what the game has to take from its own package.

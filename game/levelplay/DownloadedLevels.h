@@ -7,6 +7,7 @@
 #include "game/content/ListedBundles.h"
 #include "game/foundation/NewLanguage.h"
 #include "game/levelplay/Levels.h"
+#include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace analytics {
@@ -19,6 +20,7 @@ struct ManagedLevelBundles : composition::SystemComposer {
     struct Needs {
         content::ManualAssetBundlesHandler& bundles;
         PlayFlowEvents& flows;
+        MainLevelsManager& levels;
         LocalizationRuntime& texts;
         analytics::IAnalytics& analytics;
     } needs;

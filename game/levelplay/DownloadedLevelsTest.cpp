@@ -4,7 +4,11 @@
 #include "engine/device/WebTrouble.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/home/HomeScreen.h"
+#include "game/home/MapButtons.h"
+#include "game/levelplay/MainLevels.h"
 #include "game/match3/Level.h"
+#include "game/ui/Label.h"
 
 using namespace levelplay;
 using content::ListedSite;
@@ -59,6 +63,17 @@ TEST_F(DownloadedLevelsTest, NewLevelsComeBetweenTwoVisits) {
     EXPECT_EQ(Count(), 2) << "it was there already";
     List("");
     EXPECT_EQ(Count(), own);
+}
+
+TEST_F(DownloadedLevelsTest, WhoHasWonAllSeesThatThereAreMore) {
+    site.files = {{"two", Levels(2)}, {"three", Levels(3)}};
+    List("two");
+    game.Get<MainLevelsManager>().SetCurrentLevel(2);
+    game.ShowMap();
+    auto& play = *game.View<home::MainMapButtonsView>()->GetObject().FindBelow<home::PlayLevelButtonAnimations>();
+    EXPECT_EQ(play.levelLabel->text, "");
+    List("three");
+    EXPECT_EQ(play.levelLabel->text, "3");
 }
 
 TEST_F(DownloadedLevelsTest, TextsAreMendedLater) {

@@ -24,6 +24,8 @@ struct LevelLimiterSystemComposer : composition::SystemComposer {
             return CountStarsRequired(*tasks, "Main", needs.chapters.GetMaxAvailableChapter("Main"));
         };
     }};
+    // A new day may open while the player looks at the map.
+    On released{needs.chapters.OnAvailableChaptersUpdated, [this] { needs.levels.ProgressChanged.Raise(); }};
 };
 
 }  // namespace levelplay

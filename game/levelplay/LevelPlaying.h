@@ -76,6 +76,7 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
         needs.playButton.Refresh();
     }};
     On synced{needs.settings.SettingsSynced, [this] { mainLevels.ProgressChanged.Raise(); }};
+    On configured{needs.configuration.ConfigurationUpdated, [this] { mainLevels.ProgressChanged.Raise(); }};
     On progress{mainLevels.ProgressChanged, [this] { needs.playButton.Refresh(); }};
     On pressed{needs.playButton.Pressed, [this] {
                    if (!levelFlows.StartNextLevelFlow() && !levelFlows.IsPlaying()) ShowAllLevelsCompleted(needs.views);

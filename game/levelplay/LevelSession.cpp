@@ -9,7 +9,7 @@ void LevelSession::Reset(int levelSeed) {
     const auto level = Level.GetLevelAsset();
     LevelSeed = levelSeed != -1     ? levelSeed
                 : level->Seed != -1 ? level->Seed
-                                    : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max() - 1);
+                                    : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max());
     MovesLeft = GetStartingMovesAvailable();
     MovesUsed = Shuffles = Points = 0;
     SetState(SessionState::Playing);
