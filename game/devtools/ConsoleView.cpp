@@ -32,7 +32,7 @@ void ConsoleView::Update() {
         return Close();
     }
     if (entry->GetStatus() == TextEntry::Status::Done) {
-        Run(text);
+        if (!Run(text)) return CloseButtonClicked.Raise();
         text.clear();
     }
     if (engine::Input::KeyWentDown(Key::Tab)) {
@@ -45,12 +45,21 @@ void ConsoleView::Update() {
     if (input) input->SetText("> " + text + "_");
 }
 
-void ConsoleView::Run(const std::string& line) {
+static bool ClosesConsole(const std::string& line) {
+    return std::ranges::any_of(engine::Type::FunctionsMarked("Command"), [&](auto* function) {
+        const engine::Mark& mark = *function->Find("Command");
+        return line.substr(0, line.find(' ')) == mark.Text(0) && mark.Text(2) == "closes the console";
+    });
+}
+
+bool ConsoleView::Run(const std::string& line) {
     Say("> " + line);
     try {
         Say(engine::Console::Run(line));
+        return !ClosesConsole(line);
     } catch (const std::exception& error) {
         Say(error.what());
+        return true;
     }
 }
 

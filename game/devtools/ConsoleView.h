@@ -1,7 +1,8 @@
 #pragma once
 
 // The console inside the game: the ` key opens and closes it, Return runs what is typed, Tab completes it, and the arrows or the
-// wheel show what was said before. "help" lists the commands, "help WORD" those that are about it.
+// wheel show what was said before. "help" lists the commands, "help WORD" those that are about it. One whose mark says
+// "closes the console" behind its description does so.
 
 #include "engine/input/TextEntry.h"
 #include "engine/scene/Application.h"
@@ -24,7 +25,7 @@ private:
     void Say(const std::string& text);
     void Scroll(int by);
     void Show();
-    void Run(const std::string& line);
+    bool Run(const std::string& line);  // false: it closes the console
     std::string Complete(const std::string& line);
 
     static inline std::vector<std::string> lines;  // stay for the next opening

@@ -34,7 +34,8 @@ struct ChangeInfo {
 
 // clang-format off
 COMMAND("ChangeToSameScreen",
-        "Triggers the transition to the same screen to trigger placements as if it was going in and out of a level")
+        "Triggers the transition to the same screen to trigger placements as if it was going in and out of a level",
+        "closes the console")
 void ChangeToSameScreen();
 // clang-format on
 

@@ -39,9 +39,10 @@ private:
 using AdRewardsPersister = PendingGifts;
 
 ENUMVALUES("LevelStartGifts") std::vector<std::string> LevelStartGifts();  // for the console
-COMMAND("ResetLevelStartAdReward", "Removes level start ads pending rewards (if any).") void ResetLevelStartAdReward(
-    PendingGifts& gifts);
-COMMAND("SetLevelStartAdReward", "Sets the following item as pending reward: SetLevelStartAdReward ITEM AMOUNT") void
+COMMAND("ResetLevelStartAdReward", "Removes level start ads pending rewards (if any).", "closes the console") void
+ResetLevelStartAdReward(PendingGifts& gifts);
+COMMAND("SetLevelStartAdReward", "Sets the following item as pending reward: SetLevelStartAdReward ITEM AMOUNT",
+        "closes the console") void
 SetLevelStartAdReward(PendingGifts& gifts, SCHEMAENUM("LevelStartGifts") const std::string& itemId, int amount);
 
 }  // namespace features::ads
