@@ -135,6 +135,20 @@ TEST(MergeGameTest, ABoardWithASeedGivesWhatItsNumbersSay) {
     EXPECT_EQ(given, "Rose2 Rose2 Rose2 Rose1 Rose1 Rose1 ");
 }
 
+TEST(MergeGameTest, FreeCellsGetWhatTheLevelHasForTheirColumnTheLowestFirst) {
+    LevelData level;
+    level.BoardData = BoardPlan{"", {". .", ". .", ". ."}}.ToBoardData();
+    auto planned = std::make_shared<MergeBoardSpawningConfiguration>();
+    planned->PreDeterminedPieces = {{0, 5, "Rose2"}, {0, 2, "Nonsense"}, {0, 3, "Rose1"}};
+    level.LevelSubDatas["MergeBoardSpawnC"] = planned;
+    TestBoard board({"."});
+    board.Open(level);
+    std::vector<std::string> column;
+    for (int y = 0; y < 3; ++y) column.push_back(board.At({0, y})->Id());
+    EXPECT_EQ(column, (std::vector<std::string>{"Rose1", "Rose2", "Default"}));
+    EXPECT_EQ(board.At({1, 0})->Id(), "Default");
+}
+
 TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
     TestBoard board({"Rose2 Rose2 Rose2 Sheep", "Fruit2 Fruit2 . .", ". . . ."});
     EXPECT_EQ(board.Spawn({3, 2}), Type::SpawnerCantSpawn);

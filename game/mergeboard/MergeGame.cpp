@@ -46,13 +46,15 @@ void MergeGame::FillFreeCells(const MergeBoardSpawningConfiguration* configurati
     auto planned = configuration ? configuration->PreDeterminedPieces : std::vector<PieceData>();
     std::ranges::stable_sort(planned, {}, &PieceData::y);
     for (Coord at : board.Cells()) {
-        if (board.Get(at)) continue;
-        const auto next = std::ranges::find(planned, at.x, &PieceData::x);
-        if (next != planned.end()) {
-            board.Create(next->id, at, next->states);
+        while (!board.Get(at)) {
+            const auto next = std::ranges::find(planned, at.x, &PieceData::x);
+            if (next == planned.end()) {
+                board.Create(PieceDefinition::EmptyPiece, at);
+                break;
+            }
+            board.Create(next->id, at, next->states);  // nothing, if there is no such piece
             planned.erase(next);
         }
-        if (!board.Get(at)) board.Create(PieceDefinition::EmptyPiece, at);
     }
 }
 
@@ -137,7 +139,7 @@ void MergeGame::Handle(Result& result) {
     if (!result.ToPiece) {
         is(Type::OutOfBounds);
     } else if (isTap && board.IsCovered(to)) {
-        if (!allowed(Type::Select)) return void(is(Type::Return));
+        if (!allowed(Type::Select)) return void(is(isDrag ? Type::Return : Type::Click));
         Select(result.ToPiece);
         is(Type::SelectedCoveredPiece);
     } else if (result.FromPiece->Is(PieceRole::Empty)) {
