@@ -52,8 +52,7 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
     });
     On browses{needs.events.BrowseTasksStarted,
                [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialNewTaskClicked); }};
-    On does{needs.events.TaskCompletedByCurrency,
-            [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialTaskDoIt); }};
+    On does{needs.events.TaskClicked, [this] { LogBeforeFirstTask(FirstTimeExperienceStep::TutorialTaskDoIt); }};
     On plays{needs.playButton.Pressed, [this] { LogBeforeFirstTask(FirstTimeExperienceStep::PlayNowClicked); }};
     On startsLevel{};
     std::shared_ptr<void> startViews = ListenToStartViews();

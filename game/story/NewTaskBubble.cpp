@@ -82,8 +82,9 @@ void NewTaskButton::Remind() {
 }
 
 void NewTaskButton::TaskEnded(const ITaskInfo& task) {
-    if (!IsForMain(task)) return;
-    if (auto* bubble = Bubble()) bubble->StopAnimating();  // of a whole day one task after the other is new, and done
+    auto* bubble = Bubble();
+    if (!IsForMain(task) || !bubble) return;  // without one the new ones wait for the next end
+    bubble->StopAnimating();                  // of a whole day one task after the other is new, and done
     auto tasks = std::exchange(unlockedTasks, {});
     const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
     std::erase_if(tasks, [&](auto* one) { return !Contains(active, one); });  // done since, such as this one

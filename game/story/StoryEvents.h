@@ -30,7 +30,8 @@ struct StoryEvents {
     Event<const ITaskInfo&> TaskPassedOver;    // in place of TaskStarted: it was completed without being played
     Event<std::string, int> ChapterCompleted;  // the storyline, and the chapter that is over
     Event<> BrowseTasksStarted;
-    Event<int, int> GiftLookedAt;  // one of those that the day still has, counted from 1; and how many they are
+    Event<const ITaskInfo&> TaskClicked;  // he wants to do it, also if he lacks the stars
+    Event<int, int> GiftLookedAt;         // one of those that the day still has, counted from 1; and how many they are
     Event<const ITaskInfo&> TaskCompleted;
     Event<const ITaskInfo&> NewTaskButtonClicked;
     Event<> OutOfStoryContent;  // the player wants to go on, and all that is released is done

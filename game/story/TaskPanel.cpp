@@ -102,11 +102,14 @@ void TaskPanelView::Arrange(float seconds) {
 
 // ---- The whole day ----
 
-void TaskPanelView::OfferDay(int stars, bool canPay) {
-    dayStars = stars;
+void TaskPanelView::AllowDay(bool canPay) {
     canPayDay = canPay;
-    dayPrice->SetText(std::to_string(stars));
     dayButton->SetGrayed(!canPay);
+}
+
+void TaskPanelView::OfferDay(int stars) {
+    dayStars = stars;
+    dayPrice->SetText(std::to_string(stars));
     auto& button = dayButton->Button();
     clicks.emplace_back(button.PressedDown, [this](auto&) {
         holding.Start([](this auto, Handle<views::HideableTooltip> tip) -> Routine<> {
@@ -225,14 +228,21 @@ Routine<> TaskPanel::Show() {
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
     views::ScopedView open{view};
-    if (needs.day.GetTasks().size() > 1) view->OfferDay(needs.day.GetStars(), needs.day.GetStars() <= Stars());
+    if (needs.day.GetTasks().size() > 1) view->OfferDay(needs.day.GetStars());
+    view->AllowDay(needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
 
     std::optional<TaskOrder> chosen, bought;
     bool isLeaving = !hasTasks, wantsToPlay = false;
     On close{view->Closed, [&] { isLeaving = true; }};
-    On choose{view->Chose, [&](auto& order) { chosen = order; }};  // he may be quicker than the greeting
+    On choose{view->Chose, [&](auto& order) {
+                  chosen = order;  // he may be quicker than the greeting
+                  if (order.task) needs.events.TaskClicked.Raise(*order.task);
+              }};
+    On earned{needs.inventory.InventoryChanged, [&] {  // by a gift of this day, for instance
+                  if (view) view->AllowDay(needs.day.GetStars() <= Stars());
+              }};
     co_await Greet(view, &story);
     if (!view) co_return;  // he was called away from the map meanwhile
 

@@ -78,7 +78,8 @@ public:
     void Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore);
     void AddGift(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory);
     void RemoveGifts(float upTo);
-    void OfferDay(int stars, bool canPay);
+    void OfferDay(int stars);
+    void AllowDay(bool canPay);
     Routine<> ShowWhatWasDone(float progressNow);  // ends at once if that was nothing
 
     HANDLER void DayClicked();

@@ -35,6 +35,8 @@ struct TaskPanelTest : testing::Test {
               [this](const ITaskInfo& task, const std::optional<TaskCost>& cost) {
                   bought += fmt::format("{} {}, ", task.ID, cost->Amount);
               }};
+    int clicked = 0;
+    On clicking{game.Get<StoryEvents>().TaskClicked, [this] { ++clicked; }};
     On playing{game.Get<StoryEvents>().PlayLevelClicked, [this] { ++levels; }};
     Fiber visit;
 };
@@ -46,6 +48,7 @@ TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
     auto& task = *main.GetActiveTasks().front();
     view.Chose.Raise({.task = &task, .stars = task.StarsRequired});
     game.Await<NotEnoughStarsView>().Closed.Raise();
+    EXPECT_EQ(clicked, 1) << "he wanted to do it";
     game.Seconds(1);
     EXPECT_FALSE(view.IsClosing()) << "he may still choose another one";
     view.Chose.Raise({.task = &task, .stars = task.StarsRequired});
@@ -112,4 +115,17 @@ TEST_F(TaskPanelTest, WhoIsCalledAwayWhileItGreetsHimComesBackToAWholeGame) {
     game.Get<views::UIViewManager>().CloseAll();
     game.Seconds(5);
     EXPECT_TRUE(visit.IsTerminated());
+}
+
+// A gift may hold stars, and others may come from another phone.
+TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForTheWholeDay) {
+    auto& view = Open();
+    const int price = game.Get<WholeDay>().GetStars();
+    int days = 0;
+    On buying{game.Get<StoryEvents>().DayBought, [&] { ++days; }};
+    inventory.Add("star", price, "Test");
+    view.DayClicked();
+    game.Seconds(3);
+    EXPECT_EQ(days, 0) << "he has not said yet what he wants to see of it";
+    EXPECT_TRUE(view.dayOptions->IsActive());
 }
