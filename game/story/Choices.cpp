@@ -2,6 +2,7 @@
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Areas.h"
@@ -22,7 +23,8 @@ namespace story {
 
 StoryChoices::StoryChoices(const Services& services)
     : on(services), ended(on.runner.TaskWillEnd, [this] {
-          if (auto* task = std::exchange(chosen, nullptr))
+          changing.clear();
+          for (auto* task : std::exchange(chosen, {}))
               on.storylines.GetStorylineForTask(*task).CompleteTask(*task, false);
       }) {
     on.logics.Add<MapActionMultiTap>([this](auto& action, auto& run) { return MultiTap(&action, &run); });
@@ -54,29 +56,32 @@ void MultiTapView::Initialize(const MapActionMultiTap& action, std::string promp
     tutorialAnimationParent->SetActive(false);
 }
 
-void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 place, const Rect& seen) {
+void MultiTapView::AddTap(const SingleTapInfo& tap, Vec2 place) {
     auto& button = *engine::Template::CopyTree(buttonTemplate->GetObject(), &GetObject(), {}).Get<ui::UIButton>();
-    const Vec2 scale = GetObject().Get<ui::UIElement>()->Size() / Vec2(seen.width, seen.height);
-    button.GetTransform().SetLocalPosition({(place - seen.Center()) * scale, button.GetTransform().LocalPosition().z});
-    auto& element = *button.GetObject().Get<ui::UIElement>();
-    const float usual = element.Size().x;
-    if (tap.area != Vec2(0)) element.SetSize(tap.area * scale);
-    if (auto* sparks = button.GetObject().FindChild("sparks")) {
-        sparks->transform.SetLocalPosition({tap.sparks * scale, sparks->transform.LocalPosition().z});
-        sparks->transform.SetLocalScale(Vec3(element.Size().x / usual));
-    }
     button.GetObject().SetActive(true);
     if (!tap.thing.empty() && tap.offset == Vec2(0)) button.GetObject().name = tap.thing;
-    spots.push_back({&tap, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
+    spots.push_back({&tap, place, &button, On(button.Clicked, [this, index = spots.size()] { Press(index); })});
 }
 
-void MultiTapView::ShowTutorialAnimation() {
+void MultiTapView::PlaceTaps(const Rect& seen) {
+    const Vec2 scale = ui::GetElementSize(GetObject()) / Vec2(seen.width, seen.height);
+    const float usual = ui::GetElementSize(buttonTemplate->GetObject()).x;
+    for (auto& spot : spots) {
+        auto& transform = spot.button->GetTransform();
+        transform.SetLocalPosition({(spot.place - seen.Center()) * scale, transform.LocalPosition().z});
+        auto& element = *ui::GetElement(spot.button->GetObject());
+        if (spot.tap->area != Vec2(0)) element.SetSize(spot.tap->area * scale);
+        auto* sparks = spot.button->GetObject().FindChild("sparks");
+        if (!sparks) continue;
+        sparks->transform.SetLocalPosition({spot.tap->sparks * scale, sparks->transform.LocalPosition().z});
+        sparks->transform.SetLocalScale(Vec3(element.Size().x / usual));
+    }
     if (spots.empty()) return;
-    const Vec3 place = spots.front().button->GetTransform().LocalPosition();
     auto& hand = tutorialAnimationParent->transform;
-    hand.SetLocalPosition({place.x, place.y, hand.LocalPosition().z});
-    tutorialAnimationParent->SetActive(true);
+    hand.SetLocalPosition({Vec2(spots.front().button->GetTransform().LocalPosition()), hand.LocalPosition().z});
 }
+
+void MultiTapView::ShowTutorialAnimation() { tutorialAnimationParent->SetActive(!spots.empty()); }
 
 void MultiTapView::Press(size_t index) {
     auto& spot = spots[index];
@@ -109,32 +114,31 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     views::ScopedView open{view};
     co_await Frame{};  // its size is that of the screen now
 
-    const Rect seen = run->Map.GetMap().Camera.View();
     for (auto& tap : action->taps) {
         Vec2 place = Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
         if (auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing)) {
             const Rect its = map::SeenAt(thing->GetObject());
             place = Vec2(its.x + its.width / 2, its.y + its.height / 2) + tap.offset;
         }
-        view->AddTap(tap, place, seen);
+        view->AddTap(tap, place);
     }
     if (run->Info.Chapter == 1) view->ShowTutorialAnimation();
 
-    std::list<MapActionChangeProp> changes;  // all of them go on, also while he finds the next place
-    std::list<Fiber> changing;
     Fiber answer(FiberBucket::Update);  // a new one cuts the one before short
     On pressed{view->TapLocationPressed, [&](auto& tap) {
-                   for (auto& change : tap.changePropInfos) {
-                       auto& action = changes.emplace_back();
-                       action.decorationObjectId = change.decorationObjectId;
-                       action.decorationID = change.decorationID;
-                       action.waitForAnimation = change.waitForAnimation;
-                       changing.emplace_back(on.logics.Run(action, *run));
-                   }
+                   for (auto& change : tap.changePropInfos) changing.emplace_back(Change(change, *run));
                    answer.Start(Answer(&tap, run));
                }};
-    const auto isOver = [](auto& fiber) { return fiber.IsTerminated(); };
-    while (view && (!view->IsDone() || !isOver(answer) || !std::ranges::all_of(changing, isOver))) co_await Frame{};
+    for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{})
+        view->PlaceTaps(run->Map.GetMap().Camera.View());  // the window may change its size
+}
+
+Routine<> StoryChoices::Change(TapChangePropInfo change, TaskRunContext run) const {
+    MapActionChangeProp action;
+    action.decorationObjectId = change.decorationObjectId;
+    action.decorationID = change.decorationID;
+    action.waitForAnimation = change.waitForAnimation;
+    co_await on.logics.Run(action, run);
 }
 
 Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
@@ -179,9 +183,14 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     const auto choices = story.GetActiveTasks();
     if (choices.empty()) co_return;
     co_await on.screens.HideBars();
-    co_await on.dialogs.CloseDialog();
+    std::vector<Routine<>> silences;
+    silences.push_back(on.dialogs.CloseDialog());
+    for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) {
+        one->SetIsListening(false);
+        if (one->IsSpeaking()) silences.push_back(one->HideSpeechBubble());
+    }
+    co_await FiberHelper::RunParallel(std::move(silences));
 
-    for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) one->SetIsListening(false);
     std::vector<std::string> titles;
     for (auto* task : choices) titles.push_back(task->GetLocalizedTitle());
     Handle<StoryChoiceSelectionView> view = &Create<StoryChoiceSelectionView>("Views/StoryChoiceSelectionView");
@@ -192,8 +201,8 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     const std::any answer = co_await on.views.ShowViewAndWait(*view);
     const int* index = std::any_cast<int>(&answer);
     auto* taken = choices[index ? std::clamp(*index, 0, static_cast<int>(choices.size()) - 1) : 0];
-    chosen = taken;  // also if he leaves before its scene is over
-    if (!co_await on.runner.RunWithinTask(taken, run->Map)) chosen = nullptr;
+    chosen.push_back(taken);  // also if he leaves before its scene is over
+    if (!co_await on.runner.RunWithinTask(taken, run->Map)) std::erase(chosen, taken);
 }
 
 }  // namespace story

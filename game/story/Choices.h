@@ -66,13 +66,15 @@ public:
     Event<const SingleTapInfo&> TapLocationPressed;
 
     void Initialize(const MapActionMultiTap& action, std::string prompt);
-    void AddTap(const SingleTapInfo& tap, Vec2 place, const Rect& seen);  // both in the map's pictures
-    void ShowTutorialAnimation();                                         // at the first one
-    bool IsDone() const;                                                  // enough has been tapped
+    void AddTap(const SingleTapInfo& tap, Vec2 place);  // on the map's pictures
+    void PlaceTaps(const Rect& seen);                   // where they are when this part of the pictures is on screen
+    void ShowTutorialAnimation();                       // at the first one
+    bool IsDone() const;                                // enough has been tapped
 
 private:
     struct Spot {
         const SingleTapInfo* tap;
+        Vec2 place;
         Handle<ui::UIButton> button;
         On clicked;
         bool wasPressed = false;
@@ -118,9 +120,11 @@ public:
 private:
     Routine<> MultiTap(const MapActionMultiTap* action, TaskRunContext* run);
     Routine<> Answer(const SingleTapInfo* tap, TaskRunContext* run);
+    Routine<> Change(TapChangePropInfo change, TaskRunContext run) const;
     Routine<> Choose(const MapActionStoryChoices* action, TaskRunContext* run);
     const Services on;
-    const ITaskInfo* chosen = nullptr;  // counts as soon as the task is over that has asked
+    std::vector<const ITaskInfo*> chosen;  // they count as soon as the task is over that has asked
+    std::vector<Fiber> changing;           // what found places change; the task goes on meanwhile
     On ended;
 };
 

@@ -76,3 +76,16 @@ TEST_F(SpeechTest, WithoutATimeItStaysUntilTheTaskEndsOrIsSkipped) {
     EXPECT_TRUE(skipped.IsTerminated());
     EXPECT_FALSE(IsShown());
 }
+
+TEST_F(SpeechTest, NobodyCallsOutWhileThePlayerSaysHowTheStoryGoesOn) {
+    auto& stories = game.Get<StorylineProgressionCollection>();
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    Fiber said(Play(line));
+    game.Seconds(1);
+    auto& question = object.Add<MapActionStoryChoices>();
+    question.choiceStoryLineId = "Cake";
+    Fiber asked(Play(question));
+    game.Await<StoryChoiceSelectionView>();
+    EXPECT_FALSE(IsShown());
+}

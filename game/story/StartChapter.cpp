@@ -33,7 +33,7 @@ bool StartChapter::ShouldHidePlaces() const {
 }
 
 std::string StartChapter::WithoutDay(const std::string& english, const std::string& text) const {
-    static const std::regex onlyDay(R"(Day \d+)"), beforeTitle("\\w+ \\d+ (?=\")");
+    static const std::regex onlyDay(R"(Day \d+)"), beforeTitle("[^\\s\"]+ \\d+ (?=\")");  // its word has any letters
     if (!ShouldHideChapterNumber()) return text;
     return std::regex_match(english, onlyDay) ? "" : std::regex_replace(text, beforeTitle, "");
 }

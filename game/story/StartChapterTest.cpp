@@ -40,6 +40,7 @@ TEST_F(StartChapterTest, ANewPlayerBeginsThereAndIsNotTold) {
     EXPECT_EQ(start.First(), 3);
     EXPECT_EQ(start.WithoutDay("Day 3", "Tag 3"), "");
     EXPECT_EQ(start.WithoutDay("Day 3 \"A confession\"", "Tag 3 \"Ein Geständnis\""), "\"Ein Geständnis\"");
+    EXPECT_EQ(start.WithoutDay("Day 3 \"A confession\"", "Día 3 \"Una confesión\""), "\"Una confesión\"");
     EXPECT_EQ(start.WithoutDay("3 days later", "3 Tage später"), "3 Tage später");
 
     Play(4);

@@ -291,6 +291,8 @@ void StoryActions::AddPeople() {
             while (!bearer && parent->Parent()) parent = parent->Parent();
             who.GetObject().SetParent(parent, engine::Keep::World);
             who.GetTransform().SetLocalScale(Vec3(1));
+            who.SetDirection({0, 0, 0});  // he turns with his bearer, and looks where he does
+            if (bearer) who.GetTransform().SetLocalAngles({0, 0, 0});
         });
     });
     logics.Add<MapActionPlayAnimation>([this](this auto, auto& action) -> Routine<> {

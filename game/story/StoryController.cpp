@@ -95,7 +95,8 @@ StoryController::StoryController(StoryEvents& events, TaskRunner& runner, map::I
       bought(events.TaskCompletedByCurrency, [this](auto& task, auto) { Start(&task); }) {}
 
 Routine<> StoryController::PlayTask(const ITaskInfo* task, std::function<void()> onComplete) {
-    const ProfiledStretch playing{"StoryTask", task->ID, task->ID};
+    const std::string label = fmt::format("{}:{}", task->Chapter, task->Title);
+    const ProfiledStretch playing{"StoryTask", label, label};
     co_await Perform(runner.RunTask(task, map, std::move(onComplete)), task);
 }
 

@@ -12,7 +12,7 @@ StoryProgressCheater::StoryProgressCheater(StorylineProgressionCollection& stori
 
 void StoryProgressCheater::CheatToTask(const StorylineChapter& chapter, const ITaskInfo* startingTask) {
     auto& story = stories.GetStorylineByIdentifier(chapter.StorylineId);
-    story.JumpTo(chapter.Chapter, startingTask);
+    if (!story.JumpTo(chapter.Chapter, startingTask) && startingTask) return;
     props.ResetPropStateForStorylineProgress(story);
     events.TaskJumpedTo.Raise();
     events.NewTasksUnlocked.Raise();  // an intro begins at once

@@ -31,17 +31,19 @@ StoryProps::Light StoryProps::LightAfter(const ITaskInfo& last, const StorylineP
         if (!theme) theme = task.lightingTheme;
     };
     const auto infos = assets.LoadAsset<TaskInfoDatabase>();
-    std::vector<const TaskPropInfo*> before, beside;
+    std::vector<const TaskPropInfo*> before, beside;  // beside it: what stands further on in the same row
+    bool isPast = false;
     for (auto* task : PlayedTasks(story)) {
         if (task->taskId == last.ID) {
+            isPast = true;
             add(*task);
         } else if (task->chapter == last.Chapter && infos->DoesTaskExist(task->taskId)) {
             const int row = infos->GetTaskInfo(task->taskId).Row();
-            if (row <= last.Row()) (row == last.Row() ? beside : before).push_back(task);
+            if (row <= last.Row()) (isPast ? beside : before).push_back(task);
         }
     }
-    for (auto* tasks : {&beside, &before})
-        for (auto* task : std::views::reverse(*tasks)) add(*task);
+    for (auto* task : beside) add(*task);
+    for (auto* task : std::views::reverse(before)) add(*task);
     return {std::max(darkness, 0.f), theme.value_or("")};
 }
 

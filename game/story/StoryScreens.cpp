@@ -209,10 +209,12 @@ Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRu
 Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run) {
     OnTerminate cut{[this] { RemoveCover(); }};  // who skips may have to find something on the map next
     auto* view = cover ? cover->GetObject().Get<MapActionTemplateView>() : nullptr;
-    if (action->tapToContinue && view && !run->IsSkipping) {
+    const bool hasEnd = view || action->autoContinueAfter > 0;  // else nothing would ever go on
+    if (action->tapToContinue && hasEnd && !run->IsSkipping) {
         bool isDismissed = false;
-        On dismissed{view->DismissClicked, [&] { isDismissed = true; }};
-        if (view->tapToContinue) view->tapToContinue->SetActive(true);
+        On dismissed;
+        if (view) dismissed = On(view->DismissClicked, [&] { isDismissed = true; });
+        if (view && view->tapToContinue) view->tapToContinue->SetActive(true);
         for (float waited = 0; !isDismissed && cover; co_await Frame{}) {
             waited += engine::Clock::FrameTime();
             if (action->autoContinueAfter > 0 && waited >= action->autoContinueAfter) break;
@@ -314,6 +316,7 @@ void SplitView::Initialize(const MapActionSplit& action, Handle<engine::Texture>
     edge->keepsRight = action.imagePosition == MapActionSplit::SplitImagePosition::ImageOnTheRight;
     target = action.percentage / 100;
     duration = DurationOf(action.speedSetting);
+    resized = On(ui::GetElement(imageQuad->GetObject())->SizeHasChanged, [this] { Place(edge->place); });
 }
 
 void SplitView::Place(float line) {
@@ -337,12 +340,12 @@ Routine<> SplitView::Slide(bool opens) {
 }
 
 Routine<> StoryScreens::Split(const MapActionSplit* action, TaskRunContext* run) {
-    auto* open = on.screen.FindView<SplitView>();
+    auto* open = on.screen.FindView<SplitView>();  // then the next picture takes the place of the one before
     auto& view = open ? *open : Create<SplitView>("Story/SplitView");
     view.Initialize(*action, Find<engine::Texture>(action->image, *run));
     if (!open) on.screen.ShowViewInstance(view);
     if (action->moveBlackBarsOnTop) RefreshBars();
-    co_await view.Slide(true);
+    if (!open) co_await view.Slide(true);
 }
 
 }  // namespace story

@@ -196,6 +196,7 @@ public:
 private:
     void Place(float line);
     float target = 0.5f, duration = 1;
+    On resized;
 };
 
 // ---- What they do ----

@@ -7,7 +7,9 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/Definitions.h"
 #include "game/map/Map.h"
+#include "game/map/MapCamera.h"
 #include "game/story/Actions.h"
 #include "game/story/Story.h"
 #include "game/story/TaskPanel.h"
@@ -296,9 +298,69 @@ TEST_F(StoryScreensTest, AllThatFoundPlacesChangeIsChangedWhateverIsTappedNext) 
     EXPECT_EQ(count(), 2) << "none waits for the other";
     tap();
     EXPECT_EQ(count(), 3);
-    EXPECT_FALSE(found.IsTerminated()) << "they are still being built";
-    game.Seconds(4);
-    EXPECT_TRUE(found.IsTerminated());
+    EXPECT_TRUE(found.IsTerminated()) << "nobody waits until they are built";
+}
+
+TEST_F(StoryScreensTest, PlacesToTapStayOnTheMapInAWindowOfAnySize) {
+    const Vec2 usual = engine::Device::ScreenSize();
+    const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
+    auto& map = run->Map.GetMap();
+    const Vec2 place(map::ClientGameSetup::Get().FromWorld({100, 0, 50}));
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.tapLocation = {100, 50}, .isCorrect = true}};
+    Fiber found(Play(search));
+    auto& view = game.Await<MultiTapView>();
+    for (Vec2 window : {usual, {720, 1700}, {1600, 900}}) {
+        engine::Device::SetScreenSize(window);
+        game.Frames(3);
+        const Vec3 button = view.GetObject().FindAllBelow<ui::UIButton>().front()->GetTransform().LocalPosition();
+        const Vec2 part = Vec2(button) / ui::GetElementSize(view.GetObject());
+        const Rect now = map.Camera.View();
+        const Vec2 expected = (place - now.Center()) / Vec2(now.width, now.height);
+        EXPECT_NEAR(part.x, expected.x, 0.01f) << window.x;
+        EXPECT_NEAR(part.y, expected.y, 0.01f) << window.x;
+    }
+}
+
+TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndItsLineFollowsTheWindow) {
+    const Vec2 usual = engine::Device::ScreenSize();
+    const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
+    auto& split = Action<MapActionSplit>();
+    split.percentage = 30;
+    Fiber opened(Play(split));
+    game.Seconds(1.5f);
+    EXPECT_TRUE(opened.IsTerminated());
+    auto& view = *game.View<SplitView>();
+    split.percentage = 60;
+    Fiber next(Play(split));
+    EXPECT_TRUE(next.IsTerminated());
+    EXPECT_FLOAT_EQ(view.edge->place, 0.3f) << "the line stays until it goes";
+    for (Vec2 window : {usual, {720, 1700}, {1600, 900}}) {
+        engine::Device::SetScreenSize(window);
+        game.Frames(3);
+        const float width = ui::GetElementSize(view.imageQuad->GetObject()).x;
+        EXPECT_NEAR(view.splittingQuad->GetTransform().LocalPosition().x, -0.2f * width, 1) << window.x;
+    }
+    Fiber closed(Play(Action<MapActionCloseSplit>()));
+    game.Seconds(1.5f);
+    EXPECT_FALSE(game.View<SplitView>());
+}
+
+TEST_F(StoryScreensTest, ATemplateWithoutAPlaceToTapGoesByItselfAfterItsTime) {
+    auto& show = Action<MapActionShowTemplate>();
+    show.shown = content::StreamingAsset("Story/StoryMessageView");
+    Fiber shown(Play(show));
+    game.Seconds(2);
+    auto& hide = Action<MapActionHideTemplate>();
+    hide.tapToContinue = true;
+    hide.autoContinueAfter = 3;
+    Fiber hidden(Play(hide));
+    game.Seconds(2.5f);
+    EXPECT_TRUE(game.View<StoryMessageView>());
+    EXPECT_EQ(Black(), 0);
+    game.Seconds(3);
+    EXPECT_TRUE(hidden.IsTerminated());
+    EXPECT_FALSE(game.View<StoryMessageView>());
 }
 
 TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {

@@ -125,11 +125,11 @@ void StorylineProgression::GotoChapter(int chapter) {
         if (task->ParentTaskIds.empty()) UnlockTask(*task, true);
 }
 
-void StorylineProgression::JumpTo(int chapter, const ITaskInfo* task) {
+bool StorylineProgression::JumpTo(int chapter, const ITaskInfo* task) {
     State().CurrentChapter = chapter;
     LoadTasks();
     if (!task && !tasks.empty()) task = tasks.front();
-    if (!Contains(tasks, task)) return;
+    if (!Contains(tasks, task)) return false;
     std::set<std::string> later;
     auto follow = [&](this auto& self, const ITaskInfo& from) -> void {
         if (!later.insert(from.ID).second) return;
@@ -142,6 +142,7 @@ void StorylineProgression::JumpTo(int chapter, const ITaskInfo* task) {
     State().ClaimableTaskId.clear();
     State().TaskStates[task->ID] = task->ActionType == TaskType::Intro ? TaskState::IntroPending : TaskState::Active;
     CheckAndApplyChanges();
+    return true;
 }
 
 void StorylineProgression::UnlockTask(const ITaskInfo& task, bool checkForIntro) {
@@ -278,8 +279,9 @@ bool StorylineProgression::IsOutOfContent() const { return GetActiveTasks().empt
 // The final task leads on to the next chapter, so the others make the whole.
 float StorylineProgression::Progress(int more) const {
     const auto completed = static_cast<int>(GetTasks(TaskState::Completed, TaskType::Default).size()) + more;
-    const auto count = std::ranges::count(tasks, TaskType::Default, &ITaskInfo::ActionType) - 1;
-    return count <= 0 ? 0 : std::clamp(static_cast<float>(completed) / static_cast<float>(count), 0.f, 1.f);
+    const auto count = static_cast<int>(std::ranges::count(tasks, TaskType::Default, &ITaskInfo::ActionType)) - 1;
+    if (count == 0) return completed > 0 ? 1 : 0;
+    return std::clamp(static_cast<float>(completed) / static_cast<float>(count), 0.f, 1.f);
 }
 
 // ---- StorylineProgressionCollection ----

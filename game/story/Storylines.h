@@ -138,7 +138,8 @@ public:
     void TakeNewContent();  // the tasks are read again, how far the player is stays
 
     // For jumps: no event of completion, and nothing is saved.
-    void JumpTo(int chapter, const ITaskInfo* task = nullptr);  // it is open, what follows is not, all else is done
+    // It is open, what follows is not, all else is done. False if the chapter has no such task: they stay as they are.
+    bool JumpTo(int chapter, const ITaskInfo* task = nullptr);
     void GotoChapter(int chapter);
     void UnlockTask(const ITaskInfo& task, bool checkForIntro);
     void SetTaskStateCompleted(const ITaskInfo& task);

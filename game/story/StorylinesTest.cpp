@@ -93,6 +93,7 @@ TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     leaves("pots2", 2, {.propID = "Pots", .wasChoice = true});
     leaves("final2", 2, {.propID = "Gate", .variation = 2});
 
+    EXPECT_FALSE(story.JumpTo(2, &Task("bench1"))) << "it is another day's";
     story.JumpTo(2, &Task("bench2"));
     EXPECT_EQ(Active(), "bench2 ");
     EXPECT_TRUE(story.IsTaskCompleted("pots2"));
