@@ -51,12 +51,23 @@ void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string&
 static bool IsGone(const CardState& card) { return card.isTaken || (card.isOver && card.group.IsLastCall()); }
 static float AlphaOf(const CardState& card) { return IsGone(card) ? 0.55f : 1; }
 
-void SeasonPassCardFrameVisual::Show(const CardState& card, const CardServices&) {
-    const char* look = IsGone(card)                              ? "CardTaken"
-                       : card.group.IsDoubleUp() && !card.isOver ? "CardDouble"
-                       : card.group.IsLastCall()                 ? "CardLast"
-                       : card.side == Side::Free                 ? "CardFree"
-                                                                 : "CardGold";
+static SeasonPassRewardCardAppearanceData::SeasonPassRewardCardAppearance AppearanceOf(const CardState& card,
+                                                                                       const CardServices& services) {
+    if (services.appearances && !card.group.RewardItems.empty())
+        for (auto& one : services.appearances->rewardCardAppearances)
+            if (one.inventoryItem == card.group.RewardItems.front().ItemId) return one;
+    return {};
+}
+
+void SeasonPassCardFrameVisual::Show(const CardState& card, const CardServices& services) {
+    const auto own = AppearanceOf(card, services);
+    const std::string& ownFrame = card.side == Side::Free ? own.customFreeCardSprite : own.customPremiumCardSprite;
+    const std::string look = IsGone(card)                              ? "CardTaken"
+                             : !ownFrame.empty()                       ? ownFrame
+                             : card.group.IsDoubleUp() && !card.isOver ? "CardDouble"
+                             : card.group.IsLastCall()                 ? "CardLast"
+                             : card.side == Side::Free                 ? "CardFree"
+                                                                       : "CardGold";
     auto& frame = *GetObject().Get<ui::UISprite>();
     frame.SetSprite(look);
     frame.SetAlpha(1);
@@ -77,7 +88,10 @@ void SeasonPassCardGameItemGraphicVisual::Show(const CardState& card, const Card
 void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardServices& services) {
     const auto amounts = card.gift.empty() ? card.group.Items() : card.gift;
     auto& label = *GetObject().Get<ui::UILabel>();
-    label.SetText(amounts.empty() ? "" : GetFormattedQuantity(services.inventory, amounts.front()));
+    label.SetText(amounts.empty() ? ""
+                  : AppearanceOf(card, services).useUnformattedItemCount
+                      ? std::to_string(amounts.front().Amount)
+                      : GetFormattedQuantity(services.inventory, amounts.front()));
     label.SetAlpha(AlphaOf(card));
 }
 
@@ -161,6 +175,7 @@ void SeasonPassColumnPlace::SetElementIsVisible(bool visible) {
 void SeasonPassMainViewScrollList::Initialize(Content given) {
     shown.clear();
     content.emplace(std::move(given));
+    content->services.appearances = appearances;
     auto& panel = Panel();
     panel.BeginAdding();
     panel.AddToContent(*ui::GetElement(categoryColumn->Create()));

@@ -37,10 +37,24 @@ struct CardState {
     int secondsLeft = 0;  // 0: its time has not begun
 };
 
+// What is different on the cards of some items. A season names its own where its list stands:
+//
+//     list steps … +SeasonPassMainViewScrollList … appearances=Settings/SeasonPassRewardCardAppearanceData
+class ASSET() SeasonPassRewardCardAppearanceData : public engine::DataAsset {
+public:
+    struct SeasonPassRewardCardAppearance {
+        FIELD() std::string inventoryItem;
+        FIELD() bool useUnformattedItemCount = false;                       // "3" in place of "x3"
+        FIELD() std::string customPremiumCardSprite, customFreeCardSprite;  // its frames; empty: the usual one
+    };
+    FIELD() std::vector<SeasonPassRewardCardAppearance> rewardCardAppearances;
+};
+
 struct CardServices {
     const InventoryService& inventory;
     const Prizes& prizes;
     bool isWeak = false;  // this phone: nothing glows there, and nothing moves by itself
+    Handle<SeasonPassRewardCardAppearanceData> appearances = {};
 };
 // What there is to know of it; empty if the card says all.
 std::string WordsFor(const CardState& card, const CardServices& services);
@@ -102,7 +116,7 @@ using CardPart = SeasonPassCardComponentVisualBase;
 
 class COMPONENT() SeasonPassCardFrameVisual : public CardPart {
 public:
-    void Show(const CardState& card, const CardServices&) override;
+    void Show(const CardState& card, const CardServices& services) override;
 };
 class COMPONENT() SeasonPassCardItemDisplayVisual : public CardPart {
 public:
@@ -189,6 +203,7 @@ class COMPONENT() SeasonPassMainViewScrollList : public Component {
 public:
     FIELD() Handle<engine::Template> categoryColumn, rewardColumn;
     FIELD() Handle<SeasonPassCardTypesPriorityOrder> cardTypes;
+    FIELD(0) Handle<SeasonPassRewardCardAppearanceData> appearances;
 
     struct Content {
         std::vector<SeasonPassStageBadge> stages;

@@ -367,6 +367,22 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     EXPECT_EQ(alpha(false), 1);
 }
 
+TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
+    auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassItemCard");
+    SeasonPassRewardCardAppearanceData looks;
+    looks.rewardCardAppearances = {
+        {.inventoryItem = "Coin", .useUnformattedItemCount = true, .customPremiumCardSprite = "CardLast"}};
+    const auto look = [&](Side side, const char* item) {
+        card.Show({.side = side, .group = {.RewardItems = {{.ItemId = item, .Amount = 3}}}},
+                  {.inventory = *inventory, .prizes = feature->needs.prizes, .appearances = &looks});
+        return card.Find<SeasonPassCardFrameVisual>()->GetObject().Get<ui::UISprite>()->SpriteName + " " +
+               card.Find<SeasonPassCardQuantityLabelVisual>()->GetObject().Get<ui::UILabel>()->text;
+    };
+    EXPECT_EQ(look(Side::Premium, "Coin"), "CardLast 3");
+    EXPECT_EQ(look(Side::Free, "Coin"), "CardFree 3");
+    EXPECT_EQ(look(Side::Premium, "BoosterBomb"), "CardGold x3");
+}
+
 TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     feature->needs.prizes.Register([this](const std::string& id) {
         const Prize fox{.id = id, .name = "Fox", .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard")};
