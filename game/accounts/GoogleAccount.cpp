@@ -67,7 +67,7 @@ Routine<> GoogleExternalAccount::TryUpdate() {
         state.SessionValidity = true;
         Save();
     } else if (result.RefreshState == RefreshResult::Revoked) {
-        co_await googleSignin.Logout(false);
+        co_await googleSignin.Logout(true);
         state = {};
         Save();
         Log::Info(category, "Login session invalid, logging out...");

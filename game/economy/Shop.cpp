@@ -27,11 +27,11 @@ IPurchaseHandler* Shop::Find(const economy::Purchase& purchase) const {
 Routine<PurchaseResult> Shop::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) {
     if (purchase->Rewards.empty() && !purchase->isGivenByBuyer)
         throw std::invalid_argument("GameItems cannot be empty to start a purchase.");
+    analytics.LogEvent(About<ShopPurchaseStartedEvent>(*purchase, analyticsTag));
     auto* handler = Find(*purchase);
     if (!handler)
         throw std::invalid_argument(
             fmt::format("Purchase handler with currency type `{}` could not be found", purchase->PurchaseTypeName()));
-    analytics.LogEvent(About<ShopPurchaseStartedEvent>(*purchase, analyticsTag));
     const auto paid = co_await handler->Purchase(purchase, analyticsTag);
     if (paid.Success) {
         const PurchaseInfoDto info{analyticsTag, paid.TransactionDataId, paid.SessionId};

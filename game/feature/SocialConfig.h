@@ -17,6 +17,7 @@ struct CONFIG("SocialConfig") SocialConfig {
     };
     KEY("Platforms") std::vector<Page> Platforms;
     KEY("LevelRequired") int LevelRequired = 0;  // nobody likes what he has not seen yet
+    KEY("LoginEnabled") DESCRIPTION("Has no effect: AccountTypes says who can sign in") bool LoginEnabled = false;
     KEY("DeleteAccountEnabled") bool DeleteAccountEnabled = true;
 };
 

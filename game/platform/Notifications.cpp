@@ -15,6 +15,7 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
     : service(engine::Plugin::Find("LocalNotifications")),
       stored(storage, "LocalNotifications", "Notifications"),
       state(stored.Load()) {
+    if (!stored.Exists()) state.AreEnabled = true;  // until he says otherwise
     NoteShown();
     std::erase_if(state.Scheduled, [](auto& one) { return one.UtcWhen < DateTime::UtcNow(); });
     if (!service) return;
@@ -31,6 +32,7 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
 
 void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
     auto notification = JsonSerializer::FromJson<Notification>(delivered["notification"]);
+    if (notification.Id.empty()) return;  // somebody else's
     // Not the one that was planned under the same id meanwhile.
     std::erase_if(state.Scheduled,
                   [&](auto& one) { return one.Id == notification.Id && one.UtcWhen == notification.UtcWhen; });

@@ -56,7 +56,7 @@ public:
 
 private:
     struct State {
-        KEY("notificationsAreEnabled") bool AreEnabled = true;
+        KEY("notificationsAreEnabled") bool AreEnabled = false;  // also if nobody can read whether he wants them
         KEY("notifications") std::vector<Notification> Scheduled;
         KEY("shown") DateTime LatestShown;
     };

@@ -240,6 +240,11 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     Application::SetHidden(false);
     Frames(5);
     EXPECT_EQ(received, "gift later") << "the phone has shown it; he was not playing";
+
+    engine::Plugin::Find("LocalNotifications")->Told.Raise("delivered", engine::Json::Object{{"title", "another's"}});
+    EXPECT_EQ(received, "gift later");
+    storage.Signed("LocalNotifications", "Notifications")->Save("rubbish");
+    EXPECT_FALSE(LocalNotifications(storage, life).AreNotificationsEnabled()) << "maybe he had switched them off";
 }
 
 TEST_F(PlatformTest, ThePhoneShowsOneMessageADay) {

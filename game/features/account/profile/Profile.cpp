@@ -89,7 +89,9 @@ Routine<bool> Profile::ShowEditView() {
     const views::ScopedView closes{&view};
     if (!co_await views::Ask<bool>(needs.views, view, views::Closes::ByCaller, {{view.ConfirmPressed, true}}))
         co_return false;
-    co_return co_await Save(view.GetTypedName(), view.GetSelectedAvatar());
+    Avatar chosen = view.GetSelectedAvatar();
+    chosen.Features = needs.profiles.GetLocalProfile().Avatar.Features;  // he may have got a frame meanwhile
+    co_return co_await Save(view.GetTypedName(), std::move(chosen));
 }
 
 Routine<bool> Profile::Save(std::string name, Avatar avatar) {
@@ -129,9 +131,12 @@ void Profile::UpdateFrame() {
     if (wanted == frame) return;
     Avatar changed = profile.Avatar;
     changed.Features["frame"] = wanted;
+    const auto orDefault = [](const std::string& text, const char* usual) { return text.empty() ? usual : text; };
+    changed.Id = orDefault(changed.Id, "default");
+    changed.Type = orDefault(changed.Type, "game");
     frameUpdate.Start([](this auto, accounts::ProfileAccess& profiles, std::string name, Avatar avatar) -> Routine<> {
         co_await profiles.SetProfileInformation(name, avatar);
-    }(needs.profiles, profile.Name, changed));
+    }(needs.profiles, orDefault(profile.Name, "default"), changed));
 }
 
 // ---- Pictures from elsewhere ----

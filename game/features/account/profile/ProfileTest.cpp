@@ -43,6 +43,7 @@ protected:
 
 TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem) {
     auto& profile = game.Get<Profile>();
+    profile.avatarFrames.AddFrameRequirement({"Night", [] { return false; }});
     std::optional<bool> isSaved;
     const auto edit = [&](this auto) -> Routine<> { isSaved = co_await profile.ShowEditView(); };
     Fiber editing(edit());
@@ -67,6 +68,17 @@ TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem
     EXPECT_EQ(isSaved, true);
     EXPECT_EQ(service["avatar"]["value"].Text(), another);
     EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Gold");
+
+    editing.Start(edit());
+    game.Await<ProfileEditView>();
+    const auto earnFrame = [&](this auto) -> Routine<> {
+        Avatar framed = Known().Avatar;
+        framed.Features["frame"] = "Silver";
+        co_await game.Get<accounts::ProfileAccess>().SetProfileInformation(Known().Name, framed);
+    };
+    Fiber earning(earnFrame());  // while he chooses
+    game.Play("tap save\nwait 2");
+    EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Silver");
 
     // How far he has come is told by itself.
     service["publicData"] = Json::Object{};

@@ -72,6 +72,24 @@ TEST(PushNotificationsTest, WhoseOldPhoneAllowsMessagesWithoutAskingGetsThem) {
     phone.grantsPermissions = true;
 }
 
+TEST(PushNotificationsTest, WhoIsRefusedHasNoTokenAndWhoAskedHearsTheEnd) {
+    features::TestGame game;
+    auto& push = game.Get<PushNotifications>();
+    auto& phone = *engine::Plugin::Find("org.corvane.notifications.CorvaneNotificationsPlugin");
+    int answers = 0;
+    On answered{push.AuthorizationCompleted, [&](bool) { ++answers; }};
+    for (auto& [answer, token] :
+         std::vector<std::pair<const char*, const char*>>{{R"({"granted": true, "deviceToken": "t"})", "t"},
+                                                          {R"({"granted": false, "deviceToken": "t"})", ""},
+                                                          {R"({"granted": true, "deviceToken": "t"})", "t"},
+                                                          {"rubbish", ""}}) {
+        phone.Send(0, "NotificationsListener", "AuthorizationResult", answer);
+        game.Seconds(0.1f);
+        EXPECT_EQ(push.GetToken(), token) << answer;
+    }
+    EXPECT_EQ(answers, 4);
+}
+
 TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     struct Season : platform::IDeepLinkHandler {
         std::string GetDomain() override { return "season"; }

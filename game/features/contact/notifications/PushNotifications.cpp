@@ -10,10 +10,9 @@
 namespace features::notifications {
 
 void AndroidNativeListener::AuthorizationResult(std::string response) {
-    if (auto told = JsonSerializer::ParseText(response))
-        Answered.Raise(*told);
-    else
-        Log::Error("PushNotifications", "The phone's answer can't be read: {}", response);
+    const auto told = JsonSerializer::ParseText(response);
+    if (!told) Log::Error("PushNotifications", "The phone's answer can't be read: {}", response);
+    Answered.Raise(told.value_or(Json()));  // whoever has asked hears that it is over
 }
 void AndroidNativeListener::NotificationReceived(std::string response) {
     if (auto told = JsonSerializer::ParseText(response)) Received.Raise(*told);
@@ -62,8 +61,8 @@ void PushNotifications::Enable(bool enabled) {
 }
 
 void PushNotifications::Refresh() {
-    if (!HasAuthorizationBeenRequested() && AuthorizationOnPhone() == AuthorizationState::NotDetermined) return;
-    RequestAuthorization();
+    const bool isKnown = HasAuthorizationBeenRequested() || AuthorizationOnPhone() != AuthorizationState::NotDetermined;
+    if (isKnown) RequestAuthorization();
     CheckLastOpened();
 }
 
@@ -75,7 +74,7 @@ AuthorizationState PushNotifications::AuthorizationOnPhone() const {
 
 void PushNotifications::Answer(const Json& result) {
     const State before = state;
-    state.DeviceToken = result["deviceToken"].Text();
+    state.DeviceToken = result["granted"].Bool() ? result["deviceToken"].Text() : "";
     state.Authorization = AuthorizationOnPhone();
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {

@@ -123,7 +123,7 @@ int MergeVisit::EnergyOnCounter() const { return needs.shown.GetVisualAmount(Inv
 // "41 /50", and when it is full. What comes is heard; what flies to the counter has a sound already.
 void MergeVisit::ShowCounters() {
     const int energy = EnergyOnCounter(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
-    SetText(*view->mostEnergy, energy <= most ? fmt::format("/{}", most) : "");
+    SetText(*view->mostEnergy, fmt::format("/{}", most));
     SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
     if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
     shownEnergy = energy;

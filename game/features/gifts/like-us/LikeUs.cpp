@@ -56,7 +56,9 @@ Routine<> LikeUsSystem::Show() {
     auto& view = Create<LikeUsView>("Social/LikeUsView");
     view.signs->ConfigureForPlatform(page.Platform);
     if (!co_await views::Ask<bool>(needs.views, view, {{view.ConfirmClicked, true}})) co_return;
-    *state->Of(page.Platform) = true;
+    // His other phone may have got it while he was reading this.
+    const bool isClaimed = std::exchange(*state->Of(page.Platform), true);
+    if (isClaimed) co_return engine::OpenAddress(page.AppURL);
     auto gift = needs.rewards.Grant(page.Rewards, "LikeUsFreebie");
     state.Save();
     Refresh();

@@ -26,4 +26,16 @@ TEST(LikeUsTest, EachPageGivesItsGiftOnceAndTheButtonGoesAfterTheLast) {
     game.Play("gone LikeUsButton");
 }
 
+TEST(LikeUsTest, WhatHisOtherPhoneHasGotMeanwhileDoesNotComeAgain) {
+    TestGame game;
+    auto& likes = game.Get<LikeUsSystem>();
+    game.Configure(R"({"SocialConfig": {"Platforms": [
+        {"Platform": 1, "AppURL": "https://a.example", "Rewards": [{"Type": "Coin", "Amount": 30}]}]}})");
+    game.ShowMap();
+    game.Play("tap LikeUsButton\nuntil LikeUsView\nwait 1");
+    likes.state->FacebookFreeGiftConsumed = true;
+    game.Play("tap look\nwait 1");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 0);
+}
+
 }  // namespace features::like_us

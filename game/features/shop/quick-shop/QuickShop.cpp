@@ -35,7 +35,9 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
     widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
-    widget.buyButton->SetTitle(needs.shop.GetFormattedPrice(*item->Purchase));
+    const bool isForCoins = dynamic_cast<const CoinPurchase*>(item->Purchase.get());
+    widget.buyButton->SetTitle(isForCoins ? "" : needs.shop.GetFormattedPrice(*item->Purchase));
+    widget.buyButton->SetPrice(item->CoinPrice());
     shown = widget;
     clicked = On(widget.OnPurchaseButtonClicked, [this, offer = *item] {
         if (purchase.IsTerminated()) purchase.Start(Buy(offer));

@@ -66,6 +66,17 @@ TEST_F(QuickShopTest, WhoGetsEnoughElsewhereNeedsNoRefill) {
     }
 }
 
+TEST_F(QuickShopTest, APriceInCoinsShowsACoin) {
+    game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "Hour", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Hour", "Purchase": {"_type_": "CoinPurchase",
+             "CoinPrice": 40, "Rewards": [{"itemType": "Inventory", "itemId": "UnlimitedLives", "amount": 3600}]}},
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
+    const auto widget = Offered();
+    ASSERT_TRUE(widget);
+    EXPECT_EQ(widget->buyButton->price, 40);
+}
+
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
     game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
             {"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}]},

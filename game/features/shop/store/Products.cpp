@@ -34,17 +34,19 @@ void Products::UpdateFromConfig(const IAPConfig& config) {
 }
 
 void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
-    bool isAnyKnown = false;
-    for (auto& product : products) {
-        const auto found = std::ranges::find(infos, product.Identifier(), &ProductStoreInfo::ProductIdentifier);
-        const bool isForSale = found != infos.end() && !found->FormattedPrice.empty();
-        product.StoreInfo = isForSale ? std::optional(*found) : std::nullopt;
-        isAnyKnown |= isForSale;
-    }
-    if (!isAnyKnown) return;
-    for (auto& product : products)
-        if (!product.StoreInfo) Log::Warning("IAP", "The store doesn't sell {}", product.Identifier());
+    const auto find = [&](const InAppProduct& product) {
+        return std::ranges::find(infos, product.Identifier(), &ProductStoreInfo::ProductIdentifier);
+    };
+    // A store that knows none of them is not in order: what it has told before holds.
+    if (std::ranges::all_of(products, [&](auto& product) { return find(product) == infos.end(); })) return;
     isUpToDate = true;
+    for (auto& product : products) {
+        const auto found = find(product);
+        const bool isKnown = found != infos.end(), isForSale = isKnown && !found->FormattedPrice.empty();
+        product.StoreInfo = isForSale ? std::optional(*found) : std::nullopt;
+        if (!isKnown) Log::Warning("IAP", "The store doesn't sell {}", product.Identifier());
+        isUpToDate &= isForSale || !isKnown;  // its price may still come
+    }
     StoreProductsUpdated.Raise();
 }
 

@@ -53,7 +53,7 @@ public:
     void UpdateFromConfig(const IAPConfig& config);  // an empty list changes nothing
     void UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos);
 
-    // False until the store has answered for what is configured now.
+    // False until the store has answered for what is configured now, with a price for all that it sells.
     bool HasStoreReadyProducts() const { return isUpToDate; }
     const InAppProduct* GetProductFromIdentifier(const std::string& full) const;  // none without a price
     std::string GetFormattedPrice(const std::string& full) const;                 // "-" while nobody knows it

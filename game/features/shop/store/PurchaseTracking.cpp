@@ -2,10 +2,22 @@
 
 namespace features::store {
 
+void PurchaseTrackingPersistableState::Convert() {
+    if (std::exchange(ConvertedToNewFormat, true)) return;
+    if (LatestTransactionTimeStamp == engine::DateTime() && LevelProgressionAtLastTransaction == 0) return;
+    auto latest = std::ranges::find(Transactions, LatestTransactionTimeStamp, &TrackedPurchase::Timestamp);
+    if (latest == Transactions.end()) latest = Transactions.insert(latest, {.Timestamp = LatestTransactionTimeStamp});
+    latest->Level = LevelProgressionAtLastTransaction;
+    std::ranges::stable_sort(Transactions, {}, &TrackedPurchase::Timestamp);
+}
+
 void PurchaseTrackingPersistableState::MergeFromOther(const PurchaseTrackingPersistableState& newest,
                                                       const PurchaseTrackingPersistableState*) {
     HighestSpentValueOnAllUserDevices =
         std::max(HighestSpentValueOnAllUserDevices, newest.HighestSpentValueOnAllUserDevices);
+    LatestTransactionTimeStamp = std::max(LatestTransactionTimeStamp, newest.LatestTransactionTimeStamp);
+    LevelProgressionAtLastTransaction =
+        std::max(LevelProgressionAtLastTransaction, newest.LevelProgressionAtLastTransaction);
     for (auto& other : newest.Transactions) {
         const auto isSame = [&](auto& one) { return one.Value == other.Value && one.Level == other.Level; };
         if (std::ranges::none_of(Transactions, isSame)) Transactions.push_back(other);

@@ -19,6 +19,13 @@ struct TrackedPurchase {
 struct RECORD("purchaseTracking") PurchaseTrackingPersistableState {
     KEY("highestSpentValueOnAllUserDevices") float HighestSpentValueOnAllUserDevices = 0;
     KEY("transactionsTimestamps") std::vector<TrackedPurchase> Transactions;  // the oldest first
+
+    // Earlier versions knew only the latest purchase, and not its price.
+    KEY("latestTransactionTimeStamp") engine::DateTime LatestTransactionTimeStamp;
+    KEY("levelProgressionAtLastTransaction") int LevelProgressionAtLastTransaction = 0;
+    KEY("convertedToNewFormat") bool ConvertedToNewFormat = false;
+    void Convert();
+
     void MergeFromOther(const PurchaseTrackingPersistableState& newest, const PurchaseTrackingPersistableState* last);
 };
 
@@ -40,6 +47,7 @@ struct PurchaseTracking : composition::SystemComposer {
     const persistence::Saved<PurchaseTrackingPersistableState> state{needs.settings};
     const std::unique_ptr<ILocalStorageString> highestHere =
         needs.storage.Unsigned("", "HighestSpentValueOnCurrentDevice");
+    composition::Step converts{[this] { state->Convert(); }};
     On bought{needs.store.PurchaseSucceeded, [this](auto& purchase) { Add(purchase.Price); }};
     composition::Step tells{[this] {
         needs.targeting.RegisterTargetingParametersProvider([this] { return GetAdditionalTargetingParameters(); });

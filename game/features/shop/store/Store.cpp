@@ -218,7 +218,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
         InAppProductCorvaneInfo::FullIdentifier(dynamic_cast<const IAPPurchase&>(*purchase).IAPIdentifier);
     reports->Log(id, session->id, PurchaseStartedEvent{});
     session->product = id;
-    co_await UpdateStoreProducts();
+    if (!Find(*purchase)) co_await UpdateStoreProducts();
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
     if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
 

@@ -81,10 +81,8 @@ private:
         const auto found = std::ranges::find(all, id, &InAppProduct::Identifier);
         if (found == all.end()) return nullptr;
         event.Price = found->CorvaneInfo.PriceInCents();
-        if (found->StoreInfo) {
-            event.LocalCurrencyCode = found->StoreInfo->CurrencyCode;
-            event.LocalPrice = found->StoreInfo->Price;
-        }
+        event.LocalCurrencyCode = found->StoreInfo ? found->StoreInfo->CurrencyCode : "";
+        event.LocalPrice = found->StoreInfo ? found->StoreInfo->Price : 0;
         return &*found;
     }
     analytics::IAnalytics& analytics;

@@ -7,6 +7,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/PurchaseTracking.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/persistence/UserSettings.h"
@@ -179,6 +180,32 @@ TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
         Begin();
         game.Seconds(1);
     }
+}
+
+TEST(ProductsTest, AStoreThatKnowsNoneIsNotBelievedAndOneWithoutAPriceIsAskedAgain) {
+    Products products;
+    products.UpdateFromConfig({.InAppProducts = {{.Identifier = "a"}, {.Identifier = "b"}, {.Identifier = "c"}}});
+    const auto full = [](const char* id) { return InAppProductCorvaneInfo::FullIdentifier(id); };
+    products.UpdateFromStoreInfo({{.ProductIdentifier = full("a"), .FormattedPrice = "1 €"}});
+    EXPECT_TRUE(products.HasStoreReadyProducts());
+    products.UpdateFromStoreInfo({});
+    EXPECT_TRUE(products.GetProductFromIdentifier(full("a")));
+    products.UpdateFromStoreInfo(
+        {{.ProductIdentifier = full("a"), .FormattedPrice = "1 €"}, {.ProductIdentifier = full("b")}});
+    EXPECT_FALSE(products.HasStoreReadyProducts());
+    EXPECT_FALSE(products.GetProductFromIdentifier(full("b")));
+}
+
+TEST(PurchaseTrackingTest, WhatAnEarlierVersionKnewOfTheLatestPurchaseIsTakenOverOnce) {
+    const auto time = engine::DateTime::FromUnix(1'700'000'000);
+    PurchaseTrackingPersistableState state{.LatestTransactionTimeStamp = time, .LevelProgressionAtLastTransaction = 57};
+    for (int runs = 0; runs < 2; ++runs) state.Convert();
+    ASSERT_EQ(state.Transactions.size(), 1);
+    EXPECT_EQ(state.Transactions[0].Timestamp, time);
+    EXPECT_EQ(state.Transactions[0].Level, 57);
+    PurchaseTrackingPersistableState fresh;
+    fresh.Convert();
+    EXPECT_TRUE(fresh.Transactions.empty());
 }
 
 // Who has cancelled may have paid all the same, and only the store knows.
