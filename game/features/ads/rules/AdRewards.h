@@ -33,20 +33,22 @@ struct PlacementTypeRewards {
     virtual std::vector<WeightedAdRewardData> Choices(int film) const = 0;
     virtual bool AreSeveralInARow() const { return false; }
 };
+struct FullPlacementTypeRewards : PlacementTypeRewards {};        // may stand among those that change
+struct SimplePlacementTypeRewards : FullPlacementTypeRewards {};  // also among several in a row
 
-struct JSONTYPE("SimplePlacementRewards") SimplePlacementRewards : PlacementTypeRewards {
+struct JSONTYPE("SimplePlacementRewards") SimplePlacementRewards : SimplePlacementTypeRewards {
     KEY("Reward") std::optional<AdRewardData> Reward;
     std::vector<WeightedAdRewardData> Choices(int film) const override;
 };
-struct JSONTYPE("RandomRewardPlacementRewards") RandomRewardPlacementRewards : PlacementTypeRewards {
+struct JSONTYPE("RandomRewardPlacementRewards") RandomRewardPlacementRewards : SimplePlacementTypeRewards {
     KEY("Rewards") std::vector<WeightedAdRewardData> Rewards;
     std::vector<WeightedAdRewardData> Choices(int /*film*/) const override { return Rewards; }
 };
 
 struct RewardsPerAd {
-    KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
+    KEY("Rewards") std::shared_ptr<SimplePlacementTypeRewards> Rewards;
 };
-struct JSONTYPE("ConsecutivePlacementRewards") ConsecutivePlacementRewards : PlacementTypeRewards {
+struct JSONTYPE("ConsecutivePlacementRewards") ConsecutivePlacementRewards : FullPlacementTypeRewards {
     KEY("RewardsPerAd") std::vector<RewardsPerAd> RewardsPerAd;  // the last one stands for all that follow
     std::vector<WeightedAdRewardData> Choices(int film) const override;
     bool AreSeveralInARow() const override { return true; }
@@ -54,7 +56,7 @@ struct JSONTYPE("ConsecutivePlacementRewards") ConsecutivePlacementRewards : Pla
 
 struct VariablePlacementRewardPerAd {
     KEY("adsWatched") int AdsWatched = 0;  // today, from which on
-    KEY("Rewards") std::shared_ptr<PlacementTypeRewards> Rewards;
+    KEY("Rewards") std::shared_ptr<FullPlacementTypeRewards> Rewards;
 };
 struct JSONTYPE("VariablePlacementRewards") VariablePlacementRewards : PlacementTypeRewards {
     KEY("VariableRewardsPerAd") std::vector<VariablePlacementRewardPerAd> RewardsPerAd;  // rising
