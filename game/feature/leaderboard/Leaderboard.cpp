@@ -67,6 +67,22 @@ TournamentLeaderboard TournamentLeaderboard::WithPending(int points, const std::
     return board;
 }
 
+int TournamentLeaderboard::PendingPlace() const {
+    auto* pending = GetEntryForType(EntryType::LocalUserPending);
+    return pending ? static_cast<int>(pending - Entries.data()) + 1 : 0;
+}
+
+TournamentLeaderboard TournamentLeaderboard::WithPendingAt(int previousPlace) const {
+    auto board = *this;
+    const int now = PendingPlace();
+    if (now < 1 || previousPlace < 1) return board;
+    auto row = std::move(board.Entries[static_cast<size_t>(now - 1)]);
+    row.SortingRank = std::min(previousPlace, static_cast<int>(Entries.size()));
+    board.Entries.erase(board.Entries.begin() + now - 1);
+    board.Entries.insert(board.Entries.begin() + row.SortingRank - 1, std::move(row));
+    return board;
+}
+
 int TournamentLeaderboard::RankFor(int points) const {
     return 1 + static_cast<int>(std::ranges::count_if(
                    Entries, [=](auto& entry) { return !entry.IsLocalUser() && entry.Score > points; }));

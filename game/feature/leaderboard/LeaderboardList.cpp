@@ -43,8 +43,8 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
     place = nullptr;
     inserts = std::move(lines);
     std::ranges::stable_sort(inserts, {}, &Insert::InsertAfterRank);
-    const auto pending = std::ranges::find(entries, EntryType::LocalUserPending, &TournamentLeaderboardEntry::Type);
-    pendingAt = pending == entries.end() ? std::nullopt : std::optional(pending->SortingRank);
+    const auto unsaved = std::ranges::find(entries, EntryType::LocalUserPending, &TournamentLeaderboardEntry::Type);
+    pendingAt = unsaved == entries.end() ? std::nullopt : std::optional(unsaved->SortingRank);
 
     auto& panel = Panel();
     panel.BeginAdding();
@@ -55,6 +55,7 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
         const bool isPinned = entries[i].Type == EntryType::LocalUserSubmitted;
         const Object& cell = isPinned ? AddPinned(object) : object;
         panel.AddToContent(*ui::GetElement(cell));
+        if (entries[i].Type == EntryType::LocalUserPending) pending = &object;
         if (isPinned || (entries[i].IsLocalUser() && !own)) own = &cell;
         fill(static_cast<int>(i), object);
         const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
@@ -94,11 +95,19 @@ int LeaderboardList::GetListIndexForRank(int rank) const {
     return rank - 1 + (pendingAt && *pendingAt <= rank) + static_cast<int>(std::ranges::count_if(inserts, before));
 }
 
-Routine<> LeaderboardList::AnimateEntryPosition(int toRank) {
+Routine<> LeaderboardList::AnimateEntryPosition(int toRank) { return Move(place, GetListIndexForRank(toRank)); }
+
+Routine<> LeaderboardList::AnimatePendingEntry(int toPlace) {
+    pendingAt = std::nullopt;  // while it looks for its place
+    const int to = GetListIndexForRank(toPlace);
+    pendingAt = toPlace;
+    return Move(pending, to);
+}
+
+Routine<> LeaderboardList::Move(Handle<Object> moved, int index) {
     const int last = static_cast<int>(Panel().ScrollRoot->Children().size()) - 1;
-    const int from = place ? place->SiblingIndex() : -1, to = std::min(GetListIndexForRank(toRank), last);
+    const int from = moved ? moved->SiblingIndex() : -1, to = std::min(index, last);
     if (from < 0 || to < 0 || from == to) co_return;
-    const auto moved = place;
     co_await Panel().AnimateCellToPosition(from, to,
                                            {.ScaleMovingItem = scaleMovingItem,
                                             .ScaleAnimationDuration = scaleDuration,

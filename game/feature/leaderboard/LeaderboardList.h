@@ -59,6 +59,7 @@ public:
         Build(entries, row, [&](int index, Object& object) { fill(index, *object.Get<Row>()); }, std::move(inserts));
     }
     Routine<> AnimateEntryPosition(int toRank);  // of the player's row
+    Routine<> AnimatePendingEntry(int toPlace);  // of that for points that don't count yet
 
 protected:
     void LateUpdate() override { KeepInSight(); }
@@ -68,11 +69,13 @@ private:
     void Build(const std::vector<TournamentLeaderboardEntry>& entries, const engine::Template& row,
                const std::function<void(int, Object&)>& fill, std::vector<Insert> inserts);
     Object& AddPinned(Object& row);
+    Routine<> Move(Handle<Object> cell, int to);
     int GetListIndexForRank(int rank) const;
     void KeepInSight();
 
     std::vector<Insert> inserts;
-    std::optional<int> pendingAt;  // the row for points that don't count yet: it takes a place, but no rank
+    std::optional<int> pendingAt;  // the place of the row for points that don't count yet: it has one, but no rank
+    Handle<Object> pending;
     Handle<Object> pinned, place;  // the player's row, and the empty cell that it follows
 };
 

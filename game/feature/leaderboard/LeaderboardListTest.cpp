@@ -96,4 +96,14 @@ TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
     EXPECT_EQ(FromTheTop(), "a me place b line c d e f g h i line ");
 }
 
+TEST_F(LeaderboardListTest, PointsThatAreNotSavedClimb) {
+    const auto board = TenPlayers(0).WithPending(85, "Not saved");  // he has no others
+    ASSERT_EQ(board.PendingPlace(), 3);
+    Show(board.WithPendingAt(7), -1);
+    EXPECT_EQ(FromTheTop(), "a b c line d e f me g h i line ");
+    Fiber climbing(list->AnimatePendingEntry(3));
+    game.Seconds(6);
+    EXPECT_EQ(FromTheTop(), "a b me c line d e f g h i line ");
+}
+
 }  // namespace features

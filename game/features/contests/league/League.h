@@ -103,6 +103,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("ivs") bool InfoViewShown = false;
     // Where the screens go on from.
     KEY("lslr") int LastShownLeaderboardRank = 0;
+    KEY("lspp") int LastShownPendingPlace = 0;  // of the run that is not saved yet
     KEY("lsqp") int LastShownQualificationProgress = 0;
     KEY("lsggp") int LastShownGroupGoalProgress = 0;
     KEY("lst") int64_t LeaderboardShowTime = 0;  // seconds since 1970

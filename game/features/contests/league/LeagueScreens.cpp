@@ -214,6 +214,7 @@ struct LeagueScreens::News {
     Handle<LeaderboardList> rows;
     Handle<GroupGoalsDisplay> groupGoals;
     int fromRank, toRank;
+    int fromPlace = 0, toPlace = 0;  // of points that don't count yet
     int fromProgress, toProgress;
     int claimed;  // the last present of all that he had
     std::vector<LeagueGift> gifts;
@@ -233,8 +234,12 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const int lastShown =
         league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
     const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
+    // One row moves at a time.
+    const int place = board.PendingPlace(), placeShown = league.event.Data()->LastShownPendingPlace;
+    const int previousPlace = previousRank == rank && placeShown > 0 ? placeShown : place;
+    league.event.Data()->LastShownPendingPlace = place;
     const auto objective = looks.objective(league.event.Meta()->ObjectiveType);
-    view->ShowList({.board = board,
+    view->ShowList({.board = board.WithPendingAt(previousPlace),
                     .previousRank = previousRank,
                     .tier = league.TierConfig(),
                     .tierIndex = league.Tier(),
@@ -256,6 +261,8 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                        .groupGoals = view->groupGoals,
                        .fromRank = previousRank,
                        .toRank = rank,
+                       .fromPlace = previousPlace,
+                       .toPlace = place,
                        .fromProgress = data.LastShownGroupGoalProgress,
                        .toProgress = board.GetTotalScore(),
                        .claimed = data.HighestClaimedGroupRewardIndex,
@@ -270,6 +277,10 @@ Routine<> LeagueScreens::ShowNews(News news) {
     if (news.rows && news.fromRank != news.toRank) {
         audio::Sounds::Play(news.toRank < news.fromRank ? "Wings" : "Drop");
         co_await news.rows->AnimateEntryPosition(news.toRank);
+    }
+    if (news.rows && news.fromPlace != news.toPlace) {
+        audio::Sounds::Play("Wings");
+        co_await news.rows->AnimatePendingEntry(news.toPlace);
     }
     if (news.groupGoals) co_await news.groupGoals->Animate(news.fromProgress, news.toProgress);
     if (news.gifts.empty()) co_return;

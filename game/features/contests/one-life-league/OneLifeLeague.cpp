@@ -28,7 +28,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (wasIn && lost > 0)
         needs.analytics.LogEvent(
             league.About(TournamentScoreLostEvent{{{}, latestSession, data.LevelsPlayedSinceScoreEvent}, lost}));
-    if (wasIn) data.PendingLeagueProgress = data.LevelsPlayedSinceScoreEvent = 0;
+    if (wasIn) data.PendingLeagueProgress = data.LevelsPlayedSinceScoreEvent = data.LastShownPendingPlace = 0;
     league.event.Save();
 }
 
@@ -38,7 +38,7 @@ void OneLifeLeague::Commit() {
     needs.analytics.LogEvent(league.About(TournamentScoreCommittedEvent{
         {{}, latestSession, data.LevelsPlayedSinceScoreEvent}, data.PendingLeagueProgress}));
     data.BestProgress = std::max(data.BestProgress, std::exchange(data.PendingLeagueProgress, 0));
-    data.LevelsPlayedSinceScoreEvent = 0;
+    data.LevelsPlayedSinceScoreEvent = data.LastShownPendingPlace = 0;
     league.event.Save();
     if (!league.HasJoined()) screens.showsListSoon = true;  // joining brings them there
     league.Send();
