@@ -54,7 +54,8 @@ void BoosterButton::Update() {
     const int before = std::exchange(shownSeconds, seconds);
     if (before == seconds) return;
     unlimitedTimerLabel->SetText(FormatAsHoursMinutesAndSeconds(seconds));
-    if (before > 0 && seconds == 0) booster->SetSelected(false);
+    // Who gets time for it over this view has it with him, until that is up.
+    if (before >= 0 && (before > 0) != (seconds > 0)) booster->SetSelected(seconds > 0 && booster->MetaData.preGame);
 }
 
 std::string BoosterButton::FormatAsHoursMinutesAndSeconds(int totalSeconds) {

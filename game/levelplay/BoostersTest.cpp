@@ -257,6 +257,19 @@ TEST_F(BoostersTest, UnlimitedOnesHelpUntilTheirTimeIsUp) {
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);
 }
 
+TEST_F(BoostersTest, OneThatBecomesUnlimitedOverTheStartViewIsTakenAtOnce) {
+    OpenLevel();
+    const auto* button = game.Get<BoosterButtonsListener>().GetButton(Of(InventoryItem::BoosterBomb));
+    ASSERT_TRUE(button);
+    game.Get<economy::InventoryService>().Add("BoosterBomb_Unlimited", 2, "Gift");
+    game.Frames(5);
+    EXPECT_TRUE(Of(InventoryItem::BoosterBomb).Selected());
+    EXPECT_TRUE(button->unlimitedPivot->IsActive());
+    game.Seconds(3);
+    EXPECT_FALSE(Of(InventoryItem::BoosterBomb).Selected());
+    EXPECT_FALSE(button->unlimitedPivot->IsActive());
+}
+
 TEST_F(BoostersTest, AnUnlimitedOneWhoseTimeRunsOutBeforePlayStillHelpsAndCostsNothing) {
     game.Get<economy::InventoryService>().Add("BoosterRocket_Unlimited", 600, "Gift");
     Own(InventoryItem::BoosterRocket, 1);
