@@ -47,9 +47,8 @@ private:
     const Options options;
     EventStore store;
     std::optional<EventCounts> counts;
-    std::set<std::string>
-        refused;         // pools, or events, that the collector does not want; the next start tries once more
-    size_t address = 0;  // of the collector's
+    std::set<std::string> refused;  // pools, or events; the next start tries once more
+    size_t address = 0;             // of the collector's
     Fiber upload, countUpload;
 };
 

@@ -20,8 +20,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (wasIn || level.IsWon()) ++data.LevelsPlayedSinceScoreEvent;
     if (level.IsWon()) {
         league.Won(level.Counted(name));
-        mayChoose =
-            data.PendingLeagueProgress > 0;  // also if all are of former levels: the next one puts them at stake
+        mayChoose = data.PendingLeagueProgress > 0;  // also of former levels: the next one puts them at stake
         return;
     }
     const int lost = data.PendingLeagueProgress + level.Counted(name);
