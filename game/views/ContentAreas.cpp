@@ -66,6 +66,7 @@ void ContentAreas::Fill(DynamicContentAreasWidget& widget) {
         }
     }
     for (auto& [area, contents] : chosen) {
+        if (area->firstInMiddle && contents.size() == 3) std::ranges::rotate(contents, std::prev(contents.end()));
         const Vec2 whole = area->Element->Size(), part = whole / Vec2(static_cast<float>(contents.size()), 1);
         const bool isArranged = area->Element->GetObject().Get<UILayout>();
         for (size_t i = 0; i < contents.size(); ++i) {

@@ -25,7 +25,8 @@ using namespace ui;
 struct ContentArea {
     FIELD() std::string AreaId;
     FIELD() Handle<UIElement> Element;
-    FIELD() int most = 1;  // contents, side by side
+    FIELD() int most = 1;                // contents, side by side
+    FIELD() bool firstInMiddle = false;  // of three
 };
 class COMPONENT() DynamicContentAreasWidget : public Component {
 public:

@@ -31,6 +31,7 @@ TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
     offer("pass", {"Row"});
     offer("luck", {"Row"});
     offer("third", {"Row"});
+    offer("late", {"Row"});
 
     Object& view = Object::Create("view");
     view.SetActive(false);
@@ -38,8 +39,9 @@ TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
     widget.id = "Start";
     for (auto* name : {"Top", "Side", "Row"}) {
         auto& place = Object::Create(name, &view).Add<UIElement>();
-        place.mSize = {200, 60};
-        widget.contentAreas.push_back({name, &place, std::string_view(name) == "Row" ? 2 : 1});
+        const bool isRow = std::string_view(name) == "Row";
+        place.mSize = {isRow ? 300 : 200, 60};
+        widget.contentAreas.push_back({name, &place, isRow ? 3 : 1, isRow});
     }
     view.SetLayerBelow(9);
     view.SetActive(true);
@@ -52,6 +54,6 @@ TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
         }
     EXPECT_EQ(found,
               "Top:race(Clone)@0 200x60 Side:figure(Clone)@0 200x60 "
-              "Row:pass(Clone)@-50 100x60 Row:luck(Clone)@50 100x60 ");
+              "Row:third(Clone)@-100 100x60 Row:pass(Clone)@0 100x60 Row:luck(Clone)@100 100x60 ");
     engine::Scene::Clear();
 }
