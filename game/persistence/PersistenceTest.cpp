@@ -17,6 +17,7 @@
 #include "game/persistence/Preferences.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
+#include "game/persistence/spare/CheckedNames.h"
 
 using namespace persistence;
 using engine::Application;
@@ -93,6 +94,23 @@ TEST_F(PersistenceTest, RecordsAreSavedOnceAFrameAndComeBack) {
 
     run.settings.ResetSettings<PurseState>();
     EXPECT_EQ(run.purse->Coins, 10);
+}
+
+TEST_F(PersistenceTest, ARecordWithRefusedNamesIsNotWritten) {
+    Preferences preferences(folder);
+    UserSettings settings(preferences, {.dataValidation = CheckNames});
+    Saved<PurseState> purse(settings);
+    purse->Items = {{"ab", 1}, {"a.b", 2}, {"a$b", 3}};
+    Saved<LedgerState>(settings)->Earned = 30;
+    settings.SaveLocalSettingsForAllTypes();
+    FrameEnds();
+    EXPECT_TRUE(log->text.contains("Invalid key found in patch data: a$b, a.b.")) << log->text;
+    EXPECT_EQ(Session(folder).purse->Items.size(), 0u);
+    EXPECT_EQ(Session(folder).ledger->Earned, 30) << "the others are";
+    purse->Items = {{"ab", 1}};
+    purse.Save();
+    FrameEnds();
+    EXPECT_EQ(Session(folder).purse->Items.size(), 1u);
 }
 
 TEST_F(PersistenceTest, ADamagedRecordCostsNothingElse) {

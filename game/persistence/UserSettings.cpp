@@ -192,7 +192,9 @@ void UserSettings::Reset(const Type& type) {
 bool UserSettings::Save(Record& record) {
     record.wasFetched = false;
     try {
-        std::string text = JsonSerializer::WriteText(JsonSerializer::EncodeValue(*record.type, record.live.get()));
+        const Json table = JsonSerializer::EncodeValue(*record.type, record.live.get());
+        if (initialization.dataValidation) initialization.dataValidation(table);
+        std::string text = JsonSerializer::WriteText(table);
         if (text == record.written) return false;
         record.stored->Save(text);
         record.written = std::move(text);

@@ -21,6 +21,7 @@ struct CloudUserSettings {
 struct UserSettingsInitializationData {
     std::function<void(UserSettings&)> defaultSettingsHandler;               // once, for a new player
     std::function<void(Json& priv, Json& publicSettings)> versionConverter;  // mends old tables before they are read
+    std::function<void(const Json& record)> dataValidation;  // throws if a record must not be written like this
 };
 
 class UserSettings {
