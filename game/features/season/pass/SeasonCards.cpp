@@ -217,7 +217,7 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
     for (auto side : {Side::Premium, Side::Free}) {
         const CardState state = content->card(side, stage);
         const auto look = std::ranges::find_if(cardTypes->cardPooledObjects, [&](auto& card) {
-            return card->Root().template Get<SeasonPassPooledObjectBase>()->Fits(state.group);
+            return card->Root().template Get<SeasonPassPooledObjectBase>()->Fits(state.group, content->services);
         });
         if (look == cardTypes->cardPooledObjects.end()) continue;
         auto& card = shownColumn.cards.emplace_back(ShownCard{PoolOf(*look).InstantiateScopedObject(), {}, {}, {}});

@@ -68,37 +68,41 @@ void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string&
 
 class SeasonPassPooledObjectBase : public Component {
 public:
-    virtual bool Fits(const Group& group) const = 0;
+    virtual bool Fits(const Group& group, const CardServices&) const = 0;
 };
 
 class COMPONENT() SeasonPassEmptyCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.RewardItems.empty(); }
+    bool Fits(const Group& group, const CardServices&) const override { return group.RewardItems.empty(); }
 };
 class COMPONENT() SeasonPassItemCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.RewardItems.size() == 1; }
+    bool Fits(const Group& group, const CardServices&) const override { return group.RewardItems.size() == 1; }
 };
 class COMPONENT() SeasonPassChestCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.RewardItems.size() > 1; }
+    bool Fits(const Group& group, const CardServices&) const override { return group.RewardItems.size() > 1; }
 };
 class COMPONENT() SeasonPassPremiumUnlockCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.IsPreview(); }
+    bool Fits(const Group& group, const CardServices&) const override { return group.IsPreview(); }
 };
 class COMPONENT() SeasonPassGameItemGraphicCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override {
+    bool Fits(const Group& group, const CardServices&) const override {
         return !group.RewardItems.empty() && !group.RewardItems.front().SpecialItemId.empty();
     }
 };
 class COMPONENT() SeasonPassTimeLimitedCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.IsTimeLimited(); }
+    bool Fits(const Group& group, const CardServices&) const override { return group.IsTimeLimited(); }
 };
 class COMPONENT() SeasonPassTimeLimitedChestCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.IsTimeLimited() && group.RewardItems.size() > 1; }
+    bool Fits(const Group& group, const CardServices&) const override {
+        return group.IsTimeLimited() && group.RewardItems.size() > 1;
+    }
 };
 class COMPONENT() SeasonPassTimeDoubleUpCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.IsDoubleUp(); }
+    bool Fits(const Group& group, const CardServices&) const override { return group.IsDoubleUp(); }
 };
 class COMPONENT() SeasonPassTimeDoubleUpChestCardPooledObject : public SeasonPassPooledObjectBase {
-    bool Fits(const Group& group) const override { return group.IsDoubleUp() && group.RewardItems.size() > 1; }
+    bool Fits(const Group& group, const CardServices&) const override {
+        return group.IsDoubleUp() && group.RewardItems.size() > 1;
+    }
 };
 
 class ASSET() SeasonPassCardTypesPriorityOrder : public engine::DataAsset {
