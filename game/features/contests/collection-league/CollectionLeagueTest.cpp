@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
@@ -273,6 +274,18 @@ TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
         "tap LeagueQualificationView(Clone)/panel/close");
     OpenPresent();
     game.Await<LeagueMapView>();
+}
+
+TEST_F(CollectionLeagueTest, TheButtonOnTheMapTellsWhatHisOtherPhoneHasCollected) {
+    ASSERT_TRUE(Mine().event.Begin());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("until CollectionLeagueMapButton");
+    Mine().event.Data()->QualifyingGoalProgress = 3;
+    Mine().event.Changed.Raise();
+    const auto& text =
+        engine::Scene::Find("CollectionLeagueMapButton(Clone)")->FindBelow<LeagueMapButton>()->progress->text;
+    EXPECT_TRUE(text.starts_with("3/")) << text;
 }
 
 // He has ended it on his other phone, and asks here what it is about.

@@ -376,6 +376,7 @@ League::Outcome League::Settle() {
                     .GroupProgress = data.LastShownGroupGoalProgress,
                     .GroupClaimed = data.HighestClaimedGroupRewardIndex,
                     .tier = tier,
+                    .highestTier = HighestTier(),
                     .segment = SegmentOf(rank)};
     const int reached = std::max(data.WholeScore(), data.PendingLeagueProgress);
     outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore());

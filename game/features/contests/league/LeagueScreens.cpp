@@ -47,6 +47,11 @@ void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
                   looks.objective(league.event.Meta()->ObjectiveType));
 }
 
+void LeagueScreens::UpdateButton() const {
+    if (auto* live = button.Live())
+        ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
+}
+
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
     if (!league.Config().FeatureEnabled && league.event.SecondsLeft() > 0) league.event.End();
     co_await AskForEnd(isServiceSlow ? 0 : 3);
@@ -111,8 +116,7 @@ Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLev
         const auto granted = league.ClaimQualificationRewards();
         DefaultRewardData show;
         show.BlockOtherViews = true;  // he is on the map
-        if (auto* live = button.Live())
-            ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
+        UpdateButton();
         if (granted) co_await needs.rewards.Show(granted, show);
         if (league.HasQualified() && !league.event.IsOn()) co_return co_await ShowEndOrWhyNot(views);  // meanwhile
         if (!goesOn || !league.event.IsOn() || !league.event.Data()->HasClaimedQualifyingReward) co_return;
@@ -343,7 +347,7 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     co_await ShowRewards(std::move(seen.rewards));
     if (seen.end != Presented || (seen.segment == LeagueSegment::Remain && seen.newTier == 0)) co_return;
     auto& view = Create<LeagueTierOutcomeView>("Contests/LeagueTierOutcomeView");
-    view.Show(seen.segment, seen.newTier);
+    view.Show(seen.segment, seen.newTier, seen.highestTier);
     co_await views::Ask<bool>(views, view, {{view.Dismissed, true}});
 }
 

@@ -75,6 +75,7 @@ private:
     Routine<> ShowRewards(std::vector<LeagueGift> gifts);
     MapButton::Options ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere);
     void ShowProgress(LeagueMapButton& made) const;
+    void UpdateButton() const;  // on the map
 
     const LeagueScreenServices::Needs& needs;
     League& league;
@@ -86,6 +87,7 @@ private:
     On infoPressed;
     CanBreakPopUp popUp;
     MapButton button, badge;
+    On changed{league.event.Changed, [this] { UpdateButton(); }};  // perhaps by his other phone
 };
 
 std::string Explain(TournamentRequestError error);  // why there is no list

@@ -208,7 +208,7 @@ void LeagueInfoView::Show(int tier, int count) {
     }
 }
 
-void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
+void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier, int highestTier) {
     const auto picture = [](int tier) {
         return engine::Resources::Load<engine::Texture>(fmt::format("CollectionLeague/{}", TierLook::Of(tier).picture));
     };
@@ -216,12 +216,18 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier) {
     heading->SetText(L::Get(isPromoted ? "You moved up!" : isSame ? "You stay here!" : "A step down"));
     goLabel->SetText(isPromoted ? L::Get("Wonderful!") : L::Get("Continue"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
-    const bool isHighest = newTier + 1 == std::ssize(tiers);
+    const bool isHighest = newTier == highestTier;
     description->SetText(L::Get(isPromoted || isHighest ? "Greater presents wait here" : "The best move up"));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
-    for (int i = 0; i < std::ssize(tiers); ++i)
-        tiers[static_cast<size_t>(i)]->transform.SetLocalScale(i == newTier ? 1.3f : 1.f);
+    constexpr float distance = 96;
+    for (int i = 0; i < std::ssize(tiers); ++i) {
+        Object& small = *tiers[static_cast<size_t>(i)];
+        small.SetActive(i <= highestTier);
+        small.transform.SetLocalPosition(
+            {distance * (static_cast<float>(i) - static_cast<float>(highestTier) / 2), 0, -1});
+        small.transform.SetLocalScale(i == newTier ? 1.3f : 1.f);
+    }
     celebration->SetActive(false);
     previousBadge->GetObject().SetActive(!isSame);
     if (isSame) return;

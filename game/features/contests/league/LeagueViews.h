@@ -210,7 +210,7 @@ public:
     FIELD() float scaleFactor = 1.2f, animationTime = 0.6f, bounceTime = 0.5f;
     BUTTON(DismissClick) Event<> Dismissed;
 
-    void Show(LeagueSegment segment, int newTier);
+    void Show(LeagueSegment segment, int newTier, int highestTier);
 
 private:
     Routine<> ChangeBadge(bool isPromoted);
