@@ -10,9 +10,8 @@ void BundleGroup::Want(const std::vector<std::string>& names) {
     Download();
 }
 
-Routine<> BundleGroup::DownloadAll() const {
-    for (int version = -1; version != bundles.ListVersion();) {  // another list may come meanwhile
-        version = bundles.ListVersion();
+Routine<> BundleGroup::DownloadAll() {
+    while (std::exchange(isAskedAgain, false)) {
         for (size_t i = 0; i < wanted.size(); ++i) {  // more may be wanted meanwhile
             const std::string id = baseId + wanted[i];
             const auto& list = bundles.AvailableAssetBundles();

@@ -30,9 +30,10 @@ public:
 
 private:
     void Download() {
+        isAskedAgain = true;
         if (download.IsTerminated()) download.Start(DownloadAll());
     }
-    Routine<> DownloadAll() const;
+    Routine<> DownloadAll();
     engine::Bundle* Open(const std::string& name);
 
     ManualAssetBundlesHandler& bundles;
@@ -40,6 +41,7 @@ private:
     const std::string baseId;
     std::vector<std::string> wanted;
     std::map<std::string, std::shared_ptr<engine::Bundle>> open;
+    bool isAskedAgain = false;  // since it began to look
     Fiber download;
     On listed{bundles.AvailableAssetBundlesUpdated, [this] { Download(); }};
 };

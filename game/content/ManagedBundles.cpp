@@ -20,7 +20,7 @@ void ManagedAssetBundleManager::ReloadAll() {
 }
 
 // The name of a bundle that has to be opened, first of those that need no download; empty if there is none.
-std::string ManagedAssetBundleManager::FindNewer(const std::set<std::string>& failed) {
+std::string ManagedAssetBundleManager::FindNewer() {
     std::string newer;
     for (auto& [name, one] : managed) {
         if (!one.HandOver.HasHandlers()) continue;
@@ -36,10 +36,9 @@ std::string ManagedAssetBundleManager::FindNewer(const std::set<std::string>& fa
 }
 
 Routine<> ManagedAssetBundleManager::LoadAll() {
-    std::set<std::string> failed;  // tried again with the next list
     for (;;) {
         while (isPaused()) co_await Frame{};
-        const std::string name = FindNewer(failed);
+        const std::string name = FindNewer();
         if (name.empty()) co_return;
         const std::string url = listed.AvailableAssetBundles().at(name).Url;
         const DownloadResult result = co_await downloader.DownloadAssetBundle(url, name);

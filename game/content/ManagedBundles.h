@@ -32,15 +32,17 @@ private:
         std::weak_ptr<engine::Bundle> bundle;
     };
     void Load() {
+        failed.clear();
         if (loading.IsTerminated()) loading.Start(LoadAll());
     }
     Routine<> LoadAll();
-    std::string FindNewer(const std::set<std::string>& failed);
+    std::string FindNewer();
 
     const std::function<bool()> isPaused;
     AssetBundleDownloader& downloader;
     ManualAssetBundlesHandler& listed;
     std::map<std::string, Managed> managed;  // by name
+    std::set<std::string> failed;            // addresses; tried again with the next list
     Fiber loading;
     On updated;
 };

@@ -96,6 +96,7 @@ std::string ChangeItem(InventoryService& inventory, const std::string& item, int
 
 void InventoryService::Record(ItemChangeInfo change) {
     known = state->items;
+    Counted.Raise(change, GetAmount(change.Item));
     InventoryChanged.Raise(change);
     settings.SaveLocalSettings();
 }

@@ -45,7 +45,9 @@ public:
     // At once, and in the order of subscription. A handler may change the inventory again: others then hear of the
     // later change first.
     Event<const ItemChangeInfo&> InventoryChanged;
-    // Before that: by how much the player's other devices have changed an item.
+    // Before that, for statistics: a change on this device, and how much there is after it.
+    Event<const ItemChangeInfo&, int> Counted;
+    // And by how much the player's other devices have changed an item.
     Event<const std::string&, int> ItemMerged;
 
     using Tag = std::optional<std::string>;

@@ -145,8 +145,10 @@ struct LivesViewsSystem : composition::SystemComposer {
         views::UIViewManager& views;
     } needs;
     PROVIDES FreeLivesFlowRegistry freeLives;
-    On regenerated{needs.lives.LifeWasRegenerated,
-                   [this] { needs.visualInventory.ItemLanded.Raise(InventoryItem::Life); }};
+    On regenerated{needs.lives.LifeWasRegenerated, [this] {  // heard and seen where its counter is, and not in a level
+                       if (needs.visualInventory.RewardAreaModel.GetTargetPosition(InventoryItem::Life))
+                           needs.visualInventory.ItemLanded.Raise(InventoryItem::Life);
+                   }};
     template <class T> using Handler = composition::OnComponent<T>;
     Handler<LifeTimerLabel> timers{composition::Timing::Created,
                                    [this](auto& label) { label.Initialize(needs.lives); }};

@@ -23,7 +23,9 @@ void VisualInventory::SetVisualAmount(const std::string& item, int amount) {
 }
 
 void VisualInventory::TakeSnapshot() {
-    if (!IsFrozen()) snapshot = inventory.AllAmounts();
+    if (IsFrozen()) return;
+    snapshot = inventory.AllAmounts();
+    for (auto& [item, amount] : onTheWay) snapshot[item] -= amount;  // was there before anybody began to show it
 }
 
 void VisualInventory::Hold(int& count) {

@@ -173,6 +173,27 @@ TEST_F(VisualInventoryTest, RewardsThatOverlapAddUp) {
     }
 }
 
+TEST_F(VisualInventoryTest, WhatIsShownLaterBeginsWhereItWas) {
+    inventory.Set("Coin", 100, {});
+    ShowOutOfLives();
+    const auto animator = shown.CreateAnimator({.reportInstantly = false});
+    inventory.Add("Coin", 50, "Gift");
+    EXPECT_EQ(shown.GetVisualAmount("Coin"), 150);
+    Fiber fiber(animator->Animate(Middle()));
+    EXPECT_EQ(Shown("Coin", 2), (std::vector{100, 110, 120, 130, 140, 150}));
+}
+
+// In a level nobody would know why.
+TEST_F(VisualInventoryTest, ALifeThatComesBackIsHeardOnlyWhereItsCounterIs) {
+    int heard = 0;
+    On landed{shown.ItemLanded, [&] { ++heard; }};
+    lives.LifeWasRegenerated.Raise();
+    EXPECT_EQ(heard, 0);
+    ShowOutOfLives();
+    lives.LifeWasRegenerated.Raise();
+    EXPECT_EQ(heard, 1);
+}
+
 TEST_F(VisualInventoryTest, NothingStaysFrozen) {
     inventory.Set("Life", 2, {});
     ShowOutOfLives();

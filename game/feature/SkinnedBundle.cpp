@@ -6,10 +6,11 @@
 namespace features {
 
 std::vector<std::string> SkinsOf(std::string_view feature) {
+    std::vector<std::string> all;
     if (const auto skins = engine::Resources::Load<FeatureAssetIdentifiersMap>("FeatureAssetIdentifiersMap"))
         for (auto& [name, ids] : skins->map)
-            if (name == feature) return ids;
-    return {};
+            if (name == feature) std::ranges::copy(ids, std::back_inserter(all));
+    return all;
 }
 
 std::string SkinOf(std::string_view feature, const std::string& named) {

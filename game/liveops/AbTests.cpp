@@ -182,15 +182,15 @@ void AbTests::TakeOver(const std::vector<AbServerTest>& received, const std::str
         if (auto* same = Find(known, &AbServerTest::AbTestId, test.AbTestId)) {
             if (same->AbTestGroupId == test.AbTestGroupId) continue;
             analytics.LogEvent(Fill(AbTestGroupChangedEvent{.AbTestGroupIdPrevious = same->AbTestGroupId}, test));
-            *same = test;
+            known.erase(known.begin() + (same - known.data()));
         } else {
             analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "server",
                                                         .AssetBundleId = test.AssetBundle,
                                                         .ScheduledFeatureId = test.ScheduledFeature,
                                                         .ConfigId = test.Config},
                                     test));
-            known.push_back(test);
         }
+        known.push_back(test);  // the latest comes last
     }
     std::erase_if(known, [&](auto& test) {
         return test.EndPointUrl == endpoint && !Find(received, &AbServerTest::AbTestId, test.AbTestId);

@@ -52,8 +52,8 @@ std::vector<BadgeLook> NotificationBadges::Choose(const Sources& sources) const 
     std::vector<BadgeLook> looks;
     if (!config->Enabled) return looks;
     for (auto& [type] : config->PriorityOfBadges) {
-        const bool isGreen = type.starts_with("Green");
-        if (type.ends_with("Numbered")) {
+        const bool isGreen = type == "Green Numbered" || type == "Green Exclamation";
+        if (type == "Red Numbered" || type == "Green Numbered") {
             auto& number = isGreen ? sources.greenNumber : sources.redNumber;
             if (const int count = number ? number() : 0; count > 0) looks.push_back({isGreen, count});
         } else if (auto& sign = isGreen ? sources.greenSign : sources.redSign; sign && sign()) {

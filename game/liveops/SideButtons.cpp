@@ -70,7 +70,7 @@ void PutAt(const Handle<Object>& button, float x) {
 
 }  // namespace
 
-// The column takes the room that its screen has for it. True: its number of places is another one now.
+// The column takes the room that its screen has for it. True: what stands beside it has to follow.
 bool FoldingButtons::Measure() {
     auto* screen = GetObject().Parent() ? ui::GetElement(*GetObject().Parent()) : nullptr;
     if (!screen) return false;
@@ -79,9 +79,10 @@ bool FoldingButtons::Measure() {
     const float height = static_cast<float>(places) * std::min(pitch, room / static_cast<float>(places));
     auto& element = Column().Element();
     element.SetLocalPosition({element.LocalPosition().x, (screen->Size().y - height) / 2 - above});
-    if (std::abs(element.Size().y - height) > 0.5f) element.SetSize({element.Size().x, height});
+    const bool isOther = std::abs(element.Size().y - height) > 0.5f;
+    if (isOther) element.SetSize({element.Size().x, height});
     Column().maxNumberOfRows = places;
-    return places != before;
+    return isOther || places != before;
 }
 
 // Buttons come into the areas, and leave from wherever they are. True: others want to be seen than before.

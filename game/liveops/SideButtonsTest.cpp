@@ -1,6 +1,7 @@
 #include "game/liveops/SideButtons.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
@@ -85,6 +86,15 @@ TEST(SideButtonsTest, TheHomeScreenHasAPlaceForThirtyButtons) {
             places.emplace(Vec2(button->GetTransform().Position()).x, Vec2(button->GetTransform().Position()).y);
         }
     EXPECT_EQ(places.size(), 20u) << "none lies on another";
+    const auto bottomOf = [](Object& one) {
+        auto& element = *ui::GetElement(one);
+        return element.LocalPosition().y - element.Size().y / 2;
+    };
+    engine::Device::SetScreenSize({720, 1300});  // as many places, each a little higher
+    game.Frames(3);
+    EXPECT_NEAR(bottomOf(*left.shelf), bottomOf(left.GetObject()), 1);
+    engine::Device::SetScreenSize({720, 1280});
+    game.Frames(3);
     const Vec2 place = ui::UICamera::FindCameraForLayer(view.GetObject().layer)
                            ->GetCamera()
                            .WorldToScreen(last->GetTransform().Position());

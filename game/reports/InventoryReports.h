@@ -76,7 +76,8 @@ struct InventoryReports : composition::SystemComposer {
         economy::InventoryService& inventory;
         economy::UnlimitedItemsService& unlimitedItems;
     } needs;
-    On changed{needs.inventory.InventoryChanged, [this](const economy::ItemChangeInfo& change) { Tell(change); }};
+    On changed{needs.inventory.Counted,
+               [this](const economy::ItemChangeInfo& change, int total) { Tell(change, total); }};
     On merged{needs.inventory.ItemMerged, [this](const std::string& item, int change) {
                   needs.analytics.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
                       .ItemType = item, .AmountReceived = change, .TotalAmount = needs.inventory.GetAmount(item)});
@@ -90,7 +91,7 @@ struct InventoryReports : composition::SystemComposer {
                                                      .ShopItemProduct = change.ProductOrCause.value_or("")});
                  }};
 
-    void Tell(const economy::ItemChangeInfo& change) const;
+    void Tell(const economy::ItemChangeInfo& change, int total) const;
 };
 
 }  // namespace reports

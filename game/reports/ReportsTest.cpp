@@ -31,6 +31,10 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     economy::InventorySystem system{.needs = {settings, timers, life}};
     economy::InventoryService& inventory = system.inventoryService;
     analytics::Analytics analytics;
+    On clock{inventory.InventoryChanged, [&](const economy::ItemChangeInfo& change) {  // takes such time at once
+                 if (change.Item == "UnlimitedLives" && change.ChangeByAmount > 0)
+                     inventory.Consume(change.Item, change.ChangeByAmount, "clock");
+             }};
     InventoryReports reports{.needs = {analytics, inventory, system.unlimitedItemsService}};
     auto told = [&](const char* name) {
         const Json* event = analytics.Last(name);
@@ -46,6 +50,9 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(told("itemsReceived"), "");
     inventory.Add("Life", 2, "gift");
     EXPECT_EQ((*analytics.Last("itemsReceived"))["ItemType"].Text(), "Life");
+    inventory.Add("UnlimitedLives", 3600, "gift");
+    EXPECT_EQ(told("itemsReceived"), "3600 gift 3600");
+    EXPECT_EQ(told("itemsUsed"), "0 clock -3600");
 
     settings.GetSettings<economy::InventoryPersistableState>()->items["Coin"] = 75;
     settings.SettingsSynced.Raise();
