@@ -4,6 +4,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 
 namespace views {
 
@@ -72,7 +73,10 @@ void HideableTooltip::HideInstantly() {
 }
 
 void HideableTooltip::Update() {
-    if (fiber.IsTerminated() && tooltipOpen && !manualHide && AnythingWasPressed()) fiber.Start(HideTooltip());
+    if (!UICamera::AnyPointerHeld()) isClosedByPress = false;
+    if (!fiber.IsTerminated() || !tooltipOpen || manualHide || !AnythingWasPressed()) return;
+    isClosedByPress = UICamera::AnyPointerHeld();
+    fiber.Start(HideTooltip());
 }
 
 void HideableTooltip::Disabled() {

@@ -30,7 +30,9 @@ public:
     void ShowForDuration(float seconds);  // and it goes by itself
     void ShowInstantly();
     void HideInstantly();
-    HANDLER void OnClicked(UIEvent) { Show(); }
+    HANDLER void OnClicked(UIEvent) {
+        if (!isClosedByPress) Show();
+    }
 
 protected:
     void Update() override;
@@ -42,6 +44,7 @@ private:
     Routine<> ShowAndHide(float seconds);
     Routine<> HideTooltip();
     bool tooltipOpen = false;
+    bool isClosedByPress = false;  // which is still held; it may be a slow tap on what opens it
     Fiber fiber;
 };
 

@@ -340,6 +340,25 @@ TEST_F(WidgetsTest, ASimpleViewEndsWithWhoeverClosesIt) {
     EXPECT_TRUE(shown->IsClosing());
 }
 
+TEST_F(WidgetsTest, ASlowTapOnWhatHasOpenedATooltipClosesIt) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    auto& tooltip = Create<HideableTooltip>("Kinds/tooltip", &view.GetObject());
+    Object& info = engine::Resources::Load<Template>("Kinds/button")->Create(&view.GetObject());
+    info.name = "info";
+    info.transform.SetLocalPosition({0, 0, -50});
+    info.Get<UIButton>()->receiver = tooltip.GetObject();
+    info.Get<UIButton>()->methodName = "OnClicked";
+    manager->ShowViewInstance(view);
+    Frames(30);
+    for (const bool isOpen : {true, false, true}) {
+        Down("info");
+        Frames(30);
+        Up();
+        Frames(30);
+        EXPECT_EQ(tooltip.IsOpen(), isOpen);
+    }
+}
+
 TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     auto& tooltip = Create<HideableTooltip>("Kinds/tooltip");
     std::string told;
