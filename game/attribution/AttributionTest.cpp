@@ -96,11 +96,12 @@ TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
     };
     EXPECT_EQ(tell("coinsUsed", R"({"AmountUsed": 50})"), "coins_used ");
     EXPECT_EQ(tell("levelStarted", "{}"), "mission_started ");
-    EXPECT_EQ(tell("levelFailed", R"({"LevelCollection": "Main", "LevelNumber": 5})"), "");
-    const char* fifth = R"({"LevelCollection": "Main", "LevelNumber": 5})";
+    EXPECT_EQ(tell("levelFailed", R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 5})"), "");
+    const char* fifth = R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 5})";
     EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 level_completed_24h_5 ");
-    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Main", "LevelNumber": 6})"), "level_completed ");
-    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Event", "LevelNumber": 5})"), "");
+    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Mainleveldatabase", "LevelNumber": 6})"),
+              "level_completed ");
+    EXPECT_EQ(tell("levelCompleted", R"({"LevelCollection": "Eventleveldatabase", "LevelNumber": 5})"), "");
     game.Get<story::StoryEvents>().ChapterCompleted.Raise("Main", 1);
     EXPECT_EQ(std::exchange(told, ""), "chapter_completed ");
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);

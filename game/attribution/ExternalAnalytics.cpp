@@ -20,7 +20,7 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
     const Json& facts = event.Parameters;
     if (event.Name == "coinsUsed") outside.Track("coins_used", -static_cast<int>(facts["AmountUsed"].Int()));
     if (event.Name == "levelStarted") outside.Track("mission_started");
-    if (event.Name == "levelCompleted" && facts["LevelCollection"].Text() == "Main")
+    if (event.Name == "levelCompleted" && facts["LevelCollection"].Text() == "Mainleveldatabase")
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
     if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);

@@ -45,7 +45,7 @@ void LevelReports::Describe(BasicMissionEventBase& event, const LevelProxy& leve
     event.AvailableMainMapLevels = needs.levels.NumberOfAvailableLevels();
     event.IsHard = facts.isHard;
     event.IsTutorial = level.HasTutorial();
-    event.LevelCollection = level.Database();
+    event.LevelCollection = facts.levelDatabaseName;  // its groups are laid among its levels
     event.LevelDatabaseName = facts.levelDatabaseName;
     event.LevelDatabaseRevision = facts.levelDatabaseRevision;
     event.LevelFilename = facts.levelFilename;

@@ -16,4 +16,12 @@ TEST(LevelReportsTest, AVisitThatBreaksOffIsForgotten) {
     EXPECT_FALSE(reports.session) << "what is told later would read it";
 }
 
+TEST(LevelReportsTest, ALevelIsOfItsDatabasesCollection) {
+    features::TestGame game;
+    LevelSessionCreatedEvent event;
+    game.Get<LevelReports>().Describe(event, levelplay::LevelProxy("Main", 4));
+    EXPECT_EQ(event.LevelCollection, "Mainleveldatabase");
+    EXPECT_EQ(event.LevelDatabaseName, "Mainleveldatabase");
+}
+
 }  // namespace reports
