@@ -2,7 +2,7 @@
 //
 // A scripted answer is the outcome of a call:   plugin.answer Billing purchase "\"cancelled\""
 //
-//   Billing          start connect fetchProducts([{id, type, price}]) fetchPurchases purchase(id) confirm(order)
+//   Billing          start connect fetchProducts([{id, type, title, price}]) fetchPurchases purchase(id) confirm(order)
 //                    products. The price is that of its list, in euros; players see and pay it in their own currency.
 //                    tells connected productsFetched purchasesFetched purchasePending purchaseFailed purchaseDeferred
 //                    purchaseConfirmed. Outcomes of purchase: paid, twice (it is told so), later (paid after a minute),
@@ -135,7 +135,7 @@ void AddBilling() {
                       Json product = PriceOf(wanted["price"].Number());
                       product["id"] = wanted["id"];
                       product["type"] = wanted["type"];
-                      product["title"] = wanted["id"];
+                      product["title"] = wanted["title"];
                       products.push_back(std::move(product));
                   }
                   billing.Tell(0.2, "productsFetched", products);

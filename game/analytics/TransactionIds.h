@@ -6,6 +6,8 @@
 
 namespace analytics {
 
+inline constexpr const char* phonesStore = "google";  // the IAPProvider of what was not sold on the web
+
 struct EVENT() TransactionIds : BasicEvent {
     PERSONALDATA std::optional<std::string> AdvertisingId;               // of the phone, if the player allows it
     PERSONALDATA std::optional<std::string> MobileMeasurementPartnerId;  // of who knows where players come from

@@ -106,8 +106,8 @@ TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
     EXPECT_EQ(std::exchange(told, ""), "chapter_completed ");
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 86'400'000);
     EXPECT_EQ(tell("levelCompleted", fifth), "level_completed level_completed_5 ");
-    EXPECT_EQ(tell("unvalidatedTransaction", R"({"TransactionName": "IAP - web"})"), "") << "bought on the web";
-    const char* bought = R"({"TransactionName": "IAP - Coins", "BundleIdentifier": "garden"})";
+    EXPECT_EQ(tell("unvalidatedTransaction", R"({"TransactionName": "IAP - Coins", "IAPProvider": "web"})"), "");
+    const char* bought = R"({"TransactionName": "IAP - Coins", "IAPProvider": "google"})";
     EXPECT_EQ(tell("unvalidatedTransaction", bought), "in_app_purchase first_purchase ");
     EXPECT_EQ(tell("unvalidatedTransaction", bought), "in_app_purchase ");
 }

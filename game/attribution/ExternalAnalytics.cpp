@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Durations.h"
+#include "game/analytics/TransactionIds.h"
 
 namespace attribution {
 
@@ -24,7 +25,7 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
         TellProgress("level", static_cast<int>(facts["LevelNumber"].Int()), config->TrackedLevels);
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
     if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);
-    const bool isOfTheStore = !facts["BundleIdentifier"].Text().empty();  // and not of the shop on the web
+    const bool isOfTheStore = facts["IAPProvider"].Text() == analytics::phonesStore;
     if (event.Name == "unvalidatedTransaction" && isOfTheStore) TellPurchase(facts);
 }
 

@@ -44,6 +44,9 @@ struct InAppProduct {
     InAppProductCorvaneInfo CorvaneInfo;
     std::optional<ProductStoreInfo> StoreInfo;
     std::string Identifier() const { return CorvaneInfo.FullIdentifier(); }
+    const std::string& Title() const {  // in the player's language, once the store has told it
+        return StoreInfo && !StoreInfo->Title.empty() ? StoreInfo->Title : CorvaneInfo.Title;
+    }
 };
 
 class Products {

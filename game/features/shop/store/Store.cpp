@@ -85,6 +85,7 @@ void Store::Ask() {
     for (auto& product : products.GetConfigDefinedProducts())
         wanted.push_back(Json::Object{{"id", product.Identifier()},
                                       {"type", product.CorvaneInfo.ProductType},
+                                      {"title", product.CorvaneInfo.Title},
                                       {"price", product.CorvaneInfo.Price}});
     billing.Call("fetchProducts", Json(wanted));
 }

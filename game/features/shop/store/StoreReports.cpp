@@ -33,14 +33,14 @@ void StoreReports::LogUnvalidated(const TransactionData& transaction, const std:
         event.LocalCurrencyCode = product->CorvaneInfo.CurrencyCode;
         event.LocalPrice.reset();
     }
-    event.TransactionName = "IAP - " + product->CorvaneInfo.Title;
+    event.TransactionName = "IAP - " + product->Title();
     event.PurchaseSessionId = session;
     event.TransactionId = transaction.Id;
     event.TransactionReceipt = transaction.Receipt;
     event.ClientPurchasedTimestamp = DateTime::FromUnixMilliseconds(engine::Clock::UtcMilliseconds());
     if (!transaction.OrderId.empty()) event.OrderId = transaction.OrderId;
     if (!transaction.Signature.empty()) event.TransactionSignature = transaction.Signature;
-    event.IAPProvider = "google";
+    event.IAPProvider = analytics::phonesStore;
     event.EconomyChangeId = "";
     event.BundleIdentifier = platform::SystemInfo::GetPackageName();
     event.Store = platform::SystemInfo::GetStore();

@@ -23,8 +23,8 @@ protected:
 
     void Begin() {
         game.Configure(R"({"IAPConfig": {"InAppProducts": [
-            {"Identifier": "c1", "Price": 0.99, "CurrencyCode": "EUR"}, {"Identifier": "c2", "Price": 4.99},
-            {"Identifier": "c3", "Price": 9.99}]},
+            {"Identifier": "c1", "Title": "Coins", "Price": 0.99, "CurrencyCode": "EUR"},
+            {"Identifier": "c2", "Price": 4.99}, {"Identifier": "c3", "Price": 9.99}]},
             "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeferredPurchasesPopup", "Enabled": true}]}}})");
         system = &game.Get<StoreSystem>();
     }
@@ -164,14 +164,16 @@ TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
         Begin();
         game.Seconds(1);
         if (isKnownToTheStore)
-            billing.Told.Raise(
-                "productsFetched",
-                Json::Array{Json::Object{
-                    {"id", order["productId"]}, {"currency", "GBP"}, {"formattedPrice", "soon"}, {"price", ""}}});
+            billing.Told.Raise("productsFetched", Json::Array{Json::Object{{"id", order["productId"]},
+                                                                           {"title", "Münzen"},
+                                                                           {"currency", "GBP"},
+                                                                           {"formattedPrice", "soon"},
+                                                                           {"price", ""}}});
         billing.Told.Raise("purchasePending", order);
         EXPECT_EQ(Coins(), isKnownToTheStore ? 200 : 100);
         const Json& paid = *Told("unvalidatedTransaction");
         EXPECT_EQ(paid["Price"].Int(), 99);
+        EXPECT_EQ(paid["TransactionName"].Text(), isKnownToTheStore ? "IAP - Münzen" : "IAP - Coins");
         EXPECT_EQ(paid["LocalCurrencyCode"].Text(), "EUR");
         EXPECT_FALSE(paid.Has("LocalPrice"));
         billing.Script("fetchProducts", {});

@@ -12,6 +12,7 @@
 #include "game/foundation/Logging.h"
 #include "game/home/HomeScreen.h"
 #include "game/persistence/UserSettings.h"
+#include "game/platform/SystemInfo.h"
 
 namespace features::web_shop {
 
@@ -141,7 +142,8 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
                                                .LocalPrice = payment->LocalPrice,
                                                .OrderId = product.InvoiceId,
                                                .IAPProvider = product.Network,
-                                               .Store = product.Network});
+                                               .BundleIdentifier = platform::SystemInfo::GetPackageName(),
+                                               .Store = platform::SystemInfo::GetStore()});
     co_await needs.bought.Show(items, "WebShopClaim");
 }
 
