@@ -291,8 +291,7 @@ void StoryActions::AddPeople() {
             while (!bearer && parent->Parent()) parent = parent->Parent();
             who.GetObject().SetParent(parent, engine::Keep::World);
             who.GetTransform().SetLocalScale(Vec3(1));
-            who.SetDirection({0, 0, 0});  // he turns with his bearer, and looks where he does
-            if (bearer) who.GetTransform().SetLocalAngles({0, 0, 0});
+            who.SetDirection({0, 0, 0});  // he looks where he did, and turns with his bearer
         });
     });
     logics.Add<MapActionPlayAnimation>([this](this auto, auto& action) -> Routine<> {

@@ -4,6 +4,7 @@
 #include "game/foundation/Dates.h"
 #include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
+#include "game/map/Props.h"
 #include "game/map/Residents.h"
 
 namespace story {
@@ -73,7 +74,8 @@ void StoryMaps::SendOthersAway() {
     if (cast.empty()) return;
     for (auto* who : needs.map.AreasService.IterateComponents<map::MapMoveable>()) {
         auto& object = who->GetObject();
-        if (!object.IsActive() || object.Get<map::MapCamera>() || cast.contains(map::IdOf(*who))) continue;
+        const bool belongsToMap = object.Get<map::MapCamera>() || object.FindAbove<map::MapProp>();
+        if (!object.IsActive() || belongsToMap || cast.contains(map::IdOf(*who))) continue;
         object.SetActive(false);
         away.emplace_back(object);
     }

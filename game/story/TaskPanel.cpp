@@ -72,7 +72,7 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
     Arrange(0);
 }
 
-static constexpr float moving = 0.3f, later = 0.1f;  // seconds: a row to its place, and each after the one above it
+static constexpr float moving = 0.3f, later = 0.15f;  // seconds: a row to its place, and each after the one above it
 
 float TaskPanelView::TimeToCloseUp() const {
     return moving + later * static_cast<float>(std::max<size_t>(open.size(), 1) - 1);
@@ -114,10 +114,15 @@ void TaskPanelView::OfferDay(int stars) {
     clicks.emplace_back(button.PressedDown, [this](auto&) {
         holding.Start([](this auto, Handle<views::HideableTooltip> tip) -> Routine<> {
             co_await Wait{0.5f};
-            if (tip) tip->Show();
+            if (!tip) co_return;
+            tip->GetObject().SetActive(true);
+            tip->Show();
         }(dayTooltip));
     });
-    clicks.emplace_back(button.ButtonReleased, [this](auto&) { holding.Terminate(); });
+    clicks.emplace_back(button.ButtonReleased, [this](auto&) {
+        holding.Terminate();
+        dayTooltip->GetObject().SetActive(false);
+    });
     dayButton->GetObject().SetActive(true);
     Arrange(0);
 }
@@ -149,7 +154,7 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     if (done) {
         co_await Wait{0.25f};
         if (self) done->tick->SetActive(true);
-        co_await Wait{0.6f};
+        co_await Wait{0.5f};
         if (!self) co_return;
         co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
             constexpr float out = 660;
@@ -167,7 +172,7 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     }
     noTasks->GetObject().SetActive(open.empty());
     const int before = static_cast<int>(std::lround(progress->fillAmount * 100));
-    co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.8f);
+    co_await progress->Animate(before, static_cast<int>(std::lround(progressNow * 100)), 100, 0.5f);
 }
 
 Handle<engine::Texture> TaskPanel::PictureOf(const ITaskInfo& task) const {

@@ -129,3 +129,19 @@ TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForTheWholeDay) {
     EXPECT_EQ(days, 0) << "he has not said yet what he wants to see of it";
     EXPECT_TRUE(view.dayOptions->IsActive());
 }
+
+TEST_F(TaskPanelTest, WhatTheWholeDayMeansIsSaidWhileItsButtonIsHeld) {
+    auto& view = Open();
+    auto& button = view.dayButton->Button();
+    const auto isSaid = [&] { return view.dayTooltip->tooltipPivot->IsActiveInHierarchy(); };
+    std::string seen;
+    for (const float seconds : {0.4f, 1.f, 0.6f}) {
+        button.PressedDown.Raise(button);
+        game.Seconds(seconds);
+        seen += isSaid() ? "said " : "silent ";
+        button.ButtonReleased.Raise(button);
+        game.Seconds(0.3f);
+        EXPECT_FALSE(isSaid()) << seconds;
+    }
+    EXPECT_EQ(seen, "silent said said ");
+}
