@@ -71,7 +71,7 @@ TEST(FeatureTest, ABadgeTellsWhatWaitsUntilThePlayerHasSeenIt) {
         game.Seconds(1);
         return text("badge/amount");
     };
-    EXPECT_EQ(text("timer/time"), "2h 1m");
+    EXPECT_TRUE(text("timer/time").starts_with("02:01:"));
     EXPECT_EQ(text("badge/amount"), "");
     gifts = 2;
     isNew = true;

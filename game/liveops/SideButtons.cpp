@@ -58,7 +58,7 @@ void ButtonCapacityReports::Tell(const std::string& category, int count) const {
 namespace {
 
 constexpr float pitch = 128, leastPitch = 120;  // from one button to the next
-constexpr float shelfPitch = 130;               // as wide as their labels
+constexpr float shelfPitch = 142;               // as wide as their labels
 constexpr int shelfColumns = 3;
 constexpr float slideSeconds = 0.3f;
 
@@ -174,7 +174,7 @@ void FoldingButtons::ArrangeShelf(int count) {
     const float towardsMiddle = column.LocalPosition().x < 0 ? 1 : -1;
     panel->SetSize(outer);
     panel->SetLocalPosition(column.LocalPosition() +
-                            Vec2(towardsMiddle * (column.Size().x + outer.x) / 2, (outer.y - column.Size().y) / 2));
+                            Vec2(towardsMiddle * (shelfPitch + outer.x) / 2, (outer.y - column.Size().y) / 2));
     shelfItems->maxNumberOfRows = rows;
     shelfItems->Element().SetSize({shelfPitch, inner.y});
     shelfItems->Element().SetLocalPosition({(shelfPitch - inner.x) / 2, 8});

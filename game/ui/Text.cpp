@@ -311,6 +311,20 @@ std::u16string UIFont::WrapEvenly(std::u16string_view text, float areaWidth, flo
     return wrapped;
 }
 
+// "23:11:43" as "23:04:04", if these are the widest digits that may follow a colon.
+static std::u16string WithWidestSeconds(UIFont& font, std::u16string text, float size) {
+    const auto isDigit = [](char16_t c) { return c >= '0' && c <= '9'; };
+    const auto widest = [&](std::u16string_view digits) {
+        return *std::ranges::max_element(digits, {}, [&](char16_t c) { return font.GetWidth(c, size); });
+    };
+    for (size_t i = 1; i + 2 < text.size(); ++i) {
+        if (text[i] != ':' || !isDigit(text[i - 1]) || !isDigit(text[i + 1]) || !isDigit(text[i + 2])) continue;
+        text[i + 1] = widest(u"012345");
+        text[i + 2] = widest(u"0123456789");
+    }
+    return text;
+}
+
 FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
     float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
     if (wordWrap) limit = SizeOfWholeWords(text, options.area.x, limit);
@@ -342,7 +356,7 @@ FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, flo
         size = best;
         fitted = WrapEvenly(text, options.area.x, size);
     }
-    const Vec2 ratio = overshoot(fitted, size);
+    const Vec2 ratio = overshoot(wordWrap ? fitted : WithWidestSeconds(*this, fitted, size), size);
     return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
 }
 

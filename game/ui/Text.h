@@ -102,7 +102,7 @@ public:
     // Lays the text out and gives its extent; only measures without a mesh.
     Vec2 Print(std::u16string_view text, float size, const PrintOptions& options, MeshData* mesh,
                const FontTransformation& transformation = {});
-    // The largest size up to the given one at which the text fits the area.
+    // The largest size up to the given one at which the text fits the area. A clock keeps it while its seconds pass.
     FittedText FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap);
     std::u16string WordWrapText(std::u16string_view text, float areaWidth, float size);
     float GetWidth(char16_t character, float size);

@@ -105,6 +105,27 @@ TEST(Text, ShrinksUntilItFits) {
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
 }
 
+// Its digits are as uneven as those of the game's own font.
+struct UnevenFont : UIFont {
+    Handle<Material> GetMaterial() override { return nullptr; }
+    std::optional<GlyphInfo> GetGlyphInfo(char32_t character, float size, bool) override {
+        const float width = size * (character == '1' ? 0.36f : character == '4' ? 0.71f : 0.55f);
+        return GlyphInfo{.advance = width, .width = width, .height = size, .max = {width, size}};
+    }
+    float GetAscentFromFontSize(float size) override { return size; }
+    float GetLineHeightFromFontSize(float size) override { return size; }
+    bool IsValid() const override { return true; }
+};
+
+TEST(Text, OfAClockKeepsItsSizeWhileTheSecondsPass) {
+    UnevenFont font;
+    const auto sizeOf = [&](const char16_t* text) { return font.FitText(text, {.area = {80, 34}}, 28, false).size; };
+    const float size = sizeOf(u"23:44:44");
+    EXPECT_LT(size, 28);
+    for (auto* text : {u"23:11:11", u"23:50:49", u"23:00:00"}) EXPECT_EQ(sizeOf(text), size);
+    EXPECT_GT(sizeOf(u"23 11 11"), size) << "no clock";
+}
+
 TEST(Text, DrawnGlyphsAreFoundOnAPictureWithoutItsMargins) {
     UIAtlas atlas;
     atlas.sprites = {{.name = "digits",  // 100 x 50, of which 10 were empty at each side
