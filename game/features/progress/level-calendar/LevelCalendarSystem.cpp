@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 
 #include "engine/base/Collections.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
@@ -99,7 +100,7 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
         auto state = views.ShowView(view);
         co_await OpenPresents(&view);
         if (calendar.IsFinished()) {  // he sees the whole house lit, and that was it
-            co_await Wait{2};
+            co_await FiberHelper::RunWhile(FiberHelper::Wait(2), [&] { return !plays; });
             plays = plays.value_or(false);
         }
         while (!plays && !state->ClosingResult.has_value() && event.Data()) {
