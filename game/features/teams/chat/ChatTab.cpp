@@ -67,7 +67,7 @@ void ChatTab::Hidden() {
 }
 
 Routine<> ChatTab::Follow() {
-    while (content.list->IsMoving() || popup.GetObject().IsActive() || others.IsHeld) co_await Frame{};
+    while (content.list->IsMoving() || popup.GetObject().IsActive() || others.Holders > 0) co_await Frame{};
     if (content.list->IsAtBottom()) mostRows = rowsAtOnce;
     Refresh();
 }

@@ -36,7 +36,7 @@ struct ChatRows {
     Event<const std::string&> Wanted;  // raise it for a row that he shall see
     Event<> Spoke;                     // raise it once he has asked: he sees his own words, at the end
     Event<views::ListWidget&> Shown;   // all rows are as the chat is now
-    bool IsHeld = false;               // somebody points at a row: they stay as they are
+    int Holders = 0;                   // so many point at a row, or show what becomes of it: all stay as they are
 };
 
 class COMPONENT() ChatTabButton : public Component {

@@ -33,9 +33,9 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
         entry.rewards[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
     }
-    if (entry.take) entry.take->SetGrayed(!known);  // it would be used up for nothing
+    if (entry.take) entry.take->SetGrayed(!known || taken.contains(gift.Id));  // it would be used up for nothing
     entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isKnown = known != nullptr, shown = Handle(entry)] {
-        if (isKnown) Do(Take(id, shown));
+        if (isKnown && !taken.contains(id)) Do(Take(id, shown));
     });
 }
 
@@ -92,6 +92,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     if (!reply.WasSuccessful() || !known) co_return;
     const auto items = known->Rewards.ToItemAmount();
     const auto granted = needs.rewards.Grant(items, "TeamGiftClaimed");
+    taken.insert(gift);
     if (entry) entry->take->SetGrayed(true);
     constexpr size_t mostInPassing = 2;  // more are shown in a view of their own
     if (items.size() > mostInPassing) {
@@ -104,7 +105,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
         shown.WorldPos = entry->take->GetTransform().Position();
         shown.Layer = entry->GetObject().layer;
     }
-    co_await needs.rewards.Show(granted, std::move(shown));
+    showing.Run(needs.rewards.Show(granted, std::move(shown)));  // meanwhile he may take the next one
 }
 
 // ---- For the console ----

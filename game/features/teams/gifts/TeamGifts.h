@@ -11,6 +11,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/features/season/pass/Season.h"
 #include "game/features/teams/chat/ChatTab.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {
@@ -68,6 +69,9 @@ struct TeamGifts : composition::SystemComposer {
     const persistence::PlayersRecord<Claiming> giving{needs.settings, needs.storage, "Team", "GivingGift"},
         taking{needs.settings, needs.storage, "Team", "TakingGift"};
     Fiber sharing, action;
+    FiberRunner showing{};
+    std::set<std::string> taken;  // by this player; the chat may still list them
+    On moved{needs.mine.Moved, [this] { taken.clear(); }};
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
     On bought{needs.season.TicketGiven, [this] { sharing.Start(Share(seasonPassBought)); }};

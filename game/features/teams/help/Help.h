@@ -77,7 +77,11 @@ public:
 
     const persistence::PlayersRecord<Claiming> claiming{needs.settings, needs.storage, "Team", "Claiming"};
     const persistence::Saved<HelpState> state{needs.settings};
-    std::set<std::string> given, taken;  // since the chat was asked last
+    std::set<std::string> given, taken;  // by this player; the chat may not know it yet
+    On moved{needs.mine.Moved, [this] {
+                 given.clear();
+                 taken.clear();
+             }};
 
 private:
     void SetPause(HelpKind kind, int64_t seconds);

@@ -26,8 +26,8 @@ std::string HelpLesson::FindRequest() const {
 Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
     const std::string request = FindRequest();
     if (request.empty() || !tutorials::AreTutorialsAllowed()) co_return;
-    needs.rows.IsHeld = true;
-    OnExit release{[this] { needs.rows.IsHeld = false; }};
+    ++needs.rows.Holders;
+    OnExit release{[this] { --needs.rows.Holders; }};
     co_await Frame{};  // the list has its place then
     if (!list || !list->GetObject().IsActiveInHierarchy()) co_return;
     needs.rows.Wanted.Raise(request);

@@ -87,8 +87,9 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
               auto& entry = *row.Get<PleaEntry>();
               entry.Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));
               entry.presses.clear();
-              entry.presses.emplace_back(entry.HelpPressed,
-                                         [this, plea, shown = Handle(entry)] { Do(Give(plea, shown)); });
+              entry.presses.emplace_back(entry.HelpPressed, [this, plea, shown = Handle(entry)] {
+                  if (!thanked.contains(plea.Id)) Do(Give(plea, shown));
+              });
               entry.presses.emplace_back(entry.ClaimPressed, [this, plea, shown = Handle(entry)] {
                   Do(help.CanClaim(plea) ? Claim(plea.Id, Help::Claims::NowPressed, shown) : SayWhyNot(plea.Id));
               });
@@ -111,13 +112,17 @@ Routine<> HelpSystem::ShowHelp(Handle<PleaEntry> entry, Plea plea) {
     if (entry) entry->Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));
 }
 
-// With the last help a request goes: its row stays until that has been seen.
 Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
-    const auto thanks = co_await help.Give(plea);
-    if (!thanks) co_return;
-    needs.rows.IsHeld = true;
-    OnExit seen{[this] {
-        needs.rows.IsHeld = false;
+    if (const auto thanks = co_await help.Give(plea)) thanking.Run(Thank(thanks, std::move(plea), entry));
+}
+
+// Meanwhile he may help others. With the last help a request goes: its row stays until that has been seen.
+Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaEntry> entry) {
+    ++needs.rows.Holders;
+    thanked.insert(plea.Id);
+    OnExit seen{[this, id = plea.Id] {
+        --needs.rows.Holders;
+        thanked.erase(id);
         needs.chat.Ask();
     }};
     economy::QuickRewardData coins;

@@ -4,6 +4,7 @@
 
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/help/Help.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/views/Progress.h"
 
 namespace features::teams {
@@ -69,6 +70,8 @@ struct HelpSystem : composition::SystemComposer {
     PROVIDES Help help{{needs.access, needs.mine, needs.calls, needs.inbox, needs.lives, needs.inventory, needs.rewards,
                         needs.analytics, needs.settings, needs.storage}};
     Fiber action;
+    FiberRunner thanking{};
+    std::set<std::string> thanked;  // for which requests he is thanked just now
     composition::Step rows{[this] {
         needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddPleas(rows); });
         needs.rows.CanAskForHelp = [this] { return CanAskFor(HelpKind::Lives) || CanAskFor(HelpKind::Boosters); };
@@ -97,6 +100,7 @@ private:
     Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
     Routine<> SayInboxFull();
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);
+    Routine<> Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaEntry> entry);
     Routine<> ShowHelp(Handle<PleaEntry> entry, Plea plea);
     Routine<> SayWhyNot(std::string plea);  // he can't claim it
     Routine<> Claim(std::string plea, Help::Claims when, Handle<PleaEntry> entry = {});

@@ -77,6 +77,29 @@ TEST_F(HelpTest, WhoeverHelpsGetsCoinsOnce) {
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");  // he reads that he has helped before
 }
 
+TEST_F(HelpTest, WhileHeIsThankedHeMayHelpTheNextOne) {
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    ann.Ask(backend::JoinTeam, {game.Get<MyTeam>().Get().Id});
+    ann.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    game.Seconds(6);
+    std::vector<std::string> pleas;
+    for (auto& request : game.Get<Chat>().LifeRequests()) pleas.push_back(request.Id);
+    ASSERT_GE(pleas.size(), 2u);
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+    for (size_t i = pleas.size() - 2; i < pleas.size(); ++i) {
+        auto& entry = *list.Find(pleas[i])->Get<PleaEntry>();
+        entry.HelpPressed.Raise();
+        game.Seconds(0.2f);
+        entry.HelpPressed.Raise();  // a finger that is too quick
+        game.Seconds(0.1f);
+    }
+    game.Seconds(4);
+    EXPECT_EQ(Coins(), 20);
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
+    EXPECT_EQ(game.Get<ChatRows>().Holders, 0);
+}
+
 TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
@@ -88,7 +111,7 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     game.Play(
         "tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil BoosterHelpTutorialView\nwait 1");
     ASSERT_TRUE(game.View<BoosterHelpTutorialView>());
-    EXPECT_TRUE(game.Get<ChatRows>().IsHeld);
+    EXPECT_EQ(game.Get<ChatRows>().Holders, 1);
     EXPECT_FALSE(lesson.seen.Load().IsSeen);
     const Object& button = game.View<TeamView>()->GetObject().FindBelow<PleaEntry>()->help->GetObject();
     const Object& hole = game.View<BoosterHelpTutorialView>()->helpButtonHole->GetObject();
@@ -100,7 +123,7 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     }
     game.Play("tap BoosterHelpTutorialView(Clone)/helpButtonHole\ngone BoosterHelpTutorialView\nwait 3");
     EXPECT_EQ(Coins(), 10) << "the press went through to the request";
-    EXPECT_FALSE(game.Get<ChatRows>().IsHeld);
+    EXPECT_EQ(game.Get<ChatRows>().Holders, 0);
     game.Seconds(30);
     EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
 }

@@ -107,7 +107,7 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
         return mail.TakeLives();
     }
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
-        if (co_await mail.Answer(std::move(letter), accepts)) co_await mail.Fetch();
+        if (co_await mail.Answer(std::move(letter), accepts)) mail.Refresh();  // he may answer the next one meanwhile
     }(mail, letter, accepts));
 }
 

@@ -48,7 +48,8 @@ struct Mail : composition::SystemComposer {
     int CountLives() const;
     int RoomForLives() const;  // also for those that he has taken, and that have not arrived
 
-    Routine<> Fetch();       // everything anew; without an answer all stays as it was
+    Routine<> Fetch();  // everything anew; without an answer all stays as it was
+    void Refresh() { refreshing.Start(Fetch()); }
     Routine<> AskForNews();  // only whether there is any
     void TakeLives();
     Routine<bool> Answer(Letter letter, bool accepts);
@@ -60,6 +61,7 @@ struct Mail : composition::SystemComposer {
     bool isRead = false;          // it is on screen
     std::vector<Letter> letters;  // but for lives
     int news = 0;
+    Fiber refreshing;
     On used{needs.received.Used, [this](const accounts::InboxItemData& item) {
                 if (item.ItemType == "life")
                     LifeArrived.Raise(needs.rewards.Grant({{economy::InventoryItem::Life, 1}}, "inboxReceivedLife"));

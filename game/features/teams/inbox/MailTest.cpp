@@ -105,6 +105,27 @@ TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     EXPECT_EQ(mail->news, before + 1);
 }
 
+// The inbox is fetched anew after each answer.
+TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
+    WorldGame::Phone bob(game, "bob");
+    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+    bob.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Banner = "Bee"}});
+    for (auto* phone : {&ann, &bob}) phone->Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto answered = mail->Letters();
+    ASSERT_GE(answered.size(), 2u);
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    game.backend.secondsToAnswer = 0.3f;
+    for (size_t i = 0; i < 2; ++i) {
+        list.Find(answered[i].Id)->Get<LetterEntry>()->RejectPressed.Raise();
+        game.Seconds(0.5f);
+    }
+    game.Seconds(4);
+    for (auto& letter : mail->Letters())
+        EXPECT_TRUE(letter.Id != answered[0].Id && letter.Id != answered[1].Id) << letter.Team.Name;
+}
+
 TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
     ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
     Finish(mail->AskForNews());
