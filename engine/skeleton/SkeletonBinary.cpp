@@ -163,12 +163,13 @@ private:
             const int slot = Index(data->slots);
             ForEach([&] {
                 const std::string key = Text();
-                skin.attachments[{slot, key}] = ReadAttachment(key);
+                if (auto attachment = ReadAttachment(key)) skin.attachments[{slot, key}] = std::move(attachment);
             });
         }
         return slots > 0;
     }
 
+    // None of a type that is not known: it has nothing more.
     std::shared_ptr<Attachment> ReadAttachment(const std::string& key) {
         auto attachment = std::make_shared<Attachment>();
         const std::string name = Text();
@@ -180,6 +181,7 @@ private:
             attachment->vertices = Reals(scale);
             return attachment;
         }
+        if (type > 3) return nullptr;
         if (const std::string path = Text(); !path.empty()) attachment->sprite = path;
         if (type == 0) {
             attachment->position = Place();
@@ -190,7 +192,6 @@ private:
             attachment->color = Tint();
             return attachment;
         }
-        if (type > 3) Fail(fmt::format("there is no attachment of type {}", type));
         attachment->kind = Attachment::Kind::Mesh;
         attachment->uvs = Reals(1);
         const size_t corners = attachment->uvs.size() / 2;
@@ -307,6 +308,12 @@ private:
         return timeline;
     }
 
+    // It says how many keys it would have, and has none.
+    Timeline OfOtherType() {
+        Number();
+        return {};
+    }
+
     Timeline SlotTimeline(int slot) {
         const uint8_t type = Byte();
         if (type == AttachmentLine)
@@ -314,7 +321,7 @@ private:
                 key.time = Real();
                 key.attachment = Text();
             });
-        if (type != ColorLine) Fail(fmt::format("slots have no timeline of type {}", type));
+        if (type != ColorLine) return OfOtherType();
         return Eased(Timeline::Kind::Color, slot, [this](auto& key) {
             const Color color = Tint();
             key.values = {color.r, color.g, color.b, color.a};
@@ -333,7 +340,7 @@ private:
                              key.values = {x, Real() * factor};
                          });
         }
-        if (type != FlipXLine && type != FlipYLine) Fail(fmt::format("bones have no timeline of type {}", type));
+        if (type != FlipXLine && type != FlipYLine) return OfOtherType();
         ForEach([&] { Real(), Byte(); });  // flips are not shown any more
         return {};
     }

@@ -40,7 +40,8 @@ Bytes Figure(std::string_view version = "3.3.07", bool hasDefaultSkin = true) {
     file.Text("back").Number(0).Word(0xFFFFFFFF).Text("").Number(0);
     file.Text("front").Number(1).Word(0xFF800040).Text("sleeve").Number(1);
     if (!hasDefaultSkin) file.Number(0).Number(1).Text("summer");
-    file.Number(1).Number(1).Number(1);  // a skin: one slot, one attachment
+    file.Number(1).Number(1).Number(2);   // a skin: one slot, two attachments
+    file.Text("label").Text("").Byte(4);  // of a type that is not known
     file.Text("sleeve").Text("").Byte(2).Text("pictures/sleeve");
     file.Number(6).Reals(0, 0, 1, 0, 1, 1);
     file.Number(3).Byte(0).Byte(0).Byte(0).Byte(1).Byte(0).Byte(2);
@@ -48,7 +49,7 @@ Bytes Figure(std::string_view version = "3.3.07", bool hasDefaultSkin = true) {
     if (hasDefaultSkin) file.Number(0);                          // other skins
     file.Number(1).Text("Hello").Number(6).Reals(0.5).Text("");  // event
     file.Number(1).Text("Wave");
-    file.Number(0);                                          // slots
+    file.Number(1).Number(0).Number(1).Byte(0).Number(3);    // slots: nothing that one can have
     file.Number(1).Number(1).Number(1).Byte(1).Number(2);    // the arm turns
     file.Reals(0, 0).Byte(1).Reals(1.5, 90);                 // stepped
     file.Number(0);                                          // constraints
@@ -69,6 +70,7 @@ TEST(SkeletonBinary, ReadsAFigure) {
     auto* sleeve = figure->skins[0].Find(1, "sleeve");
     ASSERT_TRUE(sleeve);
     EXPECT_EQ(sleeve->sprite, "pictures/sleeve");
+    EXPECT_FALSE(figure->skins[0].Find(1, "label"));
     EXPECT_EQ(sleeve->vertices, (std::vector<float>{0, 0, 16, 0, 16, 16}));
     EXPECT_EQ(figure->events[0].number, 3);
 

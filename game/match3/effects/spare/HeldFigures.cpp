@@ -8,8 +8,11 @@ namespace match3 {
 
 Routine<> LeavesEffect::AnimationLogic(EffectParameters) {
     isHeld = true;
-    const Vec2 screen = engine::Device::ScreenSize();
-    scaler->transform.SetLocalScale(screen.x > screen.y ? 2 : 1);
+    const auto fill = [this] {
+        const Vec2 screen = engine::Device::ScreenSize();
+        scaler->transform.SetLocalScale(screen.x > screen.y ? 2 : 1);
+    };
+    fill();
     const auto entry = skeletal->GetTracks().Set(0, animation, false);
     if (!entry) co_return;
     const auto play = [&](Vec2 part) {
@@ -18,7 +21,7 @@ Routine<> LeavesEffect::AnimationLogic(EffectParameters) {
     };
     entry->timeScale = 0;
     co_await play(closing);
-    while (isHeld) co_await Frame{};
+    for (; isHeld; co_await Frame{}) fill();  // the phone may be turned meanwhile
     co_await play(opening);
 }
 
