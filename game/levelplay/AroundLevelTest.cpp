@@ -54,7 +54,7 @@ TEST_F(AroundLevelTest, EachPlaceHasWhoComesFirst) {
     game.Play("until LevelStartView");
     EXPECT_EQ(Shown(), "A.prize B.prize A.start ");
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
-    EXPECT_EQ(Shown(), "SeasonPass.board A.board B.board ");
+    EXPECT_EQ(Shown(), "B.board SeasonPass.board A.board ") << "the first in the middle";
     EXPECT_TRUE(features[0]->OnBoard());
     game.Play("move\nwait 2\ntap pause\ntap LevelPauseView(Clone)/panel/leave\nwait 1");
     EXPECT_EQ(Shown(), "SeasonPass.loses A.loses B.loses ");

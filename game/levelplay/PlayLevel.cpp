@@ -83,7 +83,8 @@ Routine<LevelEndResult> PlayLevelImplementation::PlayUntilImmediateEndState() {
     isPaused = false;
     playFiber.Start(board.PlayLevel());
     while (playFiber.Step()) {
-        if (std::exchange(lastMoveCount, board.MovesUsed()) != lastMoveCount) MovesUsed.Raise(lastMoveCount);
+        const int used = board.MovesUsed();
+        if (std::exchange(lastMoveCount, used) != used) MovesUsed.Raise(used);
         co_await Frame{};
     }
     co_return board.EndResult();

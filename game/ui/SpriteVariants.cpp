@@ -8,7 +8,8 @@
 namespace ui {
 
 void UIFilledSprite::SetFillAmount(float amount) {
-    if (std::exchange(fillAmount, Clamp01(amount)) != fillAmount) MarkAsChanged();
+    amount = Clamp01(amount);
+    if (std::exchange(fillAmount, amount) != amount) MarkAsChanged();
 }
 
 namespace {
