@@ -35,6 +35,12 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));
 }
 
+void LeaderboardItem::ShowSegment(LeagueSegment segment) {
+    if (!arrow) return;
+    arrow->GetObject().SetActive(segment != LeagueSegment::Remain);
+    arrow->SetSprite(segment == LeagueSegment::Promoted ? "Arrow_Green" : "Arrow_Red");
+}
+
 // ---- The list ----
 
 void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entries, const engine::Template& row,

@@ -29,11 +29,13 @@ public:
     FIELD() Handle<views::RewardTooltip> rewardTooltip;
     FIELD() Handle<ui::UISprite> background;
     FIELD() std::vector<engine::Color> metals;     // that it has in the first places
+    FIELD(0) Handle<ui::UISprite> arrow;           // who moves up or down
     FIELD() Handle<ui::UISprite> objectiveSprite;  // what the points are; the contest's own
     FIELD() Handle<Object> mine;                   // sets the player's own row off
 
     void Show(const TournamentLeaderboardEntry& entry, const TournamentRewards& rewards,
               const economy::InventoryService& inventory);
+    void ShowSegment(LeagueSegment segment);
 };
 
 class COMPONENT() REQUIRES(ui::UIElement) LeaderboardList : public engine::Component {

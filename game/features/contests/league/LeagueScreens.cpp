@@ -248,6 +248,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .tier = league.TierConfig(),
                     .tierIndex = league.Tier(),
                     .highestTier = league.HighestTier(),
+                    .segmentOf = [this](int at) { return league.SegmentOf(at); },
                     .rewards = league.Rewards(),
                     .objective = objective,
                     .inventory = needs.inventory});

@@ -144,6 +144,7 @@ void LeagueMapView::ShowList(const Shown& shown) {
         [&](int index, LeaderboardItem& item) {
             const auto& entry = entries[static_cast<size_t>(index)];
             item.Show(entry, shown.rewards, shown.inventory);
+            item.ShowSegment(shown.segmentOf(entry.Rank));
             shown.objective.ShowOn(*item.objectiveSprite);
             if (item.rewardTooltip)
                 bubbles.emplace_back(item.rewardTooltip->Shown,

@@ -123,6 +123,7 @@ public:
         int previousRank;
         TournamentLeagueTierConfig tier;
         int tierIndex, highestTier;
+        std::function<LeagueSegment(int rank)> segmentOf;
         const TournamentRewards& rewards;
         ObjectiveLook objective;
         const InventoryService& inventory;
