@@ -42,7 +42,8 @@ struct AttemptsTournamentMP : composition::SystemComposer {
                                 .config = [this]() -> const LeagueConfig& { return *config; },
                                 .conditions = {{"LevelsLeft", [this] { return !needs.levels.AllLevelsCompleted(); }}},
                                 .opensRegularly = true,
-                                .metaVersion = 4},
+                                .metaVersion = 4,
+                                .oldestMetaVersion = 0},
                      .looks = {.popUp = "AttemptsTournamentMPPlacement",
                                .button = "AttemptsTournament/AttemptsTournamentMPMapButton"}}};
 };
@@ -63,7 +64,8 @@ struct AttemptsTournamentEOC : composition::SystemComposer {
                                 .nameIfLost = "AttemptsTournamentEOCNotFound",
                                 .config = [this]() -> const LeagueConfig& { return *config; },
                                 .conditions = {{"AllLevelsWon", [this] { return needs.levels.AllLevelsCompleted(); }}},
-                                .metaVersion = 7},
+                                .metaVersion = 7,
+                                .oldestMetaVersion = 0},
                      .looks = {.popUp = "AttemptsTournamentEOCPlacement",
                                .button = "AttemptsTournament/AttemptsTournamentEOCMapButton"},
                      .isForLevelsThatComeAgain = true}};

@@ -1,6 +1,7 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/Levels.h"
@@ -129,8 +130,21 @@ TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
     EXPECT_FALSE(league.HasNews());
     league.event.Data()->LeaderboardShowTime -= league.Config().MinimumAutomaticLeaderboardInterval + 1;
     EXPECT_TRUE(league.HasNews());
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    game.Wait(league.Synchronize());
+    EXPECT_FALSE(league.HasNews()) << "without a line it could only say so";
+    game.backend.otherwise = answers;
+    game.Wait(league.Synchronize());
+    EXPECT_TRUE(league.HasNews());
     game.Configure(R"({"AttemptsTournamentMP": {"Enabled": true, "MinimumAutomaticLeaderboardInterval": -1}})");
     EXPECT_FALSE(league.HasNews());
+}
+
+TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {
+    for (auto* show : {&game.Get<AttemptsTournamentMP>().show, &game.Get<AttemptsTournamentEOC>().show}) {
+        IFeatureTypeHandler& handler = show->league.event;
+        EXPECT_TRUE(handler.UpgradeMetaData(Json::Object{}, 0, 1));
+    }
 }
 
 // Each sequence of levels that come again ends with a hard one.

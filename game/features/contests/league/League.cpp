@@ -168,7 +168,8 @@ TournamentRequestError League::Take(const backend::Reply<Result>& reply, const s
                                     const Request& request) {
     if (event.Id() != id) return Error::UnknownError;
     const Error error = ErrorOf(reply);
-    if (error != Error::NoError) {
+    isOutOfReach = error != Error::NoError;
+    if (isOutOfReach) {
         needs.analytics.LogEvent(About(TournamentRequestErrorEvent{.ClientErrorCategory = static_cast<int>(error),
                                                                    .ServerErrorCode = static_cast<int>(reply.code),
                                                                    .RequestType = request.type,
@@ -270,7 +271,7 @@ int League::PointsSoFar() const {
 }
 
 bool League::HasNews() const {
-    if (!latest || !HasJoined()) return false;
+    if (!latest || isOutOfReach || !HasJoined()) return false;
     auto& data = *event.Data();
     auto goals = GroupGoals();
     int claimed = data.HighestClaimedGroupRewardIndex;

@@ -281,7 +281,8 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
-    int refusedScore = 0;  // by the service; he sends it again when he looks at the list
+    bool isOutOfReach = false;  // when the service was last asked
+    int refusedScore = 0;       // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
 };
