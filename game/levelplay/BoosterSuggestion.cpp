@@ -24,6 +24,7 @@ bool PreGameBoosterSuggestionCondition::ShouldSuggest(const CorePlayFlow& flow,
 }
 
 Routine<> PreGameBoosterSuggestionSystem::Suggest(CorePlayFlow& flow) {
+    co_await Frame{};  // the view begins to live: it knows its shelf now
     const auto& boosters = needs.buttons.PreGameBoosters();
     if (!boosters.empty() && condition.ShouldSuggest(flow, boosters)) needs.buttons.ShowSuggestion();
     co_return;

@@ -4,6 +4,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/levelplay/BoosterSuggestion.h"
 #include "game/levelplay/BoosterUnlocks.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
@@ -302,6 +303,22 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_LT(Amount("Coin"), 10'000);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
+}
+
+TEST_F(BoostersTest, WhoFailsAgainIsToldThatTheyCouldHelp) {
+    game.Configure(R"({"PreGameBoosterSuggestionConfig": {"Enabled": true, "FailCountRequired": 2}})");
+    game.Get<PreGameBoosterSuggestionSystem>();
+    auto* view = &OpenLevel();
+    for (const bool isTold : {false, true, false}) {
+        StartPlay(*view);
+        game.Play("move");
+        game.Seconds(3);
+        game.Play("lose");
+        game.Await<OutOfMovesView>().CloseClicked.Raise();
+        view = &game.Await<LevelStartView>();
+        game.Frames(5);
+        EXPECT_EQ(view->GetObject().FindBelow<BoosterShelf>()->suggestion->IsActive(), isTold);
+    }
 }
 
 TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
