@@ -425,6 +425,8 @@ TEST_F(PlayFlowTest, TheBoardFillsItsRoomInAWindowOfAnySize) {
         };
         EXPECT_LT(cells().y, edge(*board.above, -1)) << window.x;
         EXPECT_GT(cells().x, edge(*board.below, 1)) << window.x;
+        auto& view = game->manager.FindView<GameView>()->GetObject();
+        EXPECT_GE(ui::GetElementSize(*view.FindChild("behind/background")).x, ui::GetElementSize(view).x) << window.x;
     }
     EXPECT_LT(glm::distance(cells(), first), 0.1f);
 }

@@ -6,6 +6,7 @@
 #include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/Backdrop.h"
 #include "service/Teams.h"
 
@@ -342,6 +343,16 @@ TEST_F(TeamsTest, ALongChatOpensAtOnce) {
     EXPECT_NEAR(list.Find(first)->transform.Position().y, height, 0.01f);
     game.Get<ChatRows>().Wanted.Raise(id(900));
     EXPECT_TRUE(list.Find(id(900)));
+}
+
+TEST_F(TeamsTest, TheButtonShowsHisEmblemAlsoOnAMapThatComesAnew) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 1");
+    auto& window = game.Get<TeamWindow>();
+    const Handle<ButtonAreaButton> before = window.button.Live();
+    game.Play("ChangeToSameScreen\nwait 3");  // as after a change of the language
+    ASSERT_NE(window.button.Live(), before.Get());
+    EXPECT_EQ(window.mapEmblem->GetObject().Parent(), &window.button.Live()->GetObject());
 }
 
 TEST_F(TeamsTest, WithoutALineTheWindowStaysClosed) {

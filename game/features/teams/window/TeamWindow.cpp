@@ -58,7 +58,7 @@ Routine<> TeamWindow::ShowProgress() {
 void TeamWindow::ShowMapEmblem() {
     if (!button.Live() || !needs.assets.AreAssetsReady()) return;
     Object& shown = button.Live()->GetObject();
-    if (!mapEmblem) {
+    if (!mapEmblem || mapEmblem->GetObject().Parent() != &shown) {  // the map as it was before lives a moment longer
         mapEmblem = needs.assets.Create<UISprite>(mapEmblemLook);
         mapEmblem->GetObject().SetParent(&shown, engine::Keep::Local);
         mapEmblem->GetObject().SetLayerBelow(shown.layer);
