@@ -181,6 +181,7 @@ TEST_F(AccountTest, WhoseAccountEndsIsWarnedAndMovesUntilHeHasFoundAFreeOne) {
         "tap move\ngone FacebookExpiringWarningView\nuntil SwitchView\ntap google\n"
         "until AlreadyLoggedInToThisAccountTypeView\nwait 1");
     EXPECT_TRUE(game.Get<accounts::Account>().IsInDetachedMode());
+    EXPECT_TRUE(game.Get<Authentication>().IsSwitching());
     game.backend.answers[backend::CreateOrUpdateUser.path] = free;
     game.Play(
         "tap again\ngone AlreadyLoggedInToThisAccountTypeView\nwait 1\ntap google\n"

@@ -161,11 +161,13 @@ Routine<AuthenticationResult> Authentication::Logout() {
 // Its result reads as a login: to the player it is one, by another account.
 Routine<AuthenticationResult> Authentication::Switch() {
     AuthenticationResult result{AuthenticationType::Login};
+    OnExit over{[this] { isSwitching = false; }};
     for (bool triesAgain = true; triesAgain;) {
         triesAgain = false;
         result = {AuthenticationType::Login};
         const auto current = account.GetExternalUser();
         if (!current) break;
+        isSwitching = true;
         auto offered = GetValidExternalAccountTypes();
         std::erase(offered, current->AccountType);
         const Handle<SwitchView> view = &Create<SwitchView>("PlatformAuthentication/SwitchView");

@@ -108,6 +108,7 @@ public:
     Routine<AuthenticationResult> Logout();
     Routine<AuthenticationResult> Switch();
     Routine<> ShowResult(AuthenticationResult result);
+    bool IsSwitching() const { return isSwitching; }  // he is choosing another account, or on the way to it
 
     std::vector<std::string> GetValidExternalAccountTypes() const;  // that this phone has and the service allows
 
@@ -119,6 +120,7 @@ private:
     Routine<> ShowInfo(std::vector<std::string> accountTypes);
     Routine<bool> ShowAlreadyLoggedIn(std::string accountType);  // true: he wants to try another one
 
+    bool isSwitching = false;
     accounts::Account& account;
     accounts::ExternalAccountRepository& externalAccounts;
     views::IViewPresentation& views;

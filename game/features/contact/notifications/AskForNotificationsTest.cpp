@@ -46,7 +46,10 @@ TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
     game.Play("wait 1\ntap open\nwait 1");
 
     phone.grantsPermissions = true;
+    int changes = 0;
+    On changed{toggle.NotificationsEnabledChanged, [&] { ++changes; }};
     game.Play("tap NotificationsSwitch\nwait 1");
+    EXPECT_EQ(changes, 1);
     EXPECT_TRUE(toggle.IsOn());
     EXPECT_FALSE(game.View<EnableSystemNotificationsView>());
     game.Play("tap NotificationsSwitch\nwait 1");
@@ -88,6 +91,14 @@ TEST(PushNotificationsTest, WhoIsRefusedHasNoTokenAndWhoAskedHearsTheEnd) {
         EXPECT_EQ(push.GetToken(), token) << answer;
     }
     EXPECT_EQ(answers, 4);
+
+    push.RequestAuthorization();
+    game.Seconds(1);
+    const std::string token = *push.GetToken();
+    std::string changes;
+    On changed{push.TokenChanged, [&](auto& before, auto& now) { changes += before + ">" + now + " "; }};
+    for (const bool enabled : {true, false, false, true}) push.Enable(enabled);
+    EXPECT_EQ(changes, token + "> >" + token + " ");
 }
 
 TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {

@@ -5,13 +5,10 @@
 namespace features::notifications {
 
 void NotificationsToggle::Set(bool on) {
+    on ? needs.local.EnableNotifications() : needs.local.DisableNotifications();
     needs.push.Enable(on);
-    if (on) {
-        needs.local.EnableNotifications();
-        if (!needs.phone.IsRegisteredForNotifications()) asking.Start(AskPhone());
-    } else {
-        needs.local.DisableNotifications();
-    }
+    NotificationsEnabledChanged.Raise();
+    if (on && !needs.phone.IsRegisteredForNotifications()) asking.Start(AskPhone());
 }
 
 Routine<> NotificationsToggle::AskPhone() {

@@ -24,6 +24,7 @@ struct NotificationsToggle : composition::SystemComposer {
         platform::AskForNotifications& phone;
         PushNotifications& push;
     } needs;
+    Event<> NotificationsEnabledChanged;  // by this switch
     Fiber asking;
     settings::SettingsSwitch line{needs.areas, "Settings/NotificationsToggleButton", [this] { return IsOn(); },
                                   [this](bool on) { Set(on); }};

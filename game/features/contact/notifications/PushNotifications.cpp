@@ -57,7 +57,10 @@ void PushNotifications::OpenSettings() const {
 }
 
 void PushNotifications::Enable(bool enabled) {
-    if (std::exchange(state.IsEnabled, enabled) != enabled) stored.Save(state);
+    if (std::exchange(state.IsEnabled, enabled) == enabled) return;
+    stored.Save(state);
+    const std::string token = state.DeviceToken, none;
+    enabled ? TokenChanged.Raise(none, token) : TokenChanged.Raise(token, none);
 }
 
 void PushNotifications::Refresh() {
@@ -86,6 +89,7 @@ void PushNotifications::Answer(const Json& result) {
             analytics.LogEvent(NotificationsDeregisteredEvent());
         }
     }
+    if (state.DeviceToken != before.DeviceToken) TokenChanged.Raise(before.DeviceToken, state.DeviceToken);
     AuthorizationCompleted.Raise(IsAuthorized());
 }
 

@@ -64,6 +64,8 @@ public:
 
     Event<const PushNotification&> NotificationOpened, NotificationReceived;
     Event<bool> AuthorizationCompleted;  // whether he has allowed it
+    // The one before, and the new one; empty while he wants no messages, though it is kept.
+    Event<const std::string&, const std::string&> TokenChanged;
 
     AuthorizationState Authorization() const { return state.Authorization; }
     bool HasAuthorizationBeenRequested() const { return state.Authorization != AuthorizationState::NotDetermined; }
