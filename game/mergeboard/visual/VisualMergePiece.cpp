@@ -27,7 +27,10 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     if (Piece->Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         spawns = !waiting.empty();
-        if (spawns) text = std::to_string(waiting.size());
+        if (spawns)
+            text = std::to_string(waiting.size());
+        else
+            sprite += "Low";  // it is shut
         wishIcon->SetSprite(spawns ? game.Pieces().Get(waiting.back()).Icon() : "");
         wish->GetObject().SetActive(spawns && !board.IsCovered(Piece->At));
     } else if (Piece->Spawner) {
