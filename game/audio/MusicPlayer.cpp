@@ -86,13 +86,15 @@ void MusicPlayer::Step(float part) {
     if (!IsAllowedToPlay()) part = 0;  // it goes on in silence
     if (isPlayList && !voices.empty()) {
         auto& present = *voices.back().source;
+        const float length = present.sound->Length();
+        const float fade = std::min(music->crossFadeDuration, length / 2);  // a short tune fades from its middle on
         // A long frame may have slept through the whole cross-fade.
-        if (!present.IsPlaying() || present.Time() >= present.sound->Length() - music->crossFadeDuration) {
+        if (!present.IsPlaying() || present.Time() >= length - fade) {
             const auto before = previous;
             const auto next = PickNext();
-            const bool fades = next != before && music->crossFadeDuration > 0;
-            if (fades) voices.back().fading = -1 / music->crossFadeDuration;
-            Start(next, 0, fades ? music->crossFadeDuration : 0);
+            const bool fades = next != before && fade > 0;
+            if (fades) voices.back().fading = -1 / fade;
+            Start(next, 0, fades ? fade : 0);
         }
     }
     for (auto& voice : voices) {

@@ -116,6 +116,24 @@ TEST_F(MusicTest, TunesFollowEachOtherWithoutAPause) {
     EXPECT_TRUE(player.IsPlaying());
 }
 
+TEST_F(MusicTest, TunesShorterThanTheirFadeAreHeardAllTheSame) {
+    auto& music = *collections["View"];
+    music.crossFadeDuration = 20;
+    music.audioData = {{.sound = &tenSeconds}, {.sound = &other}};
+    const int others = Sounds::NumOfAudioSourcesPlaying();
+    MusicPlayer player(&music, Channel::Music, settings);
+    player.PlayShuffledPlayList();
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), others + 1);
+    int changes = 0;
+    for (float time = 0; time < 100; time += 0.05f) {
+        const auto* before = player.Playing();
+        engine::Clock::Advance(0.05f);
+        player.Step(1);
+        changes += player.Playing() != before;
+    }
+    EXPECT_NEAR(changes, 20, 1);
+}
+
 TEST_F(MusicTest, ATuneJoinsTheOthersOnceItsBundleIsThere) {
     features::TestGame game;
     auto& bundles = game.Get<content::DownloadController>();

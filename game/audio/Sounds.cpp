@@ -10,6 +10,8 @@ namespace audio {
 
 namespace {
 
+std::set<const Clip*> clips;  // all, also of music
+
 // The sources that each asset has at work. They are freed when the next sound looks for one.
 std::map<const SoundEffectAsset*, std::vector<std::shared_ptr<Clip>>> playing;
 
@@ -36,8 +38,11 @@ bool AudioData::IsThere() const {
     return sound || (!bundle.empty() && bundles && bundles->IsAssetCached(bundle));
 }
 
+Clip::Clip() { clips.insert(this); }
+
 // The bundle closes after this, and frees only sounds that nobody holds.
 Clip::~Clip() {
+    clips.erase(this);
     Stop();
     sound = nullptr;
 }
@@ -138,9 +143,7 @@ Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {
 }
 
 int Sounds::NumOfAudioSourcesPlaying() {
-    Tidy();
-    return std::accumulate(playing.begin(), playing.end(), 0,
-                           [](int sum, auto& entry) { return sum + static_cast<int>(entry.second.size()); });
+    return static_cast<int>(std::ranges::count_if(clips, [](auto* clip) { return clip->IsPlaying(); }));
 }
 
 }  // namespace audio

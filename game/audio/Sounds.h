@@ -30,6 +30,7 @@ struct AudioData {
 // Plays one of them, and keeps its bundle open meanwhile.
 class Clip : public AudioSource {
 public:
+    Clip();
     ~Clip();
     bool Take(const AudioData& data);  // false: it can't be read
 
@@ -76,8 +77,8 @@ private:
 struct Sounds {
     static void Play(const std::string& name);
     static Handle<SoundEffectAsset> Find(const std::string& name);  // none is told once
-    static int NumOfAudioSourcesPlaying();
-    static inline bool AreOn = true;  // the player's switch
+    static int NumOfAudioSourcesPlaying();                          // music too
+    static inline bool AreOn = true;                                // the player's switch
 };
 
 }  // namespace audio
