@@ -241,7 +241,7 @@ TEST_F(CloudSaveTest, TwoPhonesAgreeAboutEveryRecord) {
                 // What these hold belongs together, and a member alone never changes; or it is each device's own.
                 static const std::set<std::string_view> wholes{
                     "in",   "props", "rpg",       "la",  "st",          "piggyBank", "thst",
-                    "atps", "drps",  "nameables", "ads", "shopFreebie", "quickShop", "purchaseTracking"};
+                    "atps", "drps",  "nameables", "ads", "shopFreebie", "quickShop"};
                 const std::string_view name = type.Find("Record")->Text();
                 if (wholes.contains(name) || name.starts_with("merge")) continue;  // so are all of a merge board
                 Change(type, const_cast<void*>(phone->settings.GetSettings(type)), random);

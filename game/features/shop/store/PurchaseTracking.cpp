@@ -18,6 +18,7 @@ void PurchaseTrackingPersistableState::MergeFromOther(const PurchaseTrackingPers
     LatestTransactionTimeStamp = std::max(LatestTransactionTimeStamp, newest.LatestTransactionTimeStamp);
     LevelProgressionAtLastTransaction =
         std::max(LevelProgressionAtLastTransaction, newest.LevelProgressionAtLastTransaction);
+    ConvertedToNewFormat |= newest.ConvertedToNewFormat;
     for (auto& other : newest.Transactions) {
         const auto isSame = [&](auto& one) { return one.Value == other.Value && one.Level == other.Level; };
         if (std::ranges::none_of(Transactions, isSame)) Transactions.push_back(other);
