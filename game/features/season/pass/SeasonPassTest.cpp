@@ -88,6 +88,12 @@ protected:
     void GiveTicket() {
         season->GiveItems({{InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1}}, {});
     }
+    void KnowFox() {
+        feature->needs.prizes.Register([this](const std::string& id) {
+            const Prize fox{.id = id, .name = "Fox", .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard")};
+            return id == "Fox" ? std::optional(fox) : std::nullopt;
+        });
+    }
     int Coins() const { return inventory->Coins(); }
 
     TestGame game;
@@ -384,10 +390,7 @@ TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
 }
 
 TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
-    feature->needs.prizes.Register([this](const std::string& id) {
-        const Prize fox{.id = id, .name = "Fox", .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard")};
-        return id == "Fox" ? std::optional(fox) : std::nullopt;
-    });
+    KnowFox();
     season->Claim(Side::Free, 1);
     feature->feature.End();
     const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}};
@@ -406,6 +409,27 @@ TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     game.Await<FinalPrizeView>().Closed.Raise();
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
+}
+
+TEST_F(SeasonPassTest, AGreatPrizeThatHeHasMissedMakesRoomForTheNext) {
+    KnowFox();
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    auto late = Listed("late");
+    Json::Array stages = late.Meta["rewards"].Items();
+    const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}, {"spotlightDisplayMode", 4}};
+    for (size_t stage : {1, 3}) stages[stage]["premiumRewards"] = Json::Object{{"rewardItems", Json::Array{fox}}};
+    stages[1]["premiumRewards"]["timeLimitedRewardSeconds"] = 60;
+    late.Meta["rewards"] = std::move(stages);
+    game.Schedule({late});
+    feature->feature.EndOrBegin();
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(4);
+    EXPECT_EQ(view.prizeStage->text, "2");
+    game.Seconds(62);
+    EXPECT_EQ(view.prizeStage->text, "4");
 }
 
 TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {

@@ -152,7 +152,7 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
             const auto marked =
                 std::ranges::find_if(items, [](auto& item) { return item.SpotlightDisplayMode != Mode::DontShow; });
             if (!isTaken || marked == items.end() || (side == Side::Free && !season.HasTicket())) continue;
-            isTaken = season.IsTaken(side, stage.Stage);
+            isTaken = season.IsTaken(side, stage.Stage) || season.GiftOf(side, stage.Stage).empty();  // or missed it
             if (isTaken && at == stage.Stage) continue;  // its golden one is shown
             shown = &*marked;
             at = stage.Stage;
@@ -260,7 +260,7 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         for (auto& end : season.Data()->SeasonPassExpiredTimeLimitedCardDatas)
             if (end.Is(stage, side)) end.IsAnimationPending = false;
         season.feature.Save();
-        view->scrollList->Refresh();
+        ShowTaken(*view);
         auto* card = view->scrollList->Card(side, stage);
         if (!card) continue;
         const std::string words = WordsForExpired(season.Group(side, stage));
