@@ -305,7 +305,9 @@ void Conversation::Press(const std::string& row) {
     if (part == "gifts") return Open(TakeGifts());
     if (part == "backup") return Open(services.garden.Show());
     if (!part.empty()) return engine::OpenAddress(message->FileAttachments.at(std::stoul(part)).Url);
-    if (auto links = LinksIn(WordsOf(*message)); !links.empty()) return Open(ShowLinks(std::move(links)));
+    auto links = LinksIn(WordsOf(*message));
+    if (links.empty()) links = LinksIn(message->Body);  // a translation may have lost them
+    if (!links.empty()) return Open(ShowLinks(std::move(links)));
     if (!message->BodyTranslated.empty()) SwitchLanguage();
 }
 

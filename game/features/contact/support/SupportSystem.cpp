@@ -65,9 +65,7 @@ void UserSupportSystem::Remind() {
 }
 
 Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views, bool& breakFlow) {
-    bool isNew = false;
-    for (auto& message : needs.support.messages) isNew |= message.IsNew() && told.insert(message.Id).second;
-    if (!isNew) co_return;
+    if (std::ranges::none_of(needs.support.messages, &Message::IsNew)) co_return;
     auto& view = Create<AvailableMessagesPopupView>("UserSupport/AvailableMessagesView");
     breakFlow = co_await views::Ask<bool>(views, view, {{view.ConversationSelected, true}, {view.ViewClosed, false}});
     if (breakFlow) co_await ShowConversation(views);

@@ -74,7 +74,7 @@ struct UserSupportSystem : composition::SystemComposer {
                          {.look = "Settings/UserSupportButton",
                           .clicked = [this] { return ShowConversation(needs.views); },
                           .badge = {.redNumber = [this] { return needs.support.CountNew(); }}}};
-    std::set<std::string> told;  // letters that the pop-up has been about in this run
+    // Each time he comes to the map, until he has read them.
     CanBreakPopUp popUp{needs.placements, "UserSupportNewMessages", Turn::News,
                         [this](auto& views, bool& breakFlow) { return TellOfNews(views, breakFlow); }};
 

@@ -1,7 +1,9 @@
+#include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -323,7 +325,7 @@ TEST_F(SupportTest, ALetterThatIsWrittenWhileTheServiceAnswersIsFetchedToo) {
 TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     support->Write("Hello");
     game.Seconds(1);
-    AtDesk({"next", "See https://a.com", "translation=Siehe https://a.com"});
+    AtDesk({"next", "See https://a.com", "translation=Siehe da!"});
     Conversation talk({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
                        game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
     Fiber talking(talk.Run());
@@ -331,12 +333,38 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     game.Seconds(2);
     const std::string letter = support->messages.back().Id;
     const auto words = [&] { return view.itemList->Find(letter)->Get<MessageRenderer>()->messageLabel->text; };
-    EXPECT_EQ(words(), "Siehe https://a.com");
-    view.itemList->Find(letter)->Get<MessageRenderer>()->LanguageSwitched.Raise();
-    game.Seconds(0.5f);
-    EXPECT_EQ(words(), "See https://a.com");
-    view.itemList->EntryPressed.Raise(letter, *view.itemList->Find(letter));
-    game.Await<UrlsView>();
+    EXPECT_EQ(words(), "Siehe da!");
+    for (bool isTranslated : {true, false}) {
+        view.itemList->EntryPressed.Raise(letter, *view.itemList->Find(letter));
+        game.Await<UrlsView>().ViewClosed.Raise();
+        game.Seconds(1);
+        if (isTranslated) view.itemList->Find(letter)->Get<MessageRenderer>()->LanguageSwitched.Raise();
+        game.Seconds(0.5f);
+        EXPECT_EQ(words(), "See https://a.com");
+    }
+}
+
+TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Hello yourself!"});
+    Finish(support->AskForNews());
+    const auto comeBack = [&] {
+        game.Seconds(1);
+        engine::Application::SetHidden(true);
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 600'000);
+        engine::Application::SetHidden(false);
+    };
+    game.ShowMap();
+    game.Await<AvailableMessagesPopupView>().ViewClosed.Raise();
+    comeBack();
+    game.Await<AvailableMessagesPopupView>().ConversationSelected.Raise();
+    game.Await<ConversationView>();
+    game.Seconds(2);
+    game.View<ConversationView>()->ViewClosed.Raise();
+    comeBack();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
 }
 
 TEST(LinksTest, AreFoundInWords) {
