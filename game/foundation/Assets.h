@@ -24,7 +24,7 @@ public:
     static T& Instance() {
         static Handle<T> instance;
         if (!instance) instance = dynamic_cast<T*>(detail::LoadAsset(TypeOf<T>, Path()));
-        if (!instance) throw std::runtime_error(fmt::format("There is no asset '{}'", Path()));
+        if (!instance) throw std::runtime_error(fmt::format("There is no asset '{}' for {}", Path(), TypeOf<T>.Name()));
         return *instance;
     }
     static std::string_view Path() {
