@@ -141,14 +141,16 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     view.losses->Initialize();
 
     std::optional<bool> stays;
-    const auto answer = [&stays](bool value) { return [&stays, value] { stays = stays.value_or(value); }; };
+    const auto answer = [&stays](bool value) { return [&stays, value] { stays = stays.value_or(false) || value; }; };
     views::ScopedView closed(&view);
     On goesOn{view.ContinueClicked, answer(true)};
     On quits{view.QuitClicked, answer(false)};
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
-    if (stays) TellOfLosses(*view.losses, game, *stays);
-    if (stays == false) co_await BreakHeart(view.lives, game);
+    const Handle losses = view.losses;
+    if (stays == false)  // he may still change his mind while his heart breaks
+        co_await FiberHelper::RunWhile(BreakHeart(view.lives, game), [&stays] { return stays == false; });
+    if (stays && losses) TellOfLosses(*losses, game, *stays);
     co_await state->Close();
     co_return stays.value_or(true);
 }

@@ -262,6 +262,21 @@ TEST_F(PlayFlowTest, MovesThatComeWhileTheHeartBreaksSaveIt) {
     EXPECT_EQ(Now(), (Standing{5, 0, 0, 4}));
 }
 
+TEST_F(PlayFlowTest, WhoLeavesCanStayUntilHisHeartIsBroken) {
+    const GameBoard& board = StartLevel(1);
+    Frames(60);
+    Await<GameView>().PauseButtonClicked.Raise();
+    Await<LevelPauseView>().ExitButtonClicked();
+    auto& view = Await<AbandonLevelView>();
+    view.QuitClicked.Raise();
+    Frames(10);
+    view.ContinueClicked.Raise();
+    Frames(120);
+    EXPECT_FALSE(game->manager.FindView<AbandonLevelView>());
+    EXPECT_TRUE(board.IsBoardInteractable());
+    EXPECT_EQ(Now(), (Standing{5, 0, 0, 4}));
+}
+
 TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
     StartLevel(1);
     WinLevel();
