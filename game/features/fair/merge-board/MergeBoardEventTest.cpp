@@ -204,7 +204,7 @@ TEST(MergeEnergyTest, OnTwoPhonesOnlyTodaysPurchasesCount) {
 TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     auto& view = Join();
     game.Seconds(1);
-    EXPECT_EQ(view.timeLeft->text, "13 days");
+    EXPECT_EQ(view.timeLeft->text, "13d 23h");
     view.ChainAsked.Raise("Rose1");
     game.Await<MergeSetView>();
     Schedule(2);

@@ -128,7 +128,7 @@ void MergeVisit::ShowCounters() {
     if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
     shownEnergy = energy;
     SetText(*view->timeLeft,
-            L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), UnifiedTimerFormatting));
+            L::FormatSecondsAsColumnSeparated(event.fair.SecondsLeft(), L::Get("Ended"), DetailedDaysFormatting));
 }
 
 // ---- For developers ----

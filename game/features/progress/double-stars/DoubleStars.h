@@ -59,7 +59,7 @@ struct DoubleStars : composition::SystemComposer {
                  needs.unlimitedItems.Add(Item, change.ChangeByAmount);
                  isLastChance = false;
                  isNews = true;
-                 button.ShowTimeLeft();
+                 if (button.Live()) ShowTimeLeft(button.Live()->GetObject());
              }};
     On expired{needs.unlimitedItems.UnlimitedItemExpired, [this](const std::string& item) {
                    if (item == Item) isLastChance = isPlaying;
@@ -86,7 +86,7 @@ struct DoubleStars : composition::SystemComposer {
                       .look = "DoubleStars/DoubleStarsMapButton",
                       .isThere = [this] { return SecondsLeft() > 0; },
                       .clicked = [this] { return Show(needs.views, true); },
-                      .secondsLeft = [this]() -> int64_t { return SecondsLeft(); }}};
+                      .created = [this](ButtonAreaButton& made) { ShowTimeLeft(made.GetObject()); }}};
 
     Routine<> Show(views::IViewPresentation& views, bool canPlay);
 

@@ -3,6 +3,8 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/StartView.h"
+#include "game/ui/Label.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::double_stars {
 namespace {
@@ -29,6 +31,8 @@ TEST_F(DoubleStarsTest, ItsTimeAddsUpAndAnnouncesItselfOnce) {
     game.ShowMap();
     game.Play("until DoubleStarsView\ntap continue\ngone DoubleStarsView\nwait 3");
     EXPECT_FALSE(game.View<DoubleStarsView>());
+    const auto* timer = stars->button.Live()->GetObject().FindBelow<views::TimerWithLabel>();
+    EXPECT_EQ(timer->timeLeftLabel->text, "1h 29m") << "as in its window";
     game.Play("tap DoubleStarsMapButton\nuntil DoubleStarsView\ntap play\nuntil LevelStartView");
 }
 
