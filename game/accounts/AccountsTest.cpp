@@ -163,6 +163,8 @@ TEST(AccountTest, NoNameSpoilsTheLineAroundIt) {
     for (auto [name, shown] :
          std::initializer_list<std::pair<std::string, std::string>>{{"Rose", "Rose"},
                                                                     {"  a\nb\t", "a b"},
+                                                                    {"\u3000さくら\u3000", "さくら"},
+                                                                    {"\u3000\u3000", ""},
                                                                     {"\u202Eevil\u202C", "evil"},
                                                                     {"שלום 🌹", "שלום 🌹"},
                                                                     {std::string(500, 'x'), std::string(24, 'x') + "…"},

@@ -5,6 +5,7 @@
 #include "engine/base/Text.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Profile.h"
+#include "game/foundation/Texts.h"
 #include "game/ui/Element.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -102,9 +103,7 @@ std::string LineToShow(std::string_view words, int mostCharacters) {
         if (turnsText || unit == 0xFEFF || (unit > 0x7E && unit < 0xA0)) continue;
         shown += unit < 0x20 || unit == 0x2028 || unit == 0x2029 ? u' ' : unit;
     }
-    const size_t begin = shown.find_first_not_of(u' ');
-    if (begin == shown.npos) return "";
-    const std::string text = engine::ToUtf8(shown.substr(begin, shown.find_last_not_of(u' ') - begin + 1));
+    const std::string line = engine::ToUtf8(shown), text(Trim(line));
     std::string first = engine::FirstCharacters(text, mostCharacters);
     return first.size() < text.size() ? first + "…" : first;
 }
