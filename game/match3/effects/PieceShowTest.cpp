@@ -168,6 +168,25 @@ TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
     }
 }
 
+TEST_F(PieceShow, WhatLiesUnderABoxIsSmallerWhereverItHasFallen) {
+    std::array cells{logic.CreateEntity().AddComponent<Cell>(), logic.CreateEntity().AddComponent<Cell>()};
+    auto& element = *piece.AddComponent<CellElement>();
+    element.SetCell(cells[0]);
+    auto& scaler = Object::Create("Piece").Add<VisualScalerInBox>();
+    scaler.scalePivot = &scaler.GetObject();
+    scaler.Bind(runner, twin, piece);
+    element.SetCell(cells[1]);
+    Seconds(0.1f);
+    Entity& box = logic.CreateEntity();
+    box.AddComponent<CellLayer>()->Layer = 1;
+    auto& cover = *box.AddComponent<CellElement>();
+    for (auto [cell, size] : {std::pair(cells[1], 0.8f), {cells[0], 1}}) {
+        cover.SetCell(cell);
+        Seconds(0.1f);
+        EXPECT_EQ(scaler.GetTransform().LocalScale().x, size);
+    }
+}
+
 TEST_F(PieceShow, ThreeShockwavesAtMostBendThePicture) {
     Object& eye = Object::Create("Eye");
     auto& camera = eye.Add<engine::Camera>();

@@ -169,7 +169,7 @@ Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind k
         const bool isGray = left > 0 || (kind == HelpKind::Lives && help.IsInboxFull());
         button->SetGrayed(isGray);
         ShowGray(*button->GetObject().Parent(), isGray);
-        button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", 0) : L::Get("Ask"));
+        button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero) : L::Get("Ask"));
         if (left == 0) co_return;
         co_await Wait{0.5f};
     }

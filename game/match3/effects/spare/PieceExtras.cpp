@@ -28,11 +28,16 @@ void VisualScalerInBox::OnCreated(CellElement& element) {
                                });
         scalePivot->transform.SetLocalScale(isCovered ? scaleInBox : 1);
     };
+    const auto again = [this, fit] { Run(fit); };
+    const auto listen = [this, &element, again] {  // to the cell that it is in now
+        auto* cell = element.Cell();
+        added = cell ? On(cell->ElementAdded, again) : On();
+        removed = cell ? On(cell->ElementRemoved, again) : On();
+    };
     fit();
+    listen();
     Follow(element.CellChanged, fit);
-    if (!element.Cell()) return;
-    Follow(element.Cell()->ElementAdded, fit);
-    Follow(element.Cell()->ElementRemoved, fit);
+    React(element.CellChanged, listen);
 }
 
 void VisualBookStack::Create(Entity&) {

@@ -28,6 +28,9 @@ public:
 
 protected:
     void OnCreated(CellElement& element) override;
+
+private:
+    On added, removed;  // something, in its cell
 };
 
 // Not as it first comes down.
