@@ -223,6 +223,24 @@ TEST_F(CloudSaveTest, WhatTwoPhonesHaveEarnedAlikeCountsTwice) {
     EXPECT_EQ(phone.Coins(), 200);
 }
 
+TEST_F(CloudSaveTest, WhatTheOtherPhoneBringsIsToldAlsoIfTheLineBreaksThen) {
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
+    for (auto* each : {&phone, &tablet}) {
+        each->LogIn();
+        each->Sync();
+    }
+    tablet.Earn(100);
+    tablet.Sync();
+    phone.Earn(10);
+    int told = 0;
+    On merged{phone.settings.SettingsMerged, [] { engine::WebOffline(); }};
+    On synced{phone.settings.SettingsSynced, [&] { ++told; }};
+    phone.Sync();
+    engine::WebOk();
+    EXPECT_EQ(phone.Coins(), 110);
+    EXPECT_EQ(told, 1);
+}
+
 // Each record's rule, whatever has happened on either phone, and whoever comes first.
 TEST_F(CloudSaveTest, TwoPhonesAgreeAboutEveryRecord) {
     std::mt19937 random(5);

@@ -112,7 +112,8 @@ Routine<bool> UserSettingsCloudSynchronizer::Synchronize() {
     isUnderWay = true;
     OnExit done{[this] { isUnderWay = false; }};
     const bool haveMet = co_await Run();
-    if (haveMet) settings.SettingsSynced.Raise();
+    const bool isNews = std::exchange(hasMerged, false);  // also if the way back up failed
+    if (haveMet || isNews) settings.SettingsSynced.Raise();
     co_return haveMet;
 }
 
@@ -230,6 +231,7 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
 void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudUserSettings* last) {
     const std::string userId = theirs.UserId;
     settings.MergeFromCloud(std::move(theirs), last);
+    hasMerged = true;
     Attach(userId);
 }
 

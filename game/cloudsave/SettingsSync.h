@@ -134,7 +134,8 @@ private:
     const persistence::DeviceRecord<backend::UserSettingsParameters> unansweredCreation;
     std::string attachedUser;
     bool isUnderWay = false, hasDownloadedThisSession = false;
-    Fiber alone;  // a synchronization after a log-in
+    bool hasMerged = false;  // and nobody was told that it is done
+    Fiber alone;             // a synchronization after a log-in
     On returned, loggedIn, userChanged, leaving;
 };
 

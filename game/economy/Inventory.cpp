@@ -68,20 +68,22 @@ void InventoryService::Add(const std::string& named, int amount, Tag analyticsTa
     if (amount < 0) throw std::invalid_argument("Should not Add Negative amount");
     if (!DoesItemExist(named)) return;
     const std::string item = WhatIsMeantBy(named);
-    int& present = state->items[item];
-    present = static_cast<int>(std::min<int64_t>(int64_t{present} + amount, INT32_MAX));
-    Record({item, amount, std::move(analyticsTag), std::move(purchaseSessionId), std::move(purchaseTransactionId)});
+    const int before = GetAmount(item);
+    state->items[item] = static_cast<int>(std::min<int64_t>(int64_t{before} + amount, INT32_MAX));
+    Record({item, amount, std::move(analyticsTag), std::move(purchaseSessionId), std::move(purchaseTransactionId)},
+           before);
 }
 
 void InventoryService::Consume(const std::string& item, int amount, Tag analyticsTag) {
-    if (GetAmount(item) < amount) return;
-    state->items[item] -= amount;
-    Record({item, -amount, std::move(analyticsTag)});
+    const int before = GetAmount(item);
+    if (before < amount) return;
+    state->items[item] = before - amount;
+    Record({item, -amount, std::move(analyticsTag)}, before);
 }
 
 void InventoryService::Set(const std::string& item, int amount, Tag analyticsTag) {
-    state->items[item] = amount;
-    Record({item, amount, std::move(analyticsTag)});
+    const int before = std::exchange(state->items[item], amount);
+    Record({item, amount, std::move(analyticsTag)}, before);
 }
 
 std::string ChangeItem(InventoryService& inventory, const std::string& item, int amount) {
@@ -94,8 +96,9 @@ std::string ChangeItem(InventoryService& inventory, const std::string& item, int
     return fmt::format("{} {}", item, inventory.GetAmount(item));
 }
 
-void InventoryService::Record(ItemChangeInfo change) {
-    known = state->items;
+// What came from another phone meanwhile is told once the two are through with each other.
+void InventoryService::Record(ItemChangeInfo change, int before) {
+    known[change.Item] += GetAmount(change.Item) - before;
     Counted.Raise(change, GetAmount(change.Item));
     InventoryChanged.Raise(change);
     settings.SaveLocalSettings();

@@ -74,13 +74,13 @@ public:
 
 private:
     InventoryItemMetaData* Definition(const std::string& item) const;
-    void Record(ItemChangeInfo change);
+    void Record(ItemChangeInfo change, int before);
     void TellOfMerged();
 
     const InventoryItemsDefinitions& definitions;
     persistence::UserSettings& settings;
     const persistence::Saved<InventoryPersistableState> state;
-    std::map<std::string, int> known;  // as of the last change that was told
+    std::map<std::string, int> known;  // as everybody has heard
     On synced;
 };
 

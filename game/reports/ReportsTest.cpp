@@ -55,6 +55,7 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     EXPECT_EQ(told("itemsUsed"), "0 clock -3600");
 
     settings.GetSettings<economy::InventoryPersistableState>()->items["Coin"] = 75;
+    inventory.Add("Life", 1, std::nullopt);  // before his phones are through with each other
     settings.SettingsSynced.Raise();
     EXPECT_EQ(told("coinsReceived"), "100 levelWon 100") << "no gift";
     EXPECT_EQ(analytics.Last("itemsAndCoinsReceivedFromCloudMerging")->Write(),
