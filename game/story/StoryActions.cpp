@@ -385,8 +385,7 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
     if (!source || !destination) return;
     auto shown = std::ranges::find(source->variations, on.props.GetPropSkin(source->id), &map::PropVariationInfo::id);
     if (shown == source->variations.end()) {
-        if (auto* first = destination->GetFirstPickableVariation())
-            on.props.SetPropSkinNoSave(destination->id, first->id);
+        if (auto* first = FirstPickableOfAll(*destination)) on.props.SetPropSkinNoSave(destination->id, first->id);
         return;
     }
     auto same = std::ranges::find(destination->variations, shown->name, &map::PropVariationInfo::name);

@@ -12,6 +12,11 @@ const TaskPropInfo* TaskPropInfoDatabase::Find(std::string_view taskId) const {
     return found == tasks.end() ? nullptr : &*found;
 }
 
+const PropVariationInfo* FirstPickableOfAll(const PropInfo& prop) {
+    const auto found = std::ranges::find_if(prop.variations, &PropVariationInfo::isPickable);
+    return found == prop.variations.end() ? nullptr : &*found;
+}
+
 std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgression& story) const {
     std::vector<const TaskPropInfo*> played;
     auto database = assets.LoadAsset<TaskPropInfoDatabase>();
@@ -133,7 +138,7 @@ void StoryProps::EnsureAllUnlockedPropsArePickable(const std::vector<StorylinePr
         auto* prop = database->GetProp(id);
         if (!prop) continue;
         auto* shown = Shown(*prop);
-        auto* due = change->wasChoice ? prop->GetFirstPickableVariation() : prop->GetVariation(change->variation);
+        auto* due = change->wasChoice ? FirstPickableOfAll(*prop) : prop->GetVariation(change->variation);
         // What he has chosen stays, unless the story has broken it since.
         const bool mayStay = shown && shown->isPickable && (change->wasChoice || !due || due->isPickable);
         if (due && !mayStay) isChanged |= props.SetPropSkinNoSave(id, due->id);

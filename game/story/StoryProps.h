@@ -24,6 +24,9 @@ public:
     const TaskPropInfo* Find(std::string_view taskId) const;
 };
 
+// Whatever theme it belongs to.
+const map::PropVariationInfo* FirstPickableOfAll(const map::PropInfo& prop);
+
 class StoryProps {
 public:
     StoryProps(map::PropsModel& props, content::IVistelAssetLoader& assets, StoryEvents& events)

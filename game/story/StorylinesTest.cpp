@@ -85,12 +85,14 @@ TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     const std::vector<map::PropVariationInfo> looks{
         {.id = 0}, {.id = 1, .isPickable = true}, {.id = 2, .isPickable = true}};
     for (auto* id : {"Bench", "Pots", "Gate"}) things.props.push_back({.id = id, .variations = looks});
+    things.props.push_back({.id = "Arch", .variations = {{.id = 0}, {.id = 1, .isPickable = true, .theme = "Winter"}}});
     auto& effects = assets.Add<TaskPropInfoDatabase>();
     auto leaves = [&](std::string task, int chapter, TaskPropChange change) {
         effects.tasks.push_back({.taskId = task, .storylineId = "Main", .chapter = chapter, .propChanges = {change}});
     };
     leaves("bench1", 1, {.propID = "Bench", .wasChoice = true});
     leaves("pots2", 2, {.propID = "Pots", .wasChoice = true});
+    leaves("intro2", 2, {.propID = "Arch", .wasChoice = true});
     leaves("final2", 2, {.propID = "Gate", .variation = 2});
 
     EXPECT_FALSE(story.JumpTo(2, &Task("bench1"))) << "it is another day's";
@@ -108,6 +110,7 @@ TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     props.SetPropSkin("Pots", 0);  // an older garden, in which it was still broken
     garden.EnsureAllUnlockedPropsArePickable({&story});
     EXPECT_EQ(props.GetPropSkin("Pots"), 1);
+    EXPECT_EQ(props.GetPropSkin("Arch"), 1) << "it has no other look to choose";
 }
 
 TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
