@@ -2,7 +2,6 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
-#include "game/features/shop/store/Products.h"
 #include "game/levelplay/LeaveViews.h"
 
 namespace features::quick_shop {
@@ -35,14 +34,19 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
     widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
-    const bool isForCoins = dynamic_cast<const CoinPurchase*>(item->Purchase.get());
-    widget.buyButton->SetTitle(isForCoins ? "" : needs.shop.GetFormattedPrice(*item->Purchase));
-    widget.buyButton->SetPrice(item->CoinPrice());
     shown = widget;
-    clicked = On(widget.OnPurchaseButtonClicked, [this, offer = *item] {
-        if (purchase.IsTerminated()) purchase.Start(Buy(offer));
+    offered = *item;
+    ShowPrice();
+    clicked = On(widget.OnPurchaseButtonClicked, [this] {
+        if (purchase.IsTerminated()) purchase.Start(Buy(offered));
     });
     Tell(*item, QuickShopShownEvent{});
+}
+
+void QuickShop::ShowPrice() {
+    const bool isForCoins = dynamic_cast<const CoinPurchase*>(offered.Purchase.get());
+    shown->buyButton->SetTitle(isForCoins ? "" : needs.shop.GetFormattedPrice(*offered.Purchase));
+    shown->buyButton->SetPrice(offered.CoinPrice());
 }
 
 Routine<> QuickShop::Buy(CatalogItem item) {

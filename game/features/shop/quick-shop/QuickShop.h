@@ -7,6 +7,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
+#include "game/features/shop/store/Store.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/views/Buttons.h"
@@ -51,6 +52,7 @@ struct QuickShop : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
         Shop& shop;
+        store::Store& store;
         ShopCatalog& catalog;
         InventoryService& inventory;
         BoughtItems& bought;
@@ -72,7 +74,11 @@ struct QuickShop : composition::SystemComposer {
     composition::OnComponent<QuickShopWidget> created{composition::Timing::Created,
                                                       [this](auto& widget) { Fill(widget); }};
     Handle<QuickShopWidget> shown;
+    CatalogItem offered;
     On clicked;
+    On priced{needs.store.products.StoreProductsUpdated, [this] {
+                  if (shown) ShowPrice();
+              }};
     // Whoever gets enough, here or in the shop, goes on as always.
     On gained{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
                   if (shown && change.Item == InventoryItem::Coin && HasEnoughCoins())
@@ -86,6 +92,7 @@ struct QuickShop : composition::SystemComposer {
 
 private:
     void Fill(QuickShopWidget& widget);
+    void ShowPrice();
     Routine<> Buy(CatalogItem item);
     template <class E> void Tell(const CatalogItem& item, E event) const;
 };

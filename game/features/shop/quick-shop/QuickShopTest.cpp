@@ -77,6 +77,25 @@ TEST_F(QuickShopTest, APriceInCoinsShowsACoin) {
     EXPECT_EQ(widget->buyButton->price, 40);
 }
 
+TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "refill", "Price": 1}]},
+          "QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "Refill", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Refill", "Purchase": {"_type_": "IAPPurchase",
+             "IAPIdentifier": "refill", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 9}]}},
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
+    auto& products = game.Get<store::Store>().products;
+    const auto tell = [&](const char* price) {
+        products.UpdateFromStoreInfo(
+            {{.ProductIdentifier = store::InAppProductCorvaneInfo::FullIdentifier("refill"), .FormattedPrice = price}});
+    };
+    tell("$1");
+    const auto widget = Offered();
+    ASSERT_TRUE(widget);
+    tell("$2");
+    EXPECT_EQ(widget->buyButton->Title(), "$2");
+}
+
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
     game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
             {"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}]},
