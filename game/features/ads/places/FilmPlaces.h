@@ -42,7 +42,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     On presented{levelStart.Presented, [this] { needs.tutorials.TryToRunTutorial("Ads/LevelStartViewAdsWatched"); }};
     composition::Step lessons{[this] {
         needs.tutorials.AddCondition("Ads/PrelevelAds", [this] { return levelStart.IsOffered(); });
-        needs.tutorials.AddCondition("Ads/LevelStartViewAdsWatched", [this] { return levelStart.HasWatchedInARow(); });
+        needs.tutorials.AddCondition("Ads/LevelStartViewAdsWatched", [this] { return levelStart.WasOfferedMore(); });
         needs.tutorials.AddCondition("Ads/OutOfMovesWithAds", [this] { return outOfMoves.IsOffered(); });
         needs.tutorials.AddCondition("Ads/OutOfLivesWithAds", [this] { return outOfLives.CouldBeShown(); });
         needs.tutorials.AddCondition("Ads/AftermathResultViewWithAds", [this] { return aftermath.IsOffered(); });

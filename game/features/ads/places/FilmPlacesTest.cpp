@@ -222,7 +222,12 @@ TEST_F(FilmPlacesTest, WhereThereAreSeveralInARowThePlayerMayGoOnOrStop) {
     EXPECT_EQ(Rockets(), before + 1);
 }
 
-TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
+class TwoFilmsTest : public FilmPlacesTest {  // before a level that was lost once
+protected:
+    TwoFilmsTest();
+};
+
+TwoFilmsTest::TwoFilmsTest() {
     std::string config = everywhere;
     const std::string one =
         R"({"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "BoosterRocket", "Amount": 1}})";
@@ -233,8 +238,13 @@ TEST_F(FilmPlacesTest, BothGiftsOfTwoFilmsBeforeALevelAreSeen) {
     Play();
     game.Play(
         "move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView\n"
-        "tap LevelStartView(Clone)/below/film/button\nuntil ConsecutiveAdView\ntap watch\n"
-        "until LevelStartView(Clone)/below/film/won\nwait 2");
+        "tap LevelStartView(Clone)/below/film/button\nuntil ConsecutiveAdView");
+}
+
+TEST_F(TwoFilmsTest, WhoDoesNotWantTheSecondOneIsAlsoToldWhereHisGiftWaits) { game.Play("tap exit\nuntil StepView"); }
+
+TEST_F(TwoFilmsTest, BothGiftsAreSeen) {
+    game.Play("tap watch\nuntil LevelStartView(Clone)/below/film/won\nwait 2");
     auto& start = *game.Await<levelplay::LevelStartView>().GetObject().Get<LevelStartViewAdComponent>();
     std::vector<std::string> seen;
     for (auto& gift : start.wonGifts)

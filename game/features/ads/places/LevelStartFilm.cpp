@@ -108,7 +108,7 @@ std::vector<std::string> LevelStartFilm::IconsOf(const std::vector<ItemAmount>& 
 }
 
 void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
-    hasWatchedInARow = false;
+    wasOfferedMore = false;
     if (!flow) return component.Hide();
     const auto waiting = services.pending.For(*flow->PlayFlowContext);
     if (!waiting.empty()) return component.ShowWon(services.inventory, waiting);
@@ -137,7 +137,7 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
     if (!component) co_return;
     if (won.empty()) co_return component->Hide();
     component->ShowWon(services.inventory, won);
-    hasWatchedInARow = won.size() > 1;
+    wasOfferedMore = won.size() > 1 || services.gifts.MayFollow(Place);
     co_await component->Present();
     Presented.Raise();
 }

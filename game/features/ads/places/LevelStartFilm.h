@@ -42,7 +42,7 @@ public:
     static constexpr auto Place = "LevelStart";
     Event<> Presented;  // what he has won lies there now
     bool IsOffered() const { return offered && offered->adButton->IsActive(); }
-    bool HasWatchedInARow() const { return hasWatchedInARow; }  // before the level that he is about to play
+    bool WasOfferedMore() const { return wasOfferedMore; }  // after a film before the level that he is about to play
 
 private:
     void Offer(LevelStartViewAdComponent& component);
@@ -54,7 +54,7 @@ private:
     On created, ended, clicked;
     composition::OnComponent<LevelStartViewAdComponent> components;
     Handle<LevelStartViewAdComponent> offered;
-    bool hasWatchedInARow = false;
+    bool wasOfferedMore = false;
     Fiber claiming;
 };
 
