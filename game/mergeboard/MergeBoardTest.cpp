@@ -113,7 +113,9 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
     board.game->Tick(1);
     EXPECT_EQ(board.game->PriceOf(*board.At({1, 1})), 1);
     EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
-    board.world.now = board.world.now.AddSeconds(1);
+    board.world.now = board.world.now.AddSeconds(0.6);
+    EXPECT_EQ(board.game->PriceOf(*board.At({1, 1})), 0) << "half a second is worth nothing";
+    board.world.now = board.world.now.AddSeconds(0.4);
     board.game->Tick(1);
     EXPECT_EQ(board.Spawn({1, 1}), Type::Spawn);
 

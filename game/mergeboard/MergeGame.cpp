@@ -429,7 +429,7 @@ std::optional<int> MergeGame::PriceOf(const Piece& piece) const {
     if (!piece.Spawner || !IsWaiting(piece)) return std::nullopt;
     if (world.HasFreeSkip(piece.Definition->Role)) return 0;
     const float seconds = std::nearbyint(GetRemainingWaitTime(piece));
-    return std::max(1, static_cast<int>(std::ceil(seconds * piece.Definition->SkipCost - 0.001f)));
+    return static_cast<int>(std::ceil(seconds * piece.Definition->SkipCost - 0.001f));
 }
 
 bool MergeGame::GiveBought(const PiecePtr& piece) {

@@ -94,7 +94,7 @@ void VisualMergeBoard::Fit() {
     content->transform.SetLocalPosition({PlaceOf({board.Columns() - 1, board.Rows() - 1}) * -0.5f * scale, 0});
 }
 
-Routine<> VisualMergeBoard::Reveal() {
+Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePiece&)> popsUp) {
     ++Locks;
     Handle<VisualMergeBoard> self = this;
     OnExit unlock{[self] {
@@ -103,10 +103,10 @@ Routine<> VisualMergeBoard::Reveal() {
     pieces->SetActive(true);
     const Vec2 origin(game->GetBoard().Columns() / 2, 0);
     for (auto& [_, visual] : visuals) {
-        if (!visual || !visual->body->IsActive()) continue;
+        if (!visual || !visual->body->IsActive() || (popsUp && !popsUp(*visual))) continue;
         visual->body->transform.SetLocalScale(0.001f);
         const Coord at = visual->Piece->At;
-        const float delay = glm::length(Vec2(at.x, at.y) - origin) / 15;
+        const float delay = glm::length(Vec2(at.x, at.y) - origin) / (15 * speed);
         visual->React([](this auto, Handle<Object> body, float delay) -> Routine<> {
             OnExit rest{[body] {
                 if (body) body->transform.SetLocalScale(1);
@@ -115,7 +115,7 @@ Routine<> VisualMergeBoard::Reveal() {
             co_await Bounce(body, 0.2f, 1.14f, 0.38f);
         }(visual->body, delay));
     }
-    co_await Wait{0.75f};
+    co_await Wait{0.75f / speed};
 }
 
 // ---- Pieces ----

@@ -78,7 +78,8 @@ public:
     void Initialize(MergeGame& game);
     void End();                                      // before the game goes
     void HidePieces() { pieces->SetActive(false); }  // until they are revealed
-    Routine<> Reveal();
+    // They pop up, the nearest first. Those that `popsUp` refuses are there at once.
+    Routine<> Reveal(float speed = 1, std::function<bool(VisualMergePiece&)> popsUp = {});
 
     Event<> DragStarted;
     Event<const PiecePtr&> SpawnerSuggested;  // nothing can be merged, but this tapped; none: no longer

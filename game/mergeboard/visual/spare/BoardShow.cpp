@@ -52,10 +52,11 @@ Routine<> BoardReveal::Play(Handle<VisualMergeBoard> board, float speed) {
     for (auto& one : participants) one.PreReveal();
     OnRevealStart.Raise();
     co_await Animate(false, speed);
-    if (board) co_await board->Reveal();
+    if (board) co_await board->Reveal(speed, PopsUp);
     co_await Animate(true, speed);
     for (auto& one : participants) one.PostReveal();
     OnRevealComplete.Raise();
+    HasRevealedOnce = true;
 }
 
 }  // namespace mergeboard

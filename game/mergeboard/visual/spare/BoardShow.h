@@ -29,6 +29,8 @@ public:
         bool RevealsAfterPieces = false;
     };
     Event<> OnRevealStart, OnRevealComplete;
+    bool HasRevealedOnce = false;
+    std::function<bool(VisualMergePiece&)> PopsUp;  // false: it stays out of it, or has a way of its own; none: all do
     void Add(Participant one) { participants.push_back(std::move(one)); }
     Routine<> Play(Handle<VisualMergeBoard> board, float speed);
 

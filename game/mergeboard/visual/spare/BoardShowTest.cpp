@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/scene/Application.h"
+#include "game/mergeboard/Headless.h"
 #include "game/mergeboard/visual/spare/BoardShow.h"
 #include "game/ui/Element.h"
 
@@ -20,6 +22,38 @@ TEST(BoardShowTest, OthersOpenBeforeThePiecesOrAfterThem) {
     Fiber open(reveal.Play(nullptr, 1));
     for (int i = 0; i < 5; ++i) foundation::FiberCtrl::ForceUpdate();
     EXPECT_EQ(order, "before after end!");
+}
+
+TEST(BoardShowTest, ABoardOpensAsFastAsIsWantedAndSomePiecesStayOutOfIt) {
+    engine::Clock::MakeVirtual();
+    const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
+    PlainWorld world;
+    LevelData level;
+    level.BoardData = BoardPlan{"", {"Rose1 . . . . . . . . . . .", ". Tea1 . . . . . . . . . ."}}.ToBoardData();
+    MergeGame game(content.Pieces, content.Objectives, std::move(level), world, 7);
+    auto& board = Object::Create("board").Add<VisualMergeBoard>();
+    board.Initialize(game);
+    const auto framesUntilRoseIsThere = [&](float speed) {
+        BoardReveal reveal;
+        reveal.PopsUp = [](VisualMergePiece& piece) { return piece.Piece->Id() != "Tea1"; };
+        Fiber open(reveal.Play(&board, speed));
+        int frames = 0;
+        const auto sizeOf = [&](const char* id) {
+            for (auto& piece : game.GetBoard().Pieces())
+                if (piece->Id() == id) return board.Find(piece)->body->transform.LocalScale().x;
+            return 0.f;
+        };
+        while (sizeOf("Rose1") == 1) engine::Application::Step(0.01f);
+        EXPECT_EQ(sizeOf("Tea1"), 1);
+        for (; sizeOf("Rose1") < 0.1f && frames < 1000; ++frames) engine::Application::Step(0.01f);
+        while (!open.IsTerminated() || sizeOf("Rose1") != 1) engine::Application::Step(0.01f);
+        EXPECT_TRUE(reveal.HasRevealedOnce);
+        return frames;
+    };
+    const int usual = framesUntilRoseIsThere(1);
+    EXPECT_GT(usual, 20);
+    EXPECT_NEAR(framesUntilRoseIsThere(2), usual / 2, 2);
+    board.GetObject().Destroy();
 }
 
 TEST(BoardShowTest, MasksCoverTheirShareOfBothSides) {
