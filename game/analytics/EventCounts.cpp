@@ -33,13 +33,12 @@ template <class T> static T& FindOrAdd(std::vector<T>& all, auto isIt, T otherwi
 }
 
 void EventCounts::Add(const std::string& eventName, const std::string& schemaHash, double time) {
-    const std::string day = DayOf(time), version = SystemInfo::GetVersionName();
-    auto& package = FindOrAdd(
-        counts.Counting, [&](auto& one) { return one.EventDate == day && one.VersionName == version; },
-        EventCountPackage{.EventDate = day,
-                          .VersionName = version,
-                          .VersionCode = SystemInfo::GetVersionCode(),
-                          .Platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID"});
+    const EventCountPackage now{.EventDate = DayOf(time),
+                                .VersionName = SystemInfo::GetVersionName(),
+                                .VersionCode = SystemInfo::GetVersionCode(),
+                                .Platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID"};
+    const auto keyOf = [](auto& one) { return std::tie(one.EventDate, one.VersionName, one.VersionCode); };
+    auto& package = FindOrAdd(counts.Counting, [&](auto& one) { return keyOf(one) == keyOf(now); }, now);
     auto isIt = [&](auto& one) { return one.EventName == eventName && one.EventSchemaHash == schemaHash; };
     ++FindOrAdd(package.EventCounts, isIt, EventCount{schemaHash, eventName}).Count;
     isChanged = true;

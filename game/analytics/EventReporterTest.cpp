@@ -17,6 +17,7 @@
 #include "game/analytics/CrashReports.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/platform/SystemInfo.h"
 
 using namespace analytics;
 using engine::Application;
@@ -227,6 +228,19 @@ TEST_F(EventReporterTest, ACollectorMayDoWithoutCounts) {
     Seconds(70);
     EXPECT_TRUE(counts.empty());
     EXPECT_TRUE(Arrived().contains("gameStarted "));
+}
+
+TEST_F(EventReporterTest, EachBuildOfAVersionCountsItsOwn) {
+    using platform::SystemInfo;
+    const auto now = engine::DateTime::UtcNow();
+    const EventCountPackage before{.EventDate = now.Format("yyyy-MM-dd"),
+                                   .VersionName = SystemInfo::GetVersionName(),
+                                   .VersionCode = SystemInfo::GetVersionCode() - 1};
+    storage.Signed("", "counts")->Save(JsonSerializer::Encode(StoredCounts{.Counting = {before}}));
+    EventStore store(data);
+    EventCounts counts(storage, store, "counts");
+    counts.Add("coinsFound", "hash", now.ToUnix());
+    EXPECT_EQ(counts.PackagesToSend().size(), 2);
 }
 
 // Such as a page of somebody else's network.
