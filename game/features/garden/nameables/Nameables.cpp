@@ -6,6 +6,7 @@
 #include "game/foundation/Texts.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
 
@@ -98,6 +99,9 @@ void Nameables::Begin() {
     needs.localization.AddFormatter(std::make_unique<LocalizationNameReplacer>(texts));
     needs.logics.Register(engine::TypeOf<MapActionSetName>, [this](auto& action, auto& run) {
         return SetName(&static_cast<MapActionSetName&>(action), &run);
+    });
+    synced = On(needs.settings.SettingsSynced, [this] {
+        for (auto* prop : needs.areas.IterateComponents<map::MapProp>()) WriteNameOn(*prop);
     });
 }
 

@@ -126,6 +126,7 @@ struct Nameables : composition::SystemComposer {
                       .isThere = [this] { return !GetThoseToName().empty(); },
                       .clicked = [this] { return Edit(); }}};
     std::shared_ptr<const NameablesModel*> texts;  // for as long as the system lives
+    On synced;                                     // another phone may have given a name
     composition::Step begin{[this] { Begin(); }};
     composition::OnComponent<map::MapProp> arrived{composition::Timing::Start,
                                                    [this](auto& prop) { WriteNameOn(prop); }};

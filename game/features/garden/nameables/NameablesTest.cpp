@@ -1,7 +1,13 @@
 #include "game/features/garden/nameables/Nameables.h"
 
+#include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Assets.h"
+#include "game/home/HomeScreen.h"
+#include "game/map/Map.h"
+#include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
 
 using namespace features::nameables;
 using features::TestGame;
@@ -50,6 +56,25 @@ TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
 TEST(NameablesTest, ABoardShowsLettersOneAfterTheOtherAsOthers) {
     const Nameable boat{.replacementPatterns = {{"a", "b"}, {"b", "c"}, {"", "x"}}};
     EXPECT_EQ(boat.OnBoard("abba!"), "cccc!");
+}
+
+TEST(NameablesTest, ABoardAlsoShowsTheNameThatAnotherPhoneHasGiven) {
+    TestGame game;
+    game.Get<Nameables>();
+    const auto area = engine::Template::Read(
+        engine::ReadOutline("object Pond +MapArea\n    object Boat +MapObjectID +MapProp", "Pond"), "Pond");
+    auto& map = game.ShowMap().GetMap();
+    auto& pond = area->Create();
+    map.AddArea(pond);
+    game.Frames(2);
+    auto& settings = game.Get<persistence::UserSettings>();
+    for (const char* name : {"Rosa", "Ines"}) {
+        settings.GetSettings<NameablesPersistableState>()->Entries["Boat"] = {name, DateTime::UtcNow()};
+        settings.SettingsSynced.Raise();
+        const auto* board = pond.FindBelow<ui::UILabel>(engine::Inactive::Include);
+        ASSERT_TRUE(board);
+        EXPECT_EQ(board->text, name);
+    }
 }
 
 TEST(NameablesTest, OfTwoPhonesTheLaterNameHolds) {
