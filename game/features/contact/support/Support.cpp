@@ -41,6 +41,7 @@ std::string NotPossible() {
 }
 
 void UserSupport::Forget() {
+    ++playersBefore;
     messages.clear();
     draft.clear();
     unshown.clear();
@@ -123,16 +124,18 @@ void UserSupport::Refuse(const Outgoing& letter) {
 // ---- What he reads ----
 
 Routine<bool> UserSupport::Load() {
+    const int before = playersBefore;
     auto reply = co_await needs.backend.Call(backend::UserSupportConversationsGetAll);
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful() || playersBefore != before) co_return false;
     messages = std::move(reply.result.Messages);
     Updated.Raise();
     co_return true;
 }
 
 Routine<bool> UserSupport::AskForNews() {
+    const int before = playersBefore;
     auto reply = co_await needs.backend.Call(backend::UserSupportConversationsCheckUnread);
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful() || playersBefore != before) co_return false;
     for (auto& message : reply.result.Messages) {
         const auto known = std::ranges::find(messages, message.Id, &Message::Id);
         if (known == messages.end())

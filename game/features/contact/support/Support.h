@@ -99,6 +99,7 @@ struct UserSupport : composition::SystemComposer {
     std::set<std::string> tried;     // letters whose gifts were asked for in this run
     std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
+    int playersBefore = 0;  // in this run: an answer to one of them is nobody's any more
     Fiber sending, claiming;
     On changed{needs.account.UserChanged, [this] { Forget(); }};
 

@@ -33,9 +33,12 @@ protected:
         game.Kill();
         Start();
     }
-    template <class T> void Finish(Routine<T> routine) {
-        Fiber fiber(
+    template <class T> static Fiber Begin(Routine<T> routine) {
+        return Fiber(
             [](this auto, Routine<T> routine) -> Routine<> { co_await std::move(routine); }(std::move(routine)));
+    }
+    template <class T> void Finish(Routine<T> routine) {
+        const Fiber fiber = Begin(std::move(routine));
         for (int i = 0; i < 300 && !fiber.IsTerminated(); ++i) game.Frames(1);
     }
     std::string AtDesk(const std::vector<std::string>& words) {
@@ -298,6 +301,19 @@ TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLette
     game.Get<accounts::Account>().UserChanged.Raise(nullptr);
     game.Seconds(1);
     EXPECT_GT(support->CountNew(), 0);
+
+    const std::string all = backend::UserSupportConversationsGetAll.path,
+                      news = backend::UserSupportConversationsCheckUnread.path;
+    for (auto& [path, ask] : {std::pair(all, &UserSupport::Load), {news, &UserSupport::AskForNews}}) {
+        game.backend.answers[path] = [](auto&) { return Json::Parse(R"({"messages": [{"_id": "his"}]})"); };
+        game.backend.secondsToAnswer = 0.5f;
+        const Fiber late = Begin((support->*ask)());
+        game.Seconds(0.2f);
+        game.backend.answers.erase(path);
+        game.Get<accounts::Account>().UserChanged.Raise(nullptr);
+        game.Seconds(2);
+        EXPECT_EQ(std::ranges::count(support->messages, "his", &Message::Id), 0) << "it came too late for him";
+    }
 }
 
 TEST_F(SupportTest, ALetterThatIsWrittenWhileTheServiceAnswersIsFetchedToo) {
