@@ -27,14 +27,18 @@ void TaskPanelView::AddGift(const IStoryRewardDefinition& gift, const economy::I
     if (auto* goal = shown.GetObject().Get<views::ProgressBarGoal>())
         progress->AddGoal(static_cast<int>(shown.Place * 100), *goal, static_cast<int>(gifts.size()));
     gifts.emplace_back(&shown);
-    clicks.emplace_back(shown.Opened, [this, number = static_cast<int>(gifts.size())] {
-        GiftLookedAt.Raise(number, static_cast<int>(gifts.size()));
+    clicks.emplace_back(shown.Opened, [this, opened = gifts.back()] {
+        const auto number = std::ranges::find(gifts, opened) - gifts.begin() + 1;
+        GiftLookedAt.Raise(static_cast<int>(number), static_cast<int>(gifts.size()));
     });
 }
 
 void TaskPanelView::RemoveGifts(float upTo) {
-    for (auto& gift : gifts)
-        if (gift && gift->Place <= upTo) gift->GetObject().SetActive(false);
+    std::erase_if(gifts, [upTo](auto& gift) {
+        if (gift->Place > upTo) return false;
+        gift->GetObject().SetActive(false);
+        return true;
+    });
 }
 
 // ---- Tasks ----

@@ -101,6 +101,11 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
         EXPECT_EQ(main.GetClaimableTask(), nullptr);
         EXPECT_GT(inventory.Coins(), coins);
         EXPECT_NEAR(view.progress->fillAmount, main.GetChapterProgressionNormalized(), 0.01);
+        const auto left = game.Get<StoryRewards>().GetVisibleChapterRewards(main).size();
+        std::string told;
+        On lookedAt{view.GiftLookedAt, [&](int gift, int of) { told += fmt::format("{} of {}", gift, of); }};
+        view.GetObject().FindBelow<StoryRewardIndicator>()->Opened.Raise();
+        EXPECT_EQ(told, fmt::format("1 of {}", left)) << "what he has just got is no longer there";
         view.Closed.Raise();
         game.Seconds(1);
         EXPECT_TRUE(visit.IsTerminated());
