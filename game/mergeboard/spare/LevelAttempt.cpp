@@ -21,6 +21,7 @@ void BoardStability::Tick(float seconds, bool isLogicRunning) {
 }
 
 foundation::Routine<MergeBoardState> LevelAttempt::Run() {
+    State = MergeBoardState::Running;
     while (State == MergeBoardState::Running) {
         const bool areGoalsDone = IsBlockingInput = CompletedAllGoals();
         if (IsBoardStable() && (areGoalsDone || CurrentEnergy() <= 0))
