@@ -10,7 +10,6 @@
 #include "engine/base/Event.h"
 #include "game/composition/SystemComposer.h"
 #include "game/economy/Items.h"
-#include "game/foundation/Schema.h"
 
 namespace economy {
 
@@ -30,8 +29,8 @@ ENUMVALUES("GameItemId") std::vector<std::string> GameItemIds();
 
 struct GameItemAmount {
     GameItemId id;
-    KEY("amount") TITLE("Amount") GRIDCOLUMNS(3) int amount = 0;
-    KEY("id") TITLE("Id") GRIDCOLUMNS(9) SCHEMAENUM("GameItemId") std::string SerializedId() const {
+    KEY("amount") TITLE("Amount") MARK("GridColumns", 3) int amount = 0;
+    KEY("id") TITLE("Id") MARK("GridColumns", 9) SCHEMAENUM("GameItemId") std::string SerializedId() const {
         return id.Serialize();
     }
     void SetSerializedId(const std::string& text) { id = GameItemId::Deserialize(text); }

@@ -11,7 +11,6 @@
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Proposed.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/Names.h"
 
@@ -27,7 +26,7 @@ struct NotificationBadgeTypePriority {
     KEY("bt") TITLE("Type") SCHEMAENUM("NotificationBadgeTypePriority") std::string BadgeType;
 };
 struct CONFIG("Notification Badges") NotificationBadgesConfig {
-    KEY("e") TITLE("1. Show notification badges") PROPOSED(true) bool Enabled = false;
+    KEY("e") TITLE("1. Show notification badges") MARK("Proposed", true) bool Enabled = false;
     KEY("pob") TITLE("2. Priority") std::vector<NotificationBadgeTypePriority> PriorityOfBadges;
 };
 

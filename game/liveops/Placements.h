@@ -21,7 +21,6 @@
 #include "game/analytics/Events.h"
 #include "game/composition/SystemComposer.h"
 #include "game/foundation/Configuration.h"
-#include "game/foundation/Proposed.h"
 #include "game/views/Presentation.h"
 
 namespace foundation {
@@ -59,7 +58,7 @@ struct PlacementConfigData {
         KEY("ID") std::string ID;             // the pop-up's
         KEY("Enabled") bool Enabled = false;  // else it does not run here
         DESCRIPTION("Whose limit counts for it, from the next start on")
-        KEY("PlacementCategory") PROPOSED(1) PlacementCategory Category = PlacementCategory::Monetization;
+        KEY("PlacementCategory") MARK("Proposed", 1) PlacementCategory Category = PlacementCategory::Monetization;
     };
     struct PlacementCategoryViewLimitData {
         KEY("Category") PlacementCategory Category = PlacementCategory::Monetization;
