@@ -59,6 +59,7 @@ TEST(SpareFoundationTest, ListHelpersLeaveAloneWhatIsNotThere) {
     const auto odd = Filter(Range(5, 3), [](int number) { return number % 2 == 1; });
     EXPECT_EQ(Map(odd, [](int number) { return fmt::format("{}", number); }), (std::vector<std::string>{"5", "7"}));
     EXPECT_TRUE(std::isnan(Average(Range(5, 0))));
+    EXPECT_EQ(RandomString(3, 4, "a"), "aaa");
 }
 
 TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {

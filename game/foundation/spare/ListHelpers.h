@@ -59,5 +59,11 @@ inline std::vector<int> RandomIntegerList(int count, int min, int maxExclusive) 
     for (int& number : drawn) number = GlobalRandom::Int(min, maxExclusive);
     return drawn;
 }
+// Of these characters, in place of letters and digits.
+inline std::string RandomString(int minLength, int maxLengthExclusive, std::string_view characterPool) {
+    std::string text(GlobalRandom::Int(minLength, maxLengthExclusive), ' ');
+    for (char& c : text) c = characterPool[GlobalRandom::Int(0, static_cast<int>(characterPool.size()))];
+    return text;
+}
 
 }  // namespace foundation
