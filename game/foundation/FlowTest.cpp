@@ -161,11 +161,12 @@ TEST(FlowTest, Hooks) {
             }(name, answer);
         });
     };
+    On silent = breakable.Register([] { return nullptr; });  // costs a frame, too
     On a = answering("a", false), b = answering("b", true), c = answering("c", false);
     Played([](this auto, BreakableHookList<>& list) -> Routine<> {
         Note(co_await list.InvokeAll() ? "broken" : "through");
     }(breakable));
-    EXPECT_EQ(happened, "a b broken");
+    EXPECT_EQ(happened, "| a b broken");
 }
 
 TEST(FlowTest, FlowStack) {

@@ -20,12 +20,19 @@ public:
     On Register(Hook hook) {
         std::erase_if(entries, [](auto& entry) { return !entry->live; });
         auto entry = std::make_shared<Entry>();
-        entry->hook = Guarded(std::move(hook));
+        entry->hook = Guarded(Hook([hook = std::move(hook)](Arguments... arguments) {
+            auto routine = hook(std::forward<Arguments>(arguments)...);
+            return routine ? std::move(routine) : OneFrame();
+        }));
         entries.push_back(entry);
         return On(entry);
     }
 
 protected:
+    static Routine<Result> OneFrame() {
+        co_await Frame{};
+        co_return Result();
+    }
     struct Entry : engine::detail::Subscription {
         Hook hook;
         void Drop() override { hook = nullptr; }
