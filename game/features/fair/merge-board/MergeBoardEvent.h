@@ -22,6 +22,9 @@
 #include "game/mergeboard/visual/MergeGameView.h"
 #include "game/ui/Label.h"
 
+namespace features::store {
+class Store;
+}
 namespace tutorials {
 class Tutorials;
 }
@@ -77,6 +80,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         FullScreenManager& screens;
         FlowStack& flows;
         IShop& shop;
+        store::Store& store;
         GameItemsDistributor& items;
         RewardGiver& rewards;
         GiftsAtMap& gifts;

@@ -8,6 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
@@ -843,6 +844,8 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     game.Play("wait 1\ntap shop\nwait 1");
     const auto* buy = game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>();
     EXPECT_EQ(buy->title->text, "$1.99");
+    TellPrice(store.products, "basket", "$3");
+    EXPECT_EQ(buy->title->text, "$3");
     game.Play("tap a/buy\nwait 3");
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
     EXPECT_EQ(Inventory().Coins(), coins);

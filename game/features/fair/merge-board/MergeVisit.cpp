@@ -5,6 +5,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
@@ -398,6 +399,7 @@ Routine<> MergeVisit::ShowShop() {
                    audio::Sounds::Play("Shuffle");
                    show();
                }};
+    On priced{needs.store.products.StoreProductsUpdated, show};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     filmHint.Start(ExplainFilm("MergeShopPieceOffersRefresh", shop->film));

@@ -12,7 +12,6 @@ static void Switch(Handle<engine::Object> object, bool isOn) {
 }
 
 void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
-    price->SetText(content.price);
     if (title) title->SetText(content.title);
     if (purchasedLabel) purchasedLabel->SetText(content.purchased);
     if (discountLabel) discountLabel->SetText(fmt::format("-{}%", content.reduction));

@@ -26,8 +26,8 @@ public:
 
     struct Content {
         std::vector<ItemAmount> rewards;
-        std::string title, price, purchased, reduction;  // the last one without %
-        bool hasTick = true;                             // once it was bought
+        std::string title, purchased, reduction;  // the last one without %
+        bool hasTick = true;                      // once it was bought
     };
     void Fill(const InventoryService& inventory, const Content& content);
     void Show(OfferStatus status);

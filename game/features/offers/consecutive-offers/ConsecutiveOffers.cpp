@@ -266,22 +266,28 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     if (view.withoutTexture) view.withoutTexture->SetActive(!picture);
     for (size_t i = 0; i < view.offers.size(); ++i) {
         const auto& offer = meta->Offers[i];
-        const std::string price = services.TextOf(offer.Price());
         const bool isFree = offer.SpecialOfferType == SpecialOfferTypeEnum::Free;
-        const bool buysAll = HasBuyAll(*meta) && i + 1 == meta->Offers.size();
         view.offers[i]->Fill(services.needs.inventory,
                              {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
                               .title = L::Get(offer.Title),
-                              .price = buysAll ? L::Format("Buy all {0}", price) : price,
                               .purchased = isFree ? L::Get("Claimed") : L::Get("Purchased"),
                               .reduction = offer.PriceReduction,
                               .hasTick = offer.UseClaimedOverlay});
     }
+    ShowPrices(view, *meta);
     if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {
         ShowPrize(*prize, *view.prizePresenterPivot);
         if (view.prizeDescription) view.prizeDescription->SetText(prize->promise);
     }
     return view;
+}
+
+void ConsecutiveOffers::ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const {
+    for (size_t i = 0; i < view.offers.size(); ++i) {
+        const std::string price = services.TextOf(chain.Offers[i].Price());
+        const bool buysAll = HasBuyAll(chain) && i + 1 == chain.Offers.size();
+        view.offers[i]->price->SetText(buysAll ? L::Format("Buy all {0}", price) : price);
+    }
 }
 
 // After each purchase it opens again, with the next offer.
@@ -316,6 +322,9 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
                             view->offers[index]->Explain(WhyLocked(*meta, statuses, index));
                     }};
         On dismissed{made.Dismissed, close};
+        On priced{services.PricesTold(), [&] {
+                      if (view) ShowPrices(*view, *meta);
+                  }};
         On sold{Sold, [&](const Sale& sale) {
                     if (sale.offer != id) return;
                     bought = sale;

@@ -140,6 +140,7 @@ private:
     std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
     void GivePrize(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;
+    void ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const;
 
     ConsecutiveOffer& live;
     Prizes& prizes;

@@ -7,6 +7,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
@@ -87,7 +88,9 @@ protected:
 TEST_F(ChainInGameTest, ThePrizeComesWithTheLastGoodsAlsoIfTheyArePaidLaterThanTheOthers) {
     game.Schedule({Offer("chain")});
     game.ShowMap();
-    game.Await<ConsecutiveOfferView>();
+    const auto& view = game.Await<ConsecutiveOfferView>();
+    TellPrice(game.Get<store::Store>().products, "offer199", "$3");
+    EXPECT_EQ(view.offers[1]->price->text, "$3");
     billing.Script("purchase", {.answer = "later"});
     game.Play("wait 1\ntap offer1/buy\nwait 3");
     game.Await<views::BasicDialogView>().Button0Clicked();

@@ -110,8 +110,10 @@ EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, 
     constexpr size_t mostInSight = 3;
     const auto* tier = path.TierAt(position);
     if (!tier) return {};
-    EndlessOfferView::Content content{
-        .rewards = tier->Rewards, .price = services.TextOf(tier->Price()), .isFree = tier->IapIdentifier.empty()};
+    EndlessOfferView::Content content{.position = position,
+                                      .rewards = tier->Rewards,
+                                      .price = services.TextOf(tier->Price()),
+                                      .isFree = tier->IapIdentifier.empty()};
     const bool isChest = tier->Rewards.size() > mostInSight || tier->RewardChest > 0;
     const int chests = static_cast<int>(view.chests.size());
     if (tier->RewardChest > chests)
@@ -156,6 +158,12 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
                    if (sale && advance.IsTerminated()) Sell(*sale);
                }};
     On dismissed{made.Dismissed, close};
+    On priced{services.PricesTold(), [&] {
+                  if (!view) return;
+                  for (auto& tier : view->tierWidgets)
+                      if (const auto* sold = path->TierAt(tier->position))
+                          tier->ShowPrice(services.TextOf(sold->Price()));
+              }};
     On sold{Sold, [&](const Sale& sale) {
                 if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;
                 hasBought = true;

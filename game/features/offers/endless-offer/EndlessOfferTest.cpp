@@ -7,7 +7,9 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/foundation/Logging.h"
+#include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
 namespace features::offers {
@@ -59,6 +61,11 @@ TEST(EndlessOfferTest, WhatWasTakenStaysTakenAndWhatIsPaidLaterBringsItsOwnGoods
     begin();
     game.Play("tap front/buttonParent\nwait 60");
     EXPECT_EQ(amounts(), std::pair(2, 3));
+
+    // What stands there follows the store.
+    store::TellPrice(game.Get<store::Store>().products, "offer099", "$3");
+    for (auto& tier : game.View<EndlessOfferView>()->tierWidgets)
+        EXPECT_TRUE(tier->free->IsActive() || tier->price->text == "$3") << tier->price->text;
 
     // The path goes on before the eyes of who pays later: the same step can't be bought again.
     engine::Phone::Get().locale = "ja_JP";

@@ -9,6 +9,7 @@
 namespace features::offers {
 
 void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Content& content) {
+    position = content.position;
     const bool hasChest = !content.chest.empty();
     RewardGrid& grid = hasChest ? *chest->rewards : *rewards;
     rewards->GetObject().SetActive(!hasChest);
@@ -18,8 +19,12 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
     grid.itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
     grid.Initialize(inventory, content.rewards);
     free->SetActive(content.isFree);
-    price->SetText(content.price);
-    priceDisabled->SetText(content.price);
+    ShowPrice(content.price);
+}
+
+void EndlessOfferTierWidget::ShowPrice(const std::string& text) {
+    price->SetText(text);
+    priceDisabled->SetText(text);
 }
 
 Routine<> EndlessOfferTierWidget::Tick() {

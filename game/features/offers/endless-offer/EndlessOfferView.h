@@ -32,13 +32,17 @@ public:
     FIELD() Handle<ui::UILabel> priceDisabled;
     FIELD() Handle<engine::Object> button, taken, lock;
 
+    int position = 0;  // on the path
+
     struct Content {
+        int position = 0;
         std::vector<ItemAmount> rewards;
         std::string chest;  // its sprite; empty: they lie open
         std::string price;
         bool isFree = false;
     };
     void Show(const InventoryService& inventory, const Content& content);
+    void ShowPrice(const std::string& text);
     void SetInFront(bool isInFront);
     Routine<> Tick();    // its button makes room for a check mark
     Routine<> Unlock();  // it is about to be in front

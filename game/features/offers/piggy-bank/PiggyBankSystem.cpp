@@ -86,6 +86,9 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
                   const int before = std::exchange(shown, piggyBank.Coins());
                   if (before != shown && view && claim.IsTerminated()) view->Show(piggyBank, Price());
               }};
+    On priced{needs.store.products.StoreProductsUpdated, [&] {
+                  if (view) view->ShowPrice(Price());
+              }};
     co_await views.ShowViewAndWait(*view);
     if (!piggyBank.IsKnown()) piggyBank.MarkTutorialCompleted();
     co_return wantsInfo;

@@ -6,6 +6,7 @@
 #include "game/feature/BoughtItems.h"
 #include "game/feature/MapButton.h"
 #include "game/features/offers/piggy-bank/PiggyBankViews.h"
+#include "game/features/shop/store/Store.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/FeatureManager.h"
@@ -69,6 +70,7 @@ struct PiggyBankSystem : composition::SystemComposer {
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
         IShop& shop;
+        store::Store& store;
         GameItemsDistributor& items;
         FeatureManager& features;
         analytics::IAnalytics& analytics;

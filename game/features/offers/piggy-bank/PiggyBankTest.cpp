@@ -13,6 +13,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/home/HomeScreen.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
@@ -138,6 +139,8 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(view.purchaseButton->Title(), "Purchase $2.99");
     game.Seconds(4);
     EXPECT_EQ(view.collectedCoinsLabel->text, "450") << "they have fallen in";
+    TellPrice(game.Get<store::Store>().products, "pig", "$3");
+    EXPECT_EQ(view.purchaseButton->Title(), "Purchase $3");
     view.PurchaseClicked.Raise();
     view.PurchaseClicked.Raise();
     view.DismissClicked.Raise();  // he has paid already

@@ -24,7 +24,7 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     const bool isTutorial = !bank.state->TutorialShown;
     dismissButton->SetActive(isTutorial);
     purchaseButton->GetObject().SetActive(!isTutorial);
-    purchaseButton->SetTitle(L::Format("Purchase {0}", price));
+    ShowPrice(price);
     purchaseButton->GetObject().Get<ui::UISprite>()->SetSprite(bank.IsReadyToOpen() ? "ButtonGreen" : "ButtonGrey");
     minCoinsLabel->SetText(L::FormatNumber(minimum));
     maxCoinsLabel->SetText(L::FormatNumber(config.MaxCoinCapacity));
@@ -37,6 +37,8 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     notAvailableSpeechBubble->SetActive(false);
     progression.Start(ShowProgression(bank.Coins(), minimum, config.MaxCoinCapacity));
 }
+
+void PiggyBankView::ShowPrice(const std::string& price) { purchaseButton->SetTitle(L::Format("Purchase {0}", price)); }
 
 void PiggyBankView::SetStatus(const char* name) {
     auto& tracks = safebox->GetTracks();

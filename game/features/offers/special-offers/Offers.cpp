@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
@@ -84,6 +85,8 @@ std::string OfferServices::ProblemOf(const OfferPrice& price) const {
     const bool isForSale = price.type != IAP || needs.shop.GetPrice(*purchase) > 0;
     return isForSale ? "" : "Invalid iapIdentifier";
 }
+
+Event<>& OfferServices::PricesTold() const { return needs.store.products.StoreProductsUpdated; }
 
 std::string OfferServices::TextOf(const OfferPrice& price) const {
     if (price.type == SpecialOfferTypeEnum::Free) return L::Get("FREE");

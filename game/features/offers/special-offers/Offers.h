@@ -24,6 +24,10 @@
 #include "game/liveops/LiveFeature.h"
 #include "game/liveops/Placements.h"
 
+namespace features::store {
+class Store;
+}
+
 namespace features::offers {
 
 // ---- What the service says ----
@@ -103,6 +107,7 @@ struct OfferServices : composition::SystemComposer {
         InventoryService& inventory;
         GameItemsDistributor& items;
         Shop& shop;
+        store::Store& store;
         BoughtItems& bought;
         analytics::IAnalytics& analytics;
         Day& day;
@@ -116,6 +121,7 @@ struct OfferServices : composition::SystemComposer {
     std::string ProblemOf(const std::vector<ItemAmount>& rewards) const;
     std::string ProblemOf(const OfferPrice& price) const;
     std::string TextOf(const OfferPrice& price) const;  // for a button; empty if there is no price
+    Event<>& PricesTold() const;                        // by the store, maybe others than before
 };
 
 // ---- One kind of offers ----

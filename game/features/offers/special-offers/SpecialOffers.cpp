@@ -83,8 +83,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.dismissButton->SetActive(meta->Overview.ShowDismissButton);
     const std::string buy = isFree ? L::Get("FREE") : L::Get("Buy Now");
     if (view.buyNow) meta->BuyNow.Show(*view.buyNow, meta->BuyNow.ShowLabel ? buy : "");
-    meta->NewPrice.Show(*view.priceNew, isFree && view.buyNow ? "" : services.TextOf(meta->PriceNow()));
-    meta->OldPrice.Show(*view.priceOld, isFree ? "" : services.TextOf(meta->PriceBefore()));
+    ShowPrices(view, *meta);
     view.priceReduction->SetActive(!discount.empty());
     meta->Discount.Show(*view.priceReductionLabel, discount.empty() ? "" : fmt::format("-{}%", discount));
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
@@ -97,6 +96,12 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     return view;
 }
 
+void SpecialOffers::ShowPrices(SpecialOfferView& view, const SpecialOfferMetaData& offer) const {
+    const bool isFree = offer.Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;
+    offer.NewPrice.Show(*view.priceNew, isFree && view.buyNow ? "" : services.TextOf(offer.PriceNow()));
+    offer.OldPrice.Show(*view.priceOld, isFree ? "" : services.TextOf(offer.PriceBefore()));
+}
+
 Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& views) {
     const Sale sale = *SaleOf(id, "");
     auto& made = CreateView(id);
@@ -107,6 +112,9 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     };
     On accepted{made.Accepted, [&] { IsOn(id) ? Sell(sale) : close(); }};
     On dismissed{made.Dismissed, close};
+    On priced{services.PricesTold(), [&, offer = live.Meta(id)] {
+                  if (view) ShowPrices(*view, *offer);
+              }};
     On sold{Sold, [&](const Sale& bought) {
                 if (bought.offer != id) return;
                 hasBought = true;

@@ -110,6 +110,7 @@ private:
     bool CountSale(const std::string& id, const std::string& part) override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
     SpecialOfferView& CreateView(const std::string& id) const;
+    void ShowPrices(SpecialOfferView& view, const SpecialOfferMetaData& offer) const;
 
     SpecialOffer& live;
 };

@@ -10,6 +10,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/offers/special-offers/spare/RewardView.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
@@ -111,6 +112,15 @@ TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreSti
     game.Seconds(5);
     engine::WebOk();
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+}
+
+TEST_F(SpecialOffersTest, ThePriceFollowsTheStoreWhileHeLooks) {
+    game.Schedule({Offer("a", forMoney)});
+    game.Seconds(1);
+    game.ShowMap();
+    auto& view = game.Await<SpecialOfferView>();
+    TellPrice(game.Get<store::Store>().products, "offer199", "$3");
+    EXPECT_EQ(view.priceNew->text, "$3");
 }
 
 TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {

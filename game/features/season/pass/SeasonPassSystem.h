@@ -30,6 +30,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         RewardGiver& rewards;
         BoughtItems& bought;
         IShop& shop;
+        store::Store& store;
         Prizes& prizes;
         Day& day;
         performance::DeviceTier& tier;
@@ -74,8 +75,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     DoubleTokens doubleTokens{needs.features, needs.configuration.GetConfiguration<SeasonPassDoubleTokensConfig>(),
                               season};
     SeasonReports reports{season, needs.analytics};
-    SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.inventory, needs.prizes, needs.bought,
-                           needs.lives, needs.profiles, needs.views, needs.storage, reports, needs.tier}};
+    SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.store, needs.inventory, needs.prizes,
+                           needs.bought, needs.lives, needs.profiles, needs.views, needs.storage, reports, needs.tier}};
 
     // ---- What the player gets, and what he gets it for ----
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(season); }};

@@ -11,6 +11,7 @@
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 
@@ -279,7 +280,10 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     game.Seconds(5);
 
     game.View<SeasonPassMainView>()->OnBuyPassClicked.Raise();
-    game.Await<SeasonPassBuyPassView>().OnBuyWithStages.Raise();
+    auto& offer = game.Await<SeasonPassBuyPassView>();
+    TellPrice(game.Get<store::Store>().products, "more", "$3");
+    EXPECT_EQ(offer.tickets->extraStagesButton->Title(), "$3");
+    offer.OnBuyWithStages.Raise();
     gifts = pass("8");
     EXPECT_EQ(season->CountReached(), 7) << "four more";
     EXPECT_TRUE(season->HasTicket());

@@ -4,6 +4,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/Lives.h"
 #include "game/economy/VisualInventory.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"
@@ -393,6 +394,9 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     FillContent(view);
     enum class Answer { No, Ticket, WithStages };
     On asks{view.OnInfo, [&] { info.Start(ShowInfo()); }};
+    On priced{services.store.products.StoreProductsUpdated, [this, shown = Handle(&view)] {
+                  if (shown && season.IsOn()) Fill(*shown->tickets);
+              }};
     const auto answer = co_await views::Ask<Answer>(
         views, view,
         {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});

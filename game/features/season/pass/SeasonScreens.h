@@ -13,6 +13,10 @@
 #include "game/features/season/pass/SeasonViews.h"
 #include "game/performance/DeviceTier.h"
 
+namespace features::store {
+class Store;
+}
+
 namespace features::season {
 
 // What he has seen of his progress, on this phone.
@@ -33,6 +37,7 @@ public:
         const DoubleTokens& doubleTokens;
         SkinnedBundle& assets;
         IShop& shop;
+        store::Store& store;
         InventoryService& inventory;
         Prizes& prizes;
         const BoughtItems& bought;

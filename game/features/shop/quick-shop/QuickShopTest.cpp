@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/shop/store/StoreTestTypes.h"
 #include "game/levelplay/LeaveViews.h"
 
 namespace features::quick_shop {
@@ -85,14 +86,10 @@ TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
              "IAPIdentifier": "refill", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 9}]}},
             {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
     auto& products = game.Get<store::Store>().products;
-    const auto tell = [&](const char* price) {
-        products.UpdateFromStoreInfo(
-            {{.ProductIdentifier = store::InAppProductCorvaneInfo::FullIdentifier("refill"), .FormattedPrice = price}});
-    };
-    tell("$1");
+    TellPrice(products, "refill", "$1");
     const auto widget = Offered();
     ASSERT_TRUE(widget);
-    tell("$2");
+    TellPrice(products, "refill", "$2");
     EXPECT_EQ(widget->buyButton->Title(), "$2");
 }
 

@@ -50,12 +50,11 @@ struct ShopScreen::Visit : IFlow {
                        Show(true);
                    }};
         On collapses{made.CollapseClicked, [this] { Show(false); }};
-        On priced{shop.services.store.products.StoreProductsUpdated, [this] {
-                      if (!hasPrices) Show(isComplete);
-                  }};
-        On changes{shop.RewardsChanged, [this] {
-                       if (view && !view->IsClosing()) Show(isComplete);
-                   }};
+        const auto showAnew = [this] {
+            if (view && !view->IsClosing()) Show(isComplete);
+        };
+        On priced{shop.services.store.products.StoreProductsUpdated, showAnew};
+        On changes{shop.RewardsChanged, showAnew};
         Show(false);
         co_await shop.services.views.ShowViewAndWait(made);
         while (!purchase.IsTerminated()) co_await Frame{};
@@ -74,7 +73,6 @@ struct ShopScreen::Visit : IFlow {
 
     void Show(bool complete) {
         isComplete = complete;
-        hasPrices = shop.services.store.products.HasStoreReadyProducts();
         view->Show(shop.PageOf(complete), [this](const std::string& id) {
             auto* item = shop.Find(id);
             return item ? item->Create() : nullptr;
@@ -105,7 +103,7 @@ struct ShopScreen::Visit : IFlow {
     ShopScreen& shop;
     const int coinsNeeded;
     Handle<ShopView> view;
-    bool isComplete = false, hasPrices = false;  // what the page shows
+    bool isComplete = false;  // what the page shows
     Fiber purchase;
 };
 
