@@ -334,6 +334,9 @@ void WebRequest::SendOut() {
     }
     curl_easy_setopt(to, CURLOPT_FOLLOWLOCATION, mostRedirects > 0 ? 1L : 0L);
     curl_easy_setopt(to, CURLOPT_MAXREDIRS, static_cast<long>(mostRedirects));
+    curl_easy_setopt(to, CURLOPT_CONNECTTIMEOUT, static_cast<long>(mostSilence));
+    curl_easy_setopt(to, CURLOPT_LOW_SPEED_TIME, static_cast<long>(mostSilence));
+    curl_easy_setopt(to, CURLOPT_LOW_SPEED_LIMIT, 1L);  // a byte in a second
     curl_easy_setopt(to, CURLOPT_NOSIGNAL, 1L);
     curl_easy_setopt(to, CURLOPT_ERRORBUFFER, transfer->problem);
     curl_easy_setopt(to, CURLOPT_WRITEFUNCTION, TakeBody);

@@ -10,7 +10,7 @@
 //     if (request->Error().empty()) Read(request->Body());
 //
 // Sent is what the caller names and nothing else that a signature could cover. Certificates are checked, and what began
-// encrypted stays so on redirects. There is no time limit: callers have theirs.
+// encrypted stays so on redirects. There is no time limit, callers have theirs; but a line that has fallen silent is given up.
 //
 // Part of the web may lie within this program. Whoever serves an address answers all requests to it:
 //
@@ -71,6 +71,7 @@ public:
     std::string file;
     int64_t mostBytes = -1;  // a longer answer is an error
     int mostRedirects = 10;
+    int mostSilence = 60;  // seconds in which nothing comes or goes
 
     void Send();
 

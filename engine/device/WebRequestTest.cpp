@@ -146,6 +146,19 @@ TEST(WebRequestTest, ACancelledRequestDoesNotHold) {
     mayAnswer = true;
 }
 
+TEST(WebRequestTest, ALineThatHasFallenSilentIsGivenUp) {
+    std::atomic<bool> mayAnswer = false;
+    TinyServer server([&](auto&) {
+        while (!mayAnswer) std::this_thread::yield();
+        return std::string();
+    });
+    WebRequest request(server.url);
+    request.mostSilence = 1;
+    Finish(request);
+    EXPECT_NE(request.Error(), "");
+    mayAnswer = true;
+}
+
 TEST(WebRequestTest, AnAddressMayBeServedWithinTheProgram) {
     auto site = WebRequest::Serve("https://garden.here", [](const WebQuestion& asked) {
         if (asked.path == "/broken") throw std::runtime_error("no");

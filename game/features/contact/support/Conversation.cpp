@@ -110,7 +110,7 @@ Routine<> Conversation::Run() {
     On updated{support.Updated, [this] { Updated(); }};
     On replied{view->ReplyClicked, [this] { Reply(); }};
     On written{view->form->Submit, [this](const std::string&) { Reply(); }};
-    On refused{support.Refused, [this] { TellOfRefusal(); }};
+    On refused{support.Refused, [this] { telling.Start(TellOfRefusal()); }};
     On picture{view->ImageSelectorClicked, [this] { Open(SendPicture()); }};
     On pressed{view->itemList->EntryPressed, [this](const std::string& row, Object&) { Press(row); }};
     On typing{view->form->InputChanged, [this](const std::string& words) { support.draft = words; }};
@@ -120,16 +120,17 @@ Routine<> Conversation::Run() {
     co_await views::Ask<bool>(services.views, *view, {{view->ViewClosed, true}});
 }
 
-void Conversation::TellOfRefusal() {
-    if (!dialog.IsTerminated() || !std::exchange(support.isRefusalNews, false)) return;
+Routine<> Conversation::TellOfRefusal() {
+    while (!dialog.IsTerminated()) co_await Frame{};  // he looks at something else
+    if (!std::exchange(support.isRefusalNews, false)) co_return;
     if (view->Field().Typed().empty()) view->Field().SetText(support.draft);
     Open(Alert(NotPossible()));
 }
 
 Routine<> Conversation::Refresh() {
     view->ShowLoading(true);
-    co_await Frame{};  // the view comes first, then the gifts over it
-    TellOfRefusal();   // of what he sent before
+    co_await Frame{};                // the view comes first, then the gifts over it
+    telling.Start(TellOfRefusal());  // of what he sent before
     for (bool isFirst = true;; isFirst = false) {
         support.Send();
         const bool isLoaded = co_await support.Load();

@@ -121,7 +121,7 @@ private:
     Routine<bool> AskForName();  // false: he doesn't say it
     Routine<> SendNamed(std::string words);
     Routine<> TakeGifts();
-    void TellOfRefusal();
+    Routine<> TellOfRefusal();
     void SwitchLanguage();
     std::string WordsOf(const Message& message) const;
     Routine<> SendPicture();
@@ -133,7 +133,7 @@ private:
     const Services services;
     UserSupport& support;
     Handle<ConversationView> view;
-    Fiber refreshing, reading, dialog;
+    Fiber refreshing, reading, dialog, telling;
     std::map<std::string, On> languages;  // of the rows that can switch them
 };
 

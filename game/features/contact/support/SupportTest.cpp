@@ -360,6 +360,27 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     }
 }
 
+TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "See https://a.com"});
+    Conversation talk({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
+                       game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(2);
+    const std::string letter = support->messages.back().Id;
+    view.itemList->EntryPressed.Raise(letter, *view.itemList->Find(letter));
+    auto& links = game.Await<UrlsView>();
+    game.backend.answers[std::string(backend::UserSupportConversationsSubmit.path)] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -9})");
+    };
+    support->Write("The fifty-first today");
+    game.Seconds(1);
+    links.ViewClosed.Raise();
+    game.Await<AlertView>();
+}
+
 TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     support->Write("Hello");
     game.Seconds(1);

@@ -96,6 +96,16 @@ TEST_F(CollectionLeagueTest, TheRewardWaitsForALine) {
     EXPECT_GT(Coins(), coins);
 }
 
+TEST_F(CollectionLeagueTest, WhoAsksForTheEndSeesThatTheAnswerTakesAMoment) {
+    Join(5);
+    PassTime(8 * oneDay);
+    game.backend.secondsToAnswer = 8;
+    game.ShowMap();
+    game.Play("wait 4\ntap CollectionLeagueMapButton\nwait 1");
+    EXPECT_TRUE(game.View<views::SpinnerView>());
+    game.Await<LeagueEndView>();
+}
+
 // The one who is first takes the reward; the other phone is told so.
 TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
     Join(5);

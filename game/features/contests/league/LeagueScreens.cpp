@@ -101,7 +101,12 @@ Routine<> LeagueScreens::OpenByButton() {
 }
 
 Routine<> LeagueScreens::ShowEndOrWhyNot(views::IViewPresentation& views) {
-    co_await AskForEnd(10);
+    co_await AskForEnd(0.5f);
+    if (!finishing.IsTerminated()) {  // then he sees that it takes a moment
+        views::SpinnerViewController spinner(views);
+        spinner.ShowView(L::Get("Please wait..."));
+        co_await AskForEnd(10);
+    }
     if (HasEndToShow()) co_return co_await ShowEnd(views);
     if (!league.event.Data()) co_return;
     co_await views::Tell(views, L::Get("Error"),
