@@ -125,6 +125,21 @@ TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
     EXPECT_EQ(Amount(InventoryItem::Coin), 12) << "a late evening and an early morning are one day apart";
 }
 
+TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) {
+    for (int i = 0; i < 4; ++i) {
+        Take();
+        ComeBack(i < 3 ? day : 2 * day + hour);
+    }
+    const auto view = game.View<DailyRewardView>();
+    const auto isCrossedOut = [&](size_t tile) { return view->days[tile]->crossOutMark->GetObject().IsActive(); };
+    view->LostDaysClicked.Raise();
+    game.Seconds(2);
+    EXPECT_TRUE(isCrossedOut(0) && isCrossedOut(1));
+    view->OnProgressReset.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(isCrossedOut(0) || isCrossedOut(1));
+}
+
 TEST(MilestoneRewardsTest, TheBarEndsBehindWhatIsReachedAndBeforeTheNext) {
     const std::vector<int> days{7, 14, 28};
     constexpr float icon = 38 / 560.f;

@@ -203,7 +203,8 @@ void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay, bool hasLo
     ShowButtons(hasLostDays ? returnButtonContainer : claimButtonContainer);
     isClaimable = true;
     const auto index = static_cast<size_t>(claimable.first - 1);
-    if (index < days.size() && days[index]->crossOutMark->GetObject().IsActive())
+    const bool wasLost = index < days.size() && days[index]->crossOutMark->GetObject().IsActive();
+    if (wasLost && !hasLostDays)  // he has bought them back; who lets them be sees a new week
         tiles.Start(LightUp(claimable));
     else
         ShowDays(claimable, DayReward::State::Claimable);
