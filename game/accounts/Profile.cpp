@@ -76,7 +76,9 @@ Json ProfileAccess::CreatePublicData() const {
 
 Routine<> ProfileAccess::Refresh() {
     if (!cloud || !cloud->IsValid()) {
+        const int before = playersBefore;
         auto reply = co_await backend.Call(backend::GetProfile);
+        if (playersBefore != before) co_return;
         const bool isMissing = reply.code == ReturnCode::ProfileMissing ||
                                (reply.WasSuccessful() && (!reply.result.Profile || reply.result.Profile->Id.empty()));
         if (isMissing) {
@@ -112,7 +114,9 @@ Routine<bool> ProfileAccess::Run(Command command, std::string name, std::optiona
     if (avatar) profile.Avatar = backend::AvatarDTO{avatar->Type, avatar->Id, avatar->Features};
     Json wanted = JsonSerializer::ToJson(profile);
     if (name.empty()) wanted.Erase("userName");
+    const int before = playersBefore;
     auto reply = co_await backend.Call<backend::ProfileResult>(command.path, command.auth, std::move(wanted));
+    if (playersBefore != before) co_return false;
     if (!reply.WasSuccessful() || !reply.result.Profile || reply.result.Profile->Id.empty()) {
         Log::Warning(category, "The profile can't be saved: {}", reply.errorInfo);
         co_return false;
@@ -153,6 +157,7 @@ Routine<bool> ProfileAccess::CreateDefault() {
 }
 
 void ProfileAccess::ClearCache() {
+    ++playersBefore;
     local = {};
     stored.Save(local);
     cloud.reset();

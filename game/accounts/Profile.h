@@ -98,6 +98,7 @@ private:
     const persistence::DeviceRecord<ProfileData> stored;
     Profile local;
     std::optional<Profile> cloud;  // as the service has it, perhaps none; not set: not known in this run
+    int playersBefore = 0;         // in this run: an answer to one of them is nobody's any more
 };
 
 }  // namespace accounts

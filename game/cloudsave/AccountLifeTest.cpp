@@ -163,6 +163,19 @@ TEST_F(AccountLifeTest, TheNextPlayerOfAPhoneIsSomebodyElse) {
 }
 
 // His farewell is refused then: it is signed with what no longer counts.
+TEST_F(AccountLifeTest, AnAnswerThatComesAfterALogoutMakesNobodyTheFormerPlayer) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    CallHimself(phone, "Ann");
+    ASSERT_EQ(phone.profiles.GetLocalProfile().Name, "Ann");
+    phone.profiles.ClearCachedCloudProfile();
+    engine::WebSlow(0.2f);
+    Fiber asking(phone.profiles.Synchronize());
+    phone.profiles.ClearCache();
+    Wait();
+    EXPECT_EQ(phone.profiles.GetLocalProfile().Name, "");
+}
+
 TEST_F(AccountLifeTest, WhoIsLoggedOutByTheServiceLeavesNothingBehind) {
     for (const bool isDeleted : {false, true}) {
         DiskStorage storages[3];

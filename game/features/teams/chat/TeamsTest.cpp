@@ -266,9 +266,14 @@ TEST_F(TeamsTest, WhoeverLogsInAgainIsStillInHisTeam) {
     Join();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
     auto& account = game.Get<accounts::Account>();
+    game.backend.secondsToAnswer = 0.5f;
+    Fiber asking([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(*mine));
+    game.Seconds(0.2f);
     account.Profiles().ClearCache();
     account.LoggedOut.Raise();
-    EXPECT_FALSE(mine->IsMember());
+    game.Seconds(1);
+    EXPECT_FALSE(mine->IsMember()) << "also when an answer comes late";
+    game.backend.secondsToAnswer = 0;
     account.LoggedIn.Raise();
     game.Seconds(2);
     EXPECT_TRUE(mine->IsMember());

@@ -17,7 +17,10 @@ MyTeam::MyTeam(backend::Backend& backend, accounts::Account& account, persistenc
       features(features),
       record(settings),
       stored(storage, "Team", "MyTeam"),
-      loggedOut(account.LoggedOut, [this] { Show({}); }) {  // his progress still knows it
+      loggedOut(account.LoggedOut, [this] {
+          ++logouts;
+          Show({});  // his progress still knows it
+      }) {
     if (TeamDTO kept = stored.Load(); kept.Id == record->Id) team = std::move(kept);
 }
 
@@ -28,8 +31,9 @@ int64_t MyTeam::SecondsSince(const std::string& text) const {
 }
 
 Routine<bool> MyTeam::Synchronize() {
+    const int before = logouts;
     const auto reply = co_await backend.Call(backend::GetTeam, {}, backend::Priority::Interactive);
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful() || logouts != before) co_return false;
     Set(reply.result.Team.value_or(TeamDTO{}));
     TellStatus();
     co_return true;

@@ -96,6 +96,7 @@ private:
     persistence::Saved<TeamDataPersistableState> record;
     const persistence::DeviceRecord<TeamDTO> stored;
     TeamDTO team;
+    int logouts = 0;  // an answer that comes after one is void
     On loggedOut;
 };
 
