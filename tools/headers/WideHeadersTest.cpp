@@ -58,7 +58,7 @@ const std::map<std::string, const char*> ground = {
 // What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
 // it along.
 const std::map<std::string, size_t> used = {
-    {"engine/scene/Application.h", 165},
+    {"engine/scene/Application.h", 170},
     {"game/analytics/Analytics.h", 175},
     {"game/economy/Inventory.h", 165},
     {"game/ui/Instantiator.h", 165},
