@@ -78,7 +78,7 @@ struct HardLevelsSystem : composition::SystemComposer {
                    .isThere = [this] { return IsHard(); }},
          .result = {.look = "HardLevels/Progress/HardLevelsLevelCompletedProgressDisplay",
                     .fill = [this](Object& made) { Fill(made, 1); },
-                    .isThere = [this] { return hasAdvanced && event.Data(); },
+                    .isThere = [this] { return hasAdvanced && HasPresents(); },
                     .play = [](Object& made) { return made.FindBelow<HardLevelsProgressDisplay>()->Drive(); }},
          .afterwards = [this] { return presents.Open(&CreateChest); }}};
 
@@ -100,7 +100,8 @@ private:
     RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
     bool IsLevelRush() const { return level_rush::IsRunning(needs.features, "level-rush"); }
     // While there is something to win. A level rush that comes from his other phone goes first.
-    bool IsHard() const { return event.IsOn() && !Track().AreAllTaken() && !IsLevelRush(); }
+    bool IsHard() const { return event.IsOn() && HasPresents() && !Track().AreAllTaken() && !IsLevelRush(); }
+    bool HasPresents() const { return event.Data() && !Rewards().empty(); }  // the service may change them
     std::string AvailableId() const;
     bool CanBegin() const { return !event.Data() && event.missing().empty(); }
 

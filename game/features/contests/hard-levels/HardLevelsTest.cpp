@@ -65,6 +65,18 @@ TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
     EXPECT_EQ(less(60), 0);
 }
 
+TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {
+    ASSERT_TRUE(feature->event.Begin());
+    game.Schedule({{.Id = "trail-1",
+                    .Type = "hard-levels-vistel",
+                    .EndAt = game.Now() + oneDay,
+                    .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": []})"),
+                    .MetaVersion = 3}});
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\ntap play\nuntil GameView\nwin\nuntil LevelCompletedView\nwait 1");
+    EXPECT_TRUE(feature->event.IsOn());
+}
+
 TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     game.ShowMap();
     game.Play(

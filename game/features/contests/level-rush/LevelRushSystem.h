@@ -73,10 +73,10 @@ struct LevelRushSystem : composition::SystemComposer {
                                   {.id = "LevelRush",
                                    .start = {.look = "LevelRush/LevelRushProgressTimerAndButton",
                                              .fill = [this](Object& made) { Fill(made); },
-                                             .isThere = [this] { return event.IsOn(); }},
+                                             .isThere = [this] { return event.IsOn() && HasPresents(); }},
                                    .result = {.look = "LevelRush/LevelRushProgressAndTimer",
                                               .fill = [this](Object& made) { Fill(made, 1); },
-                                              .isThere = [this] { return hasGrown && event.Data(); },
+                                              .isThere = [this] { return hasGrown && HasPresents(); },
                                               .play = [this](Object& made) { return Grow(made); }},
                                    .afterwards = [this] { return presents.Open(); }}};
 
@@ -96,6 +96,7 @@ private:
         return meta.Rewards.empty() ? config->Rewards : meta.Rewards;
     }
     LevelRewards Rewards() const { return RewardsOf(*event.Meta()); }
+    bool HasPresents() const { return event.Data() && !Rewards().empty(); }  // the service may change them
     RewardTrack Track() const { return TrackOf(Rewards(), event.Data()->Progress, event.Data()->LatestRewardClaimed); }
 
     bool HasEnoughLevelsLeft(const LevelRushMetaData& meta) const;

@@ -71,6 +71,16 @@ TEST_F(LevelRushTest, ALevelThatHasBegunInTimeCountsHoweverLateItIsWon) {
     EXPECT_EQ(rush->event.Data()->Progress, 1);
 }
 
+// Somebody may empty the list by mistake.
+TEST_F(LevelRushTest, ATowerWithoutPresentsIsNotShownAndLevelsGoOn) {
+    game.Schedule({});
+    ASSERT_TRUE(rush->event.BeginLocal(3600));
+    game.Configure(R"({"LevelRushConfig": {"Enabled": true, "Rewards": []}})");
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\ntap play\nuntil GameView\nwin\nuntil LevelCompletedView\nwait 1");
+    EXPECT_EQ(rush->event.Data()->Progress, 1);
+}
+
 TEST_F(LevelRushTest, ItWaitsForItsLevelAndForEnoughOfThem) {
     const int all = game.Get<levelplay::MainLevelsManager>().NumberOfAvailableLevels();
     for (auto [level, begins] : {std::pair(18, false), {all - 5, false}, {all - 6, true}, {all, true}}) {
