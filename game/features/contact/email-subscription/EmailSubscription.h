@@ -1,7 +1,7 @@
 #pragma once
 
 // Asks the player now and then whether he wants mail, with a gift for the first yes. In the settings he can say so at any
-// time, but nothing is promised there.
+// time, and again if his address was wrong, but nothing is promised there.
 
 #include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
@@ -96,7 +96,7 @@ struct EmailSubscription : composition::SystemComposer {
                                 [this](auto& views) { return Prompt(views); }};
     MapButton inSettings{needs.buttons,
                          {.look = "EmailSubscription/EmailSubscriptionButton",
-                          .isThere = [this] { return config->FeatureEnabled && !state->HasSubscribed; },
+                          .isThere = [this] { return config->FeatureEnabled; },  // also for another address
                           .clicked = [this] { return Ask(needs.views, false); }}};
 
     bool ShouldPromptUser() const;

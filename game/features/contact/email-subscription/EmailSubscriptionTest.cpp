@@ -64,6 +64,12 @@ TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTimeAndPromiseNothing) {
     EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 0);
     EXPECT_EQ(game.Get<EmailSubscription>().state->LastLevelUserPrompted, -1);
+
+    game.Play("tap EmailSubscriptionButton\nwait 1");  // it was the wrong one
+    game.View<EmailSubscriptionView>()->form->SetFieldValues({{"email", "rose@garden.com"}});
+    game.View<EmailSubscriptionView>()->ConfirmClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(told, "hollow-mere_general_en rose@garden.com");
 }
 
 TEST_F(EmailSubscriptionTest, WhoDoesNotWantToBeAskedSaysSoOnce) {
