@@ -125,7 +125,7 @@ public:
     CorePlayFlow& PlayFlow;
     const std::string SessionId;
     const levelplay::LevelProxy LevelProxy;
-    double SecondsPlayed = 0;  // continues included
+    double SecondsPlayed = 0;  // up to the latest continue, or to the end
     LevelPlayedInfo Stats;
     LevelEndState FinalEndState = LevelEndState::Undetermined;
 
@@ -137,6 +137,7 @@ public:
 
 private:
     Routine<LevelEndState> PlayLevelUntilNoContinues();
+    double begun = 0;
     std::map<std::string, int> continuesUsed;
 };
 

@@ -295,6 +295,14 @@ TEST_F(PlayFlowTest, AWinMakesNobodySkipALevelThatHisOtherPhoneHasReached) {
 TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     game->inventory.Set("Coin", 160, {});
     game->shop.timeToPay = 0.5f;
+    double secondsPlayed = 0;
+    On continued;
+    On created{game->play.playFlowEvents.PlayFlowCreated, [&](CorePlayFlow& flow) {
+                   continued = flow.LevelContinuedHook.Register([&](LevelAttempt& attempt, auto&&) {
+                       secondsPlayed = attempt.SecondsPlayed;
+                       return Routine<>();
+                   });
+               }};
     auto& board = StartLevel(1);
     board.CheatFail();
     auto& view = Await<OutOfMovesView>();
@@ -306,6 +314,7 @@ TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     EXPECT_EQ(Now(), (Standing{5, 10, 0, 4}));
     EXPECT_EQ(board.MovesUsed(), 1);
     EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
+    EXPECT_GT(secondsPlayed, 1);
 
     board.CheatFail();  // now he can't pay, and is asked again
     auto& second = Await<OutOfMovesView>();

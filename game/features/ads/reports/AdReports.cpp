@@ -83,6 +83,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
         case AdEvent::Opened: {
             startedAt = engine::Clock::RealTime();
             isSeen = ad.Format != AdFormat::RewardedVideo;
+            isGivenUp = false;
             if (isSeen)
                 transactions.try_emplace(ad.Placement, Transaction{.id = engine::NewUuid()});  // nobody has offered it
             auto event = About<AdImpressionStartedEvent>(ad);
@@ -109,9 +110,11 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
                                                                .Format = NameOf(ad.Format)});
         case AdEvent::GivenUp:
             isSeen = false;
+            isGivenUp = true;
             return TellEnd(ad);
         case AdEvent::Closed:
-            return TellEnd(ad);
+            if (!std::exchange(isGivenUp, false)) TellEnd(ad);
+            return;
     }
 }
 

@@ -107,7 +107,8 @@ struct AdReports : composition::SystemComposer {
     };
     std::map<std::string, Transaction> transactions;  // by place
     double startedAt = 0;
-    bool isSeen = false;  // to its end
+    bool isSeen = false;     // to its end
+    bool isGivenUp = false;  // the game has gone on without its end, which may still come
 
     On offered{needs.films.Offered, [this](const FilmOffer& film) { TellOffer(film); }};
     On chosen{

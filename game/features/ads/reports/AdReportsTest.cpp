@@ -55,6 +55,13 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     EXPECT_EQ(told("adImpressionStarted", "Placement"), "DefaultInterstitial") << "as nothing else is configured";
     EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), told("adImpressionStarted", "TransactionId"));
     EXPECT_EQ(told("adImpressionCompleted", "Location"), "Interstitial");
+
+    int ends = 0;
+    On ended{game.Get<analytics::Analytics>().EventLogged,
+             [&](const analytics::LoggedEvent& event) { ends += event.Name == "adImpressionCompleted"; }};
+    for (const AdEvent event : {AdEvent::Opened, AdEvent::GivenUp, AdEvent::Closed})
+        game.Get<AdNetwork>().Happened.Raise(event, {.Format = AdFormat::RewardedVideo});
+    EXPECT_EQ(ends, 1) << "the network has told of it when nobody waited any more";
     engine::Plugin::ResetScripts();
 }
 

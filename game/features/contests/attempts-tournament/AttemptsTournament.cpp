@@ -89,9 +89,12 @@ GardenShow::GardenShow(const GardenShowServices& services, Options given)
       screens(needs.screens, league, Looks()),
       around(needs.places, Places()),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }),
-      started(needs.sessions.AttemptStarted,
-              [this](auto&) {
-                  if (IsThere() && league.event.Data()->HasClaimedQualifyingReward) ReportStart();
+      visited(needs.flows.PlayFlowCreated,
+              [this](levelplay::CorePlayFlow& flow) {
+                  started = flow.LevelStartedHook.Register([this](const levelplay::LevelAttempt& attempt) {
+                      if (IsThere() && league.event.Data()->HasClaimedQualifyingReward) ReportStart(attempt.LevelProxy);
+                      return Routine<>();
+                  });
               }),
       accepted(league.PointsAccepted, [this](int points) {
           needs.analytics.LogEvent(
@@ -108,13 +111,12 @@ GardenShow::GardenShow(const GardenShowServices& services, Options given)
                                                   .created = [this](Object& made) { ShowToken(made); }});
 }
 
-void GardenShow::ReportStart() const {
-    const auto level = NextLevel();
+void GardenShow::ReportStart(const levelplay::LevelProxy& level) const {
     needs.analytics.LogEvent(
         AttemptsTournamentLevelStartedEvent{.FeatureType = league.options.type,
                                             .FeatureInstanceId = league.event.Id(),
-                                            .LevelNumber = level.IsValid() ? level.HumanNumber() : 0,
-                                            .LevelName = level.IsValid() ? level.LevelAssetName() : "",
+                                            .LevelNumber = level.HumanNumber(),
+                                            .LevelName = level.LevelAssetName(),
                                             .TournamentLevelNumber = league.event.Data()->LevelProgress + 1,
                                             .TokenReward = PointsNow()});
 }

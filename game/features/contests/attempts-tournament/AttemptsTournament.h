@@ -10,7 +10,6 @@
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/foundation/FiberRunner.h"
-#include "game/levelplay/LevelSessionEvents.h"
 
 namespace levelplay {
 struct EndOfContentLevelsSystem;
@@ -107,7 +106,7 @@ struct GardenShowServices : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         levelplay::EndOfContentLevelsSystem& levelsThatComeAgain;
         levelplay::LevelResults& results;
-        levelplay::LevelSessionEvents& sessions;
+        levelplay::PlayFlowEvents& flows;
         analytics::IAnalytics& analytics;
         levelplay::LevelPlaces& places;
     } needs;
@@ -137,7 +136,7 @@ private:
     int FailedTries() const;
     League::Options WithTries(League::Options league) const;
     void Count(const levelplay::LevelResult& level);
-    void ReportStart() const;
+    void ReportStart(const levelplay::LevelProxy& level) const;
     void ShowTries(Object& made);
     void ShowToken(Object& made) const;
     levelplay::LevelPart Token(const char* look) const {
@@ -153,7 +152,7 @@ private:
     int triesShown = -1;
     LeagueScreens screens;
     levelplay::AroundLevel around;
-    On decided, started, accepted;
+    On decided, visited, started, accepted;
 };
 
 }  // namespace features::contests

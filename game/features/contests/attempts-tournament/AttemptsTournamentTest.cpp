@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/EndOfContent.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/Levels.h"
 #include "game/match3/Level.h"
 
@@ -116,6 +117,20 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
     game.Wait(game.Get<AttemptsTournamentEOC>().show.league.Finish());
     EXPECT_EQ(told, (std::map<std::string, std::string>{{"attempts-tournament", "0 \"Remain\""},
                                                         {"end-of-content-tournament", "null null"}}));
+}
+
+TEST_F(GardenShowTest, EachTryIsToldAsItBegins) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal());
+    league.ClaimQualificationRewards();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 1");
+    const Json* told = game.Get<analytics::Analytics>().Last("attemptsTournamentLevelStarted");
+    ASSERT_TRUE(told) << "also of who has not moved yet";
+    EXPECT_EQ((*told)["LevelNumber"].Int(), 26);
+    EXPECT_EQ((*told)["TournamentLevelNumber"].Int(), 1);
+    EXPECT_EQ((*told)["TokenReward"].Int(), 10);
 }
 
 TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {

@@ -160,6 +160,7 @@ void Store::OrderArrived(const Json& data) {
     const bool isAwaited = session && !session->status && session->product == order.ProductId;
     const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
     if (!purchase) {
+        if (!unclaimed.insert(order.Id).second) return;  // the store brings it whenever it is asked
         Log::Error(category, "Nobody knows what the order {} of {} was for", order.StoreId, order.ProductId);
         return reports->LogDeferred(order, false);
     }

@@ -106,6 +106,7 @@ private:
     const std::unique_ptr<const StoreReports> reports;
     engine::Plugin& billing;
     std::optional<Session> session;
+    std::set<std::string> unclaimed;  // orders of which nobody knew what they were for; each is told once
     bool hasBooted = false, isConnected = false;
     double nextTry = 0;
     On told, configured, booted, returned;

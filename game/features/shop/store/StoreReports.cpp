@@ -57,7 +57,10 @@ void StoreReports::LogUnknown(const TransactionData& transaction, const std::str
 
 void StoreReports::LogDeferred(const TransactionData& transaction, bool isKnown) const {
     PurchaseDeferredEvent event;
-    if (!Fill(event, transaction.ProductId)) return LogUnknown(transaction, "");
+    if (!Fill(event, transaction.ProductId)) {
+        if (!isKnown) LogUnknown(transaction, "");  // else that was told with its purchase
+        return;
+    }
     event.TransactionId = transaction.Id;
     event.NumObservers = isKnown ? 1 : 0;
     analytics.LogEvent(std::move(event));

@@ -184,6 +184,33 @@ TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
     }
 }
 
+TEST_F(StoreTest, AnOrderThatIsStrangeToUsIsToldOnce) {
+    Json order;
+    On deferred{billing.Told, [&](const std::string& what, const Json& data) {
+                    if (what == "purchaseDeferred") order = data;
+                }};
+    std::map<std::string, int> told;
+    const auto listen = [&] {
+        return On(game.Get<analytics::Analytics>().EventLogged,
+                  [&](const analytics::LoggedEvent& event) { ++told[event.Name]; });
+    };
+    Answer("later");
+    Fiber purchase(Buy(1));
+    CloseDialog();
+    On logged = listen();
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "c2", "Price": 4.99}]}})");  // not sold any more
+    billing.Told.Raise("purchasePending", order);
+    EXPECT_EQ(Coins(), 100);
+    EXPECT_EQ(told["purchaseSuccessfulUnknownIdentifier"], 1);
+
+    game.Kill({});  // a phone that has never heard of it
+    Begin();
+    game.Seconds(1);
+    logged = listen();
+    for (int i = 0; i < 2; ++i) billing.Told.Raise("purchasePending", order);
+    EXPECT_EQ(told["purchaseDeferred"], 1);
+}
+
 TEST(ProductsTest, AStoreThatKnowsNoneIsNotBelievedAndOneWithoutAPriceIsAskedAgain) {
     Products products;
     products.UpdateFromConfig({.InAppProducts = {{.Identifier = "a"}, {.Identifier = "b"}, {.Identifier = "c"}}});
