@@ -34,7 +34,10 @@ void LoadingScreenElement::Initialize(bool isSlowDevice, Object& parent) {
     GetTransform().SetLocalPosition({0, 0, Depth()});
     GetTransform().SetLocalScale({1, 1, 1});
     GetObject().SetLayerBelow(parent.layer);
-    if (auto* element = ui::GetElement(GetObject())) element->SetSizeAndDoLayout(ui::GetElementSize(parent));
+    if (auto* element = ui::GetElement(GetObject())) {
+        element->SetSizeAndDoLayout(ui::GetElementSize(parent));
+        element->autoSizing = ui::UIAutoSizing::FlexibleWidth | ui::UIAutoSizing::FlexibleHeight;
+    }
     if (auto* extension = Extension()) extension->Initialize(isSlowDevice);
 }
 
@@ -70,12 +73,20 @@ LoadingScreenElement& LoadingScreenForegrounds::Get() const {
 
 // ---- The screen ----
 
-void LoadingScreenContentContainer::Initialize() {
-    const Vec2 screen = engine::Device::ScreenSize();
-    const Vec2 size =
-        ui::UIUtility::CorrectSizeToAspect(parentElement->Size(), screen.x / screen.y, ui::AspectCorrection::Fill);
+void LoadingScreenContentContainer::FillScreen() {
+    filled = engine::Device::ScreenSize();
+    const Vec2 size = ui::UIUtility::CorrectSizeToAspect(designSize, filled.x / filled.y, ui::AspectCorrection::Fill);
     parentElement->SetSizeAndDoLayout(size);
     loadingScreenCamera->orthographicSize = size.y / 2;
+}
+
+void LoadingScreenContentContainer::Update() {
+    if (filled != Vec2(0) && filled != engine::Device::ScreenSize()) FillScreen();
+}
+
+void LoadingScreenContentContainer::Initialize() {
+    designSize = parentElement->Size();
+    FillScreen();
     loadingScreenCamera->cullingMask = 1 << TOP_LAYER;
     loadingScreenCamera->depth = TOP_LAYER;
     if (auto* extension = Extension()) extension->Initialize();

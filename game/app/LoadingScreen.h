@@ -60,6 +60,13 @@ public:
     FIELD() Handle<engine::Camera> loadingScreenCamera;
     void Initialize();
     void DestroyContainer();
+
+protected:
+    void Update() override;
+
+private:
+    void FillScreen();
+    Vec2 designSize{0, 0}, filled{0, 0};
 };
 
 // The foregrounds to choose from: the built-in one, and those that have been fetched (LoadingScreenRules.h).

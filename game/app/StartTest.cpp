@@ -184,8 +184,14 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     // A second change of the screen, behind a loading screen that goes although the setting changes meanwhile.
     auto& transition = game->Get<ClientFullScreenTransition>();
     Fiber change(game->Get<FullScreenManager>().ChangeToSameScreen());
-    Frames(20);
-    EXPECT_TRUE(Scene::FindFirst<LoadingScreenContentContainer>());
+    Frames(19);
+    engine::Device::SetScreenSize({1600, 900});
+    Frames(1);
+    auto* loading = Scene::FindFirst<LoadingScreenContentContainer>();
+    ASSERT_TRUE(loading);
+    const Vec2 covered = ui::GetElementSize(loading->GetObject().FindBelow<LoadingScreenBackground>()->GetObject());
+    EXPECT_GE(covered.x, 2 * loading->loadingScreenCamera->orthographicSize * 1600 / 900 - 1);
+    engine::Device::SetScreenSize({720, 1280});
     transition.UseSimpleLoadingScreen = [] { return true; };
     int frames = 20;
     for (; frames < 300 && !change.IsTerminated(); ++frames) Frames(1);

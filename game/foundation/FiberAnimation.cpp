@@ -40,8 +40,16 @@ Routine<> MoveTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 destPos
 
 Routine<> MoveLocalTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 destPosition, Curve curve,
                              float duration) {
-    return Animate(duration, std::move(curve), [=](float f) {
-        if (object) object->transform.SetLocalPosition(LerpNoClamp(sourcePosition, destPosition, f));
+    struct {
+        std::optional<Vec3> place;
+        Vec3 moved{0, 0, 0};  // by others since the start, such as a window that has got another size
+    } last;
+    return Animate(duration, std::move(curve), [=](float f) mutable {
+        if (!object) return;
+        auto& transform = object->transform;
+        if (last.place) last.moved += transform.LocalPosition() - *last.place;
+        last.place = LerpNoClamp(sourcePosition, destPosition, f) + last.moved;
+        transform.SetLocalPosition(*last.place);
     });
 }
 

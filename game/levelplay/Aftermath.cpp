@@ -22,7 +22,6 @@ namespace {
 
 constexpr size_t mostPiecesToSpawn = 30;
 constexpr float spawnDuration = 0.7f;
-constexpr float bannerWay = 700;  // from the left, and out to the right
 
 const CoinAftermathConfigBoosterSettings* Find(const CoinAftermathConfigBoostersSettings& pieces, std::string_view id) {
     return id == "Rocket"          ? &pieces.Rocket
@@ -56,17 +55,23 @@ void AftermathView::SetAmount(int coins) {
     coinLabel->SetText(L::FormatNumber(coins));
 }
 
+// From the left into the middle, and out to the right.
+float AftermathView::BannerWay() const {
+    constexpr float halfBanner = 380;
+    return ui::GetElementSize(GetObject()).x / 2 + halfBanner;
+}
+
 void AftermathView::Initialize() {
     SetAmount(0);
     coin->GetObject().SetActive(false);
     skipHint->SetActive(false);
     bannerPlace = banner->transform.LocalPosition();
-    banner->transform.SetLocalPosition(bannerPlace - Vec3(bannerWay, 0, 0));
+    banner->transform.SetLocalPosition(bannerPlace - Vec3(BannerWay(), 0, 0));
 }
 
 Routine<> AftermathView::AnimateBannerIn() {
     return FiberAnimation::Animate(0, bannerCurve, [this](float shown) {
-        banner->transform.SetLocalPosition(bannerPlace + Vec3(bannerWay * (shown - 1), 0, 0));
+        banner->transform.SetLocalPosition(bannerPlace + Vec3(BannerWay() * (shown - 1), 0, 0));
     });
 }
 
@@ -88,7 +93,7 @@ Routine<> AftermathView::DissolveWords() {
 Routine<> AftermathView::AnimateBannerOut() {
     const Vec3 from = banner->transform.LocalPosition();
     return FiberAnimation::Animate(0.3f, [this, from](float gone) {
-        banner->transform.SetLocalPosition(from + Vec3(bannerWay * gone * gone, 0, 0));
+        banner->transform.SetLocalPosition(from + Vec3(BannerWay() * gone * gone, 0, 0));
     });
 }
 

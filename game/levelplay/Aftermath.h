@@ -80,6 +80,7 @@ public:
 private:
     Routine<> FlyCoin(Vec3 from, float delay);
     Routine<> Pop();
+    float BannerWay() const;
     Vec3 bannerPlace{0, 0, 0};
     int amount = 0, sent = 0;
     bool isHurried = false;

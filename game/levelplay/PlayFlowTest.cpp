@@ -491,6 +491,16 @@ TEST_F(PlayFlowTest, TheLastMoveDecides) {
     Await<OutOfMovesView>();
 }
 
+TEST_F(PlayFlowTest, TheBannerOfAWinComesFromBeyondTheEdgeOfAWideWindow) {
+    engine::Device::SetScreenSize({1600, 900});
+    StartLevel(1).CheatComplete();
+    const auto& view = Await<AftermathView>();
+    Frames(1);
+    const float ribbon = ui::GetElementSize(*view.banner->FindChild("ribbon")).x;
+    const float edge = ui::GetElementSize(view.GetObject()).x / 2;
+    EXPECT_LT(view.banner->transform.LocalPosition().x + ribbon / 2, -edge);
+}
+
 TEST_F(PlayFlowTest, ASkippedShowEndsAtTheSameNumberOfCoins) {
     for (const int framesUntilSkip : {2, 30, 60, 90, 130}) {
         StartLevel(1).CheatComplete();

@@ -272,10 +272,12 @@ Routine<> BasicRewardView::ComeOut(Handle<RewardItem> item, Vec3 place, float de
 Routine<> BasicRewardView::AnimateItemContainersIn() {
     Handle<Object> counters = &itemContainers->GetObject();
     counters->SetActive(true);
-    for (auto& [own, below] : covered)
-        if (own && below)
-            own->GetTransform().SetPosition(
-                Vec3(Vec2(below->GetTransform().Position()), own->GetTransform().Position().z));
+    for (auto& [own, below] : covered) {
+        if (!own || !below) continue;
+        const Vec3 place =
+            ui::UICamera::MovePosition(below->GetTransform().Position(), below->GetObject(), GetObject());
+        own->GetTransform().SetPosition(Vec3(Vec2(place), own->GetTransform().Position().z));
+    }
     const Vec3 place = counters->transform.LocalPosition();
     co_await FiberAnimation::MoveLocalTransform(counters, place + Vec3(0, 150, 0), place, engine::Curve::EaseInOut(),
                                                 0.15f);

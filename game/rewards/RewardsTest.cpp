@@ -1,3 +1,4 @@
+#include "engine/graphics/Device.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardGiver.h"
@@ -67,6 +68,24 @@ TEST_F(RewardsTest, WhoeverLeavesInTheMiddleHasTheReward) {
     game.Seconds(1);
     EXPECT_TRUE(show.IsTerminated());
     EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins());
+}
+
+TEST_F(RewardsTest, InAWideWindowACounterCoversTheOneOfAViewOfAnotherScale) {
+    engine::Device::SetScreenSize({1600, 900});
+    auto& views = game.Get<views::UIViewManager>();
+    views.ShowViewInstance(Create<views::UIView>("LevelPlaying/OutOfMovesView"));
+    game.Seconds(1);
+    const Object& below =
+        game.Get<VisualInventory>().RewardAreaModel.GetTargetPosition(InventoryItem::Coin)->GetObject();
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 300}}, ""), DefaultRewardData{}));
+    game.Seconds(2);
+    const Object& above = *game.View<BasicRewardView>()->GetObject().FindChild("counters/Coins");
+    const auto onScreen = [](const Object& shown) {
+        const auto& camera = ui::UICamera::FindCameraForLayer(shown.layer)->GetCamera();
+        return Vec2(camera.WorldToScreen(shown.transform.Position()));
+    };
+    EXPECT_LT(glm::distance(onScreen(above), onScreen(below)), 2);
 }
 
 TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {

@@ -8,6 +8,7 @@
 namespace views {
 
 void ListWidget::Refresh(std::vector<ListRow> rows) {
+    staysAtBottom = false;
     auto& panel = Panel();
     std::set<std::string_view> listed;
     for (auto& row : rows) listed.insert(row.Id);
@@ -65,15 +66,20 @@ bool ListWidget::IsAtTop() const {
     return !entries.empty() && Panel().ElementIsVisible(*ui::GetElement(*entries.front().row));
 }
 
-void ListWidget::JumpToBottom() { Panel().SetScroll({0, 0}); }
+void ListWidget::JumpToBottom() {
+    Panel().SetScroll({0, 0});
+    staysAtBottom = true;
+}
 
 void ListWidget::JumpTo(const std::string& id) {
+    staysAtBottom = false;
     if (auto* row = Find(id)) Panel().SetScroll({0, -HeightOf(*row)});
 }
 
 void ListWidget::Update() {
     constexpr float still = 0.001f;
     const bool moves = std::abs(Panel().Speed().x) > still || std::abs(Panel().Speed().y) > still;
+    staysAtBottom &= !moves || IsAtBottom();
     if (std::exchange(isMoving, moves) != moves) (moves ? StartedMoving : StoppedMoving).Raise();
 }
 

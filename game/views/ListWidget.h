@@ -39,10 +39,13 @@ public:
     void HideLoadingGraphics() { ShowLoading(false); }
 
     bool IsMoving() const { return isMoving; }
-    bool IsAtBottom() const;  // or nearly
-    bool IsAtTop() const;     // its first row is in sight
-    void JumpToBottom();
+    bool IsAtBottom() const;             // or nearly
+    bool IsAtTop() const;                // its first row is in sight
+    void JumpToBottom();                 // and stays there when the window changes its size, until somebody moves it
     void JumpTo(const std::string& id);  // into the middle
+    HANDLER void UIElementSizeChanged() {
+        if (staysAtBottom) JumpToBottom();
+    }
 
     ui::UIListPanelBase& Panel() const { return *GetObject().Get<ui::UIListPanelBase>(); }
 
@@ -61,7 +64,7 @@ private:
     static float HeightOf(const Object& row) { return row.transform.LocalPosition().y; }
 
     std::vector<Entry> entries;
-    bool isMoving = false;
+    bool isMoving = false, staysAtBottom = false;
 };
 
 // Makes a row as high as the words on it, which have changed. `plainHeight` is its height with one line.

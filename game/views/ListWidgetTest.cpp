@@ -69,6 +69,21 @@ TEST_F(ListWidgetTest, WhatOneReadsStaysWhereItIs) {
     EXPECT_FALSE(row) << "who is gone has no row";
 }
 
+TEST_F(ListWidgetTest, WhoSeesTheNewestSeesItInAWindowOfAnotherSize) {
+    Show("abcdefghij");
+    list->JumpToBottom();
+    for (float height : {200, 1500, 400}) {
+        panel->SetSize({300, height});
+        Frame();
+        EXPECT_EQ(list->IsAtBottom(), true) << height;
+        EXPECT_TRUE(list->Find("j")->IsActive()) << height;
+    }
+    list->JumpTo("e");
+    panel->SetSize({300, 300});
+    Frame();
+    EXPECT_FALSE(list->Find("j")->IsActive()) << "he reads something else";
+}
+
 TEST_F(ListWidgetTest, APressTellsWhoseRowItIs) {
     Show("abc");
     Show("cab");

@@ -11,6 +11,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/SharedViews.h"
 #include "service/Contests.h"
 
@@ -237,6 +238,11 @@ TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
     game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
     auto& view = game.Await<LeagueMapView>();
     ASSERT_GE(Mine().event.Data()->HighestClaimedGroupRewardIndex, 0);
+    game.Seconds(1);
+    const auto bottom = [](const ui::UISprite& sprite) {
+        return sprite.Element()->LocalPosition().y - sprite.Size().y / 2;
+    };
+    EXPECT_NEAR(bottom(*view.badge), bottom(*view.pedestal), 40) << "it has landed there, on a high screen too";
     EXPECT_FALSE(view.waysOut[0]->IsActive());
     for (int i = 0; i <= Mine().event.Data()->HighestClaimedGroupRewardIndex; ++i) OpenPresent();
     game.Seconds(3);

@@ -10,8 +10,8 @@ void BoosterHelpTutorialView::PointAt(const views::AnimatedButton& button) {
     helpButtonHole->GetTransform().SetPosition(button.GetTransform().Position());
     helpButtonHole->SetSizeAndDoLayout(ui::GetElementSize(button.GetObject()));
     constexpr float nearSpeech = 60, below = -390;
-    if (helpButtonHole->GetTransform().LocalPosition().y > nearSpeech)
-        messageBox->transform.SetLocalPosition({0, below, 0});
+    const bool isNear = helpButtonHole->GetTransform().LocalPosition().y > nearSpeech;
+    messageBox->transform.SetLocalPosition({0, isNear ? below : 0, 0});
 }
 
 std::string HelpLesson::FindRequest() const {
