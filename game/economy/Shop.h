@@ -237,10 +237,11 @@ struct CONFIG("ShopCatalogConfig") ShopCatalogConfig {
 class ShopCatalog {
 public:
     explicit ShopCatalog(ConfigGetter<ShopCatalogConfig> config) : config(config) {}
-    const CatalogItem* GetCatalogItem(const std::string& identifier) const {  // none if it isn't for sale
+    // None if it isn't for sale, or only to later versions, who can pay in other ways.
+    const CatalogItem* GetCatalogItem(const std::string& identifier) const {
         auto& items = config->CatalogItems;
         auto found = std::ranges::find(items, identifier, &CatalogItem::Identifier);
-        return found == items.end() ? nullptr : &*found;
+        return found == items.end() || !found->Purchase ? nullptr : &*found;
     }
 
 private:

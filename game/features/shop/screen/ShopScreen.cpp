@@ -147,6 +147,9 @@ const ShopItem* ShopScreen::Find(const std::string& id) const {
     return nullptr;
 }
 
+// Else in a way that only later versions know.
+static bool CanBePaid(const PurchasableSlot& slot) { return slot.Purchase != nullptr; }
+
 void ShopScreen::AddConfigured() {
     configured.clear();
     const auto add = [this](ShopItem item) {
@@ -155,8 +158,9 @@ void ShopScreen::AddConfigured() {
     };
     const auto& slots = config->ShopSlots;  // kept while anybody may read it
     for (auto& slot : slots.BigSlots.BundleSlots.Bundles)
-        add(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
-    for (auto& slot : slots.SmallSlots.CoinPackSlots) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
+        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
+    for (auto& slot : slots.SmallSlots.CoinPackSlots)
+        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
     add(FreeReward());
 }
 
@@ -207,7 +211,8 @@ std::string ShopScreen::BonusOf(const CoinPackPurchasableSlot& slot) const {
         const float price = services.shop.GetPrice(purchase);
         return price > 0 ? static_cast<float>(purchase.Amount(InventoryItem::Coin)) / price : 0;
     };
-    const float usual = coinsFor(*config->ShopSlots.SmallSlots.CoinPackSlots.front().Purchase);
+    const float usual =
+        coinsFor(*std::ranges::find_if(config->ShopSlots.SmallSlots.CoinPackSlots, CanBePaid)->Purchase);
     const int percent = usual > 0 ? static_cast<int>((coinsFor(*slot.Purchase) / usual - 1) * 100) : 0;
     return percent >= 5 ? fmt::format("+{}%", percent) : "";
 }

@@ -97,6 +97,23 @@ TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
     EXPECT_TRUE(game.View<ShopView>());
 }
 
+// The service's settings are for all versions.
+TEST_F(ShopScreenTest, WhatOnlyALaterVersionCanPayForIsNotOffered) {
+    constexpr auto barter = R"({"_type_": "BarterPurchase", "Rewards": []})";
+    game.Configure(fmt::format(
+        R"({{"ShopCatalogConfig": {{"CatalogItems": [{{"Identifier": "ShopItemExtraLives", "Purchase": {0}}}]}},
+        "ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"CoinPackSlots": [{{"Id": "swap", "Purchase": {0}}}, {{"Id": "gift",
+            "Purchase": {{"_type_": "FreePurchase", "Rewards": [{{"itemType": "Inventory", "itemId": "Coin", "amount": 5}}]}}}}]}}}},
+        "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
+            "MaxSlots": -1, "Slots": [{{"Id": "swap"}}, {{"Id": "gift"}}]}}}}}}}}}})",
+        barter));
+    EXPECT_FALSE(game.Get<ShopCatalog>().GetCatalogItem(CatalogItemIdentifier::ExtraLives));
+    Screen().Push(0);
+    game.Await<ShopView>().BuyClicked.Raise("gift");
+    TakeRewards();
+    EXPECT_EQ(Coins(), 5);
+}
+
 TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
     game.Configure(R"({"ShopViewConfig": {
         "ShopSlots": {"SmallSlots": {"FreeRewardsSlotConfig": {"CooldownSeconds": 0, "Freebies": [
