@@ -259,13 +259,14 @@ Routine<> Tutorials::Run(TutorialDefinition definition) {
         report("Started");
         isWhole = co_await RunStep(step);
         StepEnded.Raise(step);
-        report("Ended");
         if (!isWhole) break;
+        report("Ended");
     }
     if (isWhole && definition.persistBehaviour == TutorialPersistBehaviour::OnFinish)
         SetCompletedTutorial(definition.persistId, true);
     running.reset();
     Ended.Raise(definition, first.Get());
+    if (!isWhole) co_return;  // statistics count who has seen all of it
     analytics.LogEvent(TutorialEndedAnalyticsEvent{
         .TutorialName = definition.name, .FolderId = definition.stepsFolderGuid, .ConditionId = condition});
 }

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/home/MapButtons.h"
@@ -154,6 +155,7 @@ TEST_F(TutorialsTest, AViewThatGoesEndsItsTutorialWhichIsThenNotDone) {
     game.Seconds(3);
     EXPECT_TRUE(tutorials.TryToRunTutorialDefinition(Define("next", "Dialog", "no")));
     (void)view;
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("tutorialEnded")) << "nobody has finished it";
 }
 
 // As when a page of the shop turns while its hint is shown.
