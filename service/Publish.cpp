@@ -90,15 +90,15 @@ void Publish(const std::string& folder) {
         if (!Files::Exists(content + bundle.Filename))
             Files::Write(content + bundle.Filename, Files::Read(PackagedFile(bundle)).value());
     PublishedContent published{.Version = platform::SystemInfo::GetVersionCode()};
-    auto list = [&](const std::string& id, const Entries& entries) {
+    auto list = [&](const std::string& id, const Entries& entries, const std::string& mark = ".") {
         const std::string packed = content + id + ".new";
         engine::PackBundle(packed, entries);
-        const std::string file = fmt::format("{}.{}.assetbundle", id, DigestOf(Files::Read(packed).value()));
+        const std::string file = fmt::format("{}{}{}.assetbundle", id, mark, DigestOf(Files::Read(packed).value()));
         Files::Rename(packed, content + file);
         published.Bundles[id] = file;
     };
     list(content::LocalizationClientSystem::Bundle, Texts());
-    list("Main", Levels());
+    list("Main", Levels(), fmt::format("_levels_{}_", published.Version));  // by this number games tell which they have
     list(BundleLocator::DownloadedBundle, Manifest());
     // The last step: from now on games hear of it.
     Files::Write(content + PublishedContent::file, JsonSerializer::Encode(published));

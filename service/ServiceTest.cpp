@@ -16,6 +16,7 @@
 #include "game/backend/Signature.h"
 #include "game/content/ContentManifest.h"
 #include "game/persistence/Preferences.h"
+#include "game/platform/SystemInfo.h"
 #include "service/Publish.h"
 
 using engine::oneDay;
@@ -285,6 +286,8 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     const auto before = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(before.AssetBundles->size(), 3u);
     EXPECT_EQ(phone.Call(AssetBundlesGet, {before.Version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
+    EXPECT_TRUE(before.AssetBundles->at("Main").Filename.starts_with(
+        fmt::format("Main_levels_{}_", platform::SystemInfo::GetVersionCode())));
     const std::string second = publish("large");
     const auto after = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(after.AssetBundles->at("LocalizedTranslations").URL,

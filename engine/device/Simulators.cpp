@@ -131,7 +131,7 @@ void AddAlerts() {
         std::vector<std::string> buttons{a[2].Text()};
         if (a.size() == 6) buttons.push_back(a[3].Text());
         AskInWindow(a[0].Text(), a[1].Text(), buttons, [&alerts, object, method](int pressed) {
-            alerts.Send(0, object, method, pressed <= 0 ? "accepted" : "cancelled");
+            alerts.Send(0, object, method, pressed < 0 ? "neutral" : pressed == 0 ? "accepted" : "cancelled");
         });
         return Json();
     });

@@ -15,9 +15,12 @@ public:
     GiftsAtMap(RewardGiver& rewards, liveops::Placements& placements)
         : rewards(rewards), popUp(placements, "GiftsAtMap", liveops::Turn::Gift, [this](auto&) { return Show(); }) {}
 
-    void Give(const std::vector<ItemAmount>& items, const std::string& tag) {  // the tag is for statistics
-        if (!items.empty()) granted.push_back({rewards.GrantForLater(items, tag), tag});
-    }
+    struct Part {
+        std::vector<ItemAmount> Items;
+        std::string Tag;  // for statistics
+    };
+    void Give(const std::vector<ItemAmount>& items, const std::string& tag) { Give({Part{items, tag}}); }
+    void Give(std::vector<Part> gift);  // all in one
 
 private:
     struct Gift {

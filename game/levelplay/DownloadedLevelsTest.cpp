@@ -41,19 +41,22 @@ protected:
 
 TEST_F(DownloadedLevelsTest, NewLevelsComeBetweenTwoVisits) {
     const int own = Count();
-    site.files = {{"two", Levels(2)}, {"three", Levels(3)}, {"rubbish", "rubbish"}};
+    const std::string three = "Main_levels_27_4f0c.assetbundle";  // as the service names them
+    site.files = {{"two", Levels(2)}, {three, Levels(3)}, {"rubbish", "rubbish"}};
     List("two");
     EXPECT_EQ(Count(), 2);
+    EXPECT_EQ(LevelDatabaseCollection::Get("Main").Version(), "two");
     EXPECT_EQ(LevelProxy("Main", 1).LocationData().AssetBundleUrl, "https://news.garden/two");
     EXPECT_FALSE(LevelProxy("Main", 1).LevelAsset().contentHash.empty());
 
     auto flow = game.Get<PlayFlowFactory>().CreateCorePlayFlow(LevelProxy("Main", 0), nullptr);
     auto& played = LevelProxy("Main", 0).LevelAsset();
-    List("three");
+    List(three);
     EXPECT_EQ(Count(), 2) << "nothing changes while he plays";
     EXPECT_EQ(&LevelProxy("Main", 0).LevelAsset(), &played);
     flow->PlayFlowEnded.Raise();
     EXPECT_EQ(Count(), 3);
+    EXPECT_EQ(LevelDatabaseCollection::Get("Main").Version(), "LevelDatabase 27");
 
     List("rubbish");
     EXPECT_EQ(Count(), own) << "what can't be read leaves the game's own";

@@ -98,7 +98,7 @@ LevelDifficulty LevelDatabase::GetLevelDifficulty(int index) const {
     return level && level->difficulty != LevelDifficulty::Unspecified ? level->difficulty : LevelDifficulty::Normal;
 }
 
-// "Main_android_1-27_4f0c.bundle" is revision 27: the last number of the part before the last one.
+// "Main_levels_27_4f0c.assetbundle" is revision 27: the last number of the part before the last one.
 static std::optional<int> RevisionIn(std::string_view file) {
     if (std::ranges::count(file, '_') < 3) return std::nullopt;
     file = file.substr(0, file.rfind('_'));
@@ -111,6 +111,11 @@ static std::optional<int> RevisionIn(std::string_view file) {
 int LevelDatabase::DatabaseRevision() const {
     return AssetBundleInfo ? RevisionIn(AssetBundleInfo->Filename).value_or(-1)
                            : platform::SystemInfo::GetVersionCode();
+}
+
+std::string LevelDatabase::Version() const {
+    if (AssetBundleInfo && !RevisionIn(AssetBundleInfo->Filename)) return AssetBundleInfo->Filename;
+    return fmt::format("LevelDatabase {}", DatabaseRevision());
 }
 
 static LevelDatabaseCollection::Source downloaded;

@@ -81,6 +81,7 @@ public:
     // As the level's file has it; normal if that tells nothing.
     match3::LevelDifficulty GetLevelDifficulty(int index) const;
     int DatabaseRevision() const;  // that of the game; one that has come later has its own in the name of its file
+    std::string Version() const;   // the same in words; of a file with another name, that name
 
     // Of one that was downloaded.
     std::shared_ptr<engine::Bundle> AssetBundle;

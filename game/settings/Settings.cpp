@@ -54,11 +54,10 @@ void SettingsView::OpenLegalPage(std::string_view page) { engine::OpenAddress(Co
 
 SettingsViewData SettingsFlowFactory::Data() const {
     const auto& phone = engine::Phone::Get();
-    const int levels = levelplay::LevelDatabaseCollection::Get("Main").DatabaseRevision();
     return {.Version = fmt::format("Version {}", phone.versionName),
             .VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
             .ConfigText = fmt::format("Config v{}", configuration.GetVersion()),
-            .DatabaseText = fmt::format("LevelDatabase {}", levels),
+            .DatabaseText = levelplay::LevelDatabaseCollection::Get("Main").Version(),
             .DeviceId = "Device ID " + backend.deviceUid,
             .ManifestText = ContentRevision ? "ContentManifest " + ContentRevision() : ""};
 }

@@ -156,10 +156,14 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     statistics.Ending = {over.id, film};
     auto gifts = album.ClaimAll({plan, film, over.data.Album});
     statistics.Ending.reset();
-    for (auto& gift : gifts)
-        if (gift.ItemId == InventoryItem::MergeBoardEnergy)
-            gift = {InventoryItem::Coin, GetCoinsToReceive(config->MergeEnergyConversionRate, gift.Amount)};
-    needs.gifts.Give(ItemAmount::GetMergedItems(gifts), "PhotoAlbumInventoryRewards");
+    std::vector<ItemAmount> forEnergy;
+    std::erase_if(gifts, [&](auto& gift) {
+        if (gift.ItemId != InventoryItem::MergeBoardEnergy) return false;
+        const int coins = GetCoinsToReceive(config->MergeEnergyConversionRate, gift.Amount);
+        if (coins > 0) forEnergy.push_back({InventoryItem::Coin, coins});
+        return true;
+    });
+    needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}});
     boards->Boards.Remove(BoardOf(over.id));
     boards.Save();
 }

@@ -33,7 +33,7 @@ protected:
             std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
             "MergeEnergyPerLevelAttemptsForHardLevels": [{"LevelAttempt": 1, "MergeEnergy": 15}, {"LevelAttempt": 2, "MergeEnergy": 12}],
-            "MergeBubbledPiecesTutorialRequirementList": ["none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
+            "MergeBubbledPiecesTutorialRequirementList": [" none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
             [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
             "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
                 "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}],
@@ -130,10 +130,16 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
 }
 
 TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
+    stages += R"(, {"currency": 15, "reward": {"itemId": "merge-board-energy", "amount": 10}})";
     auto& view = Join();
     feature->energy.AddExtraEnergy(100);
     while (feature->album.Film() < 25) PlayStep(*view.Game());
-    const int gifts = 7 + 3 * ((feature->album.Film() - 10) / 10), coins = Inventory().Coins();
+    const int gifts = 7 + 3 * ((feature->album.Film() - 15) / 10), coins = Inventory().Coins();
+    std::map<std::string, int> told;  // coins, by what statistics hear of them
+    On given{Inventory().InventoryChanged, [&](const ItemChangeInfo& change) {
+                 if (change.Item == InventoryItem::Coin)
+                     told[change.ProductOrCause.value_or("")] += change.ChangeByAmount;
+             }};
     const int energy = feature->energy.CurrentEnergy();
     Schedule(1);
     game.Seconds(1);
@@ -143,8 +149,15 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     end.ClaimClicked.Raise();
     game.Seconds(2);
     EXPECT_FALSE(feature->fair.Data());
-    EXPECT_EQ(Inventory().Coins() - coins, gifts + std::ceil(1.5f * static_cast<float>(energy - 2)));
+    const int forEnergy = 15 + static_cast<int>(std::ceil(1.5f * static_cast<float>(energy - 2)));
+    EXPECT_EQ(Inventory().Coins() - coins, gifts + forEnergy);
+    EXPECT_EQ(told, (std::map<std::string, int>{{"PhotoAlbumInventoryRewards", gifts},
+                                                {"MergeEnergyConversion", forEnergy}}));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
+TEST_F(MergeBoardEventTest, ABlankAtALessonsNameInTheSettingsDoesNotKeepBubblesAway) {
+    EXPECT_EQ(Join().Game()->BubbleRequirements, std::vector<std::string>{"none"});
 }
 
 TEST_F(MergeBoardEventTest, AFairThatIsSwitchedOffForAWhileLosesNothing) {

@@ -24,6 +24,12 @@ static void SetText(ui::UILabel& label, const std::string& text) {
 
 // ---- The screen ----
 
+// Names of lessons are copied into the settings, and may bring a blank along.
+static std::vector<std::string> OnlyNames(std::vector<std::string> lessons) {
+    for (auto& lesson : lessons) std::erase_if(lesson, [](unsigned char c) { return !std::isalnum(c); });
+    return lessons;
+}
+
 LevelData MergeVisit::LoadBoard() const {
     const std::string id = event.BoardId();
     const LevelData* saved = event.boards->Boards.Find(id);
@@ -42,7 +48,7 @@ Routine<> MergeVisit::ScreenAcquired() {
     const MergeContent& content = event.Content();
     game = std::make_unique<MergeGame>(content.Pieces, content.Objectives, LoadBoard(), *this,
                                        engine::GlobalRandom::Int(0, std::numeric_limits<int>::max()));
-    game->BubbleRequirements = event.config->MergeBubbledPiecesTutorialRequirementList;
+    game->BubbleRequirements = OnlyNames(event.config->MergeBubbledPiecesTutorialRequirementList);
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
