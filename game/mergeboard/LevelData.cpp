@@ -49,7 +49,9 @@ void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersista
         const LevelData& data = newest.Boards.LevelsData[i];
         const LevelData* before = last ? last->Boards.Find(guid) : nullptr;
         const bool changedThere = !before || JsonSerializer::Encode(*before) != JsonSerializer::Encode(data);
-        if (changedThere || !Boards.Find(guid)) Boards.Update(guid, data);
+        if (!changedThere && Boards.Find(guid)) continue;
+        Boards.Update(guid, data);
+        ++TakenOver;
     }
 }
 

@@ -177,6 +177,7 @@ struct RECORD("mergeBoardDataPersistableState") MergeBoardDataPersistableState {
 
     // A board that the cloud has changed since the last common state comes from there; all others stay.
     void MergeFromOther(const MergeBoardDataPersistableState& newest, const MergeBoardDataPersistableState* last);
+    int TakenOver = 0;  // boards from there, in this run of the game: who has one open plays on an old one
 };
 
 }  // namespace mergeboard

@@ -254,9 +254,9 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
 
 Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     const auto gift = needs.album.Claim(step);
-    if (!gift) co_return;
-    const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
     auto& display = *stageDisplays[static_cast<size_t>(step)];
+    if (!gift) co_return display.Show(true, true);  // his other phone has taken it meanwhile
+    const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
     audio::Sounds::Play("Present");
     Fiber claiming(display.Claim());
     QuickRewardData show;

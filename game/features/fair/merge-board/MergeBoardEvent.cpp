@@ -105,7 +105,7 @@ Routine<> MergeBoardEvent::Visit() {
     auto visit = std::make_shared<MergeVisit>(*this);
     open.visit = visit;
     co_await needs.screens.Push(visit);
-    co_await visit->Play();
+    while (co_await visit->Play()) co_await needs.screens.ChangeToSameScreen();
     const bool wantsLevel = visit->WantsLevel();
     co_await needs.screens.Pop();
     if (wantsLevel)

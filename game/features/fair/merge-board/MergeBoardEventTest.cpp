@@ -176,6 +176,29 @@ TEST_F(MergeBoardEventTest, AFairThatIsSwitchedOffForAWhileLosesNothing) {
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
 }
 
+// He has left the fair open on this phone, and played on there.
+TEST_F(MergeBoardEventTest, TheBoardOfHisOtherPhoneTakesThePlaceOfTheOpenOne) {
+    const auto saved = [&](MergeGameView& view) {
+        view.Game()->SaveImmediately();
+        return *feature->boards;
+    };
+    auto& first = JoinAsOldHand();
+    const auto before = saved(first);
+    for (int step = 0; step < 20; ++step) PlayStep(*first.Game());
+    const auto there = saved(first);
+    const std::string played = ToText(*first.Game());
+    first.CloseClicked();
+    game.Seconds(2);
+    *feature->boards = before;
+    game.Play("tap MergeBoardButton");
+    auto& open = game.Await<MergeGameView>();
+    ASSERT_NE(ToText(*open.Game()), played);
+    feature->boards->MergeFromOther(there, &before);
+    saved(open);
+    game.Seconds(5);
+    EXPECT_EQ(ToText(*game.Await<MergeGameView>().Game()), played);
+}
+
 // What was taken out of the chest lies on the board of the phone that has done it, and only one board holds.
 TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
     using Pieces = std::vector<std::string>;

@@ -46,6 +46,7 @@ LevelData MergeVisit::LoadBoard() const {
 Routine<> MergeVisit::ScreenAcquired() {
     End();
     const MergeContent& content = event.Content();
+    boardsTakenOver = event.boards->TakenOver;
     game = std::make_unique<MergeGame>(content.Pieces, content.Objectives, LoadBoard(), *this,
                                        engine::GlobalRandom::Int(0, std::numeric_limits<int>::max()));
     game->BubbleRequirements = OnlyNames(event.config->MergeBubbledPiecesTutorialRequirementList);
@@ -115,14 +116,16 @@ void MergeVisit::Ask(Routine<> answer) {
     if (asked.IsTerminated() && view && !view->IsClosing()) asked.Start(std::move(answer));
 }
 
-Routine<> MergeVisit::Play() {
-    if (!view) co_return;
+Routine<bool> MergeVisit::Play() {
+    if (!view) co_return false;
     co_await view->board->Reveal();
     if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
     while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
+        if (IsOutdated() && asked.IsTerminated()) co_return true;
         ShowCounters();
         co_await Frame{};
     }
+    co_return false;
 }
 
 int MergeVisit::EnergyOnCounter() const { return needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy); }
@@ -204,7 +207,7 @@ void MergeVisit::CountSkip(PieceRole role) {
 
 // Everything that has changed in this frame is written together at its end.
 void MergeVisit::Save(LevelData board, bool immediately) {
-    if (!event.fair.Data()) return;
+    if (!event.fair.Data() || IsOutdated()) return;
     event.boards->Boards.Update(event.BoardId(), std::move(board));
     ++event.fair.Data()->BoardSaves;
     if (!immediately) return;
@@ -230,7 +233,8 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         OnExit goesOn{[this, piece] {
             if (game) game->Unpause(piece);
         }};
-        const auto result = co_await PayCoins(*price, "MergeBoardEngine_ConsumeCurrency-" + WhatIsPaid(*game, *piece));
+        const auto result = co_await PayCoins(*price, "MergeBoardEngine_ConsumeCurrency-" + WhatIsPaid(*game, *piece),
+                                              [this] { return !IsOutdated(); });
         if (!result.Success || !view || !game) co_return;
         const Vec3 place = view->board->WorldPosition(piece->At);
         view->GiveBought(piece);  // in the frame of the payment
@@ -293,10 +297,11 @@ Routine<> MergeVisit::AskToSell(PiecePtr piece) {
 }
 
 // For what is no item: the caller gives it, in the same frame.
-Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag) {
+Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered) {
     auto purchase = std::make_shared<CoinPurchase>();
     purchase->CoinPrice = price;
     purchase->isGivenByBuyer = true;
+    purchase->isStillOffered = std::move(isStillOffered);
     return needs.shop.Purchase(purchase, tag);
 }
 
@@ -406,6 +411,7 @@ Routine<> MergeVisit::ShowShop() {
                    show();
                }};
     On priced{needs.store.products.StoreProductsUpdated, show};
+    On merged{event.fair.Changed, show};  // his other phone may have bought some of it
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     filmHint.Start(ExplainFilm("MergeShopPieceOffersRefresh", shop->film));

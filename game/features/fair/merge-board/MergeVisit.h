@@ -15,7 +15,8 @@ public:
     explicit MergeVisit(MergeBoardEvent& event) : event(event), needs(event.needs) {}
     ~MergeVisit() override { End(); }
 
-    Routine<> Play();  // until the player wants to leave, or the fair is over
+    // Until the player wants to leave, or the fair is over. True: his other phone has played on, and that board holds.
+    Routine<bool> Play();
     void End();
     bool IsOpen() const { return game != nullptr; }
     bool WantsLevel() const { return wantsLevel; }
@@ -37,6 +38,7 @@ public:
     void Save(mergeboard::LevelData board, bool immediately) override;
 
 private:
+    bool IsOutdated() const { return game && event.boards->TakenOver != boardsTakenOver; }
     mergeboard::LevelData LoadBoard() const;
     Routine<> Pay(mergeboard::PiecePtr piece);
     Routine<> WatchFilm(mergeboard::PiecePtr piece);
@@ -51,7 +53,7 @@ private:
     Routine<> ShowFilm(int amount, Vec3 from);
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
-    Routine<PurchaseResult> PayCoins(int price, const std::string& tag);
+    Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered = {});
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
     void Ask(Routine<> answer);
 
@@ -63,6 +65,7 @@ private:
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
+    int boardsTakenOver = 0;  // when this one was opened
     int shownEnergy = 0;
     bool isEnergyFlying = false;
     int offeredFor = -1;     // the number of the latest piece with a film
