@@ -111,6 +111,8 @@ Routine<> BoosterUnlockController::UnlockAndGrant(std::vector<std::string> boost
     ui::InputLock locked;
     auto animator = visualInventory.CreateAnimator();
     for (auto& id : boosterIds) {
+        if (unlocks.WereFreeBoostersGranted(*model.Find(id)))
+            continue;  // on his other phone, while he was reading this
         inventory.Add(id, config->GetUnlockAmount(id), "UnlockGrant");
         unlocks.SetFreeBoostersGranted(*model.Find(id));
     }

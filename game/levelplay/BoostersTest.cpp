@@ -341,6 +341,27 @@ TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
 }
 
+TEST_F(BoostersTest, WhatHisOtherPhoneHasGivenWhileHeReadOfItIsNotGivenHereToo) {
+    auto& granted = game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters;
+    std::erase(granted, InventoryItem::BoosterRocket);
+    const int before = Amount(InventoryItem::BoosterRocket);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    auto& view = game.Await<BoosterUnlockedView>();
+    granted.emplace_back(InventoryItem::BoosterRocket);
+    view.Clicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(Amount(InventoryItem::BoosterRocket), before);
+}
+
+TEST_F(BoostersTest, ALevelThatHisOtherPhoneHasWonIsNoLongerOffered) {
+    OpenLevel();
+    auto& levels = game.Get<MainLevelsManager>();
+    levels.SetCurrentLevel(levels.CurrentLevel() + 1);
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<LevelStartView>());
+    OpenLevel();
+}
+
 TEST_F(BoostersTest, SeveralNewOnesForTheStartOfALevelMayComeTogether) {
     game.Configure(R"({"BoosterConfig": {"ShowBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously": true,
         "UnlockAmounts": [{"BoosterId": "BoosterClearSingle", "Amount": 1}, {"BoosterId": "BoosterRocket", "Amount": 2},

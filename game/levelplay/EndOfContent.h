@@ -79,6 +79,7 @@ public:
     using MainLevelPlayFlowContext::MainLevelPlayFlowContext;
     std::string Identifier() const override { return "EOC"; }
     std::string GetLevelDescriptionForEndUser() const override;  // which also says that it comes again
+    bool IsStillToPlay() const override { return true; }
     Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 };
 

@@ -19,6 +19,7 @@ public:
     bool AllowRetries() const override { return true; }
     bool SkipLevelStartView() const override { return false; }
     std::string GetLevelDescriptionForEndUser() const override;
+    bool IsStillToPlay() const override { return levels.CurrentLevel() <= level.Index(); }
     Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 
 protected:

@@ -44,6 +44,7 @@ public:
     virtual bool SkipLevelStartView() const = 0;
     virtual Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) = 0;
     virtual std::string GetLevelDescriptionForEndUser() const = 0;
+    virtual bool IsStillToPlay() const { return true; }  // else its start view goes: he has won it on his other phone
     // A kind of play may have views of its own.
     virtual std::string OutOfMovesView() const { return "LevelPlaying/OutOfMovesView"; }
     virtual std::string AbandonLevelView() const { return "LevelPlaying/AbandonLevelView"; }

@@ -36,7 +36,8 @@ Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views
     auto state = views.ShowView(view);
     views::ScopedView closed(shown);
     co_await flow.StartViewInitializedHook.InvokeAll(flow.LevelProxy, isRetrying);
-    co_await state->WaitForClose();
+    while (!state->ClosingResult.has_value() && flow.PlayFlowContext->IsStillToPlay()) co_await Frame{};
+    co_await state->Close();
 }
 
 }  // namespace levelplay

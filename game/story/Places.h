@@ -5,6 +5,7 @@
 // AreaUnlockDatabase, in the content's manifest, has the rules: a place opens with the task that unlocks it, and is open in all
 // chapters after a given one. Before that task begins to play, the player sees how the place opens (map/Opening.h).
 
+#include "game/feature/RewardTrack.h"
 #include "game/map/Map.h"
 #include "game/story/StoryController.h"
 
@@ -45,6 +46,7 @@ struct AreaUnlockSystem : composition::SystemComposer {
         StoryEvents& events;
         TaskRunner& runner;
         content::IVistelAssetLoader& assets;
+        persistence::UserSettings& settings;
     } needs;
     std::vector<std::string> closed{};  // of the present map, as the player sees it
     // The task that plays: whoever comes with it is there, whatever loads meanwhile.
@@ -53,6 +55,7 @@ struct AreaUnlockSystem : composition::SystemComposer {
     On mapLoaded{needs.loader.MapLoaded, [this] { Refresh(); }};
     On areaLoaded{needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }};
     On jumped{needs.events.TaskJumpedTo, [this] { Refresh(); }};
+    On synced = features::WhenMerged(needs.settings, [this] { Refresh(); });  // he was further on another phone
     On starting{needs.runner.PreTaskStarted.Register(
         [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })};
 

@@ -93,9 +93,10 @@ TEST(PlacesTest, ADoorIsShutBeforeItsDay) {
                                              "Yard");
     auto& area = read->Create();
     game.Get<map::Map>().AddArea(area);
+    game.Get<AreaUnlockSystem>();
     for (const int day : {1, 2, 3}) {
         game.Get<persistence::UserSettings>().GetSettings<MainStorylinePersistableState>()->CurrentChapter = day;
-        game.Get<AreaUnlockSystem>().Refresh();
+        game.Get<persistence::UserSettings>().SettingsSynced.Raise();  // he was there on his other phone
         EXPECT_EQ(area.FindBelow<map::MapDoor>()->IsOpen(), day >= 2) << day;
     }
 }

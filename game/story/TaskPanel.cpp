@@ -3,6 +3,7 @@
 #include "engine/graphics/Graphics.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/DayContent.h"
 #include "game/story/FlyingStars.h"
 #include "game/story/StartChapter.h"
@@ -232,6 +233,11 @@ Routine<> TaskPanel::Show() {
     }
     Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
     view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
+    const auto offered = story.GetActiveTasks();
+    bool isOutdated = false;
+    On synced{needs.settings.SettingsSynced, [&] {  // his other phone has done some of them, or the whole day
+                  isOutdated = story.GetActiveTasks() != offered;
+              }};
     if (needs.start.ShouldHideChapterNumber()) view->day->SetText(L::Get("Today"));
     view->noTasks->SetText(WordsBetweenDays(story));
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
@@ -260,9 +266,9 @@ Routine<> TaskPanel::Show() {
     OnExit paid{[&] {
         if (isPaying()) needs.visualInventory.UnpauseUpdates();
     }};
-    for (; !isLeaving && !state->ClosingResult.has_value(); co_await Frame{}) {
+    for (; !isLeaving && !isOutdated && !state->ClosingResult.has_value(); co_await Frame{}) {
         const auto order = std::exchange(chosen, std::nullopt);
-        if (!order) continue;
+        if (!order || (order->task && !Contains(story.GetActiveTasks(), order->task))) continue;
         if (Stars() >= order->stars) {
             bought = order;
             if (!isPaying()) break;
@@ -272,7 +278,9 @@ Routine<> TaskPanel::Show() {
         }
         isLeaving = wantsToPlay = co_await AskToPlay();
     }
+    const bool looksAgain = isOutdated && !isLeaving && !bought && !state->ClosingResult.has_value();
     co_await state->Close();
+    if (looksAgain) co_return co_await Show();
     if (!hasTasks) needs.events.OutOfStoryContent.Raise();
     if (wantsToPlay) needs.events.PlayLevelClicked.Raise();
     if (!bought) co_return;

@@ -122,6 +122,7 @@ struct TaskPanel : composition::SystemComposer {
         DayContent& content;
         StartChapter& start;
         economy::PurchasingSystem& purchasing;
+        persistence::UserSettings& settings;
     } needs;
     composition::Step starsForOthers{
         // whatever else costs stars

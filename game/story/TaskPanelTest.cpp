@@ -1,6 +1,7 @@
 #include "game/story/TaskPanel.h"
 
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 #include "game/views/ViewManager.h"
 
 using namespace story;
@@ -120,6 +121,27 @@ TEST_F(TaskPanelTest, WhoIsCalledAwayWhileItGreetsHimComesBackToAWholeGame) {
     game.Get<views::UIViewManager>().CloseAll();
     game.Seconds(5);
     EXPECT_TRUE(visit.IsTerminated());
+}
+
+TEST_F(TaskPanelTest, WhatHisOtherPhoneHasDoneMeanwhileIsNoLongerOffered) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    auto& task = *main.GetActiveTasks().front();
+    inventory.Set("star", 9, std::nullopt);
+    Open();
+    auto there = *settings.GetSettings<MainStorylinePersistableState>();
+    there.TaskStates[task.ID] = TaskState::Completed;
+    settings.GetSettings<MainStorylinePersistableState>()->MergeFromOther(there, nullptr);
+    for (const bool isSynced : {false, true}) {
+        if (isSynced) settings.SettingsSynced.Raise();
+        game.Seconds(3);
+        game.Await<TaskPanelView>().Chose.Raise({.task = &task, .stars = task.StarsRequired});
+        game.Seconds(3);
+        EXPECT_EQ(bought, "") << isSynced;
+    }
+    auto& next = *main.GetActiveTasks().front();
+    game.Await<TaskPanelView>().Chose.Raise({.task = &next, .stars = next.StarsRequired});
+    game.Seconds(3);
+    EXPECT_EQ(bought, fmt::format("{} {}, ", next.ID, next.StarsRequired));
 }
 
 // A gift may hold stars, and others may come from another phone.
