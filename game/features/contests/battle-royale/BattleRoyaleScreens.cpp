@@ -46,7 +46,11 @@ Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
     On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
     const bool starts = co_await views::Ask<bool>(views, view, {{view.GoPressed, true}});
     services.reports.SendIntroResult(starts);
-    if (starts && race.StartSprint()) co_await ShowStart(views);
+    if (!starts) co_return;
+    if (race.StartSprint())
+        co_await ShowStart(views);
+    else if (race.GetState() == State::InProgress)
+        co_await ShowMain(views);  // it has begun on his other phone
 }
 
 Routine<> BattleRoyaleScreens::ShowStart(Views& views) {

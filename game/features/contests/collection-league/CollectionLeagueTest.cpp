@@ -151,12 +151,29 @@ TEST(LeagueDataTest, TwoPhonesAddUp) {
     EXPECT_EQ(here.Score, 22);
     EXPECT_EQ(here.BestProgress, 30);
     EXPECT_EQ(here.HighestClaimedGroupRewardIndex, 1);
+    EXPECT_TRUE(here.GroupGoalsPaidTwice.empty());
 
     // On the way into it, on one phone: progress and reward stay.
     LeagueInstanceCustomData fresh, old{.QualifyingGoalProgress = 12, .HasClaimedQualifyingReward = true};
     fresh.MergeFromOther(old, nullptr);
     EXPECT_EQ(fresh.QualifyingGoalProgress, 12);
     EXPECT_TRUE(fresh.HasClaimedQualifyingReward);
+}
+
+TEST_F(CollectionLeagueTest, AGiftThatBothPhonesHaveGivenIsTakenBackOnce) {
+    auto& inventory = game.Get<InventoryService>();
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    const auto before = *Mine().event.Data();
+    inventory.Set(InventoryItem::BoosterRocket, 1, {});  // given there
+    Mine().ClaimQualificationRewards();
+    EXPECT_EQ(inventory.GetAmount(InventoryItem::BoosterRocket), 2);
+    const auto there = *Mine().event.Data();
+    Mine().event.Data()->MergeFromOther(there, &before);
+    for (int again = 0; again < 2; ++again) {
+        Mine().event.manager.OnFeaturesMerged.Raise();
+        EXPECT_EQ(inventory.GetAmount(InventoryItem::BoosterRocket), 1);
+    }
 }
 
 TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {

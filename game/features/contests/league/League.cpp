@@ -2,6 +2,7 @@
 
 #include "engine/base/Digest.h"
 #include "game/economy/VisualInventory.h"
+#include "game/feature/RewardTrack.h"
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/liveops/FeatureManager.h"
@@ -19,6 +20,13 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
         TournamentBucketId = newest.TournamentBucketId;
     }
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress);
+    if (last) {
+        QualificationPaidTwice |=
+            !last->HasClaimedQualifyingReward && HasClaimedQualifyingReward && newest.HasClaimedQualifyingReward;
+        GroupGoalsPaidTwice = MergedSteps(
+            GroupGoalsPaidTwice, PaidTwice(HighestClaimedGroupRewardIndex, newest.HighestClaimedGroupRewardIndex,
+                                           last->HighestClaimedGroupRewardIndex));
+    }
     PendingLeagueProgress = std::max(PendingLeagueProgress, newest.PendingLeagueProgress);
     for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::LevelsPlayedSinceScoreEvent,
                          &Data::HighestClaimedGroupRewardIndex, &Data::LastShownQualificationProgress,
@@ -92,7 +100,7 @@ League::League(const LeagueServices& services, Options given)
       needs(services.needs),
       event(needs.features, EventOptions()),
       changed(event.Changed, [this] {
-          if (event.Data()) return;
+          if (event.Data()) return TakeBackWhatWasPaidTwice();
           latest.reset();
           refusedScore = 0;
       }) {}
@@ -131,6 +139,17 @@ RewardGiver::Granted League::ClaimQualificationRewards() {
     event.Save();
     if (Config().QualificationRewards.empty()) return nullptr;
     return needs.rewards.Grant(Config().QualificationRewards, options.name + "QualifyingReward");
+}
+
+void League::TakeBackWhatWasPaidTwice() {
+    auto& data = *event.Data();
+    if (std::exchange(data.QualificationPaidTwice, false))
+        TakeBack(needs.inventory, Config().QualificationRewards, options.name + "QualifyingReward");
+    const auto goals = GroupGoals();
+    for (const int goal : std::exchange(data.GroupGoalsPaidTwice, {}))
+        if (goal < std::ssize(goals))
+            TakeBack(needs.inventory, goals[static_cast<size_t>(goal)].Rewards, options.name + "GroupGoal");
+    event.Save();
 }
 
 // ---- The list ----

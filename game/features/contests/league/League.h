@@ -100,6 +100,9 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("bp") int BestProgress = 0;    // of those that count the best run in place of that
     KEY("ss") int SubmittedScore = 0;  // what the service is known to have
     KEY("lgric") int HighestClaimedGroupRewardIndex = -1;
+    // On two phones: to be taken back once.
+    KEY("qpt") bool QualificationPaidTwice = false;
+    KEY("gpt") std::vector<int> GroupGoalsPaidTwice;
     KEY("ivs") bool InfoViewShown = false;
     // Where the screens go on from.
     KEY("lslr") int LastShownLeaderboardRank = 0;
@@ -178,6 +181,7 @@ struct LeagueServices : composition::SystemComposer {
         accounts::ProfileAccess& profiles;
         levelplay::MainLevelsManager& levels;
         RewardGiver& rewards;
+        InventoryService& inventory;
         analytics::IAnalytics& analytics;
         story::AvailableChapters& chapters;
     } needs;
@@ -267,6 +271,7 @@ private:
     Routine<backend::Reply<Result>> Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                         Parameters parameters,
                                         backend::Priority priority = backend::Priority::Interactive);
+    void TakeBackWhatWasPaidTwice();
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();

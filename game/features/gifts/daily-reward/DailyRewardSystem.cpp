@@ -1,6 +1,7 @@
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 
 #include "game/economy/Inventory.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::daily_reward {
@@ -12,19 +13,31 @@ static const CatalogItem* FindOffer(const ShopCatalog& catalog, Days lost) {
     return catalog.GetCatalogItem(CatalogItemIdentifier::RestoreDailyProgress(std::min(lost.Count(), 7)));
 }
 
+// Again, if his other phone has taken gifts while the window was open, and another day's is next.
 Routine<> DailyRewardSystem::Run(views::IViewPresentation& views) {
+    while (daily.IsThereOne(needs.day.Now()) && co_await Offer(views)) {
+    }
+}
+
+Routine<bool> DailyRewardSystem::Offer(views::IViewPresentation& views) {
     const DateTime now = needs.day.Now();
-    if (!daily.IsThereOne(now)) co_return;
     Handle<DailyRewardView> view = &Create<DailyRewardView>("DailyReward/DailyRewardView");
     view->Initialize(needs.inventory, daily);
     auto shown = views.ShowView(*view);
     views::ScopedView closes{view};
 
+    const auto standing = [&] { return std::tuple(daily.IsThereOne(now), daily.NextDay(), daily.HasMissedDays(now)); };
+    const auto isOutdated = [&, before = standing()] { return standing() != before; };
+    On merged{needs.settings.SettingsMerged, [&] {
+                  if (isOutdated() && IsOpen(view)) view->Close();
+              }};
     const auto days = co_await WaitForClaim(view, now);
-    if (!days) co_return;                   // others have closed it; it comes again
-    if (!daily.IsThereOne(now)) co_return;  // he has taken it on his other phone meanwhile
+    merged.End();
+    if (isOutdated()) co_return true;
+    if (!days) co_return false;  // others have closed it; it comes again
     co_await Give(view, *days, now);
     co_await shown->Close();
+    co_return false;
 }
 
 // Who was away is greeted with the first gift of a new week, and sees what he has missed if he asks for it. What he has paid
@@ -74,7 +87,9 @@ Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost
     auto price = needs.visualInventory.CreateAnimator(
         {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
     daily.NoteBought(lost);
-    const auto result = co_await needs.shop.Purchase(item->Purchase, item->Identifier);
+    const auto purchase = item->Purchase->Clone();
+    purchase->isStillOffered = [view] { return IsOpen(view); };  // he may have to get himself coins first
+    const auto result = co_await needs.shop.Purchase(purchase, item->Identifier);
     if (!result.Success || !view) co_return result.Success;
     co_await price->Animate(
         [place = view->restoreProgressPriceLabel->GetTransform().Position()](auto&) { return place; });

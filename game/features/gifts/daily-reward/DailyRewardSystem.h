@@ -30,6 +30,7 @@ struct DailyRewardSystem : composition::SystemComposer {
 
 private:
     Routine<> Run(views::IViewPresentation& views);
+    Routine<bool> Offer(views::IViewPresentation& views);                                   // true: it is outdated
     Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);  // gives what he takes
     Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
     Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);

@@ -161,6 +161,22 @@ TEST_F(DailyRewardTest, AGiftThatHisOtherPhoneHasGivenMeanwhileIsNotGivenHereToo
     EXPECT_FALSE(IsShown());
 }
 
+TEST_F(DailyRewardTest, TheOpenWindowGoesOnFromTheDayThatHisOtherPhoneHasReached) {
+    Take();
+    ComeBack(2 * day + hour);
+    ASSERT_TRUE(IsShown());
+    auto& settings = game.Get<persistence::UserSettings>();
+    const persistence::Saved<DailyRewardPersistableState> state{settings};
+    auto there = *state;
+    there.Data["ShortTrackDailyReward"].CurrentDay = 3;
+    there.LastLoggedIn = engine::DateTime::UtcNow().AddSeconds(-day);
+    state->MergeFromOther(there, &there);
+    settings.SettingsMerged.Raise();
+    game.Seconds(1);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 1001) << "the fourth day's";
+}
+
 // Without a line, so that neither knew of the other.
 TEST_F(DailyRewardTest, TheGiftThatBothPhonesHaveGivenIsTakenBackOnce) {
     auto& settings = game.Get<persistence::UserSettings>();

@@ -56,9 +56,12 @@ struct BeginnersLuckInstanceCustomData : FeatureInstanceCustomData {
     KEY("p") int Progress = 0;               // medals
     KEY("lt") int LatestTier = -1;           // whose chest has been opened
     KEY("c") bool HasClaimedConsolationPrize = false;
+    KEY("pt") std::vector<int> PaidTwice;  // chests, on two phones: to be taken back once
     void MergeFromOther(const BeginnersLuckInstanceCustomData& newest, const BeginnersLuckInstanceCustomData* last) {
         persistence::AddUp(*this, newest, last, &BeginnersLuckInstanceCustomData::Progress);
         LastAttemptedLevel = std::max(LastAttemptedLevel, newest.LastAttemptedLevel);
+        if (last)
+            PaidTwice = MergedSteps(PaidTwice, features::PaidTwice(LatestTier, newest.LatestTier, last->LatestTier));
         LatestTier = std::max(LatestTier, newest.LatestTier);
         HasClaimedConsolationPrize |= newest.HasClaimedConsolationPrize;
     }

@@ -20,11 +20,28 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
                                                               .AmountProgressed = medalsWon,
                                                               .CurrentProgress = luck.Medals(),
                                                               .Tier = shelfBefore.tier + 1});
-    for (int tier : luck.TakeFullShelves())
-        opened.push_back({tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)],
-                          needs.rewards.Grant(luck.RewardsOf(tier), fmt::format("BeginnersLuckReward_{}1", tier))});
+    TakeFullShelves();
     if (level.IsWon() && !level.ComesAgain() && level.LevelHumanNumber == needs.levels.NumberOfAvailableLevels())
         GiveConsolation();
+}
+
+static std::string TagOf(int tier) { return fmt::format("BeginnersLuckReward_{}1", tier); }
+
+void BeginnersLuckSystem::TakeFullShelves() {
+    for (int tier : luck.TakeFullShelves())
+        opened.push_back({tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)],
+                          needs.rewards.Grant(luck.RewardsOf(tier), TagOf(tier))});
+}
+
+void BeginnersLuckSystem::TakeMerged() {
+    if (!luck.event.Data()) return;
+    for (int tier : std::exchange(luck.event.Data()->PaidTwice, {}))
+        TakeBack(needs.inventory, luck.RewardsOf(tier), TagOf(tier));
+    const size_t known = opened.size();
+    TakeFullShelves();
+    for (auto& chest : opened | std::views::drop(known)) chest.items->ShowLater();  // after the next win
+    luck.event.Save();
+    if (button.Live()) ShowProgressOn(*button.Live());
 }
 
 std::vector<Shelf> BeginnersLuckSystem::PlacesOfMedalsWon() const {
@@ -105,18 +122,26 @@ Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
     co_return co_await ShowCabinet(views);
 }
 
+void BeginnersLuckSystem::Fill(BeginnersLuckMainMapView& cabinet) const {
+    const Shelf current = luck.CurrentShelf();
+    const auto& required = luck.config->MedalsRequiredPerTier;
+    for (size_t i = 0; i < std::min(required.size(), cabinet.shelves.size()); ++i) {
+        const int tier = static_cast<int>(i);
+        const int medals = tier < current.tier ? required[i] : tier == current.tier ? current.medals : 0;
+        cabinet.shelves[i]->Setup(medals, required[i], tier == current.tier, InChest(tier));
+    }
+}
+
 Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) {
     if (!IsReady()) co_return false;
     auto& view = assets.Create<BeginnersLuckMainMapView>("Views/BeginnersLuckMainMapView");
-    const Shelf current = luck.CurrentShelf();
-    const auto& required = luck.config->MedalsRequiredPerTier;
+    Fill(view);
     std::vector<On> chests;
-    for (size_t i = 0; i < std::min(required.size(), view.shelves.size()); ++i) {
-        const int tier = static_cast<int>(i);
-        const int medals = tier < current.tier ? required[i] : tier == current.tier ? current.medals : 0;
-        view.shelves[i]->Setup(medals, required[i], tier == current.tier, InChest(tier));
-        chests.emplace_back(view.shelves[i]->rewards->Shown, [this, tier] { TellOfChest(tier); });
-    }
+    for (int tier = 0; auto& shelf : view.shelves)
+        chests.emplace_back(shelf->rewards->Shown, [this, tier = tier++] { TellOfChest(tier); });
+    On changed{luck.event.Changed, [this, shown = Handle<BeginnersLuckMainMapView>(&view)] {
+                   if (shown && luck.event.Data()) Fill(*shown);  // with medals of his other phone
+               }};
     view.timer->FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(luck.event.SecondsLeft()),
                                                           {.TimeFormatOptions = DetailedDaysFormatting});
     const bool canEarn = luck.CanEarnMedals(needs.levels.CurrentLevel());

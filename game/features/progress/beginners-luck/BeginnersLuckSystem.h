@@ -61,6 +61,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     };
     std::vector<OpenedChest> opened;  // they are his, but he has yet to see it
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
+    On changed{luck.event.Changed, [this] { TakeMerged(); }};
 
     levelplay::AroundLevel around{
         needs.places,
@@ -118,10 +119,13 @@ private:
     }
     void Count(const levelplay::LevelResult& level);
     std::vector<Shelf> PlacesOfMedalsWon() const;
+    void TakeFullShelves();
     void GiveConsolation();
+    void TakeMerged();  // what two phones have won together
     void AtMap();
     void Fill(Object& made, Shelf shelf, bool canEarn);
     void ShowProgressOn(const ButtonAreaButton& live) const;
+    void Fill(BeginnersLuckMainMapView& cabinet) const;
     void ShowMedals(Object& made) const;
     void TellOfChest(int tier) const;  // in which he has looked
     Routine<> OpenChests();

@@ -7,6 +7,7 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/StartView.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features::beginners_luck {
 namespace {
@@ -82,6 +83,24 @@ TEST_F(BeginnersLuckTest, WhatTwoPhonesHaveWonAddsUp) {
     EXPECT_EQ(here.Progress, 5);
     EXPECT_EQ(here.LastAttemptedLevel, 7);
     EXPECT_EQ(here.LatestTier, 0);
+}
+
+TEST_F(BeginnersLuckTest, EachShelfThatTwoPhonesHaveFilledPaysOnce) {
+    struct Case {
+        int here, there, last, tierHere, tierThere, tierOfLast, coins;
+    };
+    auto& data = *luck->event.Data();
+    for (auto& [here, there, last, tierHere, tierThere, tierOfLast, coins] :
+         {Case{2, 1, 0, -1, -1, -1, 100 + 30}, {3, 3, 0, 0, 0, -1, 100 - 30}, {14, 13, 12, 1, 1, 1, 100 + 50}}) {
+        game.Get<InventoryService>().Set(InventoryItem::Coin, 100, {});
+        const BeginnersLuckInstanceCustomData both{.Progress = last, .LatestTier = tierOfLast};
+        data = {.Progress = here, .LatestTier = tierHere};
+        data.MergeFromOther({.Progress = there, .LatestTier = tierThere}, &both);
+        for (int again = 0; again < 2; ++again) luck->event.manager.OnFeaturesMerged.Raise();
+        EXPECT_EQ(Coins(), coins) << here << " and " << there;
+    }
+    game.Get<home::MapIdleHandler>().MapReturned.Raise();
+    EXPECT_FALSE(luck->event.Data()) << "all are full";
 }
 
 TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {

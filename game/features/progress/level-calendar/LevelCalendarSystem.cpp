@@ -95,6 +95,8 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
     On close{view.OnCloseViewClicked, [&] { plays = plays.value_or(false); }};
     On play{view.OnPlayButtonClicked, [&] { plays = true; }};
     On info{view.ShowInfoView, [&] { wantsToKnow = true; }};
+    bool hasNews = false;
+    On changed{event.Changed, [&] { hasNews = true; }};  // levels that he has won on his other phone
     {
         views::ScopedView closed(&view);
         auto state = views.ShowView(view);
@@ -104,6 +106,11 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
             plays = plays.value_or(false);
         }
         while (!plays && !state->ClosingResult.has_value() && event.Data()) {
+            if (std::exchange(hasNews, false)) {
+                calendar.CompleteDays();
+                ShowLooks(view);
+                co_await OpenPresents(&view);
+            }
             if (std::exchange(wantsToKnow, false)) co_await ShowInfo();
             co_await Frame{};
         }
