@@ -74,6 +74,8 @@ struct WheelSystem : composition::SystemComposer {
                       .badge = {.redNumber = [this] { return HasFreeSpin() ? 1 : 0; },
                                 .greenNumber = [this] { return StepsToChest(); }}}};
 
+    On changed{event.Changed, [this] { button.ShowTimeLeft(); }};  // he may have turned it on his other phone
+
     WheelItems turns;
     composition::Step sells{[this] { needs.items.RegisterSupportedGameItems(turns); }};
     composition::Step lesson{[this] {

@@ -8,8 +8,10 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::wheel {
 
@@ -228,6 +230,18 @@ TEST_F(WheelTest, TwoPhonesShareADay) {
     system->event.Data()->MergeFromOther(there, nullptr);
     EXPECT_EQ(Rules().Progress(), 0) << "the other one did not know that the tower was full";
     EXPECT_FALSE(Turn().chest);
+}
+
+TEST_F(WheelTest, ItsButtonOnTheMapFollowsWhatHisOtherPhoneHasTurned) {
+    game.ShowMap();
+    game.Seconds(1);
+    const auto says = [&] {
+        return system->button.Live()->GetObject().FindBelow<views::TimerWithLabel>()->timeLeftLabel->text;
+    };
+    EXPECT_EQ(says(), "Lucky Spin!");
+    for (int turn = 0; turn < 4; ++turn) Turn();
+    system->event.manager.OnFeaturesMerged.Raise();
+    EXPECT_NE(says(), "Lucky Spin!") << "until tomorrow";
 }
 
 TEST_F(WheelTest, TheShopTellsWhatEachTurnBringsHoweverItIsPaid) {

@@ -87,9 +87,10 @@ public:
     const ConfigGetter<PiggyBankConfig> config;
     const persistence::Saved<PiggyBankPersistableState> state;
 
+    void UpdateStatus();  // also after a change past this model
+
 private:
     void SetCoins(int coins);
-    void UpdateStatus();
     InventoryService& inventory;
     const levelplay::MainLevelsManager& levels;
     const FeatureBundle& assets;

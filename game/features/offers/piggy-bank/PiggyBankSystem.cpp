@@ -45,7 +45,8 @@ bool PiggyBankReminder::Take() {
 Routine<> PiggyBankSystem::PopUp(PlacementViewMediator& views) {
     if (!piggyBank.IsUnlocked()) co_return;
     const bool hasFirstCoins = !piggyBank.IsKnown() && piggyBank.Coins() > 0;
-    if (!hasFirstCoins && !(piggyBank.IsKnown() && reminder.Take())) co_return;
+    const bool isForSale = piggyBank.IsKnown() && piggyBank.IsReadyToOpen();  // he may have bought it meanwhile
+    if (!hasFirstCoins && !(isForSale && reminder.Take())) co_return;
     hasMoreCoins = false;  // he sees them now
     co_await Open(views);
 }

@@ -93,7 +93,10 @@ struct PiggyBankSystem : composition::SystemComposer {
                       .created = [this](auto& live) { ShowCoinsOn(live); },
                       .hasNews = [this] { return std::exchange(hasMoreCoins, false); }}};
     On updated{piggyBank.CoinsUpdated, [this] { ShowCoins(); }};
-    On merged{needs.features.OnFeaturesMerged, [this] { ShowCoins(); }};  // with those of his other phone
+    On merged{needs.features.OnFeaturesMerged, [this] {  // with those of his other phone
+                  piggyBank.UpdateStatus();
+                  ShowCoins();
+              }};
 
     int justAdded = 0;  // by the level that was won last
     bool hasMoreCoins = false;

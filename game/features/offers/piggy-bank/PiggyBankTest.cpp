@@ -167,6 +167,16 @@ TEST_F(PiggyBankTest, WhatHisOtherPhoneHasBoughtIsNoLongerForSaleHere) {
     EXPECT_EQ(view.collectedCoinsLabel->text, "0");
 }
 
+TEST_F(PiggyBankTest, ItShowsItselfForWhatHisOtherPhoneHasPutInAndNotOnceThatIsBought) {
+    bank->MarkTutorialCompleted();
+    for (const int coins : {1000, 0}) {
+        if (coins == 0) bank->AddCoins(1000), bank->SetPiggyBankPopupLimit({});  // it was about to show itself
+        bank->state->CollectedCoins = coins;
+        game.Get<FeatureManager>().OnFeaturesMerged.Raise();
+        EXPECT_EQ(ShowsItself(), coins > 0);
+    }
+}
+
 TEST(PiggyBankMergeTest, AVaultThatWasPaidForStaysEmptyOnHisOtherPhone) {
     struct Case {
         int here;

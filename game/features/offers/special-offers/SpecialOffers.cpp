@@ -123,6 +123,7 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
             }};
     On changed{live.Changed, [&] {  // his other phone has bought it
                    if (!IsOn(id) && !IsSelling()) close();
+                   if (IsOn(id) && view) view->purchasesLeft->SetText(std::to_string(live.Data(id)->PurchasesLeft));
                }};
     co_await views.ShowViewAndWait(made);
     if (hasBought && !wasLate) co_await services.needs.bought.Show(sale.rewards);

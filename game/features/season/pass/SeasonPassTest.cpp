@@ -296,6 +296,28 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     EXPECT_FALSE(feature->button.Live());
 }
 
+TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOfferedHere) {
+    season->AddPoints(25);
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(8);
+    view.OnBuyPassClicked.Raise();
+    game.Await<SeasonPassBuyPassView>();
+    auto& data = *season->Data();
+    data.SeasonPassPurchased = true;
+    data.FreeRewardsStagesCollected = {1};
+    data.AccumulatedPoints += 10;
+    season->feature.manager.OnFeaturesMerged.Raise();
+    game.Seconds(8);
+    EXPECT_FALSE(game.View<SeasonPassBuyPassView>());
+    ASSERT_TRUE(game.View<SeasonPassMainView>());
+    EXPECT_FALSE(view.activateSeasonPassButton->IsActive());
+    EXPECT_FALSE(feature->screens.HasLocksToOpen()) << "they have sprung open";
+    EXPECT_EQ(feature->screens.SeenPoints(), 35);
+    EXPECT_EQ(view.stageNumber->text, "5");
+}
+
 TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
     feature->feature.End();
     auto next = Listed("s2");

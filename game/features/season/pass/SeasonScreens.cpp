@@ -82,10 +82,14 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     };
     On closed{view->OnCloseClicked, close};
     On comes{season.TicketGiven, close};
-    On changed{season.feature.Changed, [&] {  // it may have ended on his other phone
-                   if (season.IsOn()) return;
-                   opening.Terminate();
-                   close();
+    On changed{season.feature.Changed, [&] {  // his other phone has played on, or ended it
+                   if (!season.IsOn()) {
+                       opening.Terminate();
+                       close();
+                   } else if (view && !view->IsClosing() && opening.IsTerminated()) {
+                       ShowTaken(*view);
+                       if (HasLocksToOpen() || SeenPoints() < season.Points()) opening.Start(PlayOpening(view));
+                   }
                }};
     On asks{view->OnInfoClicked, [&] { info.Start(ShowInfo()); }};
     On wonders{view->OnDoubleTokensInfoClicked, [&] { info.Start(ShowDoubleTokens(services.views)); }};
@@ -116,8 +120,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
 void SeasonScreens::Fill(SeasonPassMainView& view) const {
     view.seasonName->SetText(L::Get(season.feature.Meta()->SeasonName));
     view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
-    view.activateSeasonPassButton->SetActive(!season.HasTicket());
-    view.activatedSeasonPassLabel->SetActive(season.HasTicket());
+    ShowOwner(view);
     view.doubleTokensTag->SetActive(season.Multiplier() > 1);
     view.doubleTokensLabel->SetText(fmt::format("x{}", season.Multiplier()));
     view.fireflies->SetActive(!IsWeak());
@@ -293,7 +296,13 @@ Routine<> SeasonScreens::ClaimAll(Handle<SeasonPassMainView> view) {
     co_await Show(std::move(granted), Vec3(0), view);
 }
 
+void SeasonScreens::ShowOwner(SeasonPassMainView& view) const {
+    view.activateSeasonPassButton->SetActive(!season.HasTicket());
+    view.activatedSeasonPassLabel->SetActive(season.HasTicket());
+}
+
 void SeasonScreens::ShowTaken(SeasonPassMainView& view) const {
+    ShowOwner(view);
     view.scrollList->Refresh();
     FillPrize(view);
     ShowWhatWaits(view);
@@ -397,6 +406,9 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     On priced{services.store.products.StoreProductsUpdated, [this, shown = Handle(&view)] {
                   if (shown && season.IsOn()) Fill(*shown->tickets);
               }};
+    On changed{season.feature.Changed, [&, shown = Handle(&view)] {
+                   if (season.HasTicket() && shown && !shown->IsClosing()) shown->Close();  // from his other phone
+               }};
     const auto answer = co_await views::Ask<Answer>(
         views, view,
         {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});
@@ -407,7 +419,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
 
 Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     const auto meta = season.feature.Meta();
-    if (!season.IsOn()) co_return;  // it has ended on his other phone
+    if (!season.IsOn() || season.HasTicket()) co_return;  // by his other phone
     auto bought = std::make_shared<IAPPurchase>();
     bought->isSoldOnce = true;
     bought->IAPIdentifier = withStages ? meta->ExtraStages.ExtraStagesIAPIdentifier : meta->Ticket.IAPIdentifier;

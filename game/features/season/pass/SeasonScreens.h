@@ -85,6 +85,7 @@ private:
     void Fill(SeasonPassMainView& view) const;
     void FillPrize(SeasonPassMainView& view) const;
     void ShowWhatWaits(SeasonPassMainView& view) const;
+    void ShowOwner(SeasonPassMainView& view) const;  // of the ticket
     void ShowTaken(SeasonPassMainView& view) const;
     void Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const;
     CardServices ForCards() const { return {services.inventory, services.prizes, IsWeak()}; }
