@@ -92,9 +92,10 @@ Routine<> AftermathView::DissolveWords() {
 
 Routine<> AftermathView::AnimateBannerOut() {
     const Vec3 from = banner->transform.LocalPosition();
-    return FiberAnimation::Animate(0.3f, [this, from](float gone) {
+    co_await FiberAnimation::Animate(0.3f, [this, from](float gone) {
         banner->transform.SetLocalPosition(from + Vec3(BannerWay() * gone * gone, 0, 0));
     });
+    banner->SetActive(false);  // a wider window would show it again
 }
 
 void AftermathView::FlyCoins(int number, Vec3 from) {

@@ -125,10 +125,10 @@ void RewardTooltip::Initialize(const std::string& text) {
 
 // The box keeps within the view; its arrow stays at what it explains.
 void RewardTooltip::Place() {
-    constexpr float edge = 312;  // of a view's own 640
     const auto* view = GetObject().FindAbove<UIView>();
     auto* arrow = boxSprite ? boxSprite->GetObject().FindChild("arrow") : nullptr;
     if (!view || !arrow) return;
+    const float edge = GetElementSize(view->GetObject()).x / 2 - 8;
     const auto inView = [&](Vec3 place) { return view->GetTransform().PointFromWorld(place).x; };
     const float pointed = inView(GetTransform().Position());
     const float scale = inView(GetTransform().PointToWorld({1, 0, 0})) - pointed;

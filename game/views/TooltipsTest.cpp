@@ -37,7 +37,15 @@ TEST_F(TooltipsTest, ABubbleAtTheEdgePointsToWhatItExplains) {
     auto& tooltip = Create<RewardTooltip>("Kinds/goodstip", &view.GetObject());
     tooltip.Initialize({{"Coin", "5"}, {"Coin", "5"}});
     const float width = tooltip.boxSprite->Size().x;
-    for (auto& [place, box] : {std::pair{0.f, 0.f}, {300.f, 312 - width / 2}, {-300.f, width / 2 - 312}}) {
+    struct Case {
+        float view, place, box;
+    };
+    for (auto& [size, place, box] : {Case{640, 0, 0},
+                                     {640, 300, 312 - width / 2},
+                                     {640, -300, width / 2 - 312},
+                                     {1700, 600, 600},
+                                     {1700, 840, 842 - width / 2}}) {
+        GetElement(view.GetObject())->SetSize({size, 960});
         tooltip.GetTransform().SetLocalPosition({place, 0, 0});
         tooltip.ShowInstantly();
         const auto inView = [&](const Object& part) {
