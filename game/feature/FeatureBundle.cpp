@@ -111,6 +111,7 @@ Routine<std::string> WhyUnusable(std::shared_ptr<engine::Bundle> bundle, std::ve
 Routine<> FeatureBundle::Download() {
     while (!AreAssetsReady()) {  // another one may have been chosen meanwhile
         const std::string id = chosen();
+        if (id.empty()) co_return;  // its event has ended
         content::DownloadResult result;
         try {
             const auto request = requests.CreateRequest({id, {}});

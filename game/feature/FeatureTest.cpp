@@ -12,6 +12,7 @@
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/spare/CompositeFeatureBundle.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/Logging.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"
 #include "game/ui/Label.h"
@@ -238,6 +239,30 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
     EXPECT_FALSE(assets.AreAssetsReady());
     game.Seconds(2);
     EXPECT_TRUE(assets.AreAssetsReady());
+}
+
+TEST(FeatureTest, AnEventThatEndsWhileItsBundleIsOnTheWayLacksNothing) {
+    struct Lines : foundation::ITransport {
+        void Log(foundation::Log::Level, const std::string& category, const std::string& message) override {
+            if (category == "Features") text += message + "\n";
+        }
+        std::string text;
+    };
+    const auto lines = std::make_shared<Lines>();
+    TestGame game;
+    foundation::Log::AddTransport(lines);
+    OnExit heard{[&] { foundation::Log::RemoveTransport(lines); }};
+    std::string needed = "Story_Main_03";
+    FeatureBundle assets{game.Get<content::DownloadRequestFactory>(),
+                         game.Get<composition::ApplicationLifeCycleEvents>(), [&] { return needed; }};
+    engine::WebNarrow(1000, "*/Story_Main_03*");
+    game.Seconds(2);
+    ASSERT_GT(assets.DownloadProgress(), 0);
+    ASSERT_FALSE(assets.AreAssetsReady());
+    needed.clear();
+    engine::WebOk();
+    game.Seconds(30);
+    EXPECT_EQ(lines->text, "");
 }
 
 TEST(FeatureTest, ABundleThatWasDamagedOnTheDiskComesAgain) {
