@@ -70,7 +70,8 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
     Author("resources/Views/Coins.view",
            "object coins\n  object pile +UISprite sprite=CoinPyle\n"
-           "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n");
+           "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
+           "  object door +UIButton receiver=./ methodName=OpenDoor\n");
     const std::string said = Pack();
     EXPECT_THAT(said, HasSubstr("LivesConfig.json:1: LivesConfig has no 'LifeRegenerationTimex'"));
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
@@ -82,6 +83,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:2: there is no picture 'CoinPyle'"));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
+    EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:5: nothing on 'door' handles 'OpenDoor'"));
 }
 
 TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {

@@ -7,6 +7,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Schema.h"
 #include "game/persistence/Saved.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "service/Schedule.h"
@@ -88,6 +89,22 @@ std::string OtherAtlasWith(const std::string& picture) {
         if (auto atlas = Resources::Load<ui::UIAtlas>(path); atlas && atlas->GetSprite(picture))
             return fmt::format(" in its atlas, but there is one in atlas={}", path);
     return "";
+}
+
+// What a press looks for.
+bool Handles(const Object& receiver, std::string_view message) {
+    const auto hasHandler = [&](const Type& type) {
+        const auto isHandler = [&](auto& function) { return function.name == message && function.Find("Handler"); };
+        const auto isEvent = [&](auto& member) {
+            auto* button = member.Find("Button");
+            return button && button->Text() == message;
+        };
+        return std::ranges::any_of(type.Functions(), isHandler) || std::ranges::any_of(type.OwnMembers(), isEvent);
+    };
+    return std::ranges::any_of(receiver.Components(), [&](auto& component) {
+        const Type& type = Type::Of(*component);
+        return hasHandler(type) || std::ranges::any_of(type.Bases(), [&](auto* base) { return hasHandler(*base); });
+    });
 }
 
 }  // namespace
@@ -177,6 +194,12 @@ void CheckView(const std::string& path, std::string_view source, const Object& v
         if (const auto& name = sprite->SpriteName; !name.empty() && !sprite->Sprite())
             tell(name, fmt::format("there is no picture '{}'{}", name, OtherAtlasWith(name)));
     if (path.starts_with("Devtools/") || path.starts_with("Scenes/Trial")) return;  // no player sees them
+    const bool isPart = path.contains("Kinds/");  // whose buttons may speak to the view that it is in
+    for (auto* button : view.FindAllBelow<ui::UIButton>(Inactive::Include))
+        if (const auto& method = button->methodName;
+            !isPart && button->receiver && !method.empty() && !Handles(*button->receiver, method))
+            tell(method, fmt::format("nothing on '{}' handles '{}' of the button '{}'", button->receiver->name, method,
+                                     button->GetObject().name));
     for (auto* label : view.FindAllBelow<ui::UILabel>(Inactive::Include))
         if (!label->dontLocalize && HasWords(label->text) && !Translated().contains(label->text))
             tell(label->text, fmt::format("'{}' has no translations in resources/Localization", label->text));

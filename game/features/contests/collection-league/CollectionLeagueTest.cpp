@@ -321,6 +321,16 @@ TEST_F(CollectionLeagueTest, TheButtonOnTheMapTellsWhatHisOtherPhoneHasCollected
     EXPECT_TRUE(text.starts_with("3/")) << text;
 }
 
+TEST_F(CollectionLeagueTest, BeforeALevelHisStandingLeadsToTheList) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\nwait 2\ntap CollectionLeagueInfoDisplayLevelStart(Clone)/info");
+    game.Await<LeagueMapView>();
+    game.Play("wait 2\nkey escape\ngone LeagueMapView\ntap LevelStartView(Clone)/panel/play\nuntil GameView");
+}
+
 // He has ended it on his other phone, and asks here what it is about.
 TEST_F(CollectionLeagueTest, ALeagueThatHasJustEndedIsNotExplained) {
     ASSERT_TRUE(Mine().event.Begin());
