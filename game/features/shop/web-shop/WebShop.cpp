@@ -54,13 +54,18 @@ Routine<> WebShop::AskRepeatedly(int times) {
         const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
         isWaiting = reply.WasSuccessful() && (!reply.result.Products.empty() || claimed.Exists());
     }
-    if (isWaiting) ClaimOnMap();
+    co_await ClaimOnMap();
 }
 
-// Who is on the map already need not come back to it first.
-void WebShop::ClaimOnMap() {
-    auto* map = dynamic_cast<home::MainMapState*>(needs.flows.Top());
-    if (map && map->IsMapIdle()) needs.flows.Push(FlowOf([this] { return Claim(needs.views); }));
+// Who is on the map already need not come back to it first, but only close what is open there: he may have looked up his
+// number in the settings.
+Routine<> WebShop::ClaimOnMap() {
+    while (isWaiting) {
+        const auto map = std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top());
+        if (!map || needs.screens.IsChanging()) co_return;
+        if (map->IsMapIdle()) co_return needs.flows.Push(FlowOf([this] { return Claim(needs.views); }));
+        co_await Frame{};
+    }
 }
 
 // ---- Handing over ----

@@ -103,7 +103,7 @@ private:
     void Ask(int times);
     Routine<> AskAtChange();
     Routine<> AskRepeatedly(int times);
-    void ClaimOnMap();
+    Routine<> ClaimOnMap();
     Routine<> Claim(views::IViewPresentation& views);
     Routine<bool> HandOver(ClaimedProduct claim);  // false: there is no line, or no place on the disk
     Routine<> Deliver(WebshopProduct product, std::vector<GameItem> items);

@@ -44,6 +44,21 @@ TEST_F(WebShopTest, WhatWasBoughtOnTheWebIsThereOnce) {
     EXPECT_EQ(sold, "{}");
 }
 
+// He has looked up his number in the settings, and comes back from the browser to them.
+TEST_F(WebShopTest, WhoHasSomethingOpenOnTheMapGetsItOnceThatIsClosed) {
+    bool isOpen = true;
+    game.Get<FlowStack>().Push(FlowOf([open = &isOpen](this auto) -> Routine<> {
+        while (*open) co_await Frame{};
+    }));
+    sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(Coins(), 500);
+    isOpen = false;
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), 1000);
+}
+
 TEST_F(WebShopTest, AServiceThatForgetsPaysNoSecondTime) {
     isRedeemed = false;
     sold = R"({"products": [{"network": "web", "transactionId": "t2", "productId": "coins"}]})";
