@@ -61,7 +61,8 @@ TEST_F(OtherBoards, AFrameOfObjectsKnowsItsNeighbours) {
     }
     EXPECT_EQ(shown.size(), 10u);
     EXPECT_EQ((shown[{2, 0}]), "4") << "a cell to its left";
-    EXPECT_EQ((shown[{0, 1}]), "12") << "one below, and one to the lower right";
+    EXPECT_EQ((shown[{0, 1}]), "2") << "the frame runs straight on over the next cell";
+    EXPECT_EQ((shown[{2, 1}]), "3") << "a corner";
 }
 
 TEST_F(OtherBoards, ABoardWhoseCellsChangeMovesToItsNewPlace) {

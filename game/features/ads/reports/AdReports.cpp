@@ -61,6 +61,8 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
 }
 
 void AdReports::Tell(AdEvent what, const AdInfo& ad) {
+    const bool isFetched = what == AdEvent::Loaded || what == AdEvent::LoadError;
+    if (isFetched && ad.Format == AdFormat::Banner) return;  // a strip is fetched anew all the time
     auto& analytics = needs.analytics;
     switch (what) {
         case AdEvent::Requested:

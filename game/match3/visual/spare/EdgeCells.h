@@ -14,9 +14,13 @@ namespace match3 {
 // On the object's template.
 class COMPONENT() VisualEdge : public engine::Component {
 public:
-    FIELD() std::vector<Handle<Object>> parts;  // clockwise from the right; there where a cell lies on that side
+    // Clockwise from the right: a strip towards each cell beside it, and a corner towards one that it only touches there.
+    FIELD() std::vector<Handle<Object>> parts;
     void Show(std::bitset<8> cells) {
-        for (size_t i = 0; i < parts.size(); ++i) parts[i]->SetActive(cells[i]);
+        for (size_t i = 0; i < parts.size(); ++i) {
+            const bool isCorner = i % 2 == 1, hasStrip = isCorner && (cells[i - 1] || cells[(i + 1) % 8]);
+            parts[i]->SetActive(cells[i] && !hasStrip);
+        }
     }
 };
 
