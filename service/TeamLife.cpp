@@ -62,7 +62,10 @@ void TeamLife::Fill() {
         const bool isClosed = draw % 5 == 0;
         int level = draw % 3 == 0 ? static_cast<int>(draw / 7 % 4) * NumberOfLevels() / 5 : 0;
         auto members = OthersFrom(number, level, now);
-        if (members.empty()) members = OthersFrom(number, level = 0, now);
+        if (members.empty()) {  // nobody has come so far: it asks for less
+            level = 0;
+            members = OthersFrom(number, level, now);
+        }
         members.resize(std::min<size_t>(members.size(), 18 + draw / 400 % 11));
         const std::string team = teams.Found(members[0],
                                              {.Name = name["name"].Text(),
@@ -279,8 +282,7 @@ void TeamLife::Invited(const std::string& team, const std::string& who, int64_t 
     if (OtherPlayer::OfProfile(who)) Plan(team, now + 60 + Draw(who, now) % 1800, "consider", who, "");
 }
 
-// A new team is found one by one by others who have come as far as it asks for; where the owner lets people in, they ask
-// him.
+// Others who have come as far as a new team asks for find it one by one; where the owner lets people in, they ask him.
 void TeamLife::Founded(const std::string& id, int64_t now) {
     constexpr uint32_t most = 20 * othersOfTeam;
     const auto team = teams.Find(id);

@@ -49,7 +49,7 @@ Bytes Figure(std::string_view version = "3.3.07", bool hasDefaultSkin = true) {
     if (hasDefaultSkin) file.Number(0);                          // other skins
     file.Number(1).Text("Hello").Number(6).Reals(0.5).Text("");  // event
     file.Number(1).Text("Wave");
-    file.Number(1).Number(0).Number(1).Byte(0).Number(3);    // slots: nothing that one can have
+    file.Number(1).Number(0).Number(1).Byte(0).Number(3);    // slots: a timeline that is not known
     file.Number(1).Number(1).Number(1).Byte(1).Number(2);    // the arm turns
     file.Reals(0, 0).Byte(1).Reals(1.5, 90);                 // stepped
     file.Number(0);                                          // constraints

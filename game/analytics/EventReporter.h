@@ -45,7 +45,8 @@ public:
     int64_t SessionId() const;  // the same for all events until the player was away for an hour
     int64_t PreviousSessionId() const;
     int64_t StateId(const std::string& name) const { return states.Hash(name); }  // by which events name it now
-    std::function<bool()> MayReport;                                              // the player's consent; unset: yes
+
+    std::function<bool()> MayReport;  // the player's consent; unset: yes
 
 private:
     void NewSession();

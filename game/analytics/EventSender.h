@@ -17,7 +17,8 @@ struct Collector {
     bool countsEvents = true;  // also hears how often each was told
 };
 
-// Of this phone's id, from 0 on, as the collectors reckon it too: which of them it tells, and whether it is an n-th one.
+// A number made from this phone's id, never below 0. By it a phone has its collector, and every n-th one is found; who reads
+// the events makes the same number.
 int64_t UserIdHash();
 
 class EventSender {

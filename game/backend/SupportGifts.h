@@ -13,7 +13,7 @@ namespace backend {
 
 struct AttachmentData {
     struct DisplayType {
-        static constexpr auto number = "number", boolean = "boolean", time = "time";  // in seconds
+        static constexpr auto number = "number", boolean = "boolean", time = "time";  // a time is in seconds
     };
     KEY("gameEnum") std::string GameEnum;  // by which an attachment is known
     KEY("name") std::string Name;

@@ -162,7 +162,6 @@ TEST_F(AccountLifeTest, TheNextPlayerOfAPhoneIsSomebodyElse) {
     EXPECT_EQ(NameAtTheService(other), "Ann");
 }
 
-// His farewell is refused then: it is signed with what no longer counts.
 TEST_F(AccountLifeTest, AnAnswerThatComesAfterALogoutMakesNobodyTheFormerPlayer) {
     PhoneRun phone(*service, first, "one");
     phone.LogIn();
@@ -176,6 +175,7 @@ TEST_F(AccountLifeTest, AnAnswerThatComesAfterALogoutMakesNobodyTheFormerPlayer)
     EXPECT_EQ(phone.profiles.GetLocalProfile().Name, "");
 }
 
+// His farewell is refused then: it is signed with what no longer counts.
 TEST_F(AccountLifeTest, WhoIsLoggedOutByTheServiceLeavesNothingBehind) {
     for (const bool isDeleted : {false, true}) {
         DiskStorage storages[3];

@@ -21,7 +21,7 @@ enum class TutorialDismissType {
     HighlightGoals,
     HighlightMoves,
     HighlightBooster,  // goes on with a tap anywhere; one on its button uses it
-    UseBooster,        // for free: of the lit cells on that of the finger, or else on any; without lit cells anywhere
+    UseBooster,        // for free, on the lit cell at the finger, else on any lit one; without lit ones, on any cell
     UseSwapBooster,    // the same for one that wants several taps: on all lit cells
     ChooseCharacter    // in the window that explains them
 };
@@ -66,7 +66,7 @@ public:
     void PointAt(const Vec3& place, const Object& shownWith);      // in the world of that object's camera
     void KeepVisible(const Vec3& place, const Object& shownWith);  // the bubble gives way, if there is room elsewhere
     void CreateDownArrow(const Vec3& place, const Object& shownWith);
-    void ForgetPlaces();     // those to keep visible and the arrows
+    void ForgetPlaces();     // those to keep visible, and the arrows
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
 
 protected:

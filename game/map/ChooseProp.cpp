@@ -151,8 +151,8 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
         previousId = prop->CurrentVariationId();
         if (view) {
             view->Refresh(*prop, prop->GetAllSelectableVariations(props, request.accepts));
-            view->SetConfirmButtonActive(
-                false);  // until he has pointed at a look: none may pay for the ruin that he sees
+            // Until he has pointed at a look: none may pay for the ruin that he sees.
+            view->SetConfirmButtonActive(false);
         }
         highlight.Show(*prop);
         prop->ChooseFlowStarted.Raise(*prop);

@@ -1,7 +1,8 @@
 #pragma once
 
 // Frame rate and memory over the running game, for developers: `fps` in the console shows and hides it, `fps small` leaves
-// only the rate, `fps all` shows all that it knows. Each value has a line with its mean and, below it, a chart of the last moments: green, yellow, red.
+// only the rate, `fps all` shows all that it knows. Each value has a line with its mean and, below it, a chart of the last
+// moments: green, yellow, red.
 
 #include "engine/render/Overlay.h"
 #include "game/composition/SystemComposer.h"

@@ -67,9 +67,10 @@ public:
 
     void Initialize(const MapActionMultiTap& action, std::string prompt);
     void AddTap(const SingleTapInfo& tap, Vec2 place);  // on the map's pictures
-    void PlaceTaps(const Rect& seen);                   // where they are when this part of the pictures is on screen
-    void ShowTutorialAnimation();                       // at the first one
-    bool IsDone() const;                                // enough has been tapped
+    // Where they are when this part of the pictures is on screen.
+    void PlaceTaps(const Rect& seen);
+    void ShowTutorialAnimation();  // at the first one
+    bool IsDone() const;           // enough has been tapped
 
 private:
     struct Spot {

@@ -72,9 +72,10 @@ public:
     // With a further row of his where points that don't count yet would bring him; all others keep their ranks. Whoever
     // has nothing that counts has only that row.
     TournamentLeaderboard WithPending(int points, const std::string& name) const;
-    TournamentLeaderboard WithPendingAt(int previousPlace) const;  // the same with that row where it was before
-    int RankFor(int points) const;                                 // that he would have
-    int PendingPlace() const;                                      // of that row, from 1; 0 without one
+    // The same with that row where it was before.
+    TournamentLeaderboard WithPendingAt(int previousPlace) const;
+    int PendingPlace() const;       // of that row, from 1; 0 without one
+    int RankFor(int points) const;  // that he would have
 
     // Of the player's own row; -1 without one.
     int GetUserIndex() const;

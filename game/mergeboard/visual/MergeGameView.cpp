@@ -274,8 +274,8 @@ Routine<> MergeGameView::FloatMessage(std::string text, Vec3 from) {
     co_await FiberAnimation::Animate(1.0f, [=](float part) {
         if (!label) return;
         const float z = label->GetTransform().Position().z;
-        const float room =
-            std::max(half - label->EndOfText().x, 0.0f);  // over the last column it would leave the screen
+        // Over the last column it would leave the screen.
+        const float room = std::max(half - label->EndOfText().x, 0.0f);
         const float x = std::clamp(from.x, middle - room, middle + room);
         label->GetTransform().SetPosition({x, from.y + 40 + 60 * part, z});
         label->GetTransform().SetLocalScale(std::min(1.0f, 0.4f + part * 6));

@@ -136,7 +136,7 @@ private:
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
     Routine<> ScaleLesson(float to, float duration);
-    Routine<> MoveFinger(Place from, Place to);
+    Routine<> MoveFinger(Place start, Place end);
     Routine<> HideFinger();
 
     MergeGame* game = nullptr;

@@ -76,7 +76,8 @@ public:
     FIELD() Handle<engine::Template> pieceTemplate;
 
     void Initialize(MergeGame& game);
-    void End();                                      // before the game goes
+    void End();  // before the game goes
+
     void HidePieces() { pieces->SetActive(false); }  // until they are revealed
     // They pop up, the nearest first. Those that `popsUp` refuses are there at once.
     Routine<> Reveal(float speed = 1, std::function<bool(VisualMergePiece&)> popsUp = {});

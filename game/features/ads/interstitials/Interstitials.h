@@ -43,8 +43,8 @@ struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     KEY("gracePeriod") TITLE("Grace Period") int GracePeriod = 60;
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
     DESCRIPTION("Give this reward to the user after the interstitial has finished. Leave empty for no reward.")
-    KEY("rewardAfterCompleting") TITLE(
-        "Reward for watching") std::optional<NonRequiredItemAmount> RewardAfterCompleting;
+    TITLE("Reward for watching")
+    KEY("rewardAfterCompleting") std::optional<NonRequiredItemAmount> RewardAfterCompleting;
     KEY("noAdsSpecialOfferConfig") NoAdsSpecialOfferConfig NoAdsSpecialOfferConfig;
 
     bool IsForMap(bool isWon) const;

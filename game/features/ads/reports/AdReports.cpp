@@ -82,21 +82,8 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             return analytics.LogEvent(About<AdFailedToShowEvent>(ad));
         case AdEvent::Clicked:
             return analytics.LogEvent(About<AdClickedEvent>(ad));
-        case AdEvent::Opened: {
-            startedAt = engine::Clock::RealTime();
-            isSeen = ad.Format != AdFormat::RewardedVideo;
-            isGivenUp = false;
-            if (isSeen)
-                transactions.try_emplace(ad.Placement, Transaction{.id = engine::NewUuid()});  // nobody has offered it
-            auto event = About<AdImpressionStartedEvent>(ad);
-            event.RevenuePrecision = IfAny(ad.RevenuePrecision);
-            event.Country = IfAny(ad.Country);
-            if (event.TransactionId) {
-                event.Rewards = transactions[ad.Placement].rewards;
-                event.AdsContext = transactions[ad.Placement].context;
-            }
-            return analytics.LogEvent(event);
-        }
+        case AdEvent::Opened:
+            return TellStart(ad);
         case AdEvent::Rewarded:
             isSeen = true;
             return;
@@ -118,6 +105,21 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             if (!std::exchange(isGivenUp, false)) TellEnd(ad);
             return;
     }
+}
+
+void AdReports::TellStart(const AdInfo& ad) {
+    startedAt = engine::Clock::RealTime();
+    isGivenUp = false;
+    isSeen = ad.Format != AdFormat::RewardedVideo;
+    if (isSeen) transactions.try_emplace(ad.Placement, Transaction{.id = engine::NewUuid()});  // nobody has offered it
+    auto event = About<AdImpressionStartedEvent>(ad);
+    event.RevenuePrecision = IfAny(ad.RevenuePrecision);
+    event.Country = IfAny(ad.Country);
+    if (event.TransactionId) {
+        event.Rewards = transactions[ad.Placement].rewards;
+        event.AdsContext = transactions[ad.Placement].context;
+    }
+    needs.analytics.LogEvent(event);
 }
 
 void AdReports::TellEnd(const AdInfo& ad) {

@@ -139,6 +139,7 @@ struct AdReports : composition::SystemComposer {
 private:
     void TellOffer(const FilmOffer& film);
     void Tell(AdEvent event, const AdInfo& ad);
+    void TellStart(const AdInfo& ad);
     void TellEnd(const AdInfo& ad);
     void TellRules() const;
     template <class E> E About(const AdInfo& ad) const;

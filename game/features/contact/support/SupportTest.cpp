@@ -44,6 +44,10 @@ protected:
     std::string AtDesk(const std::vector<std::string>& words) {
         return service::AtSupportDesk(game.world->file, game.folder, static_cast<int64_t>(game.world->Now()), words);
     }
+    Conversation MakeConversation() {
+        return Conversation({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
+                             game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    }
     void OfferGarden() {  // with 7 coins, and 25 as a present
         support->Write("My garden is gone!");
         game.Seconds(1);
@@ -342,8 +346,7 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     support->Write("Hello");
     game.Seconds(1);
     AtDesk({"next", "See https://a.com", "translation=Siehe da!"});
-    Conversation talk({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
-                       game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    Conversation talk = MakeConversation();
     Fiber talking(talk.Run());
     auto& view = game.Await<ConversationView>();
     game.Seconds(2);
@@ -364,8 +367,7 @@ TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
     support->Write("Hello");
     game.Seconds(1);
     AtDesk({"next", "See https://a.com"});
-    Conversation talk({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
-                       game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    Conversation talk = MakeConversation();
     Fiber talking(talk.Run());
     auto& view = game.Await<ConversationView>();
     game.Seconds(2);

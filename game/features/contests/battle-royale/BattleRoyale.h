@@ -52,7 +52,8 @@ public:
     // None while there is no race; to be saved by who changes it.
     HollowmereBattleRoyaleInstanceCustomData* Shown() const;
     void Save() const;
-    // What he has seen. Of most pop-ups once they have closed: who is killed before sees them again.
+    // Notes that he has seen something. For most pop-ups that is when they have closed: if the game is killed before that, they
+    // come again.
     void Remember(bool Seen::* what, bool now) const;
 
     bool CanStart() const;  // there is time for it, and no sprint is under way

@@ -147,7 +147,7 @@ struct LeagueOutcome {
     KEY("gs") std::vector<LeagueGift> groupGifts;
     KEY("t") int tier = 0;
     KEY("nt") int newTier = 0;
-    KEY("ht") int highestTier = 4;
+    KEY("ht") int highestTier = 4;  // of that league; earlier versions kept none, and all had five
     KEY("s") LeagueSegment segment = LeagueSegment::Remain;
     KEY("r") std::vector<LeagueGift> rewards;
     KEY("l") int pointsTooLate = 0;  // that never reached the service

@@ -222,13 +222,31 @@ void LeagueScreens::TellOfRewards(const std::string& id, const char* track, int 
 struct LeagueScreens::News {
     Handle<LeaderboardList> rows;
     Handle<GroupGoalsDisplay> groupGoals;
-    int fromRank, toRank;
+    int fromRank = 0, toRank = 0;
     int fromPlace = 0, toPlace = 0;  // of points that don't count yet
-    int fromProgress, toProgress;
-    int claimed;  // the last present of all that he had
-    std::vector<LeagueGift> gifts;
+    int fromProgress = 0, toProgress = 0;
+    int claimed = -1;  // the last present of all that he had
+    std::vector<LeagueGift> gifts = {};
     Handle<LeagueEndView> end = nullptr;  // whose button comes when he has seen it
 };
+
+// One row moves at a time.
+LeagueScreens::News LeagueScreens::NewsOn(const TournamentLeaderboard& board) const {
+    const auto& data = *league.event.Data();
+    const int rank = board.GetUserRank();  // -1: he has only points that are not saved
+    const int place = board.PendingPlace();
+    const int lastShown =
+        league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
+    const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
+    const bool canPendingMove = previousRank == rank && data.LastShownPendingPlace > 0;
+    return {.fromRank = previousRank,
+            .toRank = rank,
+            .fromPlace = canPendingMove ? data.LastShownPendingPlace : place,
+            .toPlace = place,
+            .fromProgress = data.LastShownGroupGoalProgress,
+            .toProgress = board.GetTotalScore(),
+            .claimed = data.HighestClaimedGroupRewardIndex};
+}
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     const auto error = co_await league.Synchronize();
@@ -238,18 +256,11 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
         co_return view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
     const int pending = looks.pending ? looks.pending() : 0;
     const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
-    const auto data = *league.event.Data();
-    const int rank = board.GetUserRank();  // -1: he has only points that are not saved
-    const int lastShown =
-        league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
-    const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
-    // One row moves at a time.
-    const int place = board.PendingPlace(), placeShown = league.event.Data()->LastShownPendingPlace;
-    const int previousPlace = previousRank == rank && placeShown > 0 ? placeShown : place;
-    league.event.Data()->LastShownPendingPlace = place;
+    News news = NewsOn(board);
+    league.event.Data()->LastShownPendingPlace = news.toPlace;
     const auto objective = looks.objective(league.event.Meta()->ObjectiveType);
-    view->ShowList({.board = board.WithPendingAt(previousPlace),
-                    .previousRank = previousRank,
+    view->ShowList({.board = board.WithPendingAt(news.fromPlace),
+                    .previousRank = news.fromRank,
                     .tier = league.TierConfig(),
                     .tierIndex = league.Tier(),
                     .highestTier = league.HighestTier(),
@@ -257,26 +268,18 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .rewards = league.Rewards(),
                     .objective = objective,
                     .inventory = needs.inventory});
-    view->groupGoals->Show(league.GroupGoals(), data.LastShownGroupGoalProgress, data.HighestClaimedGroupRewardIndex,
-                           objective, needs.inventory);
+    view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.claimed, objective, needs.inventory);
     view->Hold(true);  // he sees what he gets
     isGiving = true;
     OnExit released{[=, this] {
         isGiving = false;
         if (view) view->Hold(false);
     }};
-    auto gifts = league.ClaimGroupGoals();
+    news.rows = view->rows;
+    news.groupGoals = view->groupGoals;
+    news.gifts = league.ClaimGroupGoals();
     league.ListWasShown();
-    co_await ShowNews({.rows = view->rows,
-                       .groupGoals = view->groupGoals,
-                       .fromRank = previousRank,
-                       .toRank = rank,
-                       .fromPlace = previousPlace,
-                       .toPlace = place,
-                       .fromProgress = data.LastShownGroupGoalProgress,
-                       .toProgress = board.GetTotalScore(),
-                       .claimed = data.HighestClaimedGroupRewardIndex,
-                       .gifts = std::move(gifts)});
+    co_await ShowNews(std::move(news));
 }
 
 Routine<> LeagueScreens::ShowNews(News news) {

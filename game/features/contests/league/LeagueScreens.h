@@ -62,6 +62,7 @@ private:
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
     struct News;  // since he last looked
+    News NewsOn(const TournamentLeaderboard& board) const;
     Routine<> ShowNews(News news);
     void TellOfRewards(const std::string& id, const char* track, int reward, int of) const;  // that he wanted to see
     Routine<> ShowInfo(views::IViewPresentation& views);

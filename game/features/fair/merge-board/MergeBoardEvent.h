@@ -143,7 +143,7 @@ struct MergeBoardEvent : composition::SystemComposer {
                        int coins);
 
     void AddLesson();          // at the stall; those on the board are in MergeLessons.cpp
-    float EnergyPart() const;  // none once it is over
+    float EnergyPart() const;  // of the maximum; 0 once the fair is over
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
     bool WaitsForGreeting() const { return fair.Data() && fair.Data()->WaitsForGreeting; }

@@ -72,7 +72,13 @@ Routine<> MergeVisit::ScreenAcquired() {
     opener = view->GetObject().FindBelow<album::PhotoAlbumOpenerButton>(engine::Inactive::Include);
     opener->Initialize(event.album);
     event.statistics.Start(*game, event.OrdersAlsoGive);
+    Listen();
+    shownEnergy = EnergyOnCounter();
+    ShowCounters();
+    co_return;
+}
 
+void MergeVisit::Listen() {
     const auto listen = [this](auto& raised, auto handler) { subscriptions.push_back(On(raised, std::move(handler))); };
     listen(view->LostFocus, [this] { game->SaveImmediately(); });
     listen(view->ChainAsked, [this](const std::string& piece) { Ask(ShowChain(piece)); });
@@ -96,9 +102,6 @@ Routine<> MergeVisit::ScreenAcquired() {
         show.Layer = view->GetObject().layer;
         if (served) rewards.Start(needs.rewards.Show(std::exchange(served, nullptr), show));
     });
-    shownEnergy = EnergyOnCounter();
-    ShowCounters();
-    co_return;
 }
 
 void MergeVisit::End() {

@@ -40,6 +40,7 @@ public:
 private:
     bool IsOutdated() const { return game && event.boards->TakenOver != boardsTakenOver; }
     mergeboard::LevelData LoadBoard() const;
+    void Listen();  // to what the player does
     Routine<> Pay(mergeboard::PiecePtr piece);
     Routine<> WatchFilm(mergeboard::PiecePtr piece);
     bool MayHaveFilm(const mergeboard::Piece& piece);

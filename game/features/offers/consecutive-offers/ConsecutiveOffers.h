@@ -53,14 +53,14 @@ struct OfferConfig {
     TITLE("Type of Special Offer")
     KEY("specialOfferType") REQUIRED SpecialOfferTypeEnum SpecialOfferType = SpecialOfferTypeEnum::IAP;
     KEY("priceReduction") REQUIRED TITLE("Discount percentage (without %)") std::string PriceReduction;
-    KEY("iapIdentifier") REQUIRED
-        TITLE("[IAP type only] The IAP identifier for the Sale Price") std::string IapIdentifier;
+    TITLE("[IAP type only] The IAP identifier for the Sale Price")
+    KEY("iapIdentifier") REQUIRED std::string IapIdentifier;
     TITLE("[Coin/Star type only] The Sale Price in Coins/Stars")
     KEY("coinOrStarPrice") REQUIRED std::string CoinOrStarPrice;
     TITLE("Do you want rewards to be automatically setup at runtime?")
     KEY("automaticRewardLayout") REQUIRED bool AutomaticRewardLayout = true;  // else the picture shows them
-    KEY("useClaimedOverlay") REQUIRED TITLE("Toggle overlay once the offer is purchased?") bool UseClaimedOverlay =
-        true;
+    TITLE("Toggle overlay once the offer is purchased?")
+    KEY("useClaimedOverlay") REQUIRED bool UseClaimedOverlay = true;
     KEY("reward") REQUIRED TITLE("Rewards") ARRAYFORMAT(table) std::vector<ItemAmount> Reward;
     OfferPrice Price() const { return {SpecialOfferType, IapIdentifier, CoinOrStarPrice}; }
 };

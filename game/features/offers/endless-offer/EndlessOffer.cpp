@@ -141,10 +141,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     Fiber advance;
     std::vector<On> chests;
     for (auto& tier : made.tierWidgets)
-        chests.emplace_back(tier->chest->Shown, [&, shown = tier] {
-            TellOfChest(front +
-                        static_cast<int>(std::ranges::find(view->tierWidgets, shown) - view->tierWidgets.begin()));
-        });
+        chests.emplace_back(tier->chest->Shown, [this, shown = tier] { TellOfChest(shown->position); });
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };

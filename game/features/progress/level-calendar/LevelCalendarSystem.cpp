@@ -75,19 +75,22 @@ void LevelCalendarSystem::NoteAsSeen() {
     event.Save();
 }
 
-Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel, bool explains) {
-    if (!IsReady()) co_return;
-    calendar.CompleteDays();  // a new day may have come while he was at the map
+Routine<> LevelCalendarSystem::Introduce(views::IViewPresentation& views, bool explains) {
     if (!event.Data()->PeriodInfoShownOnce) {
         NoteAsSeen();
         if (event.Meta()->ShowInfoPopupFirst) co_await ShowPromise(views);
         if (!IsReady()) co_return;
     }
-    if (explains && !std::exchange(event.Data()->HasSeenRules, true)) {
-        event.Save();
-        co_await ShowInfo();
-        if (!IsReady()) co_return;
-    }
+    if (!explains || std::exchange(event.Data()->HasSeenRules, true)) co_return;
+    event.Save();
+    co_await ShowInfo();
+}
+
+Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasBegunLevel, bool explains) {
+    if (!IsReady()) co_return;
+    calendar.CompleteDays();  // a new day may have come while he was at the map
+    co_await Introduce(views, explains);
+    if (!IsReady()) co_return;
     auto& view = assets.Create<LevelCalendarView>("Views/LevelCalendarView");
     Build(view);
     std::optional<bool> plays;

@@ -94,6 +94,7 @@ private:
 
     void NoteAsSeen();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
+    Routine<> Introduce(views::IViewPresentation& views, bool explains);  // each part once
     Routine<> Visit(views::IViewPresentation& views, bool& hasBegunLevel, bool explains);
     Routine<> ShowPromise(views::IViewPresentation& views);
     Routine<> ShowInfo() const;

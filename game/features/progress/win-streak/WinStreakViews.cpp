@@ -66,8 +66,8 @@ void WinStreakInfoView::Initialize(const InventoryService& inventory,
     description->SetText(
         L::Format("Beat up to {0} levels in a row in one try and unlock powerful boosters at the start of each level!",
                   rewards.size()));
-    const int reached =
-        std::min(streak, static_cast<int>(rewards.size()));  // a longer one brings what the last tier does
+    // A longer streak brings what the last tier does.
+    const int reached = std::min(streak, static_cast<int>(rewards.size()));
     for (size_t first = 0, next = 1; next <= rewards.size(); ++next) {
         if (next < rewards.size() && AreAlike(rewards[next], rewards[first])) continue;
         AddRow(inventory, rewards[first], static_cast<int>(first) + 1, static_cast<int>(next), reached);

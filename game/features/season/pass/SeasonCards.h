@@ -44,8 +44,9 @@ class ASSET() SeasonPassRewardCardAppearanceData : public engine::DataAsset {
 public:
     struct SeasonPassRewardCardAppearance {
         FIELD() std::string inventoryItem;
-        FIELD() bool useUnformattedItemCount = false;                       // "3" in place of "x3"
-        FIELD() std::string customPremiumCardSprite, customFreeCardSprite;  // its frames; empty: the usual one
+        FIELD() bool useUnformattedItemCount = false;  // "3" in place of "x3"
+        // Its frames; empty: the usual one.
+        FIELD() std::string customPremiumCardSprite, customFreeCardSprite;
     };
     FIELD() std::vector<SeasonPassRewardCardAppearance> rewardCardAppearances;
 };

@@ -81,8 +81,8 @@ public:
 
     Event<ShopView&> ViewCreated;  // not filled yet
     Event<const ShopViewPurchaseResults&> ItemPurchased;
-    Event<>
-        RewardsChanged;  // to be raised when a modifier gives something else from now on: the open page is shown anew
+    // To be raised when a modifier gives something else from now on: the open page is shown anew.
+    Event<> RewardsChanged;
 
     void RegisterItem(ShopItem item);
     void RegisterModifier(PurchaseRewardsModifier modifier) { modifiers.push_back(std::move(modifier)); }

@@ -33,7 +33,7 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
         entry.rewards[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
     }
-    if (entry.take) entry.take->SetGrayed(!known || taken.contains(gift.Id));  // it would be used up for nothing
+    if (entry.take) entry.take->SetGrayed(!known || taken.contains(gift.Id));  // he would get nothing for it
     entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isKnown = known != nullptr, shown = Handle(entry)] {
         if (isKnown && !taken.contains(id)) Do(Take(id, shown));
     });

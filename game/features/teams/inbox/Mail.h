@@ -19,9 +19,10 @@ struct Letter {
     LetterKind Kind = LetterKind::Lives;
     std::string Id, CreatedAt;
     accounts::Profile From;
-    TeamDTO Team;                          // that invites him
-    int Lives = 0;                         // from so many people
-    std::optional<bool> WasAccepted = {};  // once he has answered, until the service no longer has it
+    TeamDTO Team;   // that invites him
+    int Lives = 0;  // from so many people
+    // Once he has answered, until the service no longer has it.
+    std::optional<bool> WasAccepted = {};
 };
 
 struct Mail : composition::SystemComposer {

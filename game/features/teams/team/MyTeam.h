@@ -41,8 +41,8 @@ struct CONFIG("Teams") TeamConfig {
     KEY("Enable Boosters Help Requests") bool EnableBoostersHelpRequests = false;
     KEY("HelpReward") int HelpReward = 10;                             // Coins for who helps
     KEY("BoosterTiers") std::vector<BoosterRequestTier> BoosterTiers;  // How long boosters last, the fewest helps first
-    KEY("HelpBoosters") std::vector<economy::ItemAmount>
-        HelpBoosters;  // Boosters that one asks for; amounts don't count
+    DESCRIPTION("Boosters that one asks for; amounts don't count")
+    KEY("HelpBoosters") std::vector<economy::ItemAmount> HelpBoosters;
     DESCRIPTION("Killswitch for fetching the team details from user settings instead of local device storage.")
     KEY("UseUserSettingsForCache") bool UseUserSettingsForCache = true;  // else each start asks for the whole team
     DESCRIPTION("Minutes until who is in no team is told of them again; negative: never")

@@ -72,10 +72,10 @@ void TeamEditor::Show() {
 
 TeamSettingsDTO TeamEditor::Settings() const {
     TeamSettingsDTO written = settings;
-    auto& fields = *form.GetObject().Get<ui::InputFieldsForm>();
-    for (auto& field : fields.fields)
+    auto& inputs = *form.GetObject().Get<ui::InputFieldsForm>();
+    for (auto& field : inputs.fields)
         (field->Id == "Name" ? written.Name : written.Description) =
-            fields.IsInputValid(field->Id) ? field->Typed() : "";
+            inputs.IsInputValid(field->Id) ? field->Typed() : "";
     return written;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
-// A kind of card for single items that have something to tell, such as extra lives. The present ones share that of all items.
+// A kind of card for single items that have something to tell, such as extra lives. Today they are on the same card as all
+// other items.
 
 #include "game/features/season/pass/SeasonCards.h"
 
