@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/screen/ShopTutorials.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -157,6 +158,17 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
         game.Seconds(2);
     }
     EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
+}
+
+TEST_F(ShopScreenTest, TheGiftOnShowIsTheOneThatComes) {
+    const persistence::Saved<ShopFreebiePersistableState> state{game.Get<persistence::UserSettings>()};
+    Screen().Push(0);
+    auto& shown = game.Await<ShopView>().GetObject().FindBelow<FreeRewardShopViewItem>()->rewardItem->icon->SpriteName;
+    game.Seconds(1);
+    const std::string first = shown;
+    ++state->FreebieIndex;  // his other phone has taken that one
+    game.Seconds(1);
+    EXPECT_NE(shown, first);
 }
 
 TEST_F(ShopScreenTest, AGiftThatBothPhonesHaveTakenIsTakenBackOnce) {

@@ -105,11 +105,11 @@ void FreeRewardShopViewItem::Update() {
     if (!inventory) return;
     const int seconds = SecondsLeft();
     if (seconds > 0) cooldownLabel->SetText(L::FormatSecondsAsColumnSeparated(seconds, ""));
-    if (std::exchange(isWaiting, seconds > 0) == (seconds > 0)) return;
     claimPivot->SetActive(seconds <= 0);
     cooldownPivot->SetActive(seconds > 0);
-    const ItemAmount next = Next();
-    rewardItem->Show(*inventory, next);
+    const ItemAmount next = Next();  // his other phone may have taken the one before
+    const std::pair now(next.ItemId, next.Amount);
+    if (std::exchange(shown, now) != now) rewardItem->Show(*inventory, next);
 }
 
 // ---- The screen ----

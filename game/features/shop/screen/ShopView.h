@@ -93,7 +93,7 @@ protected:
 
 private:
     const InventoryService* inventory = nullptr;
-    std::optional<bool> isWaiting;
+    std::pair<std::string, int> shown;
 };
 
 // Two small items side by side.
