@@ -95,8 +95,9 @@ void PersistableCloudUrlCache::SetCloudUrl(const std::string& url) {
 }
 
 std::string ServiceAddress(PersistableCloudUrlCache& addresses, const std::string& url) {
-    addresses.SetCloudUrl(url);
-    return url.empty() ? "The build's own, from the next start on" : url + ", from the next start on";
+    if (!url.empty()) addresses.SetCloudUrl(url == "own" ? "" : url);
+    const std::string& chosen = addresses.GetCloudUrl();
+    return (chosen.empty() ? "The build's own" : chosen) + (url.empty() ? "" : ", from the next start on");
 }
 
 // ---- Calls ----

@@ -38,7 +38,8 @@ private:
     persistence::DeviceRecord<PersistableCloudUrl> stored;
     PersistableCloudUrl record;
 };
-COMMAND("service.address", "Which service the game asks from its next start on: service.address [URL]") std::string
+COMMAND("service.address",
+        "Which service the game asks, or from its next start on shall ask: service.address [URL or own]") std::string
 ServiceAddress(PersistableCloudUrlCache& addresses, const std::string& url = {});
 
 class CloudRequestRunner final : public Backend {

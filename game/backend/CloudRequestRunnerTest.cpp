@@ -205,6 +205,10 @@ TEST_F(CloudRequestRunnerTest, AnotherAddressHoldsFromTheNextStartOn) {
         PersistableCloudUrlCache cache(storage);
         EXPECT_EQ(cache.GetCloudUrl(), "");
         ServiceAddress(cache, "https://trial.garden");
+        EXPECT_EQ(ServiceAddress(cache), "https://trial.garden") << "who asks changes nothing";
     }
-    EXPECT_EQ(PersistableCloudUrlCache(storage).GetCloudUrl(), "https://trial.garden");
+    PersistableCloudUrlCache cache(storage);
+    EXPECT_EQ(cache.GetCloudUrl(), "https://trial.garden");
+    ServiceAddress(cache, "own");
+    EXPECT_EQ(cache.GetCloudUrl(), "");
 }
