@@ -88,6 +88,22 @@ TEST(FeatureTest, ABadgeTellsWhatWaitsUntilThePlayerHasSeenIt) {
     EXPECT_EQ(visit("Shop"), "");
 }
 
+TEST(FeatureTest, AButtonShowsTheTimeThatTheServiceHasAdded) {
+    TestGame game;
+    int64_t end = game.Now() + 7300;
+    MapButton button{game.Get<ButtonAreaRegistration>(),
+                     {.area = ButtonAreaCategory::Settings, .look = "Settings/SettingsButton", .secondsLeft = [&] {
+                          return end - game.Now();
+                      }}};
+    game.ShowMap();
+    game.Seconds(2);
+    const auto& time = button.Live()->GetObject().FindChild("timer/time")->Get<ui::UILabel>()->text;
+    EXPECT_TRUE(time.starts_with("02:01:")) << time;
+    end += 3600;
+    game.Seconds(2);
+    EXPECT_TRUE(time.starts_with("03:01:")) << time;
+}
+
 TEST(FeatureTest, AButtonWithNewsJumpsOnceWhenThePlayerComesToTheMap) {
     TestGame game;
     int news = 2;  // pieces of them

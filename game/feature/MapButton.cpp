@@ -81,7 +81,7 @@ void MapButton::Created(ButtonAreaButton& button) {
 void MapButton::ShowTimeLeft() {
     auto* timer = live ? live->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include) : nullptr;
     if (!timer || !options.secondsLeft) return;
-    views::TimerOptions shown{.TimeFormatOptions = DetailedDaysFormatting};
+    views::TimerOptions shown{.TimeFormatOptions = DetailedDaysFormatting, .SecondsLeft = options.secondsLeft};
     if (!options.timeUp.empty()) shown.TimesUpLocalizedString = L::Get(options.timeUp);
     timer->Setup(static_cast<float>(options.secondsLeft()), std::move(shown));
 }

@@ -76,6 +76,7 @@ static void ShowClock(UILabel& label, bool isShown) {
 void TimerWithLabel::UpdateTimerLabel() {
     const double now = Now();
     secondsLeft -= std::max(0.0, now - std::exchange(lastTimerUpdateTimestamp, now));
+    if (options.SecondsLeft) secondsLeft = static_cast<double>(options.SecondsLeft());
     const auto total = static_cast<int64_t>(std::nearbyint(secondsLeft));
     if (timeLeftLabel) {
         ShowClock(*timeLeftLabel, total >= 1);

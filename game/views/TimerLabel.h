@@ -15,6 +15,7 @@ struct TimerOptions {
     bool StartUpdatingImmediately = true;
     std::string TimesUpLocalizedString = L::Get("Ended");
     int TimeFormatOptions = 0;
+    std::function<int64_t()> SecondsLeft;  // asked again each time, where the end may move
 };
 
 // Counts down, twice a second.

@@ -5,6 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 #include "game/features/contests/level-rush/LevelRushSystem.h"
+#include "game/home/HomeScreen.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
@@ -25,10 +26,10 @@ protected:
         Schedule("trail-1");
     }
     void Build() { feature = &game.Get<HardLevelsSystem>(); }
-    void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}) {
+    void Schedule(const std::string& id, std::vector<backend::FeatureDTO> all = {}, int seconds = oneDay) {
         all.push_back({.Id = id,
                        .Type = "hard-levels-vistel",
-                       .EndAt = game.Now() + oneDay,
+                       .EndAt = game.Now() + seconds,
                        .Meta = Json::Parse(R"({"LevelDatabaseContext": "Main", "RequiredLevel": 20,
                             "MovesReduction": {"EarlyGameMovesReduction": {"DefaultNormalLevelDecrease": 1},
                                 "EarlyGameLevelThreshold": 30,
@@ -63,6 +64,17 @@ TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
     EXPECT_EQ(less(60), 4) << "a very hard one counts like most";
     game.Seconds(oneDay);
     EXPECT_EQ(less(60), 0);
+}
+
+TEST_F(HardLevelsTest, ThePlayButtonLooksHardUntilItsTimeIsUp) {
+    Schedule("trail-1", {}, 12);
+    ASSERT_TRUE(feature->event.Begin());
+    auto& map = game.ShowMap();
+    game.Seconds(3);
+    const auto& look = *map.UI.ButtonsView()->GetObject().FindBelow<home::PlayLevelButtonAnimations>()->hlcVisuals;
+    EXPECT_TRUE(look.IsActive());
+    game.Seconds(12);
+    EXPECT_FALSE(look.IsActive());
 }
 
 TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {

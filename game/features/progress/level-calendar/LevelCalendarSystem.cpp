@@ -161,7 +161,10 @@ void LevelCalendarSystem::Build(LevelCalendarView& view) {
     view.Place(std::move(made));
     ShowLooks(view);
     view.playButton->SetActive(!needs.levelFlows.IsPlaying());
-    view.UpdateTime = [this, shown = Handle<LevelCalendarView>(&view)] { ShowTime(*shown); };
+    view.UpdateTime = [this, shown = Handle<LevelCalendarView>(&view), today = needs.day.Today()]() mutable {
+        ShowTime(*shown);
+        if (std::exchange(today, needs.day.Today()) != today && event.Data()) ShowLooks(*shown);  // the next window
+    };
 }
 
 void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {

@@ -175,6 +175,17 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     EXPECT_EQ(Standing(), "2+0");
 }
 
+TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
+    Begin();
+    feature->event.Data()->LastCompletedDate = DateTime(2026, 1, 1);
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
+    const auto& next = *game.View<LevelCalendarView>()->VisualDays().at(1);
+    EXPECT_TRUE(next.shut->IsActive());
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * oneDay);
+    game.Seconds(2);
+    EXPECT_FALSE(next.shut->IsActive());
+}
+
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();

@@ -109,6 +109,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     opening.Start(PlayOpening(view));
     while (!state->ClosingResult.has_value()) {
         season.SettleCountdowns();
+        if (view && !services.doubleTokens.IsOn()) view->doubleTokensTag->SetActive(false);
         if (!season.IsOn() || season.feature.IsOver()) close();
         co_await Frame{};
     }
