@@ -58,6 +58,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
         content.list->ShowLoadingGraphics();
     else
         Refresh();
+    aging.Start(Age());
 }
 
 void ChatTab::Hidden() {
@@ -70,6 +71,14 @@ Routine<> ChatTab::Follow() {
     while (content.list->IsMoving() || popup.GetObject().IsActive() || others.Holders > 0) co_await Frame{};
     if (content.list->IsAtBottom()) mostRows = rowsAtOnce;
     Refresh();
+}
+
+// "now" becomes "1m", also while nobody writes.
+Routine<> ChatTab::Age() {
+    for (;;) {
+        co_await Wait{60};
+        if (following.IsTerminated()) following.Start(Follow());
+    }
 }
 
 void ChatTab::ShowOlder() {

@@ -69,6 +69,7 @@ public:
 private:
     static constexpr size_t rowsAtOnce = 150;
     Routine<> Follow();  // as soon as nothing holds the list
+    Routine<> Age();
     void Refresh();
     void ShowOlder();
     void JumpTo(const std::string& row);
@@ -93,7 +94,7 @@ private:
     size_t mostRows = rowsAtOnce;
     bool hasOlder = false;  // than those that are shown
     std::string newest;     // time of the last row that was shown
-    Fiber following, reporting;
+    Fiber following, aging, reporting;
     On news, write, written, cancelled, sent, said, asked, wanted, spoke, older, pressed, reported;
 };
 

@@ -152,6 +152,18 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
 }
 
+TEST_F(TeamsTest, WordsGrowOldAlsoWhileNobodyWrites) {
+    Join();
+    game.Play("tap message\ntype Hello!\nkey return\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+    const std::string said = chat->Messages().back().Id;
+    const auto age = [&] { return list.Find(said)->Get<ChatEntry>()->dateLabel->text; };
+    ASSERT_EQ(age(), AgeText(0));
+    game.backend.otherwise = [](auto&, auto&) { return Json(Json::Object{{"returnCode", 1}}); };  // all is silent
+    game.Seconds(185);
+    EXPECT_EQ(age(), AgeText(120));
+}
+
 TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
     Join();
     Say("Look at this!");

@@ -37,6 +37,7 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail)
       mail(mail),
       content(*object->Get<InboxTabContent>()),
       changed(mail.Changed, [this] { Refresh(); }),
+      hasRoom(mail.needs.lives.LivesChanged, [this](auto&) { Refresh(); }),
       pressed(content.list->EntryPressed,
               [this](const std::string& id, Object&) {
                   for (auto& letter : this->mail.Letters())

@@ -50,7 +50,7 @@ private:
     bool isAsking = false;  // he has opened it, and there is no answer yet
     Fiber fetching;
     Vec3 taken{};  // where he has last taken lives
-    On changed, pressed, arrived;
+    On changed, hasRoom, pressed, arrived;
 };
 
 struct InboxSystem : composition::SystemComposer {

@@ -105,6 +105,23 @@ TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     EXPECT_EQ(mail->news, before + 1);
 }
 
+TEST_F(MailTest, WhoeverHasRoomAgainMayTakeLives) {
+    game.own.Ask(backend::JoinTeam, {team});
+    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    ann.Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    const auto mayTake = [&] { return !list.Find("lives")->Get<LetterEntry>()->claim->IsButtonDisabled(); };
+    EXPECT_FALSE(mayTake()) << "he has all";
+    game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 1, "Test");
+    game.Frames(2);
+    EXPECT_TRUE(mayTake());
+    game.Get<economy::InventoryService>().Add(economy::InventoryItem::Life, 1, "Test");
+    game.Frames(2);
+    EXPECT_FALSE(mayTake());
+}
+
 // The inbox is fetched anew after each answer.
 TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
     WorldGame::Phone bob(game, "bob");

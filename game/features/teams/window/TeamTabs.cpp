@@ -1,5 +1,6 @@
 #include "game/features/teams/window/TeamTabs.h"
 
+#include "game/economy/Inventory.h"
 #include "game/features/teams/window/Search.h"
 #include "game/ui/Label.h"
 
@@ -42,6 +43,7 @@ CreationTab::CreationTab(TeamWindow& window)
       editor(form, {.RequiredLevel = window.founding.Levels().Closest(window.needs.access.levels.CurrentLevel())},
              window.founding),
       changed(editor.Changed, [this] { ShowWhether(); }),
+      paid(window.founding.needs.inventory.InventoryChanged, [this](auto&) { ShowWhether(); }),
       done(form.DonePressed, [this] { this->window.Do(this->window.founding.Found(editor.Settings())); }) {
     form.priceLabel->SetText(std::to_string(window.needs.access.config->CostToCreate));
     ShowWhether();

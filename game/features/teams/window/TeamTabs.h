@@ -38,7 +38,7 @@ private:
     TeamWindow& window;
     TeamForm& form;
     TeamEditor editor;
-    On changed, done;
+    On changed, paid, done;
 };
 
 class COMPONENT() OverviewTabContent : public Component {
