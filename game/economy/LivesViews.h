@@ -146,7 +146,9 @@ struct LivesViewsSystem : composition::SystemComposer {
     } needs;
     PROVIDES FreeLivesFlowRegistry freeLives;
     On regenerated{needs.lives.LifeWasRegenerated, [this] {  // heard and seen where its counter is, and not in a level
-                       if (needs.visualInventory.RewardAreaModel.GetTargetPosition(InventoryItem::Life))
+                       const auto& shown = needs.visualInventory;
+                       const bool isCounted = shown.GetVisualAmount(InventoryItem::Life) == needs.lives.GetLivesCount();
+                       if (isCounted && shown.RewardAreaModel.GetTargetPosition(InventoryItem::Life))
                            needs.visualInventory.ItemLanded.Raise(InventoryItem::Life);
                    }};
     template <class T> using Handler = composition::OnComponent<T>;

@@ -192,6 +192,10 @@ TEST_F(VisualInventoryTest, ALifeThatComesBackIsHeardOnlyWhereItsCounterIs) {
     ShowOutOfLives();
     lives.LifeWasRegenerated.Raise();
     EXPECT_EQ(heard, 1);
+    shown.PauseUpdates();
+    inventory.Set("Life", 2, {});
+    lives.LifeWasRegenerated.Raise();
+    EXPECT_EQ(heard, 1) << "its counter stands still";
 }
 
 TEST_F(VisualInventoryTest, NothingStaysFrozen) {

@@ -15,8 +15,9 @@ namespace levelplay {
 
 // ---- The button ----
 
-void BoosterButton::StartListen(levelplay::Booster& shown, economy::VisualInventory& inventory) {
+void BoosterButton::StartListen(levelplay::Booster& shown, economy::VisualInventory& from) {
     booster = &shown;
+    inventory = &from;
     selected = On(shown.SelectedChanged, [this] { RefreshVisuals(); });
     freed = On(shown.FreeChanged, [this] { RefreshVisuals(); });
     if (lockedTooltipLabel)
@@ -26,12 +27,13 @@ void BoosterButton::StartListen(levelplay::Booster& shown, economy::VisualInvent
         target->typeToCollect = shown.Id();
     amount->inventoryType = shown.Id();
     amount->AmountChanged = [this] { RefreshVisuals(); };
-    amount->StartListen(inventory);
+    amount->StartListen(from);
     RefreshVisuals();
 }
 
 void BoosterButton::RefreshVisuals() {
     const bool isUnlimited = booster->IsUnlimited(), isSelected = booster->Selected(), isFree = booster->Free();
+    const int owned = inventory->GetVisualAmount(booster->Id());  // what flies here has not come yet
     const bool isFreeAtUnlock = booster->ShouldBeFree() && !isUnlimited && booster->MetaData.preGame;
     const auto show = [](Handle<Object>& pivot, bool shown) {
         if (pivot) pivot->SetActive(shown);
@@ -39,8 +41,8 @@ void BoosterButton::RefreshVisuals() {
     icon->SetSprite(booster->MetaData.IconSpriteName);
     if (lockedIcon && !booster->MetaData.lockedIconSpriteName.empty())
         lockedIcon->SetSprite(booster->MetaData.lockedIconSpriteName);
-    show(emptyPivot, !isSelected && !isFree && !isUnlimited && booster->Amount() < 1);
-    show(notEmptyPivot, !isSelected && !isFree && !isUnlimited && booster->Amount() > 0);
+    show(emptyPivot, !isSelected && !isFree && !isUnlimited && owned < 1);
+    show(notEmptyPivot, !isSelected && !isFree && !isUnlimited && owned > 0);
     show(selectedPivot, isSelected && !isUnlimited && !isFreeAtUnlock);
     show(freePivot, isFree && (!isSelected || isFreeAtUnlock));
     show(unlimitedPivot, isUnlimited);

@@ -53,6 +53,7 @@ protected:
 private:
     Routine<> DisplayTooltip();
     levelplay::Booster* booster = nullptr;
+    const economy::VisualInventory* inventory = nullptr;
     int shownSeconds = -1;
     On selected, freed;
     Fiber tooltip;

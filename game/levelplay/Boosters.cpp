@@ -62,9 +62,9 @@ void BoosterModel::DeselectAll() {
 // Of an unlimited booster one owns seconds, and they run from now on.
 void BoosterModel::InventoryChanged(const economy::ItemChangeInfo& change) {
     if (change.ChangeByAmount < 1 || !inventory.GetItemMetaData<UnlimitedBoosterMetaData>(change.Item)) return;
-    const std::string cause = change.ProductOrCause.value_or("");
     inventory.Consume(change.Item, change.ChangeByAmount, "");
-    unlimitedItems.Add(change.Item, change.ChangeByAmount, cause, cause, change.TransactionId.value_or(""));
+    unlimitedItems.Add(change.Item, change.ChangeByAmount, change.ProductOrCause.value_or(""),
+                       change.PurchaseSessionId.value_or(""), change.TransactionId.value_or(""));
 }
 
 int Booster::Amount() const { return inventory.GetAmount(Id()); }

@@ -2,6 +2,8 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/TimedItems.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/BoosterSuggestion.h"
@@ -269,6 +271,29 @@ TEST_F(BoostersTest, OneThatBecomesUnlimitedOverTheStartViewIsTakenAtOnce) {
     game.Seconds(3);
     EXPECT_FALSE(Of(InventoryItem::BoosterBomb).Selected());
     EXPECT_FALSE(button->unlimitedPivot->IsActive());
+}
+
+TEST_F(BoostersTest, OneThatFliesToItsButtonIsNotThereBefore) {
+    Own(InventoryItem::BoosterBomb, 0);
+    OpenLevel();
+    const auto* button = game.Get<BoosterButtonsListener>().GetButton(Of(InventoryItem::BoosterBomb));
+    auto& shown = game.Get<economy::VisualInventory>();
+    shown.PauseUpdates();
+    Own(InventoryItem::BoosterBomb, 1);
+    EXPECT_TRUE(button->emptyPivot->IsActive());
+    EXPECT_FALSE(button->notEmptyPivot->IsActive()) << "it would say 0";
+    shown.UnpauseUpdates();
+    EXPECT_TRUE(button->notEmptyPivot->IsActive());
+}
+
+TEST_F(BoostersTest, TimeOfAnUnlimitedOneIsToldWithItsPurchase) {
+    economy::ItemChangeInfo told;
+    const On added{game.Get<economy::UnlimitedItemsService>().UnlimitedItemAdded,
+                   [&](const economy::ItemChangeInfo& change, int) { told = change; }};
+    game.Get<economy::InventoryService>().Add("BoosterBomb_Unlimited", 60, "Shop", "session", "transaction");
+    EXPECT_EQ(told.ProductOrCause, "Shop");
+    EXPECT_EQ(told.PurchaseSessionId, "session");
+    EXPECT_EQ(told.TransactionId, "transaction");
 }
 
 TEST_F(BoostersTest, AnUnlimitedOneWhoseTimeRunsOutBeforePlayStillHelpsAndCostsNothing) {

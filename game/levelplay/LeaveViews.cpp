@@ -19,8 +19,7 @@ static void ShowGoalsLeft(match3::ObjectiveGrid* grid, PlayLevelImplementation& 
 // ---- The heart ----
 
 void HeartButtonImpactAnimator::SetLives(int lives) {
-    shownLives = lives;
-    if (amount) amount->SetText(std::to_string(lives));
+    if (std::exchange(shownLives, lives) != lives && amount) amount->SetText(std::to_string(lives));
 }
 
 Routine<> HeartButtonImpactAnimator::Animate(int levelNumber) {
@@ -94,7 +93,10 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
                      offer.isClosed = true;
                  }};
     auto state = views.ShowView(view);
-    while (!offer.isClosed && !state->ClosingResult.has_value()) co_await Frame{};
+    while (!offer.isClosed && !state->ClosingResult.has_value()) {
+        ShowHeart(*view.lives, game);  // one may come back meanwhile
+        co_await Frame{};
+    }
     purchase.Terminate();
     if (offer.price && !state->ClosingResult.has_value()) {
         const Vec3 button = view.continuePivot->transform.Position();
@@ -146,7 +148,10 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     On goesOn{view.ContinueClicked, answer(true)};
     On quits{view.QuitClicked, answer(false)};
     auto state = views.ShowView(view);
-    while (!stays && !state->ClosingResult.has_value()) co_await Frame{};
+    while (!stays && !state->ClosingResult.has_value()) {
+        if (view.lives->GetObject().IsActive()) ShowHeart(*view.lives, game);
+        co_await Frame{};
+    }
     const Handle losses = view.losses;
     if (stays == false)  // he may still change his mind while his heart breaks
         co_await FiberHelper::RunWhile(BreakHeart(view.lives, game), [&stays] { return stays == false; });

@@ -33,7 +33,7 @@ public:
 
 private:
     Routine<> TakeFright();
-    int shownLives = 0;
+    int shownLives = -1;
 };
 
 class COMPONENT() OutOfMovesView : public views::UIView {

@@ -232,6 +232,8 @@ TEST_F(PlayFlowTest, WhatHeGetsWhileHeIsAskedCountsWhenTheHeartBreaks) {
     auto& view = Await<OutOfMovesView>();
     const Handle heart = view.lives;
     game->inventory.Add("Life", 1, {});
+    Frames(2);
+    EXPECT_EQ(heart->amount->text, "4");
     view.CloseClicked.Raise();
     Frames(30);
     ASSERT_TRUE(heart);

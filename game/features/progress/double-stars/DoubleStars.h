@@ -56,7 +56,8 @@ struct DoubleStars : composition::SystemComposer {
     On given{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
                  if (change.Item != Item || change.ChangeByAmount < 1) return;
                  needs.inventory.Consume(Item, change.ChangeByAmount, "");
-                 needs.unlimitedItems.Add(Item, change.ChangeByAmount);
+                 needs.unlimitedItems.Add(Item, change.ChangeByAmount, change.ProductOrCause.value_or(""),
+                                          change.PurchaseSessionId.value_or(""), change.TransactionId.value_or(""));
                  isLastChance = false;
                  isNews = true;
                  if (button.Live()) ShowTimeLeft(button.Live()->GetObject());

@@ -25,7 +25,11 @@ protected:
 TEST_F(DoubleStarsTest, ItsTimeAddsUpAndAnnouncesItselfOnce) {
     EXPECT_FALSE(stars->IsActive());
     game.Get<InventoryService>().Add("DoubleStars", 3600, {});
-    game.Get<InventoryService>().Add("DoubleStars", 1800, {});
+    ItemChangeInfo told;
+    On added{game.Get<UnlimitedItemsService>().UnlimitedItemAdded, [&](auto& change, int) { told = change; }};
+    game.Get<InventoryService>().Add("DoubleStars", 1800, "Shop", "session", "transaction");
+    EXPECT_EQ(told.ProductOrCause, "Shop");
+    EXPECT_EQ(told.PurchaseSessionId, "session");
     EXPECT_NEAR(stars->SecondsLeft(), 5400, 2);
     EXPECT_EQ(Amount("DoubleStars"), 0);
     game.ShowMap();
