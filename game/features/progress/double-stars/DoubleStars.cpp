@@ -5,9 +5,10 @@
 namespace features::double_stars {
 
 void DoubleStars::ShowTimeLeft(Object& made) const {
-    made.FindBelow<views::TimerWithLabel>()->Setup(
-        static_cast<float>(SecondsLeft()),
-        {.TimesUpLocalizedString = L::Get("Last Chance!"), .TimeFormatOptions = UnifiedTimerFormatting});
+    made.FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(SecondsLeft()),
+                                                   {.TimesUpLocalizedString = L::Get("Last Chance!"),
+                                                    .TimeFormatOptions = UnifiedTimerFormatting,
+                                                    .SecondsLeft = [this] { return SecondsLeft(); }});
 }
 
 Routine<> DoubleStars::Remind(PlacementViewMediator& views) {

@@ -60,7 +60,6 @@ struct DoubleStars : composition::SystemComposer {
                                           change.PurchaseSessionId.value_or(""), change.TransactionId.value_or(""));
                  isLastChance = false;
                  isNews = true;
-                 if (button.Live()) ShowTimeLeft(button.Live()->GetObject());
              }};
     On expired{needs.unlimitedItems.UnlimitedItemExpired, [this](const std::string& item) {
                    if (item == Item) isLastChance = isPlaying;

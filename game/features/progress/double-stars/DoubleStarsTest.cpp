@@ -37,6 +37,9 @@ TEST_F(DoubleStarsTest, ItsTimeAddsUpAndAnnouncesItselfOnce) {
     EXPECT_FALSE(game.View<DoubleStarsView>());
     const auto* timer = stars->button.Live()->GetObject().FindBelow<views::TimerWithLabel>();
     EXPECT_EQ(timer->timeLeftLabel->text, "1h 29m") << "as in its window";
+    game.Get<InventoryService>().Add("DoubleStars", 3600, {});
+    game.Seconds(1);
+    EXPECT_EQ(timer->timeLeftLabel->text, "2h 29m");
     game.Play("tap DoubleStarsMapButton\nuntil DoubleStarsView\ntap play\nuntil LevelStartView");
 }
 
