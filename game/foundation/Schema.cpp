@@ -144,6 +144,11 @@ private:
         return choices.size() == 1 ? choices[0] : Json(Json::Object{{"anyOf", std::move(choices)}});
     }
 
+    // An event tells a moment as seconds since 1970, a record as text.
+    static bool IsMoment(const Type& type) {
+        return &type == &TypeOf<engine::DateTime> || (type.GetKind() == Kind::Optional && IsMoment(type.Element()));
+    }
+
     Json Record(const Type& type) {
         Json result = Json::Object{{"type", "object"}}, properties = Json::Object{}, required;
         AddPlainMarks(result, type.AllMarks());
@@ -154,7 +159,8 @@ private:
             auto* key = member->Find("Key");
             if (!(key || isEvent) || member->Find("IgnoreProperty")) continue;
             const std::string_view name = isEvent ? member->name : key->Text();
-            Json property = Value(*member->type);
+            Json property =
+                isEvent && IsMoment(*member->type) ? Json(Json::Object{{"type", "number"}}) : Value(*member->type);
             AddPlainMarks(property, member->marks);
             AddAllowedTexts(property, *member);
             if (member->Find("PersonalData")) property["personalData"] = true;

@@ -42,7 +42,8 @@ TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
     EXPECT_EQ(event["description"].Text(), "A bed was dug. Once for each.");
     EXPECT_EQ(event["properties"].Write(),
               R"({"Length":{"type":"integer","description":"in steps; \"0\": unknown"},"Owner":{"type":"string"},)"
-              R"("Depth":{"type":"number"}})");
+              R"("Depth":{"type":"number"},"Watered":{"type":"number"}})")
+        << "moments are told as seconds";
     EXPECT_EQ(event["required"].Write(), R"(["Length","Owner"])") << "what is told each time";
     const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
     EXPECT_EQ(row["a"]["description"].Text(), "from the gate to the well");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/DateTime.h"
 #include "game/foundation/Proposed.h"
 #include "game/foundation/Schema.h"
 
@@ -46,6 +47,7 @@ struct EVENT("schemaBedMade") BedMade {
     int Length = 0;  // in steps; "0": unknown
     std::string Owner;
     std::optional<double> Depth;
+    std::optional<engine::DateTime> Watered;
 };
 struct Row {
     KEY("a") int Length = 0;                              // from the gate
