@@ -223,6 +223,17 @@ Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* sto
     seenProgress = reached;
 }
 
+TaskPanelView& TaskPanel::CreateView(const StorylineProgression& story) const {
+    auto& view = Create<TaskPanelView>("Story/TaskPanelView");
+    view.Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
+    if (needs.start.ShouldHideChapterNumber()) view.day->SetText(L::Get("Today"));
+    view.noTasks->SetText(WordsBetweenDays(story));
+    for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view.AddGift(*gift, needs.inventory);
+    if (needs.day.GetTasks().size() > 1) view.OfferDay(needs.day.GetStars());
+    view.AllowDay(needs.day.GetStars() <= Stars());
+    return view;
+}
+
 Routine<> TaskPanel::Show() {
     auto& story = needs.storylines.GetMainStorylineProgression();
     if (story.GetFirstPendingIntroTask()) co_return needs.events.NewTasksUnlocked.Raise();  // it could not be fetched
@@ -231,20 +242,14 @@ Routine<> TaskPanel::Show() {
         needs.events.OutOfStoryContent.Raise();
         co_return;
     }
-    Handle<TaskPanelView> view = &Create<TaskPanelView>("Story/TaskPanelView");
-    view->Fill(story, [this](auto& task) { return PictureOf(task); }, ProgressBefore());
+    Handle<TaskPanelView> view = &CreateView(story);
     const auto offered = story.GetActiveTasks();
     bool isOutdated = false;
     On synced{needs.settings.SettingsSynced, [&] {  // his other phone has done some of them, or the whole day
                   isOutdated = story.GetActiveTasks() != offered;
               }};
-    if (needs.start.ShouldHideChapterNumber()) view->day->SetText(L::Get("Today"));
-    view->noTasks->SetText(WordsBetweenDays(story));
-    for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view->AddGift(*gift, needs.inventory);
     On lookedAt{view->GiftLookedAt, [this](int gift, int of) { needs.events.GiftLookedAt.Raise(gift, of); }};
     views::ScopedView open{view};
-    if (needs.day.GetTasks().size() > 1) view->OfferDay(needs.day.GetStars());
-    view->AllowDay(needs.day.GetStars() <= Stars());
     auto state = needs.views.ShowView(*view);
     needs.events.BrowseTasksStarted.Raise();
 

@@ -141,6 +141,7 @@ struct TaskPanel : composition::SystemComposer {
     float seenProgress = 0;          // and how far he was then
 
 private:
+    TaskPanelView& CreateView(const StorylineProgression& story) const;
     float ProgressBefore() const;
     bool CanBuySomething() const;
     bool HasGift() const;  // to be taken there

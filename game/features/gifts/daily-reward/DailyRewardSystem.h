@@ -30,8 +30,9 @@ struct DailyRewardSystem : composition::SystemComposer {
 
 private:
     Routine<> Run(views::IViewPresentation& views);
-    Routine<bool> Offer(views::IViewPresentation& views);                                   // true: it is outdated
-    Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);  // gives what he takes
+    Routine<bool> Offer(views::IViewPresentation& views);  // true: his other phone has changed what is next
+    // Gives what he takes.
+    Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);
     Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
     Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);
     Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
