@@ -3,7 +3,7 @@
 namespace engine {
 
 // A text's number that is the same on every device and in every version, so that it may be written to files. It counts
-// UTF-16 units; text of plain letters can be given as it is. Others outside may begin with another seed.
+// UTF-16 units; text of plain letters can be given as it is. Programs that read such numbers may want another seed.
 template <class Unit> constexpr int32_t StableHash(std::basic_string_view<Unit> text, uint32_t seed = 352654597) {
     uint32_t sums[2] = {seed, seed};
     for (size_t i = 0; i < text.size(); ++i)

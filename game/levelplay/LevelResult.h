@@ -31,8 +31,8 @@
 // killed then, or during the show that follows, neither loses nor doubles anything. The show comes later (AroundLevel.h).
 //
 // Whoever closes the game in a level has left it: that is told when the next start has come to its end. After a crash
-// nobody hears of it, and it costs nothing. A visit without a move has no result, unless it was won. Levels that come again after the last one count like all others; only stars and
-// the player's place among the levels are not to be had there.
+// nobody hears of it, and it costs nothing. A visit without a move has no result, unless it was won. Levels that come again
+// after the last one count like all others; only stars and the player's place among the levels are not to be had there.
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Event.h"

@@ -28,7 +28,7 @@ public:
 
     void Initialize(LevelSimulation& simulation, bool editorMode = false);
     void Step(float dt);
-    void FillArea();     // after that has got another size
+    void FillArea();     // after that area has got another size
     Event<> AreaFilled;  // the cells are elsewhere
     void End();          // before the simulation goes
     // Whatever the rules do, the board is seen as it is now. What would have been shown meanwhile is lost.
