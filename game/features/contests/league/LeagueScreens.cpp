@@ -319,6 +319,7 @@ Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) 
 }
 
 Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
+    const float pause = gifts.size() > 1 ? 0.5f : 0;  // each has its own moment
     for (auto& gift : gifts) {
         if (!gift.granted && league.givesAgain) gift.granted = needs.rewards.Grant(gift.Items, league.options.name);
         if (!gift.granted) {  // the game was closed since, and the counters have moved on
@@ -328,6 +329,7 @@ Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
         DefaultGiftRewardData show;
         show.RewardTier = gift.Tier;
         co_await needs.rewards.Show(std::exchange(gift.granted, nullptr), show);
+        co_await Wait{pause};
     }
 }
 
