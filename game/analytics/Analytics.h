@@ -32,10 +32,10 @@ namespace analytics {
 
 // What should not happen, though the game copes with it; looked into later.
 struct EVENT("clientError", "Debug") ClientErrorEvent {
-    std::string errorName;  // of its own for each place that reports
-    std::string stackTrace = FiberCtrl::ToStringStatic();
-    std::optional<std::string> exception;
-    std::optional<std::string> data0, data1, data2, data3, data4, data5;
+    std::string errorName;  // Why it was logged; each place that reports has a name of its own
+    std::string stackTrace = FiberCtrl::ToStringStatic();  // Where the problem was met
+    std::optional<std::string> exception;                  // All that a caught one says: type, message and stack
+    std::optional<std::string> data0, data1, data2, data3, data4, data5;  // What does not belong in the name
 };
 
 struct LoggedEvent {
