@@ -77,6 +77,7 @@ TEST_F(DownloadedLevelsTest, WhoHasWonAllSeesThatThereAreMore) {
     EXPECT_EQ(play.levelLabel->text, "");
     List("three");
     EXPECT_EQ(play.levelLabel->text, "3");
+    List("");  // gives back what it has loaded
 }
 
 TEST_F(DownloadedLevelsTest, TextsAreMendedLater) {
