@@ -25,6 +25,8 @@ Routine<> Animate(float duration, std::function<void(float)> lerpFunc);
 
 Routine<> ScaleTransform(Handle<Object> object, Vec3 sourceScale, Vec3 destScale, Curve curve, float duration);
 Routine<> MoveTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 destPosition, Curve curve, float duration);
+// If others move the object meanwhile, such as a window that gets another size, it arrives as much further. So only one of
+// these may move an object at a time.
 Routine<> MoveLocalTransform(Handle<Object> object, Vec3 sourcePosition, Vec3 destPosition, Curve curve,
                              float duration);
 Routine<> RotateTransform(Handle<Object> object, Vec3 sourceAngles, Vec3 destAngles, Curve curve, float duration);

@@ -5,16 +5,16 @@
 
 namespace levelplay {
 
-Vec3 GameBoardAnimatorPivot::PlaceWhen(bool hidden) {
-    const float way = static_cast<float>(hidden) - static_cast<float>(std::exchange(isHidden, hidden));
+Vec3 GameBoardAnimatorPivot::SetHidden(bool hides) {
+    const float way = static_cast<float>(hides) - static_cast<float>(std::exchange(isHidden, hides));
     return GetTransform().LocalPosition() + Vec3(hiddenOffset * way, 0);
 }
 
-void GameBoardAnimatorPivot::Hide() { GetTransform().SetLocalPosition(PlaceWhen(true)); }
+void GameBoardAnimatorPivot::Hide() { GetTransform().SetLocalPosition(SetHidden(true)); }
 
 Routine<> GameBoardAnimatorPivot::Move(bool out) {
     const Vec3 from = GetTransform().LocalPosition();
-    return FiberAnimation::MoveLocalTransform(&GetObject(), from, PlaceWhen(out), movementCurve, 0);
+    return FiberAnimation::MoveLocalTransform(&GetObject(), from, SetHidden(out), movementCurve, 0);
 }
 
 void GameBoardAnimator::Initialize() {

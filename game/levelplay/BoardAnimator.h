@@ -20,8 +20,9 @@ public:
     Routine<> AnimateOut() { return Move(true); }
 
 private:
-    // From where it is now: another size of the window has moved it, perhaps while it was hidden.
-    Vec3 PlaceWhen(bool hidden);
+    // Notes it, and says where it belongs then. That is reckoned from where it is now: another size of the window may have
+    // moved it, also while it was hidden.
+    Vec3 SetHidden(bool hides);
     Routine<> Move(bool out);
     bool isHidden = false;
 };

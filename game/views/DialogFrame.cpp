@@ -2,25 +2,24 @@
 
 namespace views {
 
-namespace {
-void Show(const Handle<Object>& part, bool shown) {
-    if (part) part->SetActive(shown);
+void DialogFrame::Show(const Handle<Component>& part, bool shown) {
+    if (part) part->GetObject().SetActive(shown);
 }
-}  // namespace
+void DialogFrame::SetText(const Handle<UILabel>& label, const std::string& text) {
+    if (label) label->SetText(text);
+}
 
-void DialogFrame::SetTitle(const std::string& text) {
-    if (title) title->SetText(text);
-}
 void DialogFrame::SetTitleWordWrap(bool wraps) {
     if (!title) return;
     title->multiLine = wraps;
     title->MarkAsChanged();
 }
-void DialogFrame::SetHasCloseButton(bool has) {
-    if (closeButton) closeButton->GetObject().SetActive(has);
+void DialogFrame::SetHasHeader(bool has) {
+    if (header) header->SetActive(has);
 }
-void DialogFrame::SetHasHeader(bool has) { Show(header, has); }
-void DialogFrame::SetHasCornerLeft(bool has) { Show(cornerLeft, has); }
+void DialogFrame::SetHasCornerLeft(bool has) {
+    if (cornerLeft) cornerLeft->SetActive(has);
+}
 
 MethodReference DialogFrame::ReceiverOf(const Handle<UIButton>& button) {
     return button ? MethodReference{button->receiver, button->methodName} : MethodReference();

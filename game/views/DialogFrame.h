@@ -29,12 +29,12 @@ public:
     FIELD() Handle<UILabel> title;
     FIELD() Handle<Object> cornerLeft;
 
-    LOCALIZED FIELD() std::string Title() const { return title ? title->text : ""; }
-    void SetTitle(const std::string& text);
+    LOCALIZED FIELD() std::string Title() const { return TextOf(title); }
+    void SetTitle(const std::string& text) { SetText(title, text); }
     FIELD() bool TitleWordWrap() const { return title && title->multiLine; }
     void SetTitleWordWrap(bool wraps);
     FIELD() bool HasCloseButton() const { return closeButton && closeButton->GetObject().IsActive(); }
-    void SetHasCloseButton(bool has);
+    void SetHasCloseButton(bool has) { Show(closeButton, has); }
     FIELD() bool HasHeader() const { return header && header->IsActive(); }
     void SetHasHeader(bool has);
     FIELD() bool HasCornerLeft() const { return cornerLeft && cornerLeft->IsActive(); }
@@ -49,6 +49,9 @@ public:
     void SetBottomSize(float size) { SetSize(bottomBar, bottomBarReference, size, 1); }
 
 protected:
+    static void Show(const Handle<Component>& part, bool shown);
+    static std::string TextOf(const Handle<UILabel>& label) { return label ? label->text : ""; }
+    static void SetText(const Handle<UILabel>& label, const std::string& text);
     static MethodReference ReceiverOf(const Handle<UIButton>& button);
     static void SetReceiver(const Handle<UIButton>& button, const MethodReference& method);
 

@@ -2,14 +2,6 @@
 
 namespace views {
 
-void TeamsDialogFrame::Show(const Handle<Component>& part, bool shown) {
-    if (part) part->GetObject().SetActive(shown);
-}
-
-void TeamsDialogFrame::SetText(const Handle<UILabel>& label, const std::string& text) {
-    if (label) label->SetText(text);
-}
-
 void TeamsDialogFrame::SetUsesHeaderVariant(bool uses) {
     if (!HasHeader()) return;
     if (headerDefault) headerDefault->SetActive(!uses);

@@ -36,11 +36,6 @@ public:
     void SetTextContent(const std::string& text) { SetText(textContent, text); }
     FIELD() float BottomSizeMultiplier() const;  // the bar's height, in heights of its reference
     void SetBottomSizeMultiplier(float part);    // a small one hides it
-
-private:
-    static void Show(const Handle<Component>& part, bool shown);
-    static std::string TextOf(const Handle<UILabel>& label) { return label ? label->text : ""; }
-    static void SetText(const Handle<UILabel>& label, const std::string& text);
 };
 
 }  // namespace views

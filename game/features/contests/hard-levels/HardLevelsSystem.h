@@ -58,10 +58,9 @@ struct HardLevelsSystem : composition::SystemComposer {
     }};
     // The window with the invitation still covers the button: it changes when one sees it.
     Fiber change{};
-    On changed{event.Changed, [this] { change.Start(ChangeButton()); }};
     ButtonCondition isHard{[this] { return IsHard(); }};
-    On timeIsUp{isHard.AskAgainAt(needs.buttons.EvaluationRequested).StateChanged,
-                [this](bool) { change.Start(ChangeButton()); }};
+    On changed{isHard.AskAgainAt(event.Changed).AskAgainAt(needs.buttons.EvaluationRequested).StateChanged,
+               [this](bool) { change.Start(ChangeButton()); }};
 
     level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
     bool hasAdvanced = false;  // with the latest level

@@ -8,7 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
-#include "game/features/shop/store/StoreTestTypes.h"
+#include "game/features/shop/store/TestPrices.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"

@@ -7,7 +7,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
-#include "game/features/shop/store/StoreTestTypes.h"
+#include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"

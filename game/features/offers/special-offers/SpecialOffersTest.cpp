@@ -10,7 +10,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/offers/special-offers/spare/RewardView.h"
 #include "game/features/shop/store/Store.h"
-#include "game/features/shop/store/StoreTestTypes.h"
+#include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"

@@ -11,7 +11,7 @@
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
-#include "game/features/shop/store/StoreTestTypes.h"
+#include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 

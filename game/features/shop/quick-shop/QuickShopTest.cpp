@@ -3,7 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/features/shop/store/StoreTestTypes.h"
+#include "game/features/shop/store/TestPrices.h"
 #include "game/levelplay/LeaveViews.h"
 
 namespace features::quick_shop {
