@@ -5,6 +5,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/map/Areas.h"
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
@@ -101,8 +102,8 @@ bool MultiTapView::IsDone() const {
     const auto isFound = [](auto& spot) { return spot.wasPressed && spot.tap->isCorrect; };
     const auto isMissing = [](auto& spot) { return !spot.wasPressed && spot.tap->isCorrect; };
     if (std::ranges::none_of(spots, &Spot::wasPressed)) return spots.empty();
-    return condition == MultiTapCondition::OneCorrectMustBeTapped ? std::ranges::any_of(spots, isFound)
-                                                                  : std::ranges::none_of(spots, isMissing);
+    const bool oneWillDo = condition == MultiTapCondition::OneCorrectMustBeTapped;
+    return std::ranges::none_of(spots, isMissing) || (oneWillDo && std::ranges::any_of(spots, isFound));
 }
 
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
@@ -126,7 +127,8 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
 
     Fiber answer(FiberBucket::Update);  // a new one cuts the one before short
     On pressed{view->TapLocationPressed, [&](auto& tap) {
-                   for (auto& change : tap.changePropInfos) changing.emplace_back(Change(change, *run));
+                   for (auto& change : tap.changePropInfos)
+                       if (!Trim(change.decorationObjectId).empty()) changing.emplace_back(Change(change, *run));
                    answer.Start(Answer(&tap, run));
                }};
     for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{})

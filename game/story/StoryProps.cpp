@@ -58,12 +58,19 @@ const PropVariationInfo* StoryProps::Shown(const PropInfo& prop) const {
 
 bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& database) {
     bool isChanged = false;
+    // A task may break a thing before the player chooses how it is built anew: then his choice holds.
+    const auto isChosenLater = [&](const TaskPropChange& change) {
+        const auto* end = task.propChanges.data() + task.propChanges.size();
+        return std::any_of(&change + 1, end,
+                           [&](auto& later) { return later.wasChoice && later.propID == change.propID; });
+    };
     for (auto& change : task.propChanges) {
         auto* prop = database.GetProp(change.propID);
         if (!prop) continue;
         for (auto& one : prop->variations)
             if (!change.themeToUnlock.empty() && one.theme == change.themeToUnlock)
                 props.UnlockVariation(prop->id, one.id);
+        if (!change.wasChoice && isChosenLater(change)) continue;
 
         auto* target = !change.wasChoice             ? prop->GetVariation(change.variation)
                        : change.sourcePropID.empty() ? prop->GetFirstPickableVariation(change.themeToUnlock)

@@ -113,6 +113,22 @@ TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     EXPECT_EQ(props.GetPropSkin("Arch"), 1) << "it has no other look to choose";
 }
 
+TEST_F(StorylinesTest, WhatHeChoosesForAThingThatItsTaskHasBrokenFirstStays) {
+    assets.Add<map::PropsDatabase>().props.push_back(
+        {.id = "Bench", .variations = {{.id = 0}, {.id = 1, .isPickable = true}, {.id = 2, .isPickable = true}}});
+    assets.Add<TaskPropInfoDatabase>().tasks.push_back(
+        {.taskId = "bench1",
+         .storylineId = "Main",
+         .chapter = 1,
+         .propChanges = {{.propID = "Bench", .variation = 0}, {.propID = "Bench", .wasChoice = true}}});
+    StoryProps garden(props, assets, events);
+    for (auto [before, after] : {std::pair(2, 2), {0, 1}}) {  // at the task's end; the second was cut off
+        props.SetPropSkin("Bench", before);
+        events.TaskEnded.Raise(Task("bench1"));
+        EXPECT_EQ(props.GetPropSkin("Bench"), after);
+    }
+}
+
 TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {
     auto& state = *settings.GetSettings<MainStorylinePersistableState>();
     state.CurrentChapter = 9;
