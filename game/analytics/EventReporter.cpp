@@ -46,7 +46,12 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
     analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
                                          DeviceFactsReader::quiet);
-    logged = On(analytics.EventLogged, [this](const LoggedEvent& event) { Record(event, Now(), SessionId()); });
+    logged = On(analytics.EventLogged, [this](const LoggedEvent& event) {
+        if (event.Name == gameEnded)
+            Record(event, lastActiveTime, PreviousSessionId());
+        else
+            Record(event, Now(), SessionId());
+    });
     NewSession();
     TellOfStart(true);
     for (auto& event : earlier) Record(event, Now(), SessionId());
@@ -95,7 +100,7 @@ void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
     if (!installId.IsSet()) unregistered.Begin(SessionId(), Now());
-    if (!isFirst) Record({"gameEnded", Json::Object{}}, lastActiveTime, PreviousSessionId());
+    if (!isFirst) analytics.Tell(gameEnded, Json::Object{});
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
         if (!before.empty() && before != user) analytics.LogEvent(UserIdChangedEvent{before});

@@ -35,6 +35,7 @@ struct EVENT("gameCrashedLastSession", "CorvaneAnalytics") GameCrashedLastSessio
 };
 // With the time of the last sign of life, in the session that it ends; so it is told at the next start.
 struct EVENT("gameEnded", "CorvaneAnalytics") GameEndedEvent {};
+inline constexpr const char* gameEnded = "gameEnded";
 
 class EventReporter {
 public:

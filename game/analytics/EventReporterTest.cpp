@@ -116,6 +116,7 @@ TEST_F(EventReporterTest, TellsOfAPlayersDay) {
     Run next(*this);
     Seconds(7);
     EXPECT_EQ(Arrived(), "coinsFound6 gameEnded gameStarted ");
+    EXPECT_TRUE(next.analytics.Last("gameEnded")) << "who looks on in the game sees it, too";
 }
 
 TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {

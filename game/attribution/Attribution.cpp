@@ -166,19 +166,29 @@ void Attribution::Promote(const char* method, const std::string& game) const {
 // Purchases it finds by itself.
 void Attribution::Forward(const std::string& name, const ExternalAnalytics::Value& value) const {
     if (!sdk || name == "in_app_purchase") return;
-    if (auto* ad = std::get_if<AdRevenueDTO>(&value)) {
-        Log::Info("Attribution", "Log ad revenue: AD_UNIT: {}, AD_TYPE: {}, PLACEMENT: {}, REVENUE: {}, CURRENCY: {}",
-                  ad->AdUnitId, ad->AdType, ad->AdPlacementName, ad->Revenue, ad->CurrencyCode);
-        sdk->Call(
-            "logAdRevenue", ad->NetworkName, mediation, ad->CurrencyCode, ad->Revenue,
-            Json(Json::Object{{"ad_unit", ad->AdUnitId}, {"ad_type", ad->AdType}, {"placement", ad->AdPlacementName}}));
+    const auto* ad = std::get_if<AdRevenueDTO>(&value);
+    const auto* purchase = std::get_if<InAppPurchaseDTO>(&value);
+    if (name == "ad_revenue") {
+        if (ad) ForwardRevenue(*ad);
         return;
     }
     Json values = Json::Object{};
+    if (name == "first_purchase") {
+        if (!purchase) return;
+        values["product_id"] = purchase->Identifier;
+    } else if (ad || purchase) {
+        Log::Warning(category, "[Client Error]: Event object for event {} is not primitive", name);
+    }
     if (auto* number = std::get_if<int>(&value)) values["value"] = std::to_string(*number);
     if (auto* text = std::get_if<std::string>(&value)) values["value"] = *text;
-    if (auto* purchase = std::get_if<InAppPurchaseDTO>(&value)) values["product_id"] = purchase->Identifier;
     sdk->Call("logEvent", name, values);
+}
+
+void Attribution::ForwardRevenue(const AdRevenueDTO& ad) const {
+    Log::Info(category, "Log ad revenue: AD_UNIT: {}, AD_TYPE: {}, PLACEMENT: {}, REVENUE: {}, CURRENCY: {}",
+              ad.AdUnitId, ad.AdType, ad.AdPlacementName, ad.Revenue, ad.CurrencyCode);
+    sdk->Call("logAdRevenue", ad.NetworkName, mediation, ad.CurrencyCode, ad.Revenue,
+              Json(Json::Object{{"ad_unit", ad.AdUnitId}, {"ad_type", ad.AdType}, {"placement", ad.AdPlacementName}}));
 }
 
 // ---- The system ----

@@ -102,6 +102,7 @@ private:
     void Hear(AttributionSdkComponent& component);
     void AddInvite(const std::string& by);
     void Forward(const std::string& name, const ExternalAnalytics::Value& value) const;
+    void ForwardRevenue(const AdRevenueDTO& ad) const;
 
     engine::Plugin* sdk = nullptr;  // once it runs
     const platform::UserMessagingPlatform& consent;

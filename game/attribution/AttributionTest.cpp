@@ -48,6 +48,9 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     outside.Track("in_app_purchase", InAppPurchaseDTO{.Identifier = "coins1"});
     EXPECT_EQ(calls("logEvent"), 2);
     EXPECT_EQ(calls(R"("-50")"), 1);
+    outside.Track("ad_revenue", "a text");
+    outside.Track("first_purchase");
+    EXPECT_EQ(calls("logEvent"), 2) << "nothing that the service could make use of";
     const AnalyticsSdk counting(outside);
     outside.Track("ad_revenue", AdRevenueDTO{.Revenue = 0.02});
     EXPECT_EQ(calls("logAdRevenue"), 1);

@@ -25,6 +25,7 @@ TEST(AssetIdentifierTest, HashesAndFileNames) {
          AssetIdentifier{"level-01.hd", {"b-", "b_"}}.GetHashCode(),
          "level_01_hd-b_-b_"},
         {{"Caffè/あ🍓", {}}, AssetIdentifier{"Caffè/あ🍓", {}}.GetHashCode(), "Caffè_あ__"},
+        {{"夜＿庭", {}}, AssetIdentifier{"夜＿庭", {}}.GetHashCode(), "夜＿庭"},
     };
     for (auto& [asset, hash, file] : cases) {
         EXPECT_EQ(asset.GetHashCode(), hash) << asset.id;

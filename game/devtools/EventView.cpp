@@ -30,7 +30,8 @@ void EventView::AddEvent(const analytics::LoggedEvent& event) {
         if (definition.isState) {
             defaults["globalStateIdHash"] = reporter->StateId(event.Name);
         } else {
-            defaults["sessionId"] = reporter->SessionId();
+            defaults["sessionId"] =
+                event.Name == analytics::gameEnded ? reporter->PreviousSessionId() : reporter->SessionId();
             for (auto& column : definition.states)
                 encoded[column.parameterName] = reporter->StateId(column.parameterName);
         }
@@ -49,7 +50,8 @@ std::string EventView::Entry::Text() const {
     if (!isOpen) return text;
     for (auto& [title, parameters] : {std::pair("Encoded:", &encoded), {"Default:", &defaults}}) {
         text += fmt::format("\n{}", title);
-        for (auto& [id, value] : parameters->Entries()) text += fmt::format("\n   {} = {}", id, value.Write());
+        for (auto& [id, value] : parameters->Entries())
+            text += fmt::format("\n   {} = {}", id, value.IsText() ? value.Text() : value.Write());
     }
     return text;
 }

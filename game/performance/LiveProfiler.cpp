@@ -147,14 +147,15 @@ void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger
         Log::Warning(category, "Overlapping LiveProfilerSamples {} Current samples being terminated", key);
         open->End();
         const LiveProfilerSampleEvent& result = open->Result();
-        analytics.LogEvent(
-            analytics::ClientErrorEvent{.errorName = "LiveProfiler.BeginSampleCalledTwiceForSameID",
-                                        .data0 = "Id (sampleID or uniqueSampleId): " + result.SampleID,
-                                        .data1 = "Trigger: " + result.SampleTrigger,
-                                        .data2 = "Context: " + result.SampleContext,
-                                        .data3 = fmt::format("DurationMS: {}", result.SampleDurationMS),
-                                        .data4 = fmt::format("DurationFrames: {}", result.SampleDurationFrames),
-                                        .data5 = fmt::format("MeanFPS: {}", result.MeanFPS)});
+        const double seconds = result.SampleDurationMS / 1000.;
+        analytics.LogEvent(analytics::ClientErrorEvent{
+            .errorName = "LiveProfiler.BeginSampleCalledTwiceForSameID",
+            .data0 = "Id (sampleID or uniqueSampleId): " + result.SampleID,
+            .data1 = "Trigger: " + result.SampleTrigger,
+            .data2 = "Context: " + result.SampleContext,
+            .data3 = fmt::format("DurationMS: {}", result.SampleDurationMS),
+            .data4 = fmt::format("DurationFrames: {}", result.SampleDurationFrames),
+            .data5 = fmt::format("MeanFPS: {:.2f}", seconds > 0 ? result.SampleDurationFrames / seconds : 0)});
         samples.erase(key);
     }
     auto& sample = samples.try_emplace(key, id, trigger, context).first->second;
@@ -206,9 +207,13 @@ void LiveProfiler::Report(const LiveProfilerSample& sample) const {
     event.TotalReservedMemoryKB = Kilobytes(Phone::GetGameMemory().reserved);
     event.BatteryLevel = static_cast<int>(Phone::Get().Battery() * 100);
     event.DiskCacheUsageKB = Kilobytes(engine::BundleCache::Size());
-    Log::Info(category, "[LiveProfiler]Sample:{} - {} - {} - {}ms MeanFPS:{} FramesBelowTargetFPS:{}", event.SampleID,
-              event.SampleTrigger, event.SampleContext, event.SampleDurationMS, event.MeanFPS,
-              event.NumFramesBelowTargetFPS);
+    Log::Info(category,
+              "[LiveProfiler]Sample:{} - {} - {} - {}ms MeanFPS:{}\n MaxActiveBundleDownloads:{}\n "
+              "AssetBundleDownloadsStarted:{}\n AssetBundleDownloadsCompleted:{}\n AssetBundleDownloadsFailed:{}\n "
+              "AssetBundleKbDownloaded:{}\n FramesBelowTargetFPS:{}",
+              event.SampleID, event.SampleTrigger, event.SampleContext, event.SampleDurationMS, event.MeanFPS,
+              event.MaxActiveBundleDownloads, event.AssetBundleDownloadsStarted, event.AssetBundleDownloadsCompleted,
+              event.AssetBundleDownloadsFailed, event.AssetBundleKbDownloaded, event.NumFramesBelowTargetFPS);
     if (!Application::IsQuitting()) analytics.LogEvent(event);
 }
 

@@ -5,6 +5,8 @@
 
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace attribution {
 
@@ -28,7 +30,10 @@ inline std::string GetImpressionTrackingUrl(const std::string& service, const st
 // Whether the player had to install the game before the link could open it. Reads what Attribution::DeepLinkReceived gives.
 inline bool IsDeferred(const engine::Json& link) {
     const engine::Json& told = link["is_deferred"];
-    return told.Bool() || told.Number() != 0 || engine::ToLower(told.Text()) == "true";
+    const std::string text = engine::ToLower(foundation::Trim(told.Text()));
+    if (told.IsText() && text != "true" && text != "false")
+        Log::Error("Attribution", "Error parsing is_deferred: {}", told.Text());
+    return told.Bool() || told.Number() != 0 || text == "true";
 }
 
 }  // namespace attribution

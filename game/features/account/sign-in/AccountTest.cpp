@@ -81,7 +81,9 @@ TEST_F(AccountTest, WhoIsSignedOutBehindTheResultIsNotToldThatHeIsSignedIn) {
     game.Play("until InfoView\nwait 2\ntap go\nuntil LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
     Fiber kept = Start([this] { return game.Get<accounts::Account>().DoLogout({.SilentLogout = true}); });
     game.Seconds(2);
-    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("signed out"));
+    EXPECT_FALSE(game.View<AuthenticationResultView>());
+    EXPECT_FALSE(game.View<LoginView>());
+    EXPECT_TRUE(login.IsTerminated());
 }
 
 TEST_F(AccountTest, TheFirstSignInFillsTheLivesAndWhoIsSignedInHasMore) {

@@ -206,9 +206,9 @@ Routine<> Authentication::ShowInfo(std::vector<std::string> accountTypes) {
 Routine<> Authentication::ShowResult(AuthenticationResult result) {
     auto& view = Create<AuthenticationResultView>("PlatformAuthentication/AuthenticationResultView");
     view.Show(result);
-    // Who is asked meanwhile which progress he wants, and keeps this phone's, is not signed in any more.
+    // Who is asked meanwhile which progress he wants, and keeps this phone's, is not signed in any more, and knows it.
     On loggedOut{account.LoggedOut, [shown = Handle(&view)] {
-                     if (shown) shown->Show({AuthenticationType::Logout, true});
+                     if (shown && !shown->IsClosing()) shown->Close();
                  }};
     co_await views.ShowViewAndWait(view);
 }
