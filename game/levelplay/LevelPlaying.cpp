@@ -7,7 +7,7 @@ namespace levelplay {
 void MainLevelsClientSystemComposer::Settle(const LevelResult& level) {
     if (level.IsWon()) {
         // What he has won meanwhile on his other phone counts already.
-        const bool isNext = mainLevels.GetNextLevelProxyToPlay().HumanNumber() <= level.LevelHumanNumber;
+        const bool isNext = mainLevels.GetFarthestUnlockedHumanNumber() <= level.LevelHumanNumber;
         if (!level.ComesAgain() && isNext) mainLevels.LevelWon();
         movesFromFails.LevelWon();
         levelCompleted.Give(level.Coins, !level.ComesAgain());

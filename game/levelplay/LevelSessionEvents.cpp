@@ -49,11 +49,6 @@ void LevelSessionEvents::Follow(CorePlayFlow& flow) {
         if (offer.shouldContinue) Continue.Raise(*data);
         co_return;
     }));
-    keep(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
-        const auto session = data;
-        session->CompletedLevel = attempt.Completed();
-        if (!attempt.Completed() && attemptStarted) co_await LevelFailed.InvokeAll(*session);
-    }));
     keep(On(flow.LevelSessionEnded, [this] {
         moved.End();
         SessionEnded.Raise(*data);
@@ -63,6 +58,12 @@ void LevelSessionEvents::Follow(CorePlayFlow& flow) {
 void LevelSessionEvents::Start(LevelSessionRunner& session) {
     data = std::make_shared<LevelSessionData>(session);
     attemptStarted = false;
+    // Only now: all who joined the visit before it began have counted the level by then, and told of it.
+    ended = session.PlayFlow.LevelEndedHook.Register([this](this auto, LevelAttempt& attempt) -> Routine<> {
+        const auto session = data;
+        session->CompletedLevel = attempt.Completed();
+        if (!attempt.Completed() && attemptStarted) co_await LevelFailed.InvokeAll(*session);
+    });
     SessionStarted.Raise(*data);
     moved = On(session.PlayFlow.GameImplementation().MovesUsed, [this](int count) {
         if (count > 0 && !std::exchange(attemptStarted, true)) AttemptStarted.Raise(*data);

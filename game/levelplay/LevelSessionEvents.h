@@ -70,7 +70,7 @@ public:
     explicit LevelSessionEvents(PlayFlowEvents& playFlowEvents);
 
     Event<LevelSessionData&> SessionStarted, AttemptStarted, Continue, SessionEnded;
-    HookList<LevelSessionData&> LevelFailed;  // after a move had been made; the flow waits
+    HookList<LevelSessionData&> LevelFailed;  // after a move had been made, and all others; the flow waits
 
 private:
     void Follow(CorePlayFlow& flow);
@@ -78,7 +78,7 @@ private:
 
     std::shared_ptr<LevelSessionData> data;  // of the latest session
     bool attemptStarted = false;
-    On flowCreated, moved;
+    On flowCreated, moved, ended;
     std::vector<On> flowSubscriptions;
 };
 

@@ -289,9 +289,30 @@ TEST_F(PlayFlowTest, AWonLevelGivesAStarAndCoins) {
 
 TEST_F(PlayFlowTest, AWinMakesNobodySkipALevelThatHisOtherPhoneHasReached) {
     StartLevel(1);
-    game->play.mainLevels.SetCurrentLevel(10);  // the two phones meet
+    auto& levels = game->play.mainLevels;
+    levels.SetCurrentLevel(10);  // the two phones meet
     WinLevel();
-    EXPECT_EQ(game->play.mainLevels.CurrentLevel(), 10);
+    EXPECT_EQ(levels.CurrentLevel(), 10);
+
+    const int last = levels.NumberOfAvailableLevels();
+    levels.SetCurrentLevel(last);
+    game->play.Settle({.EndState = LevelEndState::Completed, .LevelHumanNumber = last});
+    EXPECT_EQ(levels.CurrentLevel(), last) << "the first of those that come later would be passed over";
+}
+
+TEST_F(PlayFlowTest, WhatComesUpAfterALostLevelFindsItCounted) {
+    std::optional<Standing> found;
+    int attempts = 0;
+    On lost{game->play.levelSessionEvents.LevelFailed.Register([&](LevelSessionData&) {
+        found = Now();
+        attempts = game->play.levelAttempts.GetAttempts();
+        return Routine<>();
+    })};
+    StartLevel(2).CheatFail();
+    Await<OutOfMovesView>().CloseClicked.Raise();
+    Await<LevelStartView>();
+    EXPECT_EQ(found, (Standing{4, 0, 0, 4}));
+    EXPECT_EQ(attempts, 1);
 }
 
 TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
