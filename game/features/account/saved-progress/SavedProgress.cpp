@@ -21,7 +21,8 @@ void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersi
 }
 
 Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& views) {
-    if (wasShown || !needs.compatibility.ShouldShowIncompatibleView) co_return;
+    const bool isStillSo = needs.compatibility.IsBlocked();  // he may have logged out since
+    if (wasShown || !isStillSo || !needs.compatibility.ShouldShowIncompatibleView) co_return;
     if (needs.version.DoesVersionNeedUpdating()) co_return;  // he is asked to update anyway
     wasShown = true;
     co_await Tell(views, needs.compatibility.MinRequiredVersion);

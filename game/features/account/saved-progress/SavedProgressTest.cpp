@@ -35,6 +35,19 @@ TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame)
     EXPECT_TRUE(&game.Await<UserSettingsIncompatibilityView>());
 }
 
+TEST(SavedProgressTest, WhoHasLoggedOutSinceNeedsNoUpdate) {
+    TestGame game;
+    game.Get<UserSettingsCompatibilitySystem>();
+    game.Configure(
+        R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}},
+            "LiveVersionConfig": {"VersionNumber": 0}})");
+    game.Get<cloudsave::Compatibility>().Refused("9.9");
+    game.Get<accounts::Account>().UserChanged.Raise(nullptr);
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<UserSettingsIncompatibilityView>());
+}
+
 // What the support gets is whole, comes as often as the service wants, and brings the progress back.
 TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     TestGame game;
