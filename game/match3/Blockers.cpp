@@ -61,9 +61,12 @@ bool CageSystem::IsThereACageAtPosition(Point point) const {
 void CageSystem::EntityAdded(Entity& entity) {
     added.push_back(&entity);
     LockOthers(entity, entity.GetComponent<Cage>()->AllowMatch);
+}
+
+// The piece under a breaking cage takes one hit.
+void CageSystem::PassHitsOn(Entity& entity) {
     auto* hittable = entity.GetComponent<Hittable>();
     if (!hittable) return;
-    // The piece under a breaking cage takes one hit.
     Listen(entity, hittable->Hitted, [&entity](const Hittable::HitInfo& hit) {
         auto* health = entity.GetComponent<Health>();
         Cell* cell = entity.GetComponent<CellElement>()->Cell();
@@ -88,6 +91,7 @@ void CageSystem::Update(float) {
     for (Entity* cage : std::exchange(added, {})) {
         LockOthers(*cage, cage->GetComponent<Cage>()->AllowMatch);
         TakeColor(*cage);
+        PassHitsOn(*cage);  // only now: the hit has to take the cage's own hit point first
     }
     for (Cell* cell : std::exchange(freed, {})) Unlock(*cell);
 }

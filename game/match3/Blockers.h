@@ -44,6 +44,7 @@ protected:
 
 private:
     void TakeColor(Entity& cage) const;
+    void PassHitsOn(Entity& cage);
 
     std::vector<Entity*> added;
     std::vector<Cell*> freed;

@@ -415,3 +415,22 @@ TEST(RetractablesTest, SeveralChainsMayEndAtOnce) {
     simulation.Simulate(std::nullopt);
     EXPECT_EQ(ToText(simulation), "_  _ vv\n");
 }
+
+// On a board whose cages have rules of their own.
+TEST(CageTest, WhatLiesUnderABreakingCageTakesOneHit) {
+    auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    pieces.AddPiece("Cage", R"({"BoardPosition": {}, "CellElement": {}, "CellLayer": {"Layer": 1}, "Cage": {},
+                                "Health": {"Hitpoints": 1}, "Hittable": {}})");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "legend": {"-": "Rocket", "C": [{"piece": "Rock", "Health": {"Hitpoints": 3}, "Hittable": {"HitTypes": []}},
+                                        "Cage"]},
+        "board": ["-gC vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.World().AddSystem<CageSystem>();
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    const auto& elements = simulation.FindCellFromPosition({2, 0})->Elements();
+    const auto& rock = *elements.front()->entity->GetComponent<Health>();
+    simulation.Simulate(Point{0, 0});
+    EXPECT_EQ(elements.size(), 1u) << "the cage is open";
+    EXPECT_EQ(rock.Hitpoints(), 2);
+}

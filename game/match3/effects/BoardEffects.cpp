@@ -17,6 +17,8 @@ void BoardEffects::LogicInitialize() {
     spawned = On(EffectPool::EffectSpawned,
                  [this](const std::string&, SpawnedEffect& effect) { shake = std::max(shake, effect.shake); });
     const Object& board = *GetObject().Parent();
+    if (auto* shown = board.Get<BlastVisualLevelSimulation>())
+        framed = On(shown->AreaFilled, [this] { moved = {0, 0}; });  // it stands where it belongs again
     if (auto* shuffler = board.Get<VisualShufflerAnimator>())
         shuffling = On(shuffler->ShuffleAnimationStarted, [this, &board] {
             const Object& middle = board.Parent() ? *board.Parent() : board;

@@ -30,7 +30,7 @@ private:
     void MoveBoard(Vec2 to);
     float shake = 0, time = 0;
     Vec2 moved{0, 0};  // by which the board is out of its place
-    On teleportingIn, teleportingOut, shuffling, spawned, tapped;
+    On teleportingIn, teleportingOut, shuffling, spawned, tapped, framed;
 };
 
 // An arrow below each column through which a collectable will leave.

@@ -257,4 +257,29 @@ TEST_F(Effects, PiecesOfAKindAreJoined) {
     EXPECT_EQ(quads("Bubbles", R"("BBb", "gBg", "bgB")"), 2u);
 }
 
+// A window may change its size in the middle of an explosion.
+TEST_F(Effects, TheBoardComesBackFromTremblingToWhereItBelongs) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"O": "Bomb"}, "board": ["bgb", "gOg", "bgr"]})");
+    LevelSimulation simulation(pieces);
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    const Vec3 place = board.GetTransform().LocalPosition();
+    const auto play = [&](int frames) {
+        for (int i = 0; i < frames; ++i) {
+            board.Step(1 / 60.0f);
+            Frames(1);
+        }
+    };
+    simulation.Simulate(Point(1, 1));
+    for (int i = 0; i < 60 && board.GetTransform().LocalPosition() == place; ++i) play(1);
+    EXPECT_NE(board.GetTransform().LocalPosition(), place);
+    board.FillArea();
+    play(120);
+    EXPECT_LT(glm::distance(board.GetTransform().LocalPosition(), place), 0.01f);
+    board.GetObject().DestroyNow();
+}
+
 }  // namespace

@@ -42,6 +42,7 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     listen(rules.PieceCreated, [this](Entity& piece) { PieceCreated(piece); });
     listen(logicWorld.Cleared, [this] {
         pieceSubscriptions.clear();
+        takenOver = nullptr;  // another piece may soon have its address
         runner->Clear();
         visualWorld->Clear();
     });
