@@ -1,5 +1,6 @@
 #include "game/home/HomeScreen.h"
 
+#include "engine/device/Console.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
@@ -70,6 +71,7 @@ TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {
     EXPECT_EQ(frames(), 0u);
 
     auto& fountain = *map.AreasService.GetMapComponent<map::MapProp>("Fountain");
+    EXPECT_EQ(engine::Console::Complete("choose fount").line, "choose Fountain ");
     game.Play("choose Fountain 2");
     EXPECT_EQ(fountain.CurrentVariationId(), 2);
     game.Play("choose Fountain\nuntil ChoosePropView");

@@ -3,6 +3,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/render/Overlay.h"
 #include "engine/render/Renderer.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/Definitions.h"
@@ -112,10 +113,14 @@ std::string MapTools::ChooseProp(const std::string& propId, std::optional<int> l
             false);
         return {};
     }
-    std::string all = "One of:";
-    for (auto* prop : areas.IterateComponents<map::MapProp>())
-        if (prop->FirstPickableVariation()) all += " " + map::IdOf(*prop);
-    return all;
+    return fmt::format("One of: {}", fmt::join(ChoosableProps(), " "));
+}
+
+std::vector<std::string> ChoosableProps() {
+    std::vector<std::string> ids;
+    for (auto* prop : engine::Scene::FindAll<map::MapProp>())
+        if (prop->FirstPickableVariation() && !map::IdOf(*prop).empty()) ids.push_back(map::IdOf(*prop));
+    return ids;
 }
 
 std::string ListAreas(const MapTools& tools) { return tools.DescribeAreas(); }

@@ -49,8 +49,9 @@ COMMAND("areas.show", "Draws a frame round all that is seen of each place; once 
     MapTools& tools);
 COMMAND("areas.overlay", "Show Scene info overlay") void ShowAreaOverlay(MapTools& tools);
 COMMAND("areas.overlay.hide", "Hide Scene info overlay") void HideAreaOverlay(MapTools& tools);
+ENUMVALUES("ChoosableProps") std::vector<std::string> ChoosableProps();  // of those that are on the map now
 COMMAND("choose",
         "Choose a MapProp variation: choose Fountain. With its number it comes at once: choose Fountain 2") std::string
-ChooseProp(MapTools& tools, const std::string& prop = {}, std::optional<int> look = {});
+ChooseProp(MapTools& tools, SCHEMAENUM("ChoosableProps") const std::string& prop = {}, std::optional<int> look = {});
 
 }  // namespace home

@@ -75,6 +75,21 @@ TEST(MapTest, APropShowsWhatThePlayerHasChosen) {
     EXPECT_EQ(Shown(fountain), "Stone Base");
 }
 
+TEST(MapTest, AThingWhoseLooksComeWithTwoPlacesShowsOneOfThem) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Fountain +MapObjectID +MapProp defaultVariationID=1
+        object Stone +MapPropVariation id=1 icon=Stone)");
+    world.AddArea("Feast", R"(object area
+    object Fountain +MapObjectID +MapProp
+        object Ice +MapPropVariation id=2 icon=Ice)");
+    const auto& fountain = world.Get<MapProp>("Fountain");
+    EXPECT_EQ(Shown(fountain), "Stone");
+    world.props.SetPropSkin("Fountain", 2);
+    world.props.NotifyPropStateChanged();
+    EXPECT_EQ(Shown(fountain), "Ice");
+}
+
 TEST(MapTest, LooksAreFoundByTheirThemes) {
     TestMap world;
     world.AddArea("Garden", garden);

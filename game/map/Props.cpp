@@ -135,7 +135,7 @@ void MapProp::Merge(MapProp& other) {
         if (child) child->SetParent(&GetObject(), engine::Keep::Local);
     variations.reset();
     other.variations.reset();
-    other.current = nullptr;
+    current = other.current = nullptr;  // looks of both may be seen now
     other.animated.clear();
 }
 

@@ -2,6 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -54,6 +56,20 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
 bool MapPetController::PlaceIn(map::MapPetArea& area, const std::string& petType) {
     const auto found = std::ranges::find(pets, petType, &Pet::type);
     return found != pets.end() && found->pet && PlaceOnMesh(*found, area);
+}
+
+bool MapPetController::SendToPointer(const std::string& petType, bool onFoot) {
+    constexpr float reach = 100, rest = 20;  // units; seconds
+    const auto& view = map::ClientGameSetup::Get();
+    const Vec3 pointer = map.Camera.CachedCamera()->ScreenToWorld({engine::Input::MousePosition(), 0}),
+               wanted = view.OnGround(Vec2(view.FromWorld(pointer)));
+    auto* pet = GetPetByType(petType);
+    const auto place = map.Navigation.FindClosestPosition(wanted);
+    if (!pet || !place || glm::distance(*place, wanted) > reach) return false;
+    if (!onFoot) pet->WarpTo(*place);
+    auto way = map.Navigation.GetPath(pet->Position(), *place);
+    if (way) pet->SetPath(std::move(*way), rest);
+    return way.has_value();
 }
 
 // ---- Who is there ----
@@ -188,6 +204,18 @@ Routine<> MapPetSystem::Introduce(std::string petType) {
     co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
                               Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
                               camera.View().width);
+}
+
+// ---- For developers ----
+
+std::vector<std::string> PetsOnMap() {
+    std::vector<std::string> types;
+    for (auto* pet : engine::Scene::FindAll<MapPet>()) types.push_back(map::IdOf(*pet));
+    return types;
+}
+
+std::string SendPet(MapPetController& pets, const std::string& pet, bool atOnce) {
+    return pets.SendToPointer(pet, !atOnce) ? "" : "It is not here, or nobody gets there";
 }
 
 }  // namespace features::pets

@@ -30,6 +30,8 @@ public:
     MapPet* GetPetByType(const std::string& petType) const;
     // Also if that area is full, or it is out already: it goes on there. False: it is not on this map, or nobody gets there.
     bool PlaceIn(map::MapPetArea& area, const std::string& petType);
+    // To the spot of the map that is seen under the pointer, where it rests for a while. False: likewise.
+    bool SendToPointer(const std::string& petType, bool onFoot);
 
 private:
     struct Pet {
@@ -83,5 +85,9 @@ struct MapPetSystem : composition::SystemComposer {
     void LoadPets();
     void LoadPet(const std::string& petType);
 };
+
+ENUMVALUES("PetsOnMap") std::vector<std::string> PetsOnMap();
+COMMAND("pet", "An animal walks to where the pointer is, or is there at once: pet Rabbit [true]") std::string SendPet(
+    MapPetController& pets, SCHEMAENUM("PetsOnMap") const std::string& pet, bool atOnce = false);
 
 }  // namespace features::pets

@@ -1,8 +1,11 @@
+#include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
+#include "game/map/MapCamera.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Element.h"
 #include "game/ui/Sprite.h"
@@ -116,6 +119,32 @@ TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
     game.Seconds(20);
     EXPECT_TRUE(IsOut("Rabbit"));
     EXPECT_LT(glm::distance(pets->GetPetByType("Rabbit")->Position(), place), 50);
+}
+
+TEST_F(PetsAtHomeTest, ADeveloperSendsOneToWhereHePoints) {
+    Give("Rabbit");
+    game.Seconds(1);
+    auto& camera = game.Get<map::Map>().Camera;
+    camera.SwitchMap({"Meadow", {-9000, -9000, 18000, 18000}});
+    const auto point = [&](Vec3 place) {
+        camera.SetPosition(place);
+        engine::Input::PointerMoved(engine::Input::Mouse, engine::Device::ScreenSize() / 2.f);
+        game.Frames(1);
+    };
+    auto& rabbit = *pets->GetPetByType("Rabbit");
+    const Vec3 spot(300, 0, -250);
+    point(spot);
+    const Vec3 before = rabbit.Position();
+    EXPECT_TRUE(pets->SendToPointer("Rabbit", true));
+    EXPECT_LT(glm::distance(rabbit.Position(), before), 5) << "on foot";
+    game.Seconds(12);
+    EXPECT_LT(glm::distance(rabbit.Position(), spot), 20);
+    point({-300, 0, 0});
+    EXPECT_TRUE(pets->SendToPointer("Rabbit", false));
+    EXPECT_LT(glm::distance(rabbit.Position(), {-300, 0, 0}), 20);
+    EXPECT_FALSE(pets->SendToPointer("Fox", true));
+    point({4000, 0, 0});
+    EXPECT_FALSE(pets->SendToPointer("Rabbit", true)) << "no meadow there";
 }
 
 TEST_F(PetsAtHomeTest, WhileAStoryPlaysOnlyThoseInItAreThere) {
