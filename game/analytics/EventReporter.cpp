@@ -79,8 +79,9 @@ EventSender::Options EventReporter::SenderOptions(const char* environment, const
 void EventReporter::BeginToSend() {
     production.Begin();
     staging.Begin();
-    if (!unregistered.Starts().empty() && unregisteredUpload.IsTerminated())
-        unregisteredUpload.Start(TellOfUnregistered());
+    using enum UnregisteredDevice::To;
+    const bool isOwed = !unregistered.Starts(Production).empty() || !unregistered.Starts(Staging).empty();
+    if (isOwed && unregisteredUpload.IsTerminated()) unregisteredUpload.Start(TellOfUnregistered());
 }
 
 // ---- Sessions ----
@@ -99,7 +100,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
-    if (!installId.IsSet()) unregistered.Begin(SessionId(), Now());
+    if (!installId.IsSet()) unregistered.Begin(SessionId(), Now(), IsForStaging());
     if (!isFirst) analytics.Tell(gameEnded, Json::Object{});
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
@@ -170,12 +171,16 @@ std::optional<Collector> CorvaneAnalyticsSystem::StagingOfThisBuild(const Collec
 
 Routine<> EventReporter::TellOfUnregistered() {
     co_await FiberHelper::WaitForRealtime(5);
-    const auto starts = unregistered.Starts();
-    if (starts.empty() || !production.MayTell()) co_return;
-    const std::string events = fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ","));
-    if (!co_await production.TellWithoutId(events)) co_return;
-    unregistered.Told(starts.size());
-    if (IsForStaging() && staging.MayTell()) co_await staging.TellWithoutId(events);
+    co_await TellOfUnregistered(UnregisteredDevice::To::Production, production);
+    co_await TellOfUnregistered(UnregisteredDevice::To::Staging, staging);
+}
+
+Routine<> EventReporter::TellOfUnregistered(UnregisteredDevice::To to, EventSender& sender) {
+    const auto starts = unregistered.Starts(to);
+    if (starts.empty() || !sender.MayTell()) co_return;
+    const bool hasArrived =
+        co_await sender.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ",")));
+    if (hasArrived) unregistered.Told(to, starts.size());
 }
 
 }  // namespace analytics

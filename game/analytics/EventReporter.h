@@ -59,6 +59,7 @@ private:
     void BeginToSend();
     bool IsForStaging() const;
     Routine<> TellOfUnregistered();
+    Routine<> TellOfUnregistered(UnregisteredDevice::To to, EventSender& sender);
 
     Analytics& analytics;
     ILocalStorage& storage;

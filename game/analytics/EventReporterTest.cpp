@@ -201,7 +201,9 @@ TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
 
 TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
     std::string there;
+    bool isBusy = false;
     const auto second = engine::WebRequest::Serve("https://staging.garden", [&](const engine::WebQuestion& question) {
+        if (isBusy) return engine::WebAnswer{.body = R"({"rc":-1001})"};
         there += question.body;
         return engine::WebAnswer{.body = R"({"rc":0})"};
     });
@@ -219,6 +221,17 @@ TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
     const EventReporter withoutId(analytics, storage, installId, &collector, &staging, 1);
     Seconds(7);
     EXPECT_FALSE(there.empty()) << "that it is there";
+
+    there.clear();
+    isBusy = true;
+    Application::PauseChanged.Raise(true);
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3'601'000);
+    Application::PauseChanged.Raise(false);
+    Seconds(7);
+    isBusy = false;
+    analytics.LogEvent(CoinsFoundEvent{.Amount = 1});
+    Seconds(7);
+    EXPECT_FALSE(there.empty()) << "also if only the first one has answered before";
 }
 
 TEST_F(EventReporterTest, ACollectorMayDoWithoutCounts) {

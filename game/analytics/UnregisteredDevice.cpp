@@ -18,14 +18,14 @@ UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
     }
 }
 
-void UnregisteredDevice::Begin(int64_t id, double now) {
+void UnregisteredDevice::Begin(int64_t id, double now, bool isForStaging) {
     const bool isOld = session.Id == 0 && !session.OldId.empty();
     const GameStartedUnregisteredDevice event{
         .DeviceId = SystemInfo::GetDeviceId(),
         .LastSessionId = isOld ? static_cast<int64_t>(Fingerprint64(session.OldId)) : session.Id,
         .LastSessionDuration = session.Duration,
         .LastSessionTotalEvents = session.SummedCount};
-    session = {.Id = id, .Starts = std::move(session.Starts)};
+    session = {.Id = id, .Starts = std::move(session.Starts), .StagingStarts = std::move(session.StagingStarts)};
     since = now;
     const std::string name = "gameStartedUnregisteredDevice";
     Count(name, now);
@@ -36,14 +36,18 @@ void UnregisteredDevice::Begin(int64_t id, double now) {
     record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
     record["versionName"] = SystemInfo::GetVersionName();
     record["versionCode"] = std::to_string(SystemInfo::GetVersionCode());
-    constexpr size_t most = 50;  // of a phone that never has a line
-    session.Starts.push_back(record.Write());
-    if (session.Starts.size() > most) session.Starts.erase(session.Starts.begin());
+    const auto add = [text = record.Write()](std::vector<std::string>& starts) {
+        constexpr size_t most = 50;  // of a phone that never has a line
+        starts.push_back(text);
+        if (starts.size() > most) starts.erase(starts.begin());
+    };
+    add(session.Starts);
+    if (isForStaging) add(session.StagingStarts);
 }
 
-void UnregisteredDevice::Told(size_t count) {
-    session.Starts.erase(session.Starts.begin(),
-                         session.Starts.begin() + static_cast<ptrdiff_t>(std::min(count, session.Starts.size())));
+void UnregisteredDevice::Told(To to, size_t count) {
+    auto& starts = to == To::Staging ? session.StagingStarts : session.Starts;
+    starts.erase(starts.begin(), starts.begin() + static_cast<ptrdiff_t>(std::min(count, starts.size())));
     isChanged = true;
 }
 

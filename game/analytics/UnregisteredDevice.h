@@ -17,11 +17,14 @@ struct EVENT("gameStartedUnregisteredDevice") GameStartedUnregisteredDevice {
 
 class UnregisteredDevice {
 public:
+    enum class To { Production, Staging };
     explicit UnregisteredDevice(ILocalStorage& storage);
 
-    void Begin(int64_t session, double now);                                   // a new session
-    const std::vector<std::string>& Starts() const { return session.Starts; }  // the events, as they are sent
-    void Told(size_t count);                                                   // the service has the first ones
+    void Begin(int64_t session, double now, bool isForStaging);  // a new session
+    const std::vector<std::string>& Starts(To to) const {        // the events, as they are sent
+        return to == To::Staging ? session.StagingStarts : session.Starts;
+    }
+    void Told(To to, size_t count);  // that collector has the first ones
     void Count(const std::string& event, double now);
     void Keep();
 
@@ -33,6 +36,7 @@ private:
         KEY("events") std::map<std::string, int> Events;
         KEY("sessionDuration") double Duration = 0;
         KEY("starts") std::vector<std::string> Starts;  // that are not sent yet
+        KEY("stagingStarts") std::vector<std::string> StagingStarts;
     };
     const std::unique_ptr<ILocalStorageString> stored;
     Session session;

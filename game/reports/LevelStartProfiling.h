@@ -24,7 +24,7 @@ struct WrenfieldLiveProfiling : composition::SystemComposer {
                                        level.DisplayName());
                    });
                }};
-    On gone{needs.views.ViewWillDisappear, [this](views::UIView& view) {
+    On gone{needs.views.OnViewWillRelease, [this](views::UIView& view) {
                 if (dynamic_cast<levelplay::LevelStartView*>(&view)) opening.reset();
             }};
 };
