@@ -10,9 +10,14 @@ namespace app {
 
 using engine::Template;
 
+// A frame's cross that a view does without is no way on.
+static bool IsThere(const engine::Object* object) {
+    return !object || (object->IsActive() && IsThere(object->Parent()));
+}
+
 static bool HasWayOn(engine::Object& view) {
     return std::ranges::any_of(view.FindAllBelow<ui::UIButton>(engine::Inactive::Include),
-                               [](auto* button) { return button->clickOnEscapeKey; });
+                               [](auto* button) { return button->clickOnEscapeKey && IsThere(&button->GetObject()); });
 }
 
 // Else who knows his phone by its back key is caught.
@@ -23,8 +28,11 @@ TEST(BackKeyTest, LeadsOnFromEveryView) {
         "ForceUpdateRewardView", "LoadingView", "MainMapButtonsView", "MessageBoxViewAds",
         "PreGameBoosterActivatedView", "ReengagementRewardView", "SkipView", "SpinnerView", "SplitView",
         "StoryImageView", "StoryMessageView",
-        // He is asked to choose.
-        "LeagueClimbView", "MultiTapView", "StoryChoiceSelectionView", "UserSettingsDiffView"};
+        // Their way on comes later.
+        "BattleRoyaleFindingPlayersView", "FilmView",
+        // He is asked to choose, or has to update.
+        "LeagueClimbView", "LiveVersionForceUpdateView", "MultiTapView", "SetNameView", "StoryChoiceSelectionView",
+        "UserSettingsDiffView"};
     features::TestGame game;
     std::string stuck;
     const auto look = [&](const std::string& path, Template* found) {

@@ -1,5 +1,6 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Translations.h"
 #include "game/story/Story.h"
 
 using namespace story;
@@ -29,4 +30,18 @@ TEST(StoryTranslationsTest, EveryLineOfTheStoryIsThereInEachLanguage) {
         if (info.StarsRequired > 0) check(info.Title, ChapterContext({info.StorylineId, info.Chapter}) + "/Task Title");
     }
     EXPECT_GT(lines, 150u);
+}
+
+// Where a phrase ends, a line may; so nobody reads "plea" and "se".
+TEST(StoryTranslationsTest, NoPhraseOfJapaneseEndsWithinAWord) {
+    features::TestGame game;
+    size_t phrases = 0;
+    foundation::ForEachTranslation([&](const std::string& source, const std::string&, const Json::Object& languages) {
+        for (auto& [language, text] : languages) {
+            phrases += text.Text().contains("\u200B");
+            for (auto* cut : {"くだ\u200Bさ", "ま\u200Bしょう", "お\u200B庭", "受\u200B信"})
+                EXPECT_FALSE(text.Text().contains(cut)) << source;
+        }
+    });
+    EXPECT_GT(phrases, 300u);
 }

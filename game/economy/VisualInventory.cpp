@@ -1,6 +1,7 @@
 #include "game/economy/VisualInventory.h"
 
 #include "game/economy/Inventory.h"
+#include "game/foundation/Logging.h"
 
 namespace economy {
 
@@ -70,7 +71,8 @@ Routine<> VisualInventory::AnimateDeltaValues(std::vector<ItemAmount> items, Sta
 // ---- Transactions ----
 
 void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, const std::string& analyticsTag) {
-    for (auto& item : rewardItems) items.push_back(Grant(item, analyticsTag));
+    for (auto& item : rewardItems)
+        if (const ItemAmount given = Grant(item, analyticsTag); given.Amount != 0) items.push_back(given);
 }
 
 Routine<> VisualInventoryTransaction::Animate(StartPoint itemPositions) {
@@ -89,6 +91,10 @@ Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPosition
 
 ItemAmount InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {
     const ItemAmount given{inventory.WhatIsMeantBy(item.ItemId), item.Amount};
+    if (given.Amount <= 0 || !inventory.DoesItemExist(given.ItemId)) {  // nor will he see it
+        Log::Warning("Rewards", "There is no reward of {} '{}'", item.Amount, item.ItemId);
+        return {};
+    }
     inventory.Add(given.ItemId, given.Amount, analyticsTag);
     return given;
 }

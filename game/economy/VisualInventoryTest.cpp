@@ -148,6 +148,14 @@ TEST_F(VisualInventoryTest, WhatIsGivenInsteadAlsoFlies) {
     EXPECT_EQ(reward.GetItems().front().ItemId, "UnlimitedLives");
 }
 
+// The service may name what only a later version has, and who writes its settings may err.
+TEST_F(VisualInventoryTest, WhatNobodyGetsIsNotShown) {
+    VisualInventoryTransaction reward(inventory, shown);
+    reward.Add({{"", 5}, {"Umbrella", 1}, {"Coin", 50}, {"BoosterBomb", 0}, {"Life", -1}}, "Gift");
+    ASSERT_EQ(reward.GetItems().size(), 1u);
+    EXPECT_EQ(reward.GetItems().front().ItemId, "Coin");
+}
+
 // 100 coins, 50 on their way, and 20 more before those have landed.
 TEST_F(VisualInventoryTest, RewardsThatOverlapAddUp) {
     inventory.Set("Coin", 100, {});

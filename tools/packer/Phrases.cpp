@@ -8,6 +8,21 @@
 
 namespace {
 
+bool IsOneOf(std::u16string_view signs, char16_t sign) { return signs.find(sign) != signs.npos; }
+bool IsHiragana(char16_t sign) { return sign >= u'ぁ' && sign <= u'ん'; }
+bool IsKatakana(char16_t sign) { return sign >= u'ァ' && sign <= u'ー'; }
+bool IsKanji(char16_t sign) { return sign >= u'々' && sign <= u'鿿' && !IsHiragana(sign) && !IsKatakana(sign); }
+
+// The dictionary ends phrases within words too, such as くだ|さい, しま|しょう or 受|信箱. A phrase begins where kanji or
+// katakana follow other signs, and with hiragana only behind a particle.
+bool BeginsPhrase(const icu::UnicodeString& text, int at) {
+    const char16_t last = text[at - 1], next = text[at];
+    if (IsKanji(next)) return !IsKanji(last) && !IsOneOf(u"えきぎけげしせちびべみめりれ", last);  // 受け|取る
+    if (!IsHiragana(next) || IsOneOf(u"おご", next)) return true;
+    const bool isInWord = IsHiragana(last) || IsKatakana(last) || IsKanji(last);
+    return (!isInWord || IsOneOf(u"がてでとにのはへもを", last)) && text.tempSubString(at, 2) != u"しょ";
+}
+
 std::string Marked(const std::string& text) {
     UErrorCode error = U_ZERO_ERROR;
     static const std::unique_ptr<icu::BreakIterator> phrases(
@@ -20,8 +35,12 @@ std::string Marked(const std::string& text) {
     icu::UnicodeString marked;
     int start = 0;
     for (int end = phrases->next(); end != icu::BreakIterator::DONE; end = phrases->next()) {
+        if (IsOneOf(u"おご", whole[end - 1]) && end < whole.length() && !IsHiragana(whole[end]))
+            --end;  // お|庭: its prefix
+        if (end == start) continue;
         marked.append(whole, start, end - start);
-        if (end < whole.length() && isJapanese(end - 1) && isJapanese(end)) marked.append(char16_t(0x200B));
+        if (end < whole.length() && isJapanese(end - 1) && isJapanese(end) && BeginsPhrase(whole, end))
+            marked.append(char16_t(0x200B));
         start = end;
     }
     std::string result;
