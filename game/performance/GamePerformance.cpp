@@ -12,7 +12,8 @@ namespace performance {
 
 bool IsLowEndDevice(const GamePerformanceConfig& config, std::string_view makerAndModel) {
     return std::ranges::any_of(config.LowEndDevicesList,
-                               [&](const std::string& part) { return makerAndModel.contains(part); });
+                               // A blank entry would stand for every device.
+                               [&](const std::string& part) { return !part.empty() && makerAndModel.contains(part); });
 }
 
 float ResolutionScaleOf(const GamePerformanceConfig& config, bool isLowEnd) {

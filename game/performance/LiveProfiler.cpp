@@ -21,6 +21,12 @@ static const Category category = "LiveProfiler";
 
 static void KeepLarger(int& most, int now) { most = std::max(most, now); }
 
+static int MeanRate(int frames, double seconds) {
+    constexpr double shortest = 0.001;  // what is over before the next frame was not slow
+    return seconds < shortest ? Application::TargetFrameRate
+                              : static_cast<int>(std::min(std::nearbyint(frames / seconds), 1000.));
+}
+
 // ---- A stretch of play ----
 
 LiveProfilerSample::LiveProfilerSample(std::string id, std::string trigger, std::string context)
@@ -79,7 +85,7 @@ void LiveProfilerSample::End() {
     const int frames = Clock::FrameCount() - firstFrame;
     result.SampleDurationMS = static_cast<int>(std::min(seconds * 1000, 2147483647.));
     result.SampleDurationFrames = frames;
-    result.MeanFPS = seconds > 0 ? static_cast<int>(std::min(std::nearbyint(frames / seconds), 1000.)) : 0;
+    result.MeanFPS = MeanRate(frames, seconds);
     result.MeanTargetFPSDifference = frames > 0 ? aboveTarget / frames : 0;
 }
 
@@ -223,7 +229,7 @@ void LiveProfiler::TellOfBoot() const {
     boot.End();
     boot.Result().SampleDurationMS = static_cast<int>(Clock::Stopwatch() * 1000);
     boot.Result().SampleDurationFrames = Clock::FrameCount();
-    boot.Result().MeanFPS = static_cast<int>(Clock::FrameCount() / std::max(Clock::Stopwatch(), 0.001));
+    boot.Result().MeanFPS = MeanRate(Clock::FrameCount(), Clock::Stopwatch());
     Report(boot);
 }
 

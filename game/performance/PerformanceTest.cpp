@@ -96,6 +96,7 @@ TEST(GamePerformanceTest, OnlyListedPhonesAreDrawnCoarser) {
     GamePerformanceConfig config;
     EXPECT_TRUE(IsLowEndDevice(config, "samsung SM-J320F"));
     EXPECT_FALSE(IsLowEndDevice(config, "SAMSUNG SM-J320F"));
+    EXPECT_FALSE(IsLowEndDevice({.LowEndDevicesList = {""}}, "SAMSUNG SM-J320F"));
     for (auto [percent, scale] : {std::pair(50, 0.5f), {0, 1.f}, {100, 1.f}, {101, 1.f}, {-5, 1.f}}) {
         config.LowEndDevicesScreenResolutionScale = percent;
         EXPECT_EQ(ResolutionScaleOf(config, true), scale) << percent;
@@ -138,6 +139,10 @@ TEST_F(PerformanceTest, AStretchOfPlayTellsHowEvenItsFramesWere) {
 
     profiler.RecordSample("Shop", "Opened", "", 120);
     EXPECT_EQ(Told("liveProfilerSample", "SampleDurationMS"), "120") << "measured by somebody else";
+    {
+        const ProfiledStretch within("AFrame");
+    }
+    EXPECT_EQ(Told("liveProfilerSample", "MeanFPS"), "60") << "it was not slow";
 
     life.BootWasCompleted();
     {
