@@ -13,7 +13,7 @@ namespace map {
 struct MapAnimatableParameters {
     Vec2 Direction{0, 0};
     std::string TransitionAnimation;   // comes after it, once it has run
-    int Loops = 1;                     // -1: for ever
+    int Loops = 1;                     // so often before that; -1: for ever
     bool SuppressTransitions = false;  // at once, without blending
     bool AllowObjectInstantiation = false;
 };

@@ -49,7 +49,7 @@ void MoveableAnimationController::InitializeAnimation(ClipPlayer* arrived) {
 }
 
 void MoveableAnimationController::PlayAnimation(const std::string& animation, const std::string& transition,
-                                                bool isSudden) {
+                                                bool isSudden, int wantedRounds) {
     if (animation == previousAnimation && transition.empty()) return;
     if (player) {
         if (animation.empty()) return;
@@ -61,15 +61,17 @@ void MoveableAnimationController::PlayAnimation(const std::string& animation, co
     }
     previousAnimation = animation;
     previousTransition = isSudden ? "" : transition;
+    rounds = wantedRounds;
     transitionFiber.Terminate();
     if (player && !previousTransition.empty()) transitionFiber.Start(WaitAndTransition());
 }
 
-// What is played again and again never hands over.
+// What is played for ever never hands over.
 Routine<> MoveableAnimationController::WaitAndTransition() {
     if (auto* state = player->Find(previousAnimation)) {
-        if (state->wrap == engine::Wrap::Loop) co_return;
-        co_await Wait{state->Length() - blendDuration};
+        const bool goesOn = state->wrap == engine::Wrap::Loop;
+        if (goesOn && rounds < 1) co_return;
+        co_await Wait{state->Length() * static_cast<float>(goesOn ? rounds : 1) - blendDuration};
     }
     PlayAnimation(std::exchange(previousTransition, {}));
 }
@@ -139,7 +141,8 @@ void Map3DModel::LateUpdate() {
 }
 
 Routine<> Map3DModel::PlayAnimation(std::string animation, MapAnimatableParameters parameters) {
-    controller.PlayAnimation(animation, parameters.TransitionAnimation, parameters.SuppressTransitions);
+    controller.PlayAnimation(animation, parameters.TransitionAnimation, parameters.SuppressTransitions,
+                             parameters.Loops);
     co_return;
 }
 
@@ -152,8 +155,7 @@ std::vector<std::string> Map3DModel::GetAvailableAnimations() const {
 
 bool Map3DModel::SupportsTransitionAnimations(const std::string& animation) const {
     auto* player = Player();
-    auto* state = player ? player->Find(animation) : nullptr;
-    return state && state->wrap != engine::Wrap::Loop;
+    return player && player->Find(animation);
 }
 
 Vec3 MapFigureSpeaker::GetWorldPosition() const {

@@ -30,7 +30,8 @@ public:
 
     void InitializeMapMoveable(MapMoveable& moveable);
     void InitializeAnimation(engine::ClipPlayer* player);  // none: the figure has gone
-    void PlayAnimation(const std::string& animation, const std::string& transition = {}, bool isSudden = false);
+    void PlayAnimation(const std::string& animation, const std::string& transition = {}, bool isSudden = false,
+                       int rounds = 1);
     void StopAnimation();
     const std::string& CurrentAnimation() const { return previousAnimation; }
 
@@ -41,6 +42,7 @@ private:
     const Content content;
     Handle<engine::ClipPlayer> player;
     std::string previousAnimation, previousTransition;
+    int rounds = 1;  // before the transition, if it goes on and on; -1: for ever
     bool isPlayingWalk = false;
     Fiber transitionFiber;
     On started, stopped, moved;

@@ -25,7 +25,8 @@ struct FiguresTest : testing::Test {
 TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     ClipPlayer& player = engine::Object::Create("Figure").Add<ClipPlayer>();
     std::vector<std::unique_ptr<Clip>> clips;
-    for (auto [name, wrap] : {std::pair("Walk", Wrap::Loop), {"Idle", Wrap::Loop}, {"Wave", Wrap::Once}}) {
+    for (auto [name, wrap] :
+         {std::pair("Walk", Wrap::Loop), {"Idle", Wrap::Loop}, {"Wave", Wrap::Once}, {"Jump", Wrap::Loop}}) {
         auto& clip = clips.emplace_back(std::make_unique<Clip>());
         clip->length = 2;
         clip->wrap = wrap;
@@ -53,6 +54,14 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     EXPECT_EQ(controller.CurrentAnimation(), "Wave");
     world.Pass(0.2f);
     EXPECT_EQ(controller.CurrentAnimation(), "Idle");
+    for (const int rounds : {1, 2, -1}) {
+        controller.PlayAnimation("Jump", "Idle", false, rounds);
+        world.Pass(1.7f + 2 * static_cast<float>(std::abs(rounds) - 1));
+        EXPECT_EQ(controller.CurrentAnimation(), "Jump");
+        world.Pass(0.2f);
+        EXPECT_EQ(controller.CurrentAnimation(), rounds > 0 ? "Idle" : "Jump") << rounds;
+    }
+    controller.StopAnimation();
     controller.PlayAnimation("Somersault");
     EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
 }

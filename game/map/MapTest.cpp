@@ -90,6 +90,18 @@ TEST(MapTest, AThingWhoseLooksComeWithTwoPlacesShowsOneOfThem) {
     EXPECT_EQ(Shown(fountain), "Ice");
 }
 
+TEST(MapTest, WhatIsHiddenForWantOfALookComesWithTheFirstOne) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Swing +MapObjectID +MapProp defaultVariationID=0
+        object Wood +MapPropVariation id=1 icon=Wood)");
+    const auto& swing = world.Get<MapProp>("Swing").GetObject();
+    EXPECT_FALSE(swing.IsActive());
+    world.props.SetPropSkin("Swing", 1);
+    world.props.NotifyPropStateChanged();
+    EXPECT_TRUE(swing.IsActive());
+}
+
 TEST(MapTest, LooksAreFoundByTheirThemes) {
     TestMap world;
     world.AddArea("Garden", garden);

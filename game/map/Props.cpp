@@ -93,6 +93,7 @@ int MapProp::CurrentVariationId() const {
 }
 
 void MapProp::SetCurrentVariation(MapPropVariation* shown) {
+    if (shown && isWithoutLook) ShowObject(true);
     if (shown == CurrentVariation()) return;
     current = shown;
     animated.clear();
@@ -107,7 +108,6 @@ void MapProp::SetCurrentVariation(MapPropVariation* shown) {
             animated.emplace_back(object);
         }
         animated.emplace_back(GetObject());
-        if (isWithoutLook) ShowObject(true);
     }
     VariationChanged.Raise(*this);
 }
