@@ -18,6 +18,7 @@
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/persistence/spare/CheckedNames.h"
+#include "game/persistence/spare/SettingsTables.h"
 
 using namespace persistence;
 using engine::Application;
@@ -154,6 +155,34 @@ TEST_F(PersistenceTest, RecordsOfAnEarlierVersionAreTakenOver) {
         run.purse.Save();
         FrameEnds();
     }
+}
+
+TEST_F(PersistenceTest, ARecordThatHasBecomePublicIsFoundWhereItWas) {
+    const std::string prefix = "UserSettingsManagerLocalPrivateUserSettings_";
+    {
+        Preferences preferences(folder);
+        preferences.SetSignedString(prefix + "purse", R"({"co":40})");
+        preferences.SetSignedString(prefix + "post", R"({"ad":"garden@home"})");
+    }
+    Session run(folder);
+    EXPECT_EQ(run.post->Address, "garden@home");
+    CloudUserSettings copy;
+    copy.Private = Json::Object{{"post", Json::Object{{"ad", "elsewhere"}}}, {"ledger", Json::Object{{"ea", 20}}}};
+    run.settings.MergeFromCloud(copy, nullptr);
+    EXPECT_EQ(run.post->Address, "elsewhere");
+    EXPECT_EQ(run.ledger->mergedAfter, "elsewhere") << "the ledger builds on the merged post";
+}
+
+TEST_F(PersistenceTest, ATableSaysWhichFormItHas) {
+    Session run(folder);
+    Json priv, pub;
+    run.settings.UserSettingsToHashTable(priv, pub);
+    EXPECT_EQ(GetDataVersionFromSettingsTable(priv), 0);
+    SetDataVersionOnSettingsTable(priv, 3);
+    EXPECT_EQ(GetDataVersionFromSettingsTable(priv), 3);
+    EXPECT_EQ(GetDataVersionFromSettingsTable(Json::Object{{"_settingsVersion", "4"}}), 4);
+    EXPECT_EQ(GetDataVersionFromSettingsTable(Json()), 0);
+    EXPECT_EQ(GetAllSettings(run.settings).at("purse"), &*run.purse);
 }
 
 TEST_F(PersistenceTest, RestoresAllOrNothing) {

@@ -15,15 +15,20 @@ struct RECORD("purse") PurseState {
         Items.insert(newest.Items.begin(), newest.Items.end());
     }
 };
-struct RECORD("ledger") LedgerState {
+struct RECORD("post", true) PostState {
+    KEY("ad") std::string Address;
+    static inline std::string mergedAddress;
+    void MergeFromOther(const PostState& newest, const PostState*) { mergedAddress = Address = newest.Address; }
+};
+struct RECORD("ledger", false, "post", "purse") LedgerState {
     KEY("ea") int Earned = 10;
     KEY("sp") int Spent = 0;
     KEY("fr") int Frame = 0;
-    void MergeFromOther(const LedgerState& newest, const LedgerState*) { Earned = std::max(Earned, newest.Earned); }
-};
-struct RECORD("post", true) PostState {
-    KEY("ad") std::string Address;
-    void MergeFromOther(const PostState& newest, const PostState*) { Address = newest.Address; }
+    void MergeFromOther(const LedgerState& newest, const LedgerState*) {
+        Earned = std::max(Earned, newest.Earned);
+        mergedAfter = PostState::mergedAddress;
+    }
+    std::string mergedAfter;
 };
 
 // What a feature keeps, about 900 bytes of it.

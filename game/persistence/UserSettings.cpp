@@ -21,6 +21,13 @@ static std::string StorageKey(bool isPublic) {
     return isPublic ? "UserSettingsManagerLocalPublicUserSettings" : "UserSettingsManagerLocalPrivateUserSettings";
 }
 
+// A record that has become public, or private, after a table was written stands in the other one there.
+static const Json& Find(const auto& record, const Json& privateTable, const Json& publicTable) {
+    const Json &now = record.isPublic ? publicTable : privateTable,
+               &before = record.isPublic ? privateTable : publicTable;
+    return now[record.name].IsNull() ? before[record.name] : now[record.name];
+}
+
 // ---- Saved.h ----
 
 std::vector<const Type*>& SavedTypes() {
@@ -78,15 +85,7 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
       storedPlayers(storage, "UserSettingsManager", "Players"),
       players(storedPlayers.Load()) {
     instance = this;
-    for (auto* type : Type::Marked("Record")) {
-        auto* mark = type->Find("Record");
-        const bool isPublic = mark->Number(1);
-        const std::string name(mark->Text());
-        if (Contains(records, name, &Record::name))
-            throw std::logic_error(fmt::format("Two records are named '{}'", name));
-        places.emplace(type, records.size());
-        records.push_back({type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});
-    }
+    for (auto* type : Type::Marked("Record")) Add(*type);
     Load();
     NotePlayer();
 
@@ -94,6 +93,22 @@ UserSettings::UserSettings(ILocalStorage& storage, UserSettingsInitializationDat
         if (group != engine::Late::Save) return;
         Application::IsPaused() ? SaveLocalSettingsForAllTypes() : ApplyPendingSave();
     });
+}
+
+void UserSettings::Add(const Type& type) {
+    if (!places.emplace(&type, 0).second) return;
+    auto* mark = type.Find("Record");
+    for (size_t i = 2; i < mark->arguments.size(); ++i) {  // their merge comes first
+        const auto all = Type::Marked("Record");
+        auto first = std::ranges::find(all, mark->Text(i), [](auto* one) { return one->Find("Record")->Text(); });
+        if (first == all.end()) throw std::logic_error(fmt::format("'{}' is no record", mark->Text(i)));
+        Add(**first);
+    }
+    const bool isPublic = mark->Number(1);
+    const std::string name(mark->Text());
+    if (Contains(records, name, &Record::name)) throw std::logic_error(fmt::format("Two records are named '{}'", name));
+    places[&type] = records.size();
+    records.push_back({&type, name, isPublic, storage.Signed(StorageKey(isPublic) + "_", name)});
 }
 
 // ---- Reading ----
@@ -119,8 +134,9 @@ void UserSettings::Load() {
         savePending = true;
     }
     for (auto& record : records) {
-        if (!record.stored->Exists()) continue;
-        record.written = record.stored->Load();
+        const auto before = storage.Signed(StorageKey(!record.isPublic) + "_", record.name);
+        if (!record.stored->Exists() && !before->Exists()) continue;
+        record.written = (record.stored->Exists() ? record.stored : before)->Load();
         auto json = JsonSerializer::ParseText(record.written);
         if (!json && !record.written.empty()) json = record.written;  // no JSON: a text, which no record is
         if (json) {
@@ -134,7 +150,7 @@ void UserSettings::Load() {
     }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
     for (auto& record : records) {
-        record.live = ReadStored(record, std::as_const(tables[record.isPublic])[record.name]);
+        record.live = ReadStored(record, Find(record, tables[0], tables[1]));
         record.wasFetched = savePending;
     }
 }
@@ -172,7 +188,7 @@ std::shared_ptr<void> UserSettings::ReadStored(const Record& record, const Json&
 
 const Json& UserSettings::InCloudCopy(const Record& record) const {
     static const Json none;
-    return cloudCopy ? std::as_const(record.isPublic ? cloudCopy->Public : cloudCopy->Private)[record.name] : none;
+    return cloudCopy ? Find(record, cloudCopy->Private, cloudCopy->Public) : none;
 }
 
 void* UserSettings::Get(const Type& type) {
@@ -263,7 +279,7 @@ void UserSettings::ReplaceByCloud(CloudUserSettings copy) {
     }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
     for (auto& record : records) {
-        record.live = ReadStored(record, std::as_const(tables[record.isPublic])[record.name]);
+        record.live = ReadStored(record, Find(record, tables[0], tables[1]));
         record.wasFetched = true;
     }
     SetCloudCopy(std::move(copy));
@@ -275,8 +291,8 @@ void UserSettings::MergeFromCloud(CloudUserSettings newest, const CloudUserSetti
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
     static const Json none;
     for (auto& record : records) {
-        const Json& theirs = std::as_const(tables[record.isPublic])[record.name];
-        const Json& before = last ? std::as_const(record.isPublic ? last->Public : last->Private)[record.name] : none;
+        const Json& theirs = Find(record, tables[0], tables[1]);
+        const Json& before = last ? Find(record, last->Private, last->Public) : none;
         if (!theirs.IsObject()) continue;
         try {
             Merge(record, theirs, before);
@@ -315,7 +331,7 @@ bool UserSettings::Restore(const Json& publicSettings, const Json& privateSettin
     std::vector<std::shared_ptr<void>> restored;
     for (auto& record : records) {
         restored.push_back(record.type->Create());
-        auto& json = (record.isPublic ? publicSettings : privateSettings)[record.name];
+        auto& json = Find(record, privateSettings, publicSettings);
         try {
             if (json.IsObject()) JsonSerializer::ApplyObject(*record.type, restored.back().get(), json);
         } catch (const JsonException& error) {
@@ -341,7 +357,7 @@ void UserSettings::ReadRawData(const Type& type, void* record, const std::string
     const auto document = JsonSerializer::ParseText(userSettingsJson);
     if (place == places.end() || !document) return;
     const Record& known = records[place->second];
-    const Json& json = (*document)[known.isPublic ? "publicSettings" : "privateSettings"][known.name];
+    const Json& json = Find(known, (*document)["privateSettings"], (*document)["publicSettings"]);
     auto read = type.Create();
     try {
         if (json.IsObject()) JsonSerializer::ApplyObject(type, read.get(), json);

@@ -57,7 +57,7 @@ public:
     const std::optional<CloudUserSettings>& CloudCopy() const { return cloudCopy; }
     void SetCloudCopy(std::optional<CloudUserSettings> copy);
     // Each record takes over what has happened elsewhere since `last`, then `newest` is the copy. A record that can't be
-    // merged stays as it is here.
+    // merged stays as it is here. RECORD("a", false, "b") is merged after "b".
     void MergeFromCloud(CloudUserSettings newest, const CloudUserSettings* last);
     // Somebody else goes on with his own progress. What was here waits until its owner comes back: not all of it may have
     // been sent.
@@ -92,6 +92,7 @@ private:
         KEY("public") Json Public;
     };
 
+    void Add(const Type& type);
     void Load();
     void NotePlayer();
     std::optional<LeftHere> ChangePlayer(const std::string& userId);

@@ -37,7 +37,7 @@ struct CONFIG("EmailSubscription") REQUIREALL EmailSubscriptionConfig {
     KEY("Reward") GameItemsPackage SubscriptionReward;
 };
 
-struct RECORD("EmailSubscription") EmailSubscriptionPersistableState {
+struct RECORD("EmailSubscription", true) EmailSubscriptionPersistableState {
     KEY("hs") bool HasSubscribed = false;
     KEY("dsa") bool UserChosenDontAskAgain = false;
     KEY("lvl") int LastLevelUserPrompted = -1;
