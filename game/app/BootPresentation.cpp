@@ -63,6 +63,7 @@ Routine<> BootPresentationFlow::AwaitStart() {
     On clicked{view->StartClicked, [&] { started = true; }};
     view->ShowStartButton();
     while (!started) co_await Frame{};
+    back.End();  // he goes in, not out
 }
 
 Routine<> BootPresentationFlow::ShowIntro() {

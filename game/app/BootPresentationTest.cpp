@@ -53,3 +53,20 @@ TEST(BootPresentationTest, TheStartButtonTakesThePlaceOfALoginThatIsNotOffered) 
     game.Frames(1);
     EXPECT_NEAR(aboveLogins(), alone, 0.1f);
 }
+
+TEST(BootPresentationTest, WhoStartsIsNotAskedWhetherHeLeaves) {
+    TestGame game;
+    auto& backKey = game.Get<views::ViewBackButtonListener>();
+    Fiber start(game.Get<BootPresentation>().Run());
+    auto& view = game.Await<BootPresentationView>();
+    backKey.OnBackButtonDown.Raise();
+    game.Await<QuitGameFromBootView>().Dismissed.Raise();
+    game.Seconds(1);
+    view.StartClicked.Raise();
+    game.Frames(2);
+    EXPECT_TRUE(start.IsTerminated());
+    EXPECT_TRUE(game.View<BootPresentationView>()) << "it is there until the map covers it";
+    backKey.OnBackButtonDown.Raise();
+    game.Frames(2);
+    EXPECT_FALSE(game.View<QuitGameFromBootView>());
+}
