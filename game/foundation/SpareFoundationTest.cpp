@@ -1,4 +1,5 @@
 #include "game/foundation/spare/AssetPaths.h"
+#include "game/foundation/spare/Comparison.h"
 #include "game/foundation/spare/CorvanePath.h"
 #include "game/foundation/spare/DateDifferences.h"
 #include "game/foundation/spare/FixedOrder.h"
@@ -74,4 +75,15 @@ TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {
     const std::string first = CorvanePath::GetTempFileName(), second = CorvanePath::GetTempFileName();
     EXPECT_NE(first, second);
     EXPECT_TRUE(std::filesystem::remove(first) && std::filesystem::remove(second)) << "both are there";
+}
+
+TEST(SpareFoundationTest, RecordsThatSayTheSame) {
+    auto equal = [](const char* one, const char* other) {
+        return AreObjectsEqual(Json::Parse(one), Json::Parse(other));
+    };
+    EXPECT_TRUE(equal(R"({"name": "Abc", "levels": [1, 2]})", R"({"name": "aBC", "levels": [1, 2, 3]})"));
+    EXPECT_FALSE(equal(R"({"levels": [1, 2]})", R"({"levels": [1]})"));
+    EXPECT_FALSE(equal(R"({"levels": [1, 2]})", R"({"levels": [1, 3]})"));
+    EXPECT_FALSE(equal(R"({"name": null})", R"({"name": null})")) << "what holds nothing equals nothing";
+    EXPECT_FALSE(equal("1", R"("1")"));
 }
