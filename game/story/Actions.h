@@ -132,6 +132,7 @@ public:
 class COMPONENT() MapActionFollow : public MapActionWithMoveable {  // until he is told otherwise
 public:
     bool IsAllowedWhenSkipping() const override { return false; }
+    bool IsSetUp() const override { return true; }
     FIELD("whom") std::string followId;
     FIELD("how") map::MapMoveable::FollowBehaviour followBehaviour = map::MapMoveable::FollowBehaviour::LerpThenLock;
     std::vector<std::string> Names() const override { return {moveableId, followId}; }
@@ -232,14 +233,14 @@ class COMPONENT() MapActionSound : public MapAction {
 public:
     FIELD("sound") std::string soundEffectAsset;
 };
-class COMPONENT() MapActionMusic : public MapAction {
+class COMPONENT() MapActionMusic : public MapActionHeld {
 public:
     FIELD("music") Handle<audio::MusicCollectionAsset> musicCollectionAsset;
     FIELD() bool loop = true;
 };
-class COMPONENT() MapActionStopMusic : public MapAction {};
+class COMPONENT() MapActionStopMusic : public MapActionHeld {};
 
-class COMPONENT() MapActionToggleParticleEmission : public MapAction {
+class COMPONENT() MapActionToggleParticleEmission : public MapActionHeld {
 public:
     FIELD("what") std::string particleObjectId;
     FIELD("on") bool enableEmission = true;

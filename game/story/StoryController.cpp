@@ -48,9 +48,7 @@ Routine<> TaskRunner::Play(LoadedTask loaded, const ITaskInfo* task, map::IMapCo
     if (const int line = std::exchange(FirstLine, 0)) {
         const auto later = std::ranges::find_if(actions, [=](auto* one) { return one->line >= line; });
         std::vector before(actions.begin(), later);
-        std::erase_if(before, [](auto* one) {  // of what asks the player, only how things look
-            return !one->IsAllowedWhenSkipping() || (one->ResetsSkipping() && !one->PropChange());
-        });
+        std::erase_if(before, [](auto* one) { return !one->IsSetUp(); });
         runner.SimulateActions(before);
         actions.erase(actions.begin(), later);
     }

@@ -34,8 +34,8 @@ public:
 
 // ---- Bars, and the button to skip ----
 
-class COMPONENT() MapActionShowBars : public MapAction {};
-class COMPONENT() MapActionHideBars : public MapAction {};
+class COMPONENT() MapActionShowBars : public MapActionHeld {};
+class COMPONENT() MapActionHideBars : public MapActionHeld {};
 class COMPONENT() MapActionShowSkip : public MapActionOnce {};
 class COMPONENT() MapActionHideSkip : public MapActionOnce {};
 class COMPONENT() MapActionInterruptSkip : public MapActionOnce {  // who skips sees what comes now
@@ -174,7 +174,7 @@ private:
 
 // ---- A picture beside the map ----
 
-class COMPONENT() MapActionSplit : public MapAction {
+class COMPONENT() MapActionSplit : public MapActionHeld {
 public:
     enum class SplitImagePosition { ImageOnTheLeft, ImageOnTheRight };
     FIELD() content::StreamingAsset image;

@@ -8,6 +8,7 @@
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/audio/Music.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/nameables/Nameables.h"
 #include "game/features/garden/pets/MapPets.h"
@@ -367,6 +368,17 @@ TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
     while (!game.View<DialogOverlayView>()) game.Frames(1);
     EXPECT_TRUE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("Picnic")->IsBuilt());
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
+}
+
+TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
+    constexpr int afterTheMusicBegins = 8;
+    Enter();
+    OpenDay(3);
+    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(3, "Lantern", true, afterTheMusicBegins), "");
+    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    const auto* music = game.Get<audio::MusicTrackStack>().Playing();
+    ASSERT_TRUE(music);
+    EXPECT_TRUE(music->name.ends_with("Memory")) << music->name;
 }
 
 TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {

@@ -39,11 +39,18 @@ public:
     // While the player skips, an action is left out, or, if this is true, begun and ended at once, which must leave the
     // map as if it had played.
     virtual bool IsAllowedWhenSkipping() const { return false; }
-    virtual bool ResetsSkipping() const { return false; }          // from here on the task plays again
+    virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
+    // Who begins the task further down finds this done. Of what asks the player, only how things look.
+    virtual bool IsSetUp() const { return IsAllowedWhenSkipping() && (!ResetsSkipping() || PropChange()); }
     virtual std::vector<std::string> Names() const { return {}; }  // props and people that have to be there
     virtual std::vector<std::string> Texts() const { return {}; }  // that the player reads, in English
     virtual std::string MoveableId() const { return {}; }          // whom it is about
     virtual bool IsRestored() const { return false; }  // what it did to the map is done again after a restart
+};
+
+class MapActionHeld : public MapAction {  // there until the task ends, or says otherwise
+public:
+    bool IsSetUp() const override { return true; }
 };
 
 class COMPONENT() MapTask : public engine::Component {
