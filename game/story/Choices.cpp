@@ -84,14 +84,29 @@ void MultiTapView::PlaceTaps(const Rect& seen) {
 
 void MultiTapView::ShowTutorialAnimation() { tutorialAnimationParent->SetActive(!spots.empty()); }
 
-void MultiTapView::Press(size_t index) {
-    auto& spot = spots[index];
-    spot.wasPressed = true;
+void MultiTapView::Remove(const Spot& spot) const {
     if (auto* sparks = spot.button->GetObject().FindChild("sparks")) {  // the last ones burn out
         sparks->SetParent(&GetObject(), engine::Keep::World);
         sparks->Get<engine::ParticleSystem>()->Stop();
     }
     spot.button->GetObject().SetActive(false);
+}
+
+Routine<> MultiTapView::Leave() {
+    const Handle<MultiTapView> self = this;
+    for (auto& spot : spots) Remove(spot);
+    const auto isBurning = [this] {
+        const auto sparks = GetObject().FindAllBelow<engine::ParticleSystem>();
+        return std::ranges::any_of(sparks, [](auto* one) { return one->IsAlive(); });
+    };
+    while (self && !IsClosing() && isBurning()) co_await Frame{};
+    if (self && !IsClosing()) Close();
+}
+
+void MultiTapView::Press(size_t index) {
+    auto& spot = spots[index];
+    spot.wasPressed = true;
+    Remove(spot);
     tutorialAnimationParent->SetActive(false);
     if (IsDone()) promptLabel->GetObject().Parent()->SetActive(false);
     TapLocationPressed.Raise(*spot.tap);
@@ -112,7 +127,9 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
     view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
     on.views.ShowView(*view);
-    views::ScopedView open{view};
+    OnTerminate cut{[view] {
+        if (view && !view->IsClosing()) view->Close();
+    }};
     co_await Frame{};  // its size is that of the screen now
 
     for (auto& tap : action->taps) {
@@ -133,6 +150,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
                }};
     for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{})
         view->PlaceTaps(run->Map.GetMap().Camera.View());  // the window may change its size
+    if (view) FiberCtrl::Pool.Run(view->Leave(), true);
 }
 
 Routine<> StoryChoices::Change(TapChangePropInfo change, TaskRunContext run) const {

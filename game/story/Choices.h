@@ -71,6 +71,7 @@ public:
     void PlaceTaps(const Rect& seen);
     void ShowTutorialAnimation();  // at the first one
     bool IsDone() const;           // enough has been tapped
+    Routine<> Leave();             // closes it, once the last sparks have burnt out
 
 private:
     struct Spot {
@@ -81,6 +82,7 @@ private:
         bool wasPressed = false;
     };
     void Press(size_t index);
+    void Remove(const Spot& spot) const;
     std::vector<Spot> spots;
     MultiTapCondition condition = MultiTapCondition::AllCorrectMustBeTapped;
 };

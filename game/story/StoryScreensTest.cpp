@@ -1,6 +1,7 @@
 #include "game/story/StoryScreens.h"
 
 #include "engine/graphics/Device.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "game/composition/FoundationSystems.h"
@@ -299,6 +300,13 @@ TEST_F(StoryScreensTest, AllThatFoundPlacesChangeIsChangedWhateverIsTappedNext) 
     tap();
     EXPECT_EQ(count(), 3);
     EXPECT_TRUE(found.IsTerminated()) << "nobody waits until they are built";
+    const auto sparks = [&] {
+        return view && std::ranges::any_of(view->GetObject().FindAllBelow<engine::ParticleSystem>(),
+                                           [](auto* one) { return one->IsAlive(); });
+    };
+    EXPECT_TRUE(sparks()) << "they burn out";
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<MultiTapView>());
 }
 
 TEST_F(StoryScreensTest, PlacesToTapStayOnTheMapInAWindowOfAnySize) {
