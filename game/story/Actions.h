@@ -129,6 +129,12 @@ public:
     std::string MoveableId() const override { return moveableId; }
     std::vector<std::string> Names() const override { return {moveableId}; }
 };
+// How he joins whom he follows.
+class ASSET("MapActionFollowSettings") MapActionFollowSettings : public engine::DataAsset {
+public:
+    FIELD() engine::Curve followCurve;  // none: as fast all the way
+    FIELD() float followDuration = 1;   // seconds
+};
 class COMPONENT() MapActionFollow : public MapActionWithMoveable {  // until he is told otherwise
 public:
     bool IsAllowedWhenSkipping() const override { return false; }

@@ -269,10 +269,10 @@ void StoryActions::AddPeople() {
     logics.Add<MapActionMove>([this](auto& action, auto& run) { return Move(&action, &run); });
     logics.Add<MapActionPlace>([this](auto& action, auto& run) { Place(action, run); });
     logics.Add<MapActionFollow>([this](auto& action) {
-        constexpr float catchingUp = 1;  // seconds
+        const auto& how = SingletonAsset<MapActionFollowSettings>::Instance();
         auto* whom = on.areas.GetMapComponent<MapMoveable>(action.followId);
         With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
-            if (whom) who.Follow(whom, catchingUp, {}, action.followBehaviour);
+            if (whom) who.Follow(whom, how.followDuration, how.followCurve, action.followBehaviour);
         });
     });
     logics.Add<MapActionStopFollow>(

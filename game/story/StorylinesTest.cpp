@@ -6,6 +6,7 @@
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
 #include "game/story/StorylinesTestTypes.h"
+#include "game/story/spare/AllChapters.h"
 
 using namespace story;
 
@@ -127,6 +128,13 @@ TEST_F(StorylinesTest, WhatHeChoosesForAThingThatItsTaskHasBrokenFirstStays) {
         events.TaskEnded.Raise(Task("bench1"));
         EXPECT_EQ(props.GetPropSkin("Bench"), after);
     }
+}
+
+TEST_F(StorylinesTest, ToolsThatKnowNoReleaseSeeEveryDay) {
+    NullAvailableChapters all;
+    StorylineProgression tale("Main", {settings, assets, props, events, all});
+    tale.GotoChapter(2);
+    EXPECT_EQ(tale.AllTasks().size(), 4u);
 }
 
 TEST_F(StorylinesTest, ASaveOfNewerContentStillStarts) {

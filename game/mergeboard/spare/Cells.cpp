@@ -14,6 +14,24 @@ std::vector<Coord> GetSquare(Coord min, Coord max) {
     return all;
 }
 
+// The cells come row by row from below.
+std::pair<Coord, Coord> BoundsOf(const Board& board) {
+    const auto cells = board.Cells();
+    if (cells.empty()) return {};
+    const auto [left, right] = std::ranges::minmax(cells, {}, &Coord::x);
+    return {{left.x, cells.front().y}, {right.x, cells.back().y}};
+}
+
+BoardData Resized(const Board& board, int columns, int rows) {
+    BoardData data = board.Save();
+    data.width = columns;
+    data.height = rows;
+    const auto isBeyond = [=](auto& one) { return one.x >= columns || one.y >= rows; };
+    std::erase_if(data.cells, isBeyond);
+    std::erase_if(data.pieces, isBeyond);
+    return data;
+}
+
 bool OpenCells::Has(Coord at, CellsFilter filter) const {
     return board.HasCell(at) && (filter == CellsFilter::AllCells ||
                                  std::ranges::none_of(closed, [&](auto& isClosed) { return isClosed(at); }));

@@ -19,6 +19,11 @@ Coord Rotate(Coord at, CoordAngle clockwise);
 std::vector<Coord> GetSquare(Coord min, Coord max);  // both inclusive, column by column
 inline std::string ToText(Coord at) { return fmt::format("[{},{}]", at.x, at.y); }
 
+// Its lowest and its highest column and row in which there are cells, for its picture.
+std::pair<Coord, Coord> BoundsOf(const Board& board);
+// To open it in another size: its cells and pieces beyond that are gone, and where it had none there are holes.
+BoardData Resized(const Board& board, int columns, int rows);
+
 enum class CellsFilter { OnlyEnabledCells = 0, AllCells = 1 };
 
 class OpenCells {

@@ -15,10 +15,13 @@ class PieceLife {
 public:
     explicit PieceLife(Board& board) : board(board) {}
 
-    void SetBusy(const Piece& piece, bool isBusy) { isBusy ? ++busy[piece.Number] : --busy[piece.Number]; }
-    bool IsBusy(const Piece& piece) const {
-        return IsLocked(piece) || (busy.contains(piece.Number) && busy.at(piece.Number) > 0);
+    void SetBusy(const Piece& piece, bool isBusy) {
+        if (isBusy)
+            busy.insert(piece.Number);
+        else
+            busy.erase(piece.Number);
     }
+    bool IsBusy(const Piece& piece) const { return IsLocked(piece) || busy.contains(piece.Number); }
     bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
     void UnlockAll(const void* owner) {
@@ -34,7 +37,7 @@ public:
 private:
     Routine<> PlayDeath(PiecePtr piece);
     Board& board;
-    std::map<int, int> busy;
+    std::set<int> busy;
     std::map<int, const void*> owners;
     std::map<int, Fiber> dying;
 };

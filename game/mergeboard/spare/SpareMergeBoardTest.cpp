@@ -42,6 +42,15 @@ TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
     EXPECT_FALSE(wide.Place(other, {2, 1}, {{0, 0}}));
 }
 
+TEST(SpareMergeBoardTest, ABoardOfAnotherSizeKeepsWhatItHasRoomFor) {
+    Board board(Content().Pieces, {3, 3, {}, {}});
+    for (Coord at : {Coord{0, 0}, {1, 2}, {2, 1}}) board.Create("Rose1", at);
+    const Board other(Content().Pieces, Resized(board, 2, 4));
+    EXPECT_EQ(other.Cells(), (std::vector<Coord>{{0, 0}, {1, 0}, {0, 1}, {1, 1}, {0, 2}, {1, 2}}));
+    EXPECT_EQ(other.Pieces().size(), 2u);
+    EXPECT_EQ(BoundsOf(other), std::pair(Coord{0, 0}, Coord{1, 2}));
+}
+
 TEST(SpareMergeBoardTest, WhatACellHasIsSavedWithItsBoard) {
     struct Wet : CellTrait {};
     Board board(Content().Pieces, {2, 1, {}, {}});
