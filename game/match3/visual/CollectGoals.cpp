@@ -46,11 +46,11 @@ void CollectGoalAnimator::LogicEntityAdded(Entity& entity) {
     Listen(entity, goal.GoalCollected,
            [this, &slot](CollectGoal& collected, Entity& piece) { GoalCollected(collected, piece, slot); });
     Listen(entity, goal.GoalChanged, [this, &slot](CollectGoal& changed) {
-        // Pieces that are still in the air land in a goal that has grown meanwhile.
-        for (auto& piece : collectedPieceOrders)
-            if (piece->Goal == &changed) piece->AmountLeft = std::max(piece->AmountLeft, changed.AmountLeft());
+        // Weeds count what is left of them, and grow: those in the air are counted down to that, one by one.
+        int left = changed.AmountLeft();
+        for (auto& piece : collectedPieceOrders | std::views::reverse)
+            if (piece->Goal == &changed) piece->AmountLeft = left++;
         Runner().Run([this, &slot, goal = &changed, amount = changed.AmountLeft()] {
-            // Weeds count what is left of them: those on their way are counted as they land.
             const bool isOnItsWay = std::ranges::count(collectedPieceOrders, goal, &CollectedPieceOrder::Goal) > 0;
             if (isOnItsWay && amount < slot.ShownAmount()) return;
             slot.UpdateUI(amount);
@@ -80,14 +80,15 @@ void CollectGoalAnimator::LogicWorldCleared() {
 void CollectGoalAnimator::GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot) {
     Entity* twin = EntityReference::Of(piece);
     if (!twin) return;
-    auto order = std::make_shared<CollectedPieceOrder>(twin->GetComponent<Transform2d>()->Position, Runner().LogicStep,
-                                                       &goal, goal.AmountLeft());
+    // Stays readable after the twin, which may have gone before the last hit: a flower bed has put something in its place.
+    auto& place = *twin->GetComponent<Transform2d>();
+    auto order = std::make_shared<CollectedPieceOrder>(place.Position, Runner().LogicStep, &goal, goal.AmountLeft());
     collectedPieceOrders.push_back(order);
     Order(collectedPieceOrders);
     // Its object will soon show another piece; how it flies stays the same.
     const auto& look = twin->GetComponent<Renderable>()->SceneObject;
     auto* own = look ? look->FindBelow<VisualAnimator>(Inactive::Include) : nullptr;
-    Runner().Run(CollectPiece(*twin, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order,
+    Runner().Run(CollectPiece(*twin, place, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order,
                               own ? own : defaultCollectAnimator));
 }
 
@@ -112,13 +113,13 @@ void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>
     }
 }
 
-Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, std::string sprite, CollectGoalSlot& slot,
+Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, std::string sprite, CollectGoalSlot& slot,
                                             std::shared_ptr<CollectedPieceOrder> order,
                                             Handle<VisualAnimator> animator) {
     const Object& board = GetObject();
     Vec3 start;
     do {  // it is still being destroyed
-        start = board.transform.PointToWorld({twin.GetComponent<Transform2d>()->Position, 0});
+        start = board.transform.PointToWorld({place.Position, 0});
         if (!twin.IsRemoved()) co_await Frame{};
     } while (!twin.IsRemoved());
 

@@ -180,7 +180,11 @@ void BlastVisualGravitySystem::LogicEntityAdded(Entity& piece) {
     const int offset =
         LastPieceCreatedBySpawner && LastPieceCreatedBySpawner() ? ++amountSpawnedAtPosition[position.Position()] : 0;
     Entity* twin = EntityReference::Of(piece);
-    if (!twin || fallingPieces.contains(twin) || !twin->HasComponent<GravityLandable>()) return;
+    if (!twin || twin->IsRemoved() || fallingPieces.contains(twin)) return;
+    if (!twin->HasComponent<GravityLandable>()) {  // only in this level does such a piece fall
+        twin->AddComponent<Gravity>();
+        twin->AddComponent<GravityLandable>();
+    }
     fallingPieces.emplace(twin, std::make_unique<FallingPiece>(*this, position, *twin, offset));
 }
 

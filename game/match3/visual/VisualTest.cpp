@@ -189,6 +189,46 @@ TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
     EXPECT_EQ(done, 1);
 }
 
+// A lantern goes off a moment after the tap: by then the goal has taken in the weeds that the tap itself has hit.
+TEST_F(GoalsOnScreen, WeedsThatGoOneAfterTheOtherAreAllCounted) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Weed", "count": 7}],
+        "legend": {"W": "Weed", "L": "Lantern"}, "board": ["gWWWb", "bWLWg", "gWrrb", "b   W"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    const auto& weeds = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
+    EXPECT_EQ(weeds.ShownAmount(), 7);
+    shown.Simulate(Point{2, 1});
+    ComeToRest();
+    EXPECT_EQ(weeds.ShownAmount(), 1) << ToText(shown);
+}
+
+// All pieces are about to go, so the flower bed puts its seeds in the place of one that is hit only after that.
+TEST_F(GoalsOnScreen, APieceMayBeReplacedBeforeItIsCollected) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 9}],
+        "legend": {"F": "FlowerBed", "M": {"piece": "Magic", "color": "Red"}}, "board": ["FMMgb"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    shown.Simulate(Point{1, 0});
+    ComeToRest();
+    const auto& wanted = *shown.System<CollectSlotAssignSystem>().Goals().front();
+    EXPECT_EQ(goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>()->ShownAmount(), wanted.AmountLeft());
+    EXPECT_EQ(wanted.AmountLeft(), 7);
+}
+
+TEST_F(GoalsOnScreen, WhatALevelLetsFallIsSeenToFall) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 9}],
+        "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 2}, "Gravity": {}}}, "board": ["Rg", "rr", "bb"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    shown.Simulate(Point{0, 1});
+    ComeToRest();
+    const Entity& rock = **std::ranges::find(shown.World().Entities(), "Rock", &Entity::Id);
+    EXPECT_EQ(EntityReference::Of(rock)->GetComponent<Transform2d>()->Position, Vec2(0, 100));
+}
+
 TEST_F(GoalsOnScreen, ABoardMayStayAsItIsSeen) {
     const auto level = Resources::Load<Level>("Levels/010");
     shown.LoadLevel(*level, level->difficulty, 7);
