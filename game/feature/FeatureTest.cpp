@@ -29,6 +29,7 @@ TEST(FeatureTest, AGiftIsGivenOnceADayAndItsButtonComesBackAtMidnight) {
     button.Live()->ButtonClicked();
     button.Live()->ButtonClicked();
     EXPECT_FALSE(game.ShowMap().IsMapIdle()) << "no pop-up comes up over the gift";
+    EXPECT_EQ(game.Get<FlowStack>().Top()->Name(), "SoundToggleFlow") << "reports tell where he is";
     game.Await<GiftView>().Taken.Raise();
     game.Play("tap touch\nwait 4");
     EXPECT_FALSE(game.View<GiftView>()) << "two presses are one";

@@ -102,9 +102,17 @@ Routine<> MapButton::Jump() {
     });
 }
 
+// "LocationHub/LocationHubButton" opens the "LocationHubFlow".
+static std::string FlowOfButton(std::string_view look) {
+    look.remove_prefix(look.rfind('/') + 1);
+    constexpr std::string_view button = "Button";
+    if (look.ends_with(button)) look.remove_suffix(button.size());
+    return std::string(look) + "Flow";
+}
+
 void MapButton::Clicked() {
     if (!options.clicked || !flow.expired()) return;
-    auto clicked = FlowOf(options.clicked);
+    auto clicked = FlowOf(FlowOfButton(options.look), options.clicked);
     flow = clicked;
     registration.Flows().Push(std::move(clicked));
 }

@@ -1,14 +1,28 @@
 #include "game/foundation/FlowStack.h"
 
+#include <cxxabi.h>
+
 namespace foundation {
 
-std::shared_ptr<IFlow> FlowOf(std::function<Routine<>()> run) {
+// Also of a class that only one source file knows.
+std::string IFlow::Name() const {
+    int status = 0;
+    const std::unique_ptr<char, void (*)(void*)> whole(
+        abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, &status), std::free);
+    const std::string_view name = whole ? whole.get() : "";
+    const size_t space = name.rfind(':');
+    return std::string(space == name.npos ? name : name.substr(space + 1));
+}
+
+std::shared_ptr<IFlow> FlowOf(std::string name, std::function<Routine<>()> run) {
     struct Flow : IFlow {
-        explicit Flow(std::function<Routine<>()> run) : run(std::move(run)) {}
+        Flow(std::string name, std::function<Routine<>()> run) : name(std::move(name)), run(std::move(run)) {}
+        std::string Name() const override { return name; }
         Routine<> Run() override { return run(); }
+        const std::string name;
         const std::function<Routine<>()> run;
     };
-    return std::make_shared<Flow>(std::move(run));
+    return std::make_shared<Flow>(std::move(name), std::move(run));
 }
 
 void FlowStack::Push(std::shared_ptr<IFlow> flow) { fiberRunner.Run(PushRunAndPop(std::move(flow))); }

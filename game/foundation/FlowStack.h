@@ -12,8 +12,11 @@
 
 namespace foundation {
 
-class IFlow : public IFiberRunnable {};
-std::shared_ptr<IFlow> FlowOf(std::function<Routine<>()> run);  // for those that are one routine and no more
+class IFlow : public IFiberRunnable {
+public:
+    virtual std::string Name() const;  // of its class; reports tell with it where the player is
+};
+std::shared_ptr<IFlow> FlowOf(std::string name, std::function<Routine<>()> run);  // one routine and no more
 
 // Told when it comes on top and when another does; the other flow is none at the ends of the stack.
 class INotifiedFlow : public IFlow {

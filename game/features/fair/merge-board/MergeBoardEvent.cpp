@@ -87,7 +87,7 @@ Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
 
 void MergeBoardEvent::Enter(bool& breakFlow) {
     breakFlow = true;
-    needs.flows.Push(FlowOf([this] { return Visit(); }));
+    needs.flows.Push(FlowOf("MergeBoardFlow", [this] { return Visit(); }));
 }
 
 float MergeBoardEvent::EnergyPart() const {

@@ -24,8 +24,8 @@ ShopScreen::ShopScreen(Services services)
 // ---- A visit ----
 
 // From the button to the last purchase that was begun there.
-struct ShopScreen::Visit : IFlow {
-    Visit(ShopScreen& shop, int coinsNeeded) : shop(shop), coinsNeeded(coinsNeeded) {}
+struct ShopScreen::ShopViewClientFlow : IFlow {
+    ShopViewClientFlow(ShopScreen& shop, int coinsNeeded) : shop(shop), coinsNeeded(coinsNeeded) {}
 
     Routine<> Run() override {
         if (!shop.services.assets.AreAssetsReady()) {
@@ -107,14 +107,14 @@ struct ShopScreen::Visit : IFlow {
     Fiber purchase;
 };
 
-bool ShopScreen::IsOpen() const { return services.flows.IsFlowInStack<Visit>(); }
+bool ShopScreen::IsOpen() const { return services.flows.IsFlowInStack<ShopViewClientFlow>(); }
 
 void ShopScreen::Push(int coinsNeeded) {
-    if (!IsOpen()) services.flows.Push(std::make_shared<Visit>(*this, coinsNeeded));
+    if (!IsOpen()) services.flows.Push(std::make_shared<ShopViewClientFlow>(*this, coinsNeeded));
 }
 
 Routine<> ShopScreen::PushAndWait(int coinsNeeded) {
-    if (!IsOpen()) co_await services.flows.PushAndWait(std::make_shared<Visit>(*this, coinsNeeded));
+    if (!IsOpen()) co_await services.flows.PushAndWait(std::make_shared<ShopViewClientFlow>(*this, coinsNeeded));
 }
 
 // ---- What is shown ----

@@ -97,8 +97,8 @@ public:
     std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
 
 private:
-    struct Visit;
-    friend struct Visit;
+    struct ShopViewClientFlow;
+    friend struct ShopViewClientFlow;
     const ShopItem* Find(const std::string& id) const;
     void AddConfigured();
     ShopItem ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create);

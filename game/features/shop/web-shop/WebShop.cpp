@@ -63,7 +63,7 @@ Routine<> WebShop::ClaimOnMap() {
     while (isWaiting) {
         const auto map = std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top());
         if (!map || needs.screens.IsChanging()) co_return;
-        if (map->IsMapIdle()) co_return needs.flows.Push(FlowOf([this] { return Claim(needs.views); }));
+        if (map->IsMapIdle()) co_return needs.flows.Push(FlowOf("WebShopFlow", [this] { return Claim(needs.views); }));
         co_await Frame{};
     }
 }

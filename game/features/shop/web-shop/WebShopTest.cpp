@@ -47,7 +47,7 @@ TEST_F(WebShopTest, WhatWasBoughtOnTheWebIsThereOnce) {
 // He has looked up his number in the settings, and comes back from the browser to them.
 TEST_F(WebShopTest, WhoHasSomethingOpenOnTheMapGetsItOnceThatIsClosed) {
     bool isOpen = true;
-    game.Get<FlowStack>().Push(FlowOf([open = &isOpen](this auto) -> Routine<> {
+    game.Get<FlowStack>().Push(FlowOf("SettingsFlow", [open = &isOpen](this auto) -> Routine<> {
         while (*open) co_await Frame{};
     }));
     sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
