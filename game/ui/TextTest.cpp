@@ -101,6 +101,9 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_TRUE(wrapped.text.contains(u'\n'));
     EXPECT_EQ(Letters::Shown(fit(u"abcd abcd abcd ab", {290, 100}, 40, true).text), "abcd abcd|abcd ab")
         << "no word is left alone";
+    EXPECT_EQ(Letters::Shown(fit(u"とても\rむずかしい\u200Bレベル", {200, 100}, 40, true).text),
+              "とてもむずかしい|レベル")
+        << "nor does an even line end within a phrase";
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
 }
