@@ -86,6 +86,20 @@ TEST_F(GardenTest, WhoRestsSomewhereIsSeen) {
     }
 }
 
+// Parts of the ground's pictures: the room is seen as if its front had been lifted off, behind the hill lies a valley.
+TEST_F(GardenTest, NobodyWalksThroughWallsNorOnWaterNorOnMist) {
+    const std::map<std::string, std::vector<Vec3>> nowhere{
+        {"House", {{1100, 0, -230}, {740, 0, -560}}}, {"Hill", {{684, 0, -259}}}, {"Woods", {{1313, 0, -196}}}};
+    for (auto& [mapId, places] : nowhere) {
+        Load(mapId);
+        for (auto& place : places) {
+            const auto free = world.Navigation.FindClosestPosition(place);
+            ASSERT_TRUE(free);
+            EXPECT_GT(glm::distance(*free, place), 30) << mapId;
+        }
+    }
+}
+
 TEST(GardenMemoryTest, AClosedGameGivesItsMemoryBack) {
     auto megabytesAfterAGame = [] {
         features::TestGame game;

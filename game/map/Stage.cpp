@@ -7,8 +7,8 @@ namespace map {
 
 namespace {
 
-// Of a person, on the map's pictures: from his feet.
-constexpr Vec2 body{60, 115}, faceLow{-22, 52}, faceHigh{22, 98};
+// Of a person, on the map's pictures: from his feet. A child's face is lower than that of the others.
+constexpr Vec2 body{60, 115}, faceLow{-22, 40}, faceHigh{22, 98};
 constexpr int samples = 5;  // of a face, each way
 
 Rect BodyAt(Vec2 feet) { return {feet.x - body.x / 2, feet.y, body.x, body.y}; }
