@@ -2,9 +2,20 @@
 
 #include "engine/base/Collections.h"
 #include "game/feature/RewardGiver.h"
+#include "game/feature/RewardTrack.h"
 #include "game/persistence/UserSettings.h"
 
 namespace story {
+
+constexpr auto tag = "storyRewardGifts";
+
+StoryRewards::StoryRewards(ConfigurationService& configuration, features::RewardGiver& giver,
+                           economy::InventoryService& inventory, UserSettings& settings)
+    : config(configuration.GetConfiguration<StoryConfig>()),
+      giver(giver),
+      inventory(inventory),
+      settings(settings),
+      synced(features::WhenMerged(settings, [this] { TakeBackWhatWasPaidTwice(); })) {}
 
 void StoryRewards::RegisterStorylineRewardsGetter(const std::string& storylineId, ForChapter getter) {
     if (!getters.emplace(storylineId, std::move(getter)).second)
@@ -56,10 +67,22 @@ Routine<> StoryRewards::Give(StorylineProgression* story) const {
     parcel.RewardTier = static_cast<economy::GiftRewardTier>(gifts.front()->RewardType);
     for (auto* gift : gifts | std::views::drop(1))
         parcel.MoreGifts.push_back(static_cast<economy::GiftRewardTier>(gift->RewardType));
-    auto granted = giver.Grant(items, "storyRewardGifts");
+    auto granted = giver.Grant(items, tag);
     story->SetLastClaimedReward(story->GetChapterProgressionNormalized() + static_cast<float>(story->CurrentChapter()));
     settings.SaveLocalSettings();
     co_await giver.Show(std::move(granted), std::move(parcel));
+}
+
+void StoryRewards::TakeBackWhatWasPaidTwice() {
+    auto& story = *settings.GetSettings<MainStorylinePersistableState>();
+    const float from = std::exchange(story.PaidTwiceFrom, 0.f), upTo = std::exchange(story.PaidTwiceUpTo, 0.f);
+    if (upTo == 0) return;
+    for (int chapter = static_cast<int>(from); static_cast<float>(chapter) < upTo; ++chapter)
+        for (auto* gift : GetRewardsForChapter({StorylineDatabase::Main, chapter}))
+            if (const float place = gift->NormalizedProgression + static_cast<float>(chapter);
+                place > from && place <= upTo)
+                features::TakeBack(inventory, gift->Items, tag);
+    settings.SaveLocalSettings();
 }
 
 }  // namespace story

@@ -10,6 +10,9 @@
 #include "game/foundation/Schema.h"
 #include "game/story/Storylines.h"
 
+namespace economy {
+class InventoryService;
+}
 namespace features {
 class RewardGiver;
 }
@@ -41,8 +44,8 @@ struct CONFIG("StoryConfig") StoryConfig {
 
 class StoryRewards {
 public:
-    StoryRewards(ConfigurationService& configuration, features::RewardGiver& giver, UserSettings& settings)
-        : config(configuration.GetConfiguration<StoryConfig>()), giver(giver), settings(settings) {}
+    StoryRewards(ConfigurationService& configuration, features::RewardGiver& giver,
+                 economy::InventoryService& inventory, UserSettings& settings);
 
     using Gifts = std::vector<const IStoryRewardDefinition*>;  // until the configuration changes
     using ForChapter = std::function<Gifts(int chapter)>;
@@ -53,9 +56,13 @@ public:
     Routine<> Give(StorylineProgression* story) const;
 
 private:
+    void TakeBackWhatWasPaidTwice();
+
     const ConfigGetter<StoryConfig> config;
     features::RewardGiver& giver;
+    economy::InventoryService& inventory;
     UserSettings& settings;
+    const On synced;
     std::map<std::string, ForChapter> getters;  // of storylines with gifts of their own
 };
 

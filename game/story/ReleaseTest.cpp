@@ -4,6 +4,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/Story.h"
 #include "game/story/TaskPanel.h"
 
@@ -107,6 +108,17 @@ TEST(GiftsTest, EachGiftOfADayIsGivenOnceItsPartOfTheTasksIsDone) {
     }
     EXPECT_EQ(coins, (std::vector{0, 11, 11, 11, 11, 111, 111}));
     EXPECT_EQ(visible, (std::vector{3, 3, 1, 1, 1, 1, 1}));
+
+    auto& settings = game.Get<persistence::UserSettings>();
+    auto& mine = *settings.GetSettings<MainStorylinePersistableState>();
+    MainStorylinePersistableState there = mine, last = mine;
+    last.LastClaimedReward = 1.25f;  // the first
+    there.LastClaimedReward = 1.4f;  // and the second
+    mine.MergeFromOther(there, &last);
+    for (int times = 0; times < 2; ++times) {
+        settings.SettingsSynced.Raise();
+        EXPECT_EQ(inventory.Coins() - before, 101) << "what both phones have given goes once";
+    }
 
     const IStoryRewardDefinition slice;
     gifts.RegisterStorylineRewardsGetter("Cake", [&](int) { return StoryRewards::Gifts{&slice}; });

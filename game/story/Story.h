@@ -78,7 +78,7 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StorylineProgressionCollection storylines{
         {needs.settings, needs.assets, needs.props, events, needs.chapters}};
     PROVIDES StoryProps storyProps{needs.props, needs.assets, events};
-    PROVIDES StoryRewards gifts{needs.configuration, needs.rewards, needs.settings};
+    PROVIDES StoryRewards gifts{needs.configuration, needs.rewards, needs.inventory, needs.settings};
     PROVIDES ChapterTaskLoader loader{needs.assets, needs.requests};
     PROVIDES TaskRunner runner{storylines, loader, logics, skipping, events, runEvents};
     PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings, runner};

@@ -64,7 +64,15 @@ struct StorylinePersistableState {
     void Merge(const StorylinePersistableState& other);
 };
 struct RECORD("st") MainStorylinePersistableState : StorylinePersistableState {
-    void MergeFromOther(const MainStorylinePersistableState& newest, const MainStorylinePersistableState* /*last*/) {
+    // Gifts between these were given on two phones, and are taken back once.
+    KEY("ptf") float PaidTwiceFrom = 0;
+    KEY("ptt") float PaidTwiceUpTo = 0;
+    void MergeFromOther(const MainStorylinePersistableState& newest, const MainStorylinePersistableState* last) {
+        if (const float both = std::min(LastClaimedReward, newest.LastClaimedReward);
+            last && both > last->LastClaimedReward) {
+            PaidTwiceFrom = last->LastClaimedReward;
+            PaidTwiceUpTo = both;
+        }
         Merge(newest);
     }
 };

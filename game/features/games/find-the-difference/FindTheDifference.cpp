@@ -4,6 +4,15 @@
 
 namespace features::find_the_difference {
 
+void FindTheDifferenceTypeCustomData::MergeFromOther(const FindTheDifferenceTypeCustomData& newest,
+                                                     const FindTheDifferenceTypeCustomData* last) {
+    HasEverStartedLocalFeature |= newest.HasEverStartedLocalFeature;
+    if (newest.LatestWin.empty() || (last && newest.LatestWin == last->LatestWin)) return;
+    if (last && newest.LatestWin == LatestWin) PaidTwice = Prize;
+    LatestWin = newest.LatestWin;
+    Prize = newest.Prize;
+}
+
 std::vector<Puzzle> PuzzlesOf(const FindTheDifferenceMetaData& meta, int week,
                               const std::vector<std::string>& pictures) {
     std::vector<Puzzle> puzzles;

@@ -55,9 +55,10 @@ struct FindTheDifferenceInstanceCustomData : FeatureInstanceCustomData {
 };
 struct FindTheDifferenceTypeCustomData : FeatureTypeCustomData {
     KEY("clf") bool HasEverStartedLocalFeature = false;
-    void MergeFromOther(const FindTheDifferenceTypeCustomData& newest, const FindTheDifferenceTypeCustomData*) {
-        HasEverStartedLocalFeature |= newest.HasEverStartedLocalFeature;
-    }
+    KEY("won") std::string LatestWin;             // the event whose prize he had last
+    KEY("prize") std::vector<ItemAmount> Prize;   // and what it was
+    KEY("pt") std::vector<ItemAmount> PaidTwice;  // on two phones: to be taken back once
+    void MergeFromOther(const FindTheDifferenceTypeCustomData& newest, const FindTheDifferenceTypeCustomData* last);
 };
 using FindTheDifferenceEvent =
     LiveFeature<FindTheDifferenceMetaData, FindTheDifferenceInstanceCustomData, FindTheDifferenceTypeCustomData>;

@@ -10,6 +10,7 @@
 
 namespace features::find_the_difference {
 
+constexpr auto tag = "FindTheDifferenceRewards";
 constexpr size_t differences = 5;
 constexpr float warmUp = 1, pause = 1.5f;  // seconds: to look at the first picture, and at a solved one
 
@@ -73,11 +74,19 @@ Routine<> FindTheDifferenceSystem::CountDown(Handle<FindTheDifferenceStartGameVi
 Routine<> FindTheDifferenceSystem::GivePrize() {
     const auto meta = event.Meta();
     if (!event.Data() || !meta) co_return;
-    auto prize = needs.rewards.Grant(meta->Rewards, "FindTheDifferenceRewards");
+    auto prize = needs.rewards.Grant(meta->Rewards, tag);
+    event.Always().LatestWin = event.Id();
+    event.Always().Prize = meta->Rewards;
     event.End();
     DefaultGiftRewardData gift;
     gift.RewardTier = GiftRewardTier::Regular;
     co_await needs.rewards.Show(std::move(prize), std::move(gift));
+}
+
+void FindTheDifferenceSystem::TakeBackWhatWasPaidTwice() {
+    if (event.Always().PaidTwice.empty()) return;
+    TakeBack(needs.inventory, std::exchange(event.Always().PaidTwice, {}), tag);
+    event.Save();
 }
 
 // ---- A game ----

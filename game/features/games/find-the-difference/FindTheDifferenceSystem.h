@@ -7,6 +7,7 @@
 #include "game/analytics/Events.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
+#include "game/feature/RewardTrack.h"
 #include "game/features/games/find-the-difference/FindTheDifferenceViews.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/FeatureManager.h"
@@ -36,6 +37,7 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
         FeatureManager& features;
         levelplay::MainLevelsManager& levels;
         InventoryService& inventory;
+        persistence::UserSettings& settings;
         RewardGiver& rewards;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
@@ -51,6 +53,7 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                                   .enabled = [this] { return config->FeatureEnabled; },
                                   .conditions = {{"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
                                   .begun = [this](auto& data) { data.Week = ThisWeek(); }}};
+    On synced = WhenMerged(needs.settings, [this] { TakeBackWhatWasPaidTwice(); });
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
 
     CanBreakPopUp popUp{needs.placements, "FindTheDifference",
@@ -77,6 +80,7 @@ private:
     Routine<Result> Solve(Handle<FindTheDifferenceGameView> view, Puzzle puzzle, int number);
     bool Show(FindTheDifferenceGameView& view, const Puzzle& puzzle);
     Routine<> GivePrize();
+    void TakeBackWhatWasPaidTwice();
 };
 
 }  // namespace features::find_the_difference

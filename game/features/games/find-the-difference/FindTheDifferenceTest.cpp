@@ -6,6 +6,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::find_the_difference {
@@ -90,6 +91,13 @@ TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
     EXPECT_EQ(Coins(), 50);
     EXPECT_FALSE(system->event.IsOn());
     visit.Terminate();
+
+    const FindTheDifferenceTypeCustomData there = system->event.Always(), last;
+    system->event.Always().MergeFromOther(there, &last);
+    for (int times = 0; times < 2; ++times) {
+        game.Get<persistence::UserSettings>().SettingsSynced.Raise();
+        EXPECT_EQ(Coins(), 0) << "won on two phones, it is taken back once";
+    }
     for (auto& moment : moments) {  // killed there
         game.Kill(moment);
         Begin();

@@ -131,12 +131,11 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
     needs.items.RegisterSupportedGameItems(*this);
     needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
     atMap = On(needs.features.MomentCame, [this](Moment moment) {
-        if (moment == Moment::Map) EndAndBegin();
+        if (moment != Moment::Map) return;
+        EndAndBegin();
+        BeginToFetch();  // what has failed, or is needed since the last levels
     });
-    listed = On(needs.features.OnFeatureListUpdated, [this] {
-        hasNewList = true;
-        if (fetching.IsTerminated()) fetching.Start(FetchPictures());
-    });
+    listed = On(needs.features.OnFeatureListUpdated, [this] { BeginToFetch(); });
     begun = On(needs.features.OnFeatureActivated, [this](auto& running) {
         const std::string id = running.Id();
         if (running.Feature().Type != this->live.facts.type || !OverviewOf(id)) return;
@@ -176,9 +175,14 @@ composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     return all;
 }
 
+void Offers::BeginToFetch() {
+    mayNeedMore = true;
+    if (fetching.IsTerminated()) fetching.Start(FetchPictures());
+}
+
 // Also for a list that comes while those of the one before it are still under way.
 Routine<> Offers::FetchPictures() {
-    while (std::exchange(hasNewList, false))
+    while (std::exchange(mayNeedMore, false))
         co_await services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch());
 }
 

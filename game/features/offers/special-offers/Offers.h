@@ -192,6 +192,7 @@ private:
     bool HasReachedLevel(const std::string& id, int ahead = 0) const;
     composition::PrerequisiteList PicturesToFetch(const std::string& id) const;
     composition::PrerequisiteList AllPicturesToFetch() const;
+    void BeginToFetch();
     Routine<> FetchPictures();
     std::string WhyNot(const std::string& id) const;
     std::string NextToBegin() const;
@@ -205,7 +206,7 @@ private:
 
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
-    bool hasNewList = false;
+    bool mayNeedMore = false;
     NoBreakPopUp popUp;
     On atMap, listed, begun, changed;
     Fiber selling, fetching;

@@ -114,6 +114,17 @@ TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreSti
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
 }
 
+TEST_F(SpecialOffersTest, APictureThatDidNotComeIsFetchedWhenHeIsAtTheMapAgain) {
+    engine::WebOffline();
+    game.Schedule({Offer("a")});
+    game.Seconds(60);
+    engine::WebOk();
+    EXPECT_NE(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+    game.ShowMap();
+    game.Seconds(2);
+    EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+}
+
 TEST_F(SpecialOffersTest, ThePriceFollowsTheStoreWhileHeLooks) {
     game.Schedule({Offer("a", forMoney)});
     game.Seconds(1);

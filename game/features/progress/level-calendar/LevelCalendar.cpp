@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 
 #include "engine/base/Collections.h"
+#include "game/feature/RewardTrack.h"
 
 namespace features::level_calendar {
 
@@ -20,12 +21,15 @@ void LevelCalendarInstanceCustomData::MergeFromOther(const LevelCalendarInstance
     } else if (LastCompletedDate < newest.LastCompletedDate) {
         CompletedLevels = newest.CompletedLevels;
     }
+    if (last) PaidTwice = MergedSteps(PaidTwice, features::PaidTwice(Opened, newest.Opened, last->Opened));
+    Opened = MergedSteps(Opened, newest.Opened);
     // A present waits unless one of them has opened it.
     const auto has = [](const Data* data, int day) { return data && Contains(data->RewardsToGiveIndexes, day); };
     std::set<int> waiting;
     for (auto* data : {&std::as_const(*this), &newest})
         for (int day : data->RewardsToGiveIndexes)
             if (!has(last, day) || (has(this, day) && has(&newest, day))) waiting.insert(day);
+    for (int day : Opened) waiting.erase(day);
     RewardsToGiveIndexes.assign(waiting.begin(), waiting.end());
     LastCompletedDate = std::max(LastCompletedDate, newest.LastCompletedDate);
     PeriodInfoShownOnce |= newest.PeriodInfoShownOnce;
@@ -98,6 +102,7 @@ int LevelCalendar::Waiting() const {
 std::vector<ItemAmount> LevelCalendar::TakePresent(int dayIndex) {
     const auto days = Days();
     if (std::erase(event.Data()->RewardsToGiveIndexes, dayIndex) == 0 || dayIndex >= std::ssize(days)) return {};
+    event.Data()->Opened.push_back(dayIndex);
     event.Save();
     return days[static_cast<size_t>(dayIndex)].DayRewards.All();
 }

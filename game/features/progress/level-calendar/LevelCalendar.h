@@ -51,6 +51,8 @@ struct LevelCalendarInstanceCustomData : FeatureInstanceCustomData {
     KEY("lcud") int LastUnlockedDayIndex = -1;         // that he has seen
     KEY("lcsl") int SeenLevels = 0;                    // of that day, when he was there last
     KEY("lcod") int OpenedOn = 0;                      // the latest day on which he has opened a present
+    KEY("op") std::vector<int> Opened;                 // whose present he has
+    KEY("pt") std::vector<int> PaidTwice;              // on two phones: to be taken back once
     void MergeFromOther(const LevelCalendarInstanceCustomData& newest, const LevelCalendarInstanceCustomData* last);
 };
 

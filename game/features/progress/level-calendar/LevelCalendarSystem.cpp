@@ -34,9 +34,20 @@ void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
 }
 
 void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {
-    for (int day : over.data.RewardsToGiveIndexes)
+    TakeBackWhatWasPaidTwice(over.data, over.meta);
+    for (int day : std::exchange(over.data.RewardsToGiveIndexes, {})) {
+        over.data.Opened.push_back(day);
         if (day < std::ssize(over.meta.Days))
             needs.rewards.Grant(over.meta.Days[static_cast<size_t>(day)].DayRewards.All(), TagOf(over.meta.Id, day));
+    }
+}
+
+// An animal stays: there is one of it all the same.
+void LevelCalendarSystem::TakeBackWhatWasPaidTwice(LevelCalendarInstanceCustomData& data,
+                                                   const LevelCalendarMetaData& meta) {
+    for (int day : std::exchange(data.PaidTwice, {}))
+        if (day < std::ssize(meta.Days))
+            TakeBack(needs.inventory, meta.Days[static_cast<size_t>(day)].DayRewards.Rewards, TagOf(meta.Id, day));
 }
 
 // ---- The map ----

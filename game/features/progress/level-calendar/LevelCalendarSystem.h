@@ -7,6 +7,7 @@
 #include "game/feature/MapButton.h"
 #include "game/feature/Prizes.h"
 #include "game/feature/RewardGiver.h"
+#include "game/feature/RewardTrack.h"
 #include "game/features/progress/level-calendar/LevelCalendarViews.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelFlows.h"
@@ -29,6 +30,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
+        persistence::UserSettings& settings;
         RewardGiver& rewards;
         Prizes& prizes;
         performance::DeviceTier& tier;
@@ -57,6 +59,12 @@ struct LevelCalendarSystem : composition::SystemComposer {
                              const auto all = event.AllMetaData();
                              return all.empty() ? std::string() : "LevelCalendar" + all.front()->Id;
                          }};
+
+    On synced = WhenMerged(needs.settings, [this] {
+        if (!event.Data() || event.Data()->PaidTwice.empty()) return;
+        TakeBackWhatWasPaidTwice(*event.Data(), *event.Meta());
+        event.Save();
+    });
 
     // What the latest win has done for its day.
     struct Progress {
@@ -91,6 +99,7 @@ private:
     static std::optional<Json> Upgrade(Json meta, int from);
     void Count(const levelplay::LevelResult& level);
     void GiveWhatWaits(const CalendarEvent::Ended& over);
+    void TakeBackWhatWasPaidTwice(LevelCalendarInstanceCustomData& data, const LevelCalendarMetaData& meta);
 
     void NoteAsSeen();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

@@ -6,6 +6,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 #include "game/levelplay/LevelPlacements.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::level_calendar {
 namespace {
@@ -144,6 +145,24 @@ TEST_F(LevelCalendarTest, WhatTwoPhonesHaveWonCounts) {
         EXPECT_EQ(text, merged);
         EXPECT_EQ(both.LastCompletedDate, std::max(here.LastCompletedDate, there.LastCompletedDate));
     }
+}
+
+TEST_F(LevelCalendarTest, APresentOpenedOnBothPhonesIsTakenBackOnce) {
+    Begin();
+    Win();
+    auto& data = *feature->event.Data();
+    const LevelCalendarInstanceCustomData before = data;
+    auto& inventory = game.Get<InventoryService>();
+    inventory.Set("Coin", 5, std::nullopt);
+    feature->calendar.TakePresent(0);
+    const LevelCalendarInstanceCustomData there = data;
+    data.MergeFromOther(there, &before);
+    for (int times = 0; times < 2; ++times) {
+        game.Get<persistence::UserSettings>().SettingsSynced.Raise();
+        EXPECT_EQ(inventory.Coins(), 4);
+    }
+    data.MergeFromOther({.RewardsToGiveIndexes = {0}}, nullptr);
+    EXPECT_EQ(feature->calendar.Waiting(), -1) << "opened here, and done there without a line";
 }
 
 TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
