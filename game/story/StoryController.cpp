@@ -14,9 +14,10 @@ namespace story {
 // ---- TaskRunner ----
 
 Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
-    if (co_await TaskRequested.InvokeAll(task)) co_return;
+    const auto callOff = [this] { FirstLine = 0; };
+    if (co_await TaskRequested.InvokeAll(task)) co_return callOff();
     LoadedTask loaded = co_await loader.LoadTask(task);
-    if (!loaded.task) co_return;
+    if (!loaded.task) co_return callOff();
     co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
 
     Present = task;
@@ -46,7 +47,8 @@ Routine<> TaskRunner::Play(LoadedTask loaded, const ITaskInfo* task, map::IMapCo
     ActionsRunner runner(context, logics, runEvents, skipping);
     auto actions = loaded.task->GetActions();
     if (const int line = std::exchange(FirstLine, 0)) {
-        const auto later = std::ranges::find_if(actions, [=](auto* one) { return one->line >= line; });
+        auto later = std::ranges::find_if(actions, [=](auto* one) { return one->line >= line; });
+        if (later == actions.end()) later = actions.begin();  // there is no such line
         std::vector before(actions.begin(), later);
         std::erase_if(before, [](auto* one) { return !one->IsSetUp(); });
         runner.SimulateActions(before);

@@ -97,11 +97,13 @@ void BarsView::Snap(float part) {
 }
 
 Routine<> BarsView::Slide(bool in) {
+    if (std::exchange(isIn, in) == in) co_return;
     const float from = shown, to = in ? 1 : 0;
-    if (from == to) co_return;
-    OnExit there{[=, this] { Snap(to); }};
-    co_await FiberAnimation::Animate(in ? showDuration : hideDuration,
-                                     [=, this](float part) { Snap(from + (to - from) * part); });
+    const auto place = [=, this](float part) {
+        if (isIn == in) Snap(from + (to - from) * part);  // else they have turned back
+    };
+    OnExit there{[=] { place(1); }};
+    co_await FiberAnimation::Animate(in ? showDuration : hideDuration, place);
 }
 
 Routine<> StoryScreens::ShowBars() {
@@ -341,6 +343,7 @@ Routine<> SplitView::Slide(bool opens) {
 
 Routine<> StoryScreens::Split(const MapActionSplit* action, TaskRunContext* run) {
     auto* open = on.screen.FindView<SplitView>();  // then the next picture takes the place of the one before
+    if (open && open->IsClosing()) open = nullptr;
     auto& view = open ? *open : Create<SplitView>("Story/SplitView");
     view.Initialize(*action, Find<engine::Texture>(action->image, *run));
     if (!open) on.screen.ShowViewInstance(view);

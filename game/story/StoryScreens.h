@@ -62,6 +62,7 @@ public:
 
 private:
     float shown = 0;
+    bool isIn = false;  // or on their way there
 };
 
 // ---- In place of the map ----

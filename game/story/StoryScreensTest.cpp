@@ -72,6 +72,11 @@ TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
     game.Frames(3);
     hiding.Terminate();
     EXPECT_EQ(top(), out) << "a slide that is cut off arrives all the same";
+    Fiber shown(Play(Action<MapActionShowBars>()));
+    game.Seconds(0.5f);
+    Fiber leaving(Play(Action<MapActionHideBars>())), back(Play(Action<MapActionShowBars>()));
+    game.Seconds(0.5f);
+    EXPECT_EQ(top(), in) << "they turn round on their way";
     EndTask();
     game.Frames(2);
     EXPECT_FALSE(game.View<BarsView>());
@@ -350,8 +355,11 @@ TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndIts
         EXPECT_NEAR(view.splittingQuad->GetTransform().LocalPosition().x, -0.2f * width, 1) << window.x;
     }
     Fiber closed(Play(Action<MapActionCloseSplit>()));
-    game.Seconds(1.5f);
+    while (!closed.IsTerminated()) game.Frames(1);
     EXPECT_FALSE(game.View<SplitView>());
+    Fiber another(Play(split));  // while the view of the last one is still there
+    game.Seconds(1.5f);
+    EXPECT_TRUE(game.View<SplitView>());
 }
 
 TEST_F(StoryScreensTest, ATemplateWithoutAPlaceToTapGoesByItselfAfterItsTime) {
