@@ -101,6 +101,7 @@ Routine<> RewardIndicatorBase::Toggle(bool open) {
     if (open) {
         OnTooltipShown();
         tooltipPivot->SetActive(true);
+        if (auto* box = tooltipPivot->FindChild("box")) views::KeepInView(*box, GetTransform());
     }
     const Vec3 from(open ? small : 1), to(open ? 1 : small);
     co_await FiberAnimation::ScaleTransform(tooltipPivot, from, to, tooltipCurve, tooltipTime);

@@ -52,7 +52,7 @@ private:
 // Opens a bubble when it is tapped, and closes it at the next touch.
 class RewardIndicatorBase : public engine::Component {
 public:
-    FIELD() Handle<Object> tooltipPivot;
+    FIELD() Handle<Object> tooltipPivot;  // its "box" keeps within the view
     FIELD() engine::Curve tooltipCurve;
     FIELD() float tooltipTime = 0.18f;
     HANDLER void OnClicked();

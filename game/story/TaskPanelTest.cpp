@@ -172,3 +172,16 @@ TEST_F(TaskPanelTest, WhatTheWholeDayMeansIsSaidWhileItsButtonIsHeld) {
     }
     EXPECT_EQ(seen, "silent said said ");
 }
+
+TEST_F(TaskPanelTest, WhatTheLastGiftHoldsIsWithinTheView) {
+    auto& view = Open();
+    const auto inView = [&](const Object& part) {
+        return view.GetTransform().PointFromWorld(part.transform.Position()).x;
+    };
+    auto* gift = view.GetObject().FindAllBelow<StoryRewardIndicator>().back();
+    gift->OnClicked();
+    game.Seconds(0.5f);
+    const Object& box = *gift->tooltipPivot->FindChild("box");
+    EXPECT_LE(inView(box) + ui::GetElementSize(box).x / 2, ui::GetElementSize(view.GetObject()).x / 2);
+    EXPECT_NEAR(inView(*box.FindChild("arrow")), inView(gift->GetObject()), 0.5f);
+}

@@ -393,7 +393,9 @@ bool ViewTutorialsClientSystem::IsAt(std::optional<int> levelsWon, size_t active
 
 bool ViewTutorialsClientSystem::IsRocketNew() const {
     const auto* rocket = needs.boosters.Find(economy::InventoryItem::BoosterRocket);
-    return rocket && rocket->ShouldBeFree() && needs.unlocks.WereFreeBoostersGranted(*rocket);
+    return rocket && rocket->ShouldBeFree() && std::ranges::all_of(needs.boosters.Boosters(), [this](auto& booster) {
+               return !booster->IsUnlocked() || needs.unlocks.WereFreeBoostersGranted(*booster);
+           });
 }
 
 void ViewTutorialsClientSystem::ReportIfStuck(const story::ITaskInfo& task) const {

@@ -201,7 +201,7 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
     liveops::CanBreakPopUp lock{needs.placements, lockId, liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
     bool IsAt(std::optional<int> levelsWon, size_t activeTask) const;  // in his first chapter
-    bool IsRocketNew() const;                                // it has been presented, and this level is its first
+    bool IsRocketNew() const;  // it has been presented, as all that are unlocked, and this level is its first
     void ReportIfStuck(const story::ITaskInfo& task) const;  // he has paid for his first task, and it can't begin
     Routine<> WaitForTutorial(bool& breakFlow);
 };

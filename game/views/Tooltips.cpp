@@ -29,6 +29,24 @@ void RemoveChildren(Object& list) {
 
 }  // namespace
 
+void KeepInView(Object& box, const engine::Transform& explained) {
+    const auto* view = box.FindAbove<UIView>();
+    auto* arrow = box.FindChild("arrow");
+    if (!view || !arrow) return;
+    const float edge = GetElementSize(view->GetObject()).x / 2 - 8;
+    const auto inView = [&](Vec3 place) { return view->GetTransform().PointFromWorld(place).x; };
+    const float pointed = inView(explained.Position());
+    const float scale = inView(explained.PointToWorld({1, 0, 0})) - pointed;
+    const float reach = std::max(0.f, edge - GetElementSize(box).x * scale / 2);
+    const float moved = (std::clamp(pointed, -reach, reach) - pointed) / scale;
+    const auto moveTo = [](Object& object, float x) {
+        const Vec3 place = object.transform.LocalPosition();
+        object.transform.SetLocalPosition({x, place.y, place.z});
+    };
+    moveTo(box, moved);
+    moveTo(*arrow, -moved);
+}
+
 void HideableTooltip::Show() {
     if (fiber.IsTerminated() && ReadyToShow() && !tooltipOpen && tooltipPivot) fiber.Start(ShowTooltip());
 }
@@ -123,20 +141,8 @@ void RewardTooltip::Initialize(const std::string& text) {
         boxSprite->SetSize({tooltipWidthForText + tooltipLabel->Size().x + tooltipWidthBase, boxSprite->Size().y});
 }
 
-// The box keeps within the view; its arrow stays at what it explains.
 void RewardTooltip::Place() {
-    const auto* view = GetObject().FindAbove<UIView>();
-    auto* arrow = boxSprite ? boxSprite->GetObject().FindChild("arrow") : nullptr;
-    if (!view || !arrow) return;
-    const float edge = GetElementSize(view->GetObject()).x / 2 - 8;
-    const auto inView = [&](Vec3 place) { return view->GetTransform().PointFromWorld(place).x; };
-    const float pointed = inView(GetTransform().Position());
-    const float scale = inView(GetTransform().PointToWorld({1, 0, 0})) - pointed;
-    const float reach = std::max(0.f, edge - boxSprite->Size().x * scale / 2);
-    const float moved = (std::clamp(pointed, -reach, reach) - pointed) / scale;
-    boxSprite->SetLocalPosition({moved, boxSprite->LocalPosition().y});
-    const Vec3 place = arrow->transform.LocalPosition();
-    arrow->transform.SetLocalPosition({-moved, place.y, place.z});
+    if (boxSprite) KeepInView(boxSprite->GetObject(), GetTransform());
 }
 
 std::vector<UILabel*> RewardTooltip::Amounts() const {

@@ -14,6 +14,9 @@
 
 namespace views {
 
+// A box is as far to the side as it takes to be whole in its view; its child "arrow" stays at what it explains.
+void KeepInView(Object& box, const engine::Transform& explained);
+
 class COMPONENT() HideableTooltip : public Component {
 public:
     FIELD() Handle<Object> tooltipPivot;  // what is shown and scaled
