@@ -376,11 +376,20 @@ void Faults::CheckSpawnTypes(const Level& level) {
 void Faults::CheckBoard(const Level& level) {
     LevelSimulation board(database, nullptr, LevelSimulation::Mode::Show);
     board.LoadLevel(level, LevelDifficulty::Normal, 0);
-    if (const auto ring = FindRing(board))
-        Add("column {}, row {} from below: what falls from here comes back, and never rests", ring->x + 1, ring->y + 1);
     for (auto& lock : board.System<LockAndKeySystem>().Groups())
         if (!lock->VerifyGroupShapeAndSize())
             Add("the lock with the 'gid' {} covers no rectangle of at least 2 x 2 cells", lock->GroupId);
+    auto ring = FindRing(board);
+    if (!ring) {  // one may open when what lies in its way has gone
+        for (Entity* piece : board.World().Entities())
+            if (piece->HasComponent<Health>()) piece->Remove();
+        board.World().RunActions();
+        board.System<CellNeighborSystem>().MakeDirty();
+        board.Step(0);
+        ring = FindRing(board);
+    }
+    if (ring)
+        Add("column {}, row {} from below: what falls from here comes back, and never rests", ring->x + 1, ring->y + 1);
 }
 
 }  // namespace

@@ -57,6 +57,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
                 "Teleport": {"target": {"x": 0, "y": 2}}}}})",
               "what falls from here comes back"},
+             {"{" + rest + R"(, "board": ["C", "T", "."], "legend": {"C": "LayerCake", "T": {"piece": "Teleport",
+                "Teleport": {"target": {"x": 0, "y": 2}}}}})",
+              "what falls from here comes back"},  // once the cake has gone
              {"{" + rest + R"(, "board": ["A.", "CB"], "legend": {
                 "A": {"piece": "Cell", "Gravitation": {"Direction": "Right"}},
                 "B": {"piece": "Cell", "Gravitation": {"Direction": "Left"}},
