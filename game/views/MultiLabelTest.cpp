@@ -90,6 +90,7 @@ TEST_F(MultiLabels, BreakLinesWhereTheyFillTheAreaBest) {
     EXPECT_EQ(wrap("aaa bbb ccc", {75, 40}), "aaa bbb|ccc");
     EXPECT_EQ(wrap("aaa bbb ccc", {1000, 20}), "aaa bbb ccc");
     EXPECT_EQ(wrap("aaa-bbb", {50, 40}), "aaa-|bbb");
+    EXPECT_EQ(wrap("おにわ\u200Bへ行こう", {50, 40}), "おにわ|へ行こう") << "where a phrase ends";
     EXPECT_EQ(wrap("<verylongtagname>aaa</verylongtagname>", {31, 20}), "<verylongtagname>aaa</verylongtagname>");
     EXPECT_EQ(wrap("", {100, 0}), "");
     EXPECT_FALSE(wrap(std::string(3000, '<').c_str(), {100, 100}).empty());

@@ -1,6 +1,7 @@
 #include "game/views/RichText.h"
 
 #include "engine/base/Text.h"
+#include "game/foundation/LineEnds.h"
 
 namespace views {
 
@@ -126,10 +127,8 @@ std::vector<TokenWithSize> SplitIntoTokens(const std::vector<CharacterWithSize>&
                 continue;
             }
         }
-        const Kind kind = c == u'\n'  ? Kind::Newline
-                          : c == u' ' ? Kind::Space
-                          : c == u'-' ? Kind::Dash
-                                      : Kind::Character;
+        const bool isSpace = c == u' ' || c == foundation::phraseEnd;
+        const Kind kind = c == u'\n' ? Kind::Newline : isSpace ? Kind::Space : c == u'-' ? Kind::Dash : Kind::Character;
         const bool isFlat = c == u'\n' || c == u'\r' || c == u'\x3';
         const float width = isFlat ? 0 : font.GetWidth(c, size);
         tokens.push_back({kind, i, i, std::isfinite(width) ? width : 0, size});
