@@ -59,9 +59,10 @@ bool Clip::Take(const AudioData& data) {
 
 SoundPlayer::SoundPlayer(const std::string& name) : asset(Sounds::Find(name)) {}
 
-// Those that are there: the others lie in bundles that have not come yet.
+// Those that may be heard: the others lie in bundles that have not come yet.
 static std::vector<size_t> Variations(const Handle<SoundEffectAsset>& asset) {
     std::vector<size_t> there;
+    if (!Sounds::AreOn) return there;
     for (size_t i = 0; asset && i < asset->audioData.size(); ++i)
         if (asset->audioData[i].IsThere()) there.push_back(i);
     return there;
@@ -88,7 +89,6 @@ void SoundPlayer::PlaySequential() {
 
 void SoundPlayer::Play(size_t index) {
     auto& variation = asset->audioData[index];
-    if (!Sounds::AreOn) return;
     if (asset->cooldown > 0) {
         const double now = engine::Clock::Time();
         if (now >= lastPlayedTimestamp && now - lastPlayedTimestamp < asset->cooldown) return;

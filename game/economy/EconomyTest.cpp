@@ -111,10 +111,15 @@ TEST_F(EconomyTest, TwoDevicesOfOnePlayerAddUp) {
     On changed{Inventory().InventoryChanged, [&](auto& change) {
                    told += fmt::format("{} {} {}", change.Item, change.ChangeByAmount, *change.ProductOrCause);
                }};
-    session->settings.GetSettings<InventoryPersistableState>()->MergeFromOther({{{"Coin", 17}}}, nullptr);
+    std::string counted;  // for statistics
+    On merged{Inventory().ItemMerged, [&](auto& item, int change) { counted += fmt::format("{} {} ", item, change); }};
+    Inventory().Set("star", 2, "Gift");
+    told.clear();
+    session->settings.GetSettings<InventoryPersistableState>()->MergeFromOther({{{"Coin", 17}, {"star", 1}}}, nullptr);
     session->settings.SettingsSynced.Raise();
     session->settings.SettingsSynced.Raise();
     EXPECT_EQ(told, "Coin 17 merge");
+    EXPECT_EQ(counted, "Coin 7 star 0 ");
 }
 
 TEST_F(EconomyTest, UnlimitedTimeAddsUpAndEnds) {

@@ -17,6 +17,7 @@ InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryS
     visual.TakeSnapshot();
     if (this->options.reportInstantly) ReportStart();
     changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
+        if (change.ProductOrCause == ItemChangeInfo::Merged) return;  // he has seen it on the phone on which he got it
         if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
         const int end = this->inventory.GetAmount(change.Item);
         AddItemChangeAnimation(change, ShowAmountOf(change.Item, end - change.ChangeByAmount, end));
@@ -69,6 +70,12 @@ void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startA
     visual.SetVisualAmount(item, startAmount);
     animations.push_back({item, startAmount, endAmount, ShowAmountOf(item, startAmount, endAmount)});
 }
+void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startAmount, int endAmount,
+                                             ButtonImpact impact) {
+    visual.SetVisualAmount(item, startAmount);
+    if (!impact) return;
+    animations.push_back({item, startAmount, endAmount, ShowAmountOf(item, startAmount, endAmount), std::move(impact)});
+}
 void InventoryItemAnimator::AddAnimatingItemTransaction(const std::string& item, int changeByAmount) {
     const int start = visual.GetVisualAmount(item);
     animations.push_back({item, start, start + changeByAmount, ShowAmountOf(item, start, start + changeByAmount)});
@@ -89,8 +96,14 @@ Routine<> InventoryItemAnimator::Animate(StartPoint from, bool reportStartAnimat
     for (auto& flight : std::vector(animations)) co_await Run(flight);
 }
 
+Routine<> InventoryItemAnimator::AnimateInventoryItem(Vec3 from, std::string item, int startAmount, int endAmount,
+                                                      AmountChanged amountChanged) {
+    startPoint = [from](auto&) { return from; };
+    return Run({std::move(item), startAmount, endAmount, std::move(amountChanged)});
+}
+
 Routine<> InventoryItemAnimator::Run(Flight flight) {
-    auto& [incoming, start, end, amountChanged] = flight;
+    auto& [incoming, start, end, amountChanged, impact] = flight;
     std::string item = incoming;
     int visibleItems = std::abs(end - start);
     auto* metaData = inventory.GetItemMetaData(incoming);
@@ -102,36 +115,43 @@ Routine<> InventoryItemAnimator::Run(Flight flight) {
     std::optional<ui::InputLock> lock;
     if (ShouldDisableInput) lock.emplace();
     OnExit done{[&] { amountChanged(end); }};
-    visual.AnimationStarted.Raise(incoming, start, end);
-    auto* target = visual.RewardAreaModel.GetTargetPosition(item);
-    if (!target || !metaData) co_return;
+    const std::string told = impact ? item : incoming;
+    visual.AnimationStarted.Raise(told, start, end);
+    if (!metaData || !visual.RewardAreaModel.GetTargetPosition(item)) co_return;
+    co_await (impact ? impact([&] { amountChanged(end); }) : Fly(flight, item, visibleItems));
+    visual.AnimationEnded.Raise(told, start, end);
+}
 
+Routine<> InventoryItemAnimator::Fly(Flight flight, std::string to, int visibleItems) {
+    const auto& [item, start, end, amountChanged, _] = flight;
+    const auto& target = *visual.RewardAreaModel.GetTargetPosition(to);
     auto animator = options.flyingItemsAnimator;
-    if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*metaData);
+    if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*inventory.GetItemMetaData(item));
     On created{animator->ItemCreated, [this](Object& object) { ItemCreated.Raise(object); }};
     const bool arrives = end >= start;
     On destroyed{animator->ItemDestroyed, [&](Object& object) {
                      ItemDestroyed.Raise(object);
-                     if (arrives) visual.ItemLanded.Raise(item);
+                     if (arrives) visual.ItemLanded.Raise(to);
                  }};
-    Vec3 source = startPoint(incoming), destination = target->GetTransform().Position();
+    Vec3 source = startPoint(item), destination = target.GetTransform().Position();
     if ((end < start) != ReverseAnimation) std::swap(source, destination);
     source.z = destination.z = std::min(source.z, destination.z) - 20;
-    Fiber flying(animator->AnimateFlyingItems(incoming, target->GetObject().layer, source, destination, visibleItems),
+    Fiber flying(animator->AnimateFlyingItems(item, target.GetObject().layer, source, destination, visibleItems),
                  FiberBucket::Manual);
     while (flying.Step()) {
         const float shown = static_cast<float>(end - start) * std::clamp(animator->Progress, 0.f, 1.f);
         amountChanged(start + static_cast<int>(std::nearbyint(shown + AmountChangeThreshold - 0.5f)));
         co_await Frame{};
     }
-    visual.AnimationEnded.Raise(incoming, start, end);
 }
 
 Routine<> FlyingItemsAnimator::AnimateFlyingItems(std::string, int layer, Vec3 source, Vec3 destination,
                                                   int visibleItems) {
     const bool isUnlimited = dynamic_cast<const UnlimitedItemMetaData*>(&metaData);
     const int count = isUnlimited ? 1 : std::clamp(visibleItems, 1, MAX_ITEMS);
+    ItemProgress.assign(static_cast<size_t>(count), 0);
     std::vector<Routine<>> flights;
+    flights.push_back(FiberAnimation::Animate(1, [this](float part) { std::ranges::fill(ItemProgress, part); }));
     for (int i = 0; i < count; ++i)
         flights.push_back(Fly(layer, source, destination, 0.5f * static_cast<float>(i) / static_cast<float>(count),
                               static_cast<float>(i + 1) / static_cast<float>(count)));

@@ -20,7 +20,8 @@ class IFlyingItemsAnimator {
 public:
     virtual ~IFlyingItemsAnimator() = default;
     Event<Object&> ItemCreated, ItemDestroyed;
-    float Progress = 0;  // the part of them that has landed
+    float Progress = 0;               // the part of them that has landed
+    std::vector<float> ItemProgress;  // how far the time of each has gone, from 0 to 1
     virtual Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 source, Vec3 destination,
                                          int visibleItems) = 0;
     virtual void InterruptAnimation() {}
@@ -45,6 +46,8 @@ private:
 class InventoryItemAnimator final : public std::enable_shared_from_this<InventoryItemAnimator> {
 public:
     using AmountChanged = std::function<void(int)>;
+    // What a button does in place of flying pictures: the amount changes once it calls.
+    using ButtonImpact = std::function<Routine<>(std::function<void()> halfWay)>;
     struct Options {
         std::shared_ptr<IFlyingItemsAnimator> flyingItemsAnimator;                // none: pictures of the item
         std::function<bool(const std::string& item, int changeByAmount)> filter;  // none: all changes
@@ -61,22 +64,28 @@ public:
     void AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged);
     void AddAnimatingItem(const std::string& item, int changeByAmount);  // a change that has happened
     void AddAnimatingItem(const std::string& item, int startAmount, int endAmount);
+    void AddAnimatingItem(const std::string& item, int startAmount, int endAmount, ButtonImpact impact);
     void AddAnimatingItemTransaction(const std::string& item, int changeByAmount);  // from what the counter shows
     void RemoveAnimationsOfType(const std::string& item);
     void ClearAnimations() { animations.clear(); }
     void InterruptAnimation();
 
     Routine<> Animate(StartPoint startPoint, bool reportStartAnimation = true);
+    // One by itself, which the caller runs.
+    Routine<> AnimateInventoryItem(Vec3 from, std::string item, int startAmount, int endAmount,
+                                   AmountChanged amountChanged);
 
 private:
     struct Flight {
         std::string item;
         int startAmount, endAmount;
         AmountChanged amountChanged;
+        ButtonImpact impact = {};  // none: pictures fly
     };
     void ReportStart();
     void ReportEnd();
     Routine<> Run(Flight flight);
+    Routine<> Fly(Flight flight, std::string to, int visibleItems);
     AmountChanged ShowAmountOf(std::string item, int startAmount, int endAmount);
 
     VisualInventory& visual;

@@ -106,11 +106,13 @@ void InventoryService::Record(ItemChangeInfo change, int before) {
 
 void InventoryService::TellOfMerged() {
     const auto before = std::exchange(known, state->items);
+    const auto merged = std::exchange(state->merged, {});
     for (auto& [item, amount] : std::map(known)) {
         const auto found = before.find(item);
-        if (found != before.end() && found->second == amount) continue;
-        ItemMerged.Raise(item, amount - (found == before.end() ? 0 : found->second));
-        InventoryChanged.Raise({item, amount, ItemChangeInfo::Merged});
+        const bool hasChanged = found == before.end() || found->second != amount;
+        if (hasChanged || merged.contains(item))
+            ItemMerged.Raise(item, amount - (found == before.end() ? 0 : found->second));
+        if (hasChanged) InventoryChanged.Raise({item, amount, ItemChangeInfo::Merged});
     }
 }
 
@@ -118,8 +120,9 @@ void InventoryPersistableState::MergeFromOther(const InventoryPersistableState& 
                                                const InventoryPersistableState* last) {
     for (auto& [item, amount] : newest.items) {
         const bool isLarger = !last || item == InventoryItem::Life;
-        const int64_t merged = isLarger ? std::max(amount, Get(item)) : int64_t{amount} + Get(item) - last->Get(item);
-        items[item] = static_cast<int>(std::clamp<int64_t>(merged, 0, INT32_MAX));
+        const int64_t sum = isLarger ? std::max(amount, Get(item)) : int64_t{amount} + Get(item) - last->Get(item);
+        items[item] = static_cast<int>(std::clamp<int64_t>(sum, 0, INT32_MAX));
+        merged.insert(item);
     }
 }
 

@@ -20,6 +20,8 @@ class InventoryItemsDefinitions;
 
 struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
+    std::set<std::string>
+        merged{};  // by a meeting with another phone of which nobody has heard yet; also if nothing changed
 
     // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.
     void MergeFromOther(const InventoryPersistableState& newest, const InventoryPersistableState* last);
@@ -47,7 +49,7 @@ public:
     Event<const ItemChangeInfo&> InventoryChanged;
     // Before that, for statistics: a change on this device, and how much there is after it.
     Event<const ItemChangeInfo&, int> Counted;
-    // And by how much the player's other devices have changed an item.
+    // And by how much the player's other devices have changed an item: at each meeting for all that they have, also by 0.
     Event<const std::string&, int> ItemMerged;
 
     using Tag = std::optional<std::string>;

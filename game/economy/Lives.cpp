@@ -1,5 +1,6 @@
 #include "game/economy/Lives.h"
 
+#include "engine/base/Files.h"
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
@@ -108,7 +109,7 @@ void LivesManager::HandleUncompletedLevelAttempt(bool consumesNormalLives, int64
 }
 
 void LivesManager::HandleLogin() {
-    if (hasLoggedInBefore->Load() == "True") return;
+    if (engine::ToLower(hasLoggedInBefore->Load()) == "true") return;
     const int before = GetLivesCount();
     FillAllLives(std::nullopt);
     hasLoggedInBefore->Save("True");

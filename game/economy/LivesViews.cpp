@@ -43,13 +43,14 @@ IFreeLivesFlow* FreeLivesFlowRegistry::FindAvailable(const std::string& id) cons
     return nullptr;
 }
 
-void HasLivesView::Initialize(LivesManager& lives) {
-    const auto refresh = [this, &lives] {
-        if (nextLife) nextLife->SetActive(lives.GetRegenerationTimeLeft() > 0 && !lives.HasUnlimitedLives());
-    };
+void HasLivesView::Initialize(const LivesManager& from) {
+    lives = &from;
     closes = On(Closed, [this] { Close(); });
-    livesChanged = On(lives.LivesChanged, refresh);
-    refresh();
+    Update();
+}
+
+void HasLivesView::Update() {
+    if (nextLife && lives) nextLife->SetActive(lives->GetRegenerationTimeLeft() > 0 && !lives->HasUnlimitedLives());
 }
 
 // ---- Out of lives ----
@@ -101,9 +102,9 @@ Routine<> OutOfLivesView::BuyLives() {
     }
 }
 
-// Such as by signing in, whose windows are still above this one.
+// By signing in, whose windows are still above this one. What else comes with his account meanwhile has nothing to do with it.
 Routine<> OutOfLivesView::ShowRefill(int lives) {
-    auto animator = services->visualInventory.CreateAnimator();
+    auto animator = services->visualInventory.CreateAnimator({.filter = [](auto&, int) { return false; }});
     animator->AddAnimatingItem(InventoryItem::Life, lives);
     while (services->views.GetTopLayerView() != this) co_await Frame{};
     co_await AnimateAndLeave(animator);

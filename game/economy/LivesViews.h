@@ -73,10 +73,14 @@ class COMPONENT() HasLivesView : public views::UIView {
 public:
     FIELD() Handle<Object> nextLife;  // shown while one is coming
     BUTTON(CloseClicked) Event<> Closed;
-    void Initialize(LivesManager& lives);
+    void Initialize(const LivesManager& from);
+
+protected:
+    void Update() override;
 
 private:
-    On closes, livesChanged;
+    const LivesManager* lives = nullptr;
+    On closes;
 };
 
 class COMPONENT() OutOfLivesView : public views::UIView {

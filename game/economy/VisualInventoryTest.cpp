@@ -191,6 +191,35 @@ TEST_F(VisualInventoryTest, WhatIsShownLaterBeginsWhereItWas) {
     EXPECT_EQ(Shown("Coin", 2), (std::vector{100, 110, 120, 130, 140, 150}));
 }
 
+TEST_F(VisualInventoryTest, AButtonMayShowAChangeByItself) {
+    ShowOutOfLives();
+    const auto animator = shown.CreateAnimator();
+    animator->AddAnimatingItem("Life", 3, 5, nullptr);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 3);
+    animator->AddAnimatingItem("Life", 3, 2, [](this auto, std::function<void()> halfWay) -> Routine<> {
+        co_await Wait{0.5f};
+        halfWay();
+        co_await Wait{0.5f};
+    });
+    Fiber fiber(animator->Animate(Middle()));
+    Pass(0.4f);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 3);
+    Pass(0.2f);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 2);
+    EXPECT_FALSE(fiber.IsTerminated());
+}
+
+TEST_F(VisualInventoryTest, WhatHisOtherPhoneHasWonDoesNotFly) {
+    inventory.Set("Coin", 100, {});
+    ShowOutOfLives();
+    const auto animator = shown.CreateAnimator({.filter = [](auto&, int change) { return change > 0; }});
+    inventory.Add("Coin", 50, "Gift");
+    settings.GetSettings<InventoryPersistableState>()->items["Coin"] = 5150;
+    settings.SettingsSynced.Raise();
+    Fiber fiber(animator->Animate(Middle()));
+    EXPECT_EQ(Shown("Coin", 2), (std::vector{100, 110, 120, 130, 140, 150, 5150}));
+}
+
 // In a level nobody would know why.
 TEST_F(VisualInventoryTest, ALifeThatComesBackIsHeardOnlyWhereItsCounterIs) {
     int heard = 0;
@@ -323,6 +352,42 @@ TEST_F(VisualInventoryTest, WhoWaitsSeesHowManyLivesHaveComeBack) {
         EXPECT_FALSE(view.outOfLives->IsActive());
         EXPECT_TRUE(view.newLives->text == words) << words;
     }
+}
+
+TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
+    inventory.Set("Life", 2, {});
+    auto& view = Create<HasLivesView>("Lives/HasLivesView");
+    manager.ShowViewInstance(view);
+    EXPECT_TRUE(view.nextLife->IsActive());
+    for (int i = 0; i < 1801; ++i) Application::Step(1);
+    EXPECT_EQ(lives.GetLivesCount(), 3);
+    EXPECT_TRUE(view.nextLife->IsActive()) << "also once one has come back";
+    items.unlimitedItemsService.Add("UnlimitedLives", 10);
+    Pass(0.1f);
+    EXPECT_FALSE(view.nextLife->IsActive());
+    for (int i = 0; i < 12; ++i) Application::Step(1);
+    EXPECT_TRUE(view.nextLife->IsActive()) << "and once an hour without end is over";
+}
+
+// The progress of his account comes while the windows of the sign-in are still there.
+TEST_F(VisualInventoryTest, OnlyLivesFlyToWhoHasSignedIn) {
+    inventory.Set("Life", 0, {});
+    Handle<OutOfLivesView> view = &ShowOutOfLives();
+    auto& window = Create<HasLivesView>("Lives/HasLivesView");
+    manager.ShowViewInstance(window);
+    std::string flown;
+    On flying{shown.AnimationStarted,
+              [&](const std::string& item, int from, int to) { flown += fmt::format("{} {} {} ", item, from, to); }};
+    lives.HandleLogin();
+    settings.GetSettings<InventoryPersistableState>()->MergeFromOther({{{"Coin", 500}, {"Life", 3}}}, nullptr);
+    settings.SettingsSynced.Raise();
+    Pass(1);
+    EXPECT_EQ(shown.GetVisualAmount("Life"), 0);
+    window.Close();
+    Pass(5);
+    EXPECT_EQ(flown, "Life 0 5 ");
+    EXPECT_EQ(shown.GetVisualAmount("Coin"), 500);
+    EXPECT_FALSE(view) << "it has closed";
 }
 
 TEST_F(VisualInventoryTest, ThePlayerIsCalledWhenAllLivesAreBack) {

@@ -23,13 +23,14 @@ void HapticFeedbackSequencesDatabase::AfterLoad() {
 
 HapticFeedback::HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics)
     : state(settings),
+      isEnabled(state->IsEnabled),
       analytics(analytics),
       sequences(engine::Resources::Load<HapticFeedbackSequencesDatabase>("HapticFeedbackSequencesDatabase")) {}
 
 bool HapticFeedback::IsDeviceSupported() { return engine::Phone::Get().Vibrate != nullptr; }
 
 void HapticFeedback::SetEnabled(bool enabled) {
-    state->IsEnabled = enabled;
+    isEnabled = state->IsEnabled = enabled;
     state.Save();
     if (enabled) {
         analytics.LogEvent(HapticFeedbackEnabledAnalyticsEvent{});

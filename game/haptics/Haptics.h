@@ -49,7 +49,7 @@ public:
     HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics);
 
     static bool IsDeviceSupported();
-    bool IsEnabled() const { return state->IsEnabled; }
+    bool IsEnabled() const { return isEnabled; }  // what another phone has chosen counts from the next start on
     void SetEnabled(bool enabled);
 
     void StartHapticFeedback(HapticFeedbackType type) const;
@@ -69,6 +69,7 @@ private:
     double blockedUntil = 0;
 
     const persistence::Saved<PersistableHapticFeedbackSettings> state;
+    bool isEnabled;
     analytics::IAnalytics& analytics;
     const Handle<HapticFeedbackSequencesDatabase> sequences;
 };

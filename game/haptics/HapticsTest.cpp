@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/haptics/Commands.h"
+#include "game/persistence/UserSettings.h"
 
 namespace haptics {
 namespace {
@@ -40,8 +41,10 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     StartVibrationLoop(haptics);
     game.Seconds(2.5f);
     EXPECT_EQ(felt.size(), 20 * std::string("0.25 ").size()) << felt;
+    game.Get<persistence::UserSettings>().GetSettings<PersistableHapticFeedbackSettings>()->IsEnabled = false;
+    EXPECT_TRUE(haptics.IsEnabled()) << "another phone's choice has come";
     game.Away(1);
-    EXPECT_TRUE(game.Get<HapticFeedback>().IsEnabled());
+    EXPECT_FALSE(game.Get<HapticFeedback>().IsEnabled());
 }
 
 }  // namespace

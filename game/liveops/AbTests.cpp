@@ -134,29 +134,40 @@ void AbTests::EndUnsupported() {
 }
 
 void AbTests::TakeOver(const std::vector<Active>& received) {
+    const auto before = state.ActivatedTests;
     std::set<std::string> listed;
     for (auto& test : received) {
         if (!test.Group) continue;
-        if (!listed.insert(test.Id).second) {
-            ReportProblem(analytics, "ReceivedDuplicateAbTestFromServer", test);
-        } else if (auto* known = Find(state.ActivatedTests, &Active::Id, test.Id)) {
-            const std::string previous = known->Group->Id;
-            if (previous == test.Group->Id) continue;
-            *known = test;  // the player notices at the next start
-            Save();
-            analytics.LogEvent(Fill(AbTestGroupChangedEvent{.AbTestGroupIdPrevious = previous}, test));
-        } else {
+        const bool isNew = listed.insert(test.Id).second;
+        if (!isNew) ReportProblem(analytics, "ReceivedDuplicateAbTestFromServer", test);
+        if (const auto* known = Find(before, &Active::Id, test.Id)) {
+            if (known->Group->Id != test.Group->Id) ChangeGroup(known->Group->Id, test);
+        } else if (isNew) {
             Begin(test);
         }
     }
+    if (std::erase_if(state.ReceivedTests, [&](auto& test) { return !listed.contains(test.Id); }) > 0) Save();
     for (auto& test : std::vector(state.ActivatedTests))
         if (!listed.contains(test.Id)) End(test.Id, "endedByServer");
 }
 
+// The player notices at the next start.
+void AbTests::ChangeGroup(const std::string& previous, const Active& test) {
+    std::erase_if(state.ActivatedTests, [&](auto& known) { return known.Id == test.Id; });
+    state.ActivatedTests.push_back(test);
+    Save();
+    analytics.LogEvent(Fill(AbTestGroupChangedEvent{.AbTestGroupIdPrevious = previous}, test));
+}
+
 void AbTests::Begin(const Active& test) {
+    if (!Find(state.ReceivedTests, &Active::Id, test.Id)) {
+        analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "client"}, test));
+        state.ReceivedTests.push_back(test);
+        Save();
+    }
     AbTest* const own = FindTest(test.DefinitionHash);
     if (!own) return ReportProblem(analytics, "TestReceivedForNonSupportedResponder", test);
-    analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "client"}, test));
+    std::erase_if(state.ReceivedTests, [&](auto& known) { return known.Id == test.Id; });
     state.ActivatedTests.push_back(test);
     Save();
     analytics.LogEvent(Fill(AbTestActivatedEvent{}, test));

@@ -29,7 +29,8 @@ struct AbServerTest {
     KEY("config") std::string Config;
     KEY("endPoint") std::string EndPointUrl;  // whose answer told of it
 };
-struct AbTestsState {  // of this device
+struct AbTestsState {                                                    // of this device
+    KEY("ReceivedTests") std::vector<backend::AbTestDTO> ReceivedTests;  // that this version knows nothing of
     KEY("ActivatedTests") std::vector<backend::AbTestDTO> ActivatedTests;
     KEY("ReceivedServerTests") std::vector<AbServerTest> ReceivedServerTests;
 };
@@ -92,6 +93,7 @@ private:
 
     void EndUnsupported();
     void TakeOver(const std::vector<Active>& received);
+    void ChangeGroup(const std::string& previous, const Active& test);
     void Begin(const Active& test);
     void End(const std::string& id, const char* reason);
     void TakeOver(const std::vector<AbServerTest>& received, const std::string& endpoint);

@@ -70,8 +70,10 @@ TEST_F(AbTestsTest, ATestThatEndsOrIsUnknownChangesNothing) {
     auto unknown = InGroup("a");
     unknown.Id = "t2";
     unknown.DefinitionHash = "f00";
-    EXPECT_EQ(Refresh({unknown}), "clientError abTestDeactivated ");
+    EXPECT_EQ(Refresh({unknown}), "abTestReceived clientError abTestDeactivated ");
     EXPECT_FALSE(isApplied);
+    RestartGame();
+    EXPECT_EQ(Refresh({unknown}), "clientError ") << "it has come before";
     Refresh({InGroup("a")});
     screens.reset();  // the next version has no such test
     EXPECT_EQ(Refresh({}), "abTestDeactivated ");

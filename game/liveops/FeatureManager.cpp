@@ -51,6 +51,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
       storedLeftBehind(storage, "FeatureManager", "FeaturesOfAccount"),
       leftBehind(storedLeftBehind.Load()),
       metaData(storedMetaData.Load().FeaturesMetaData) {
+    State().TakeDeactivatedOf(std::exchange(State().DeactivatedFeaturesPermanent, {}));
     SyncStabilizedTime();
     analytics.RegisterState<FeatureFacts>([](FeatureFacts& facts) {
         const auto running = Instance() ? Instance()->GetAllActivatedFeaturesUnfiltered() : std::vector<Running*>{};

@@ -39,6 +39,7 @@ static std::vector<std::string> AllOf(const std::vector<std::string>& own, const
 void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersistableState& newest,
                                                     const FeatureManagerPersistableState* last) {
     DeactivatedFeatures = AllOf(DeactivatedFeatures, newest.DeactivatedFeatures);
+    TakeDeactivatedOf(newest.DeactivatedFeaturesPermanent);
     ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);
 
     auto* manager = FeatureManager::Instance();

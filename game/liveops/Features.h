@@ -137,6 +137,7 @@ struct RECORD("fmps") FeatureManagerPersistableState {
     static constexpr size_t MAX_DEACTIVATED_FEATURES = 500;
     KEY("fid") std::map<std::string, FeatureTypeData> FeatureTypeDatas;  // by type
     KEY("df") std::vector<std::string> DeactivatedFeatures;              // ids, the oldest first
+    KEY("dfp") std::vector<std::string> DeactivatedFeaturesPermanent;    // where earlier versions kept some of them
     KEY("st") int64_t ServerTimestamp = 0;                               // of the latest answer
 
     void MergeFromOther(const FeatureManagerPersistableState& newest, const FeatureManagerPersistableState* last);
@@ -147,6 +148,9 @@ struct RECORD("fmps") FeatureManagerPersistableState {
     bool IsDeactivated(const std::string& id) const { return Contains(DeactivatedFeatures, id); }
     void MarkAsDeactivated(const std::string& id) {
         if (!IsDeactivated(id)) DeactivatedFeatures.push_back(id);
+    }
+    void TakeDeactivatedOf(const std::vector<std::string>& earlierVersion) {
+        for (auto& id : earlierVersion) MarkAsDeactivated(id);
     }
 };
 

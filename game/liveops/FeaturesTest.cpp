@@ -100,6 +100,17 @@ TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData
     EXPECT_TRUE(Reported("featureEnded"));
 }
 
+TEST_F(FeaturesTest, WhatEarlierVersionsHaveEndedStaysOver) {
+    using State = FeatureManagerPersistableState;
+    auto& state = *game.Get<persistence::UserSettings>().GetSettings<State>();
+    state.DeactivatedFeatures = {"y"};
+    state.DeactivatedFeaturesPermanent = {"x", "y"};
+    Away(1);
+    const auto& now = *game.Get<persistence::UserSettings>().GetSettings<State>();
+    EXPECT_EQ(now.DeactivatedFeatures, (std::vector<std::string>{"y", "x"}));
+    EXPECT_TRUE(now.DeactivatedFeaturesPermanent.empty());
+}
+
 TEST_F(FeaturesTest, WhenAFeatureCanBegin) {
     struct Case {
         const char* why;
