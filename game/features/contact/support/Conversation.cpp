@@ -36,10 +36,13 @@ static bool IsThing(const InventoryService& inventory, const backend::Attachment
 void MessageAttachmentRenderer::Render(const InventoryService& inventory,
                                        const std::vector<backend::Attachment>& attachments) {
     std::vector<ItemAmount> items;
-    for (auto& one : attachments)
-        if (IsThing(inventory, one)) items.push_back({one.Name, one.Amount});
+    bool isClaimed = true;  // all that he sees; others may be for a later version
+    for (auto& one : attachments) {
+        if (!IsThing(inventory, one)) continue;
+        items.push_back({one.Name, one.Amount});
+        isClaimed &= one.Claimed;
+    }
     if (gifts->GetSlotItems().empty()) gifts->Initialize(inventory, items, true);
-    const bool isClaimed = std::ranges::all_of(attachments, &backend::Attachment::Claimed);
     checkmark->SetActive(isClaimed);
     gift->SetActive(!isClaimed);
 }
