@@ -19,12 +19,16 @@ const MapLightingLodLevel& MapLightingSetup::CurrentLod() const {
     return ForTier(tier, lowLodSettings, defaultLodSettings, highLodSettings);
 }
 
+// One may begin while another is on its way: then that no longer counts.
 Routine<> FadeDarkness(float to, float seconds) {
+    static int latest = 0;
+    const int own = ++latest;
     const float from = MapLighting::Darkness();
-    OnExit done{[to] { MapLighting::SetDarkness(to); }};
-    if (seconds > 0)
-        co_await foundation::FiberAnimation::Animate(
-            seconds, [=](float part) { MapLighting::SetDarkness(from + (to - from) * part); });
+    const auto come = [=](float part) {
+        if (own == latest) MapLighting::SetDarkness(from + (to - from) * part);
+    };
+    OnExit done{[=] { come(1); }};
+    if (seconds > 0) co_await foundation::FiberAnimation::Animate(seconds, come);
 }
 
 void MapLighting::SetDarkness(float to) {

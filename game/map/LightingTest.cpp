@@ -67,6 +67,12 @@ TEST_F(LightingTest, WhatShinesFollowsTheHour) {
     EXPECT_EQ(seen("Owl"), 1);
 }
 
+TEST_F(LightingTest, OfTwoFadesTheLaterOneHoldsAlsoIfItIsOverFirst) {
+    Fiber dusk(FadeDarkness(0.7f, 3)), dawn(FadeDarkness(0.2f, 0));
+    dusk.Terminate();
+    EXPECT_FLOAT_EQ(MapLighting::Darkness(), 0.2f);
+}
+
 TEST_F(LightingTest, AThemeThatIsNotThereGivesTheUsualColours) {
     auto& setup = MapLightingSetup::Get();
     const Color usual = setup.GetColourLerpValue(1);

@@ -41,6 +41,7 @@ Routine<> SpeechBubble::Say(std::string text) {
     }};
     RefreshText(text);
     label->SetTypingProgress(0);
+    if (std::exchange(isLeaving, false)) Hide();
     if (!IsVisible()) {
         label->CanIncrementTypingProgress = false;
         scalePivot->transform.SetLocalScale(Vec3(0));
@@ -53,11 +54,18 @@ Routine<> SpeechBubble::Say(std::string text) {
 
 Routine<> SpeechBubble::FadeOut() {
     Handle<SpeechBubble> self = this;
-    if (IsVisible()) co_await Scale(scaleOutCurve);
-    if (self) Hide();
+    if (!IsVisible()) co_return;
+    isLeaving = true;
+    co_await Animate(scaleOutCurve.Length(), scaleOutCurve, [self](float size) {
+        if (self && self->isLeaving) self->scalePivot->transform.SetLocalScale(Vec3(size));
+    });
+    if (self && self->isLeaving) Hide();
 }
 
-void SpeechBubble::Hide() { scalePivot->SetActive(false); }
+void SpeechBubble::Hide() {
+    isLeaving = false;
+    scalePivot->SetActive(false);
+}
 
 void SpeechBubble::PlaceAt(const Vec3& mouth, const engine::Camera& camera) {
     constexpr float depth = 50, margin = 14;
@@ -92,6 +100,7 @@ void MapSpeaker::LateUpdate() {
 }
 
 Routine<> MapSpeaker::Speak(std::string text, Handle<engine::Camera> shownBy) {
+    ++linesSaid;
     SetIsSpeaking(true);
     camera = shownBy;
     if (!speechBubble) speechBubble = &Create<SpeechBubble>("VistelSpeechBubbles/SpeechBubble");

@@ -37,6 +37,7 @@ public:
 private:
     Routine<> Scale(const engine::Curve& curve);
     void RefreshText(const std::string& text);
+    bool isLeaving = false;  // until he says something more
 };
 
 class COMPONENT() ORDER(0, engine::Late::Followers) MapSpeaker : public MapComponent {
@@ -45,6 +46,7 @@ public:
 
     Event<bool> OnSpeakChange, OnListenChange;
     bool IsSpeaking() const { return isSpeaking; }
+    int LinesSaid() const { return linesSaid; }       // who ends one sees whether another has followed
     bool IsListening() const { return isListening; }  // to somebody else, until a choice of the story ends that
     void SetIsListening(bool listens) { OnListenChange.Raise(isListening = listens); }
     SpeechBubble* Bubble() const { return speechBubble.Get(); }  // none before his first line
@@ -63,6 +65,7 @@ private:
     Vec3 Mouth() const;
     Handle<SpeechBubble> speechBubble;
     Handle<engine::Camera> camera;
+    int linesSaid = 0;
     bool isSpeaking = false, isListening = false;
 };
 

@@ -11,20 +11,21 @@ using map::MapSpeaker;
 static Routine<> Speak(const MapActionSpeak* action, const TaskRunContext* run, Handle<MapSpeaker> speaker) {
     if (!speaker) co_return;
     const bool stops = action->AutoStopTime > 0;
-    auto hide = [speaker] {
-        if (speaker) speaker->HideSpeechBubbleInstantly();
-    };
-    OnTerminate cutOff{hide};
-    if (run->IsSkipping) co_return hide();
+    if (run->IsSkipping) co_return speaker->HideSpeechBubbleInstantly();
+    const int line = speaker->LinesSaid() + 1;  // he may say something more before this one's time is over
+    const auto isHeard = [=] { return speaker && speaker->LinesSaid() == line; };
+    OnTerminate cutOff{[=] {
+        if (isHeard()) speaker->HideSpeechBubbleInstantly();
+    }};
     co_await speaker->Speak(L::Get(action->Text, run->Task.TextContext()), run->Map.GetUI().UICamera());
     if (!stops) co_return;
     co_await foundation::Wait{action->AutoStopTime};
-    if (speaker) co_await speaker->HideSpeechBubble();
+    if (isHeard()) co_await speaker->HideSpeechBubble();
 }
 
 static Routine<> StopSpeaking(Handle<MapSpeaker> speaker) {
     if (!speaker) co_return;
-    OnExit silent{[speaker] {
+    OnTerminate cutOff{[speaker] {
         if (speaker) speaker->HideSpeechBubbleInstantly();
     }};
     co_await speaker->HideSpeechBubble();

@@ -77,6 +77,23 @@ TEST_F(SpeechTest, WithoutATimeItStaysUntilTheTaskEndsOrIsSkipped) {
     EXPECT_FALSE(IsShown());
 }
 
+TEST_F(SpeechTest, WhoSaysSomethingMoreIsHeardToTheEnd) {
+    line.AutoStopTime = 1;
+    auto& next = object.Add<MapActionSpeak>();
+    next.SpeakerId = "Juno";
+    next.Text = "No, there!";
+    for (float after : {1.f, 1.65f}) {  // before the first one's time is over, and while its bubble goes
+        SCOPED_TRACE(after);
+        Fiber first(Play(line));
+        game.Seconds(after);
+        Fiber second(Play(next));
+        game.Seconds(3);
+        EXPECT_TRUE(IsShown());
+        EXPECT_EQ(juno().Bubble()->label->text, next.Text);
+        game.Get<StoryEvents>().TaskEnded.Raise(info);
+    }
+}
+
 TEST_F(SpeechTest, NobodyCallsOutWhileThePlayerSaysHowTheStoryGoesOn) {
     auto& stories = game.Get<StorylineProgressionCollection>();
     stories.BuildStorylines();

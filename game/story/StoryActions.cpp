@@ -223,14 +223,16 @@ Routine<> StoryActions::Move(const MapActionMove* action, const TaskRunContext* 
     if (!who) co_return;
     who->MovementSpeedMultiplier = action->speedMultiplier;
     const auto target = PlaceOf(*action, *run);
+    // Until he is there, or has been sent elsewhere.
+    const auto isOnHisWay = [=] { return who && who->IsMoving() && who->TargetPosition() == target.Position; };
     OnExit there{[=] {
-        if (who) who->StopMoving();
+        if (isOnHisWay()) who->StopMoving();
     }};
     ComeNearer(*who, target.Position);
     do {
         who->SetOut(target.Position, target.Direction());
-        while (who && who->IsMoving() && !ComeNearer(*who, target.Position)) co_await Frame{};
-    } while (who && who->IsMoving());
+        while (isOnHisWay() && !ComeNearer(*who, target.Position)) co_await Frame{};
+    } while (isOnHisWay());
 }
 
 void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run) const {

@@ -360,6 +360,26 @@ TEST_F(StoryTest, WhoIsPutSomewhereFacesWhereHeShallAtOnce) {
     }
 }
 
+TEST_F(StoryTest, WhoIsSentElsewhereOnHisWayGoesThere) {
+    Enter();
+    auto& camera = screen->GetMap().Camera;
+    camera.LimitsEnabled = false;
+    camera.SetPosition(camera.Position() + Vec3(9000, 0, 0));  // nobody sees him, so he need not walk all of it
+    auto& who = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
+    auto& task = engine::Object::Create("Task").Add<MapTask>();
+    TaskRunContext run(task, *main->AllTasks().front(), *screen);
+    const auto move = [&](Vec2 to) {
+        auto& action = task.GetObject().Add<MapActionMove>();
+        action.moveableId = "Odrin";
+        action.target = to;
+        return game.Get<MapActionLogicRegistry>().Run(action, run);
+    };
+    Fiber first(move({1672, -828})), second(move({1000, -828}));
+    for (int frame = 0; frame < 300 && !second.IsTerminated(); ++frame) game.Frames(1);
+    EXPECT_TRUE(second.IsTerminated());
+    EXPECT_NEAR(who.Position().x, 1000, 1);
+}
+
 TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
     Enter();
     OpenDay(2);
