@@ -7,8 +7,12 @@ namespace map {
 
 namespace {
 
-// Of a person, on the map's pictures: from his feet. A child's face is lower than that of the others.
-constexpr Vec2 body{60, 115}, faceLow{-22, 40}, faceHigh{22, 98};
+// Of a person, on the map's pictures: from his feet.
+constexpr Vec2 body{60, 115};
+Rect FaceOf(float neck) {
+    constexpr float size = 45;
+    return {-size / 2, 0.66f * neck, size, size};  // we look down on him
+}
 constexpr int samples = 5;  // of a face, each way
 
 Rect BodyAt(Vec2 feet) { return {feet.x - body.x / 2, feet.y, body.x, body.y}; }
@@ -29,7 +33,8 @@ float Against(Vec2 feet, float distance, const Stage::Scene& scene) {
     const bool isBefore = feet.y < scene.thing.y + body.y / 4;
     const float hidden = isBefore ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
     const float beside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
-    const float beyond = std::max({0.f, scene.frame.y - (feet.y + faceLow.y), his.Top() + bubble - scene.frame.Top()});
+    const float beyond =
+        std::max({0.f, scene.frame.y - (feet.y + FaceOf(scene.neck).y), his.Top() + bubble - scene.frame.Top()});
     return distance + hiding * hidden + cut * beside + unheard * beyond;
 }
 
@@ -77,15 +82,16 @@ bool Stage::IsHidden(Vec2 onPicture, float distance) const {
     });
 }
 
-bool Stage::IsSeen(const Vec3& place) const {
+bool Stage::IsSeen(const Vec3& place, float neck) const {
     constexpr int mostHidden = samples * samples / 8;
     auto& view = ClientGameSetup::Get();
     const Vec2 feet(view.FromWorld(place));
     const float distance = glm::dot(view.Forward(), place);
+    const Rect face = FaceOf(neck);
     int hidden = 0;
     for (int i = 0; i < samples * samples; ++i) {
         const Vec2 part = Vec2(i % samples, i / samples) / (samples - 1.f);
-        hidden += IsHidden(feet + faceLow + part * (faceHigh - faceLow), distance);
+        hidden += IsHidden(feet + Vec2(face.x, face.y) + part * face.width, distance);
     }
     return hidden <= mostHidden;
 }
@@ -122,7 +128,7 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
     };
     for (auto& [against, feet] : places) {
         const Vec3 place = view.OnGround(feet);
-        if (!isTaken(feet) && isReached(place) && IsSeen(place)) return place;
+        if (!isTaken(feet) && isReached(place) && IsSeen(place, scene.neck)) return place;
     }
     return std::nullopt;
 }

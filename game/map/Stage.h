@@ -13,6 +13,7 @@ namespace map {
 
 class Stage {
 public:
+    static constexpr float usualNeck = 79;
     void SetGround(std::vector<Vec2> corners) { ground = std::move(corners); }  // of the map, x and z
     void AddArea(std::shared_ptr<engine::Bundle> bundle, const Object& area);
     const std::vector<Vec2>& Ground() const { return ground; }
@@ -25,9 +26,10 @@ public:
         Rect thing;                // what it is about, on the map's pictures; he does not stand before it
         Rect frame;                // what we see of the map then; his face shall not be below it
         std::vector<Vec3> others;  // who stand there already
+        float neck = usualNeck;    // how high his is; that of a child is lower
     };
-    std::optional<Vec3> FindPlace(const Scene& scene) const;  // the nearest one; none within a few steps
-    bool IsSeen(const Vec3& place) const;                     // the face of who stands there
+    std::optional<Vec3> FindPlace(const Scene& scene) const;       // the nearest one; none within a few steps
+    bool IsSeen(const Vec3& place, float neck = usualNeck) const;  // the face of who stands there
 
 private:
     bool IsHidden(Vec2 onPicture, float distance) const;

@@ -1,5 +1,7 @@
 #include "game/story/Staging.h"
 
+#include "engine/assets/Resources.h"
+#include "engine/figure/Figure.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Stage.h"
 #include "game/story/Actions.h"
@@ -25,6 +27,14 @@ static Rect AbovePortraits(const Rect& frame) {
     return {frame.x, frame.y + portraits * frame.height, frame.width, (1 - portraits) * frame.height};
 }
 
+static float NeckOf(const std::string& person) {
+    auto* figure = engine::Resources::Load<engine::Figure>("Figures/" + person).Get();
+    float height = 0;
+    for (int bone = figure ? figure->FindBone("Head") : -1; bone >= 0; bone = figure->bones[bone].parent)
+        height += figure->bones[bone].place.y;
+    return height > 0 ? height : map::Stage::usualNeck;
+}
+
 std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
                                     DialogCharacterDatabase& people) {
     std::map<std::string, Vec3> standing;
@@ -45,7 +55,8 @@ std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage
         map::Stage::Scene scene{
             .wish = PlaceBeside(foot, action->aside),
             .front = PlaceBeside(foot, 0),
-            .thing = {number("seenAt", 0), number("seenAt", 1), number("seenAt", 2), number("seenAt", 3)}};
+            .thing = {number("seenAt", 0), number("seenAt", 1), number("seenAt", 2), number("seenAt", 3)},
+            .neck = NeckOf(action->moveableId)};
         scene.frame = AbovePortraits(FrameOf(scene.thing));
         for (auto& [who, where] : standing) scene.others.push_back(where);
         const auto place = stage.FindPlace(scene);
