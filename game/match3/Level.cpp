@@ -260,7 +260,7 @@ std::vector<SpawnType> Level::SpawnTypes() const {
     return types;
 }
 
-// From above, out of another piece, or by growing.
+// From above, or out of another piece.
 bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& database) const {
     auto spawns = [&](const SpawnType& type) { return type.Type.id == id && type.Weight > 0; };
     if (std::ranges::any_of(defaultSpawnTypes, spawns) || std::ranges::any_of(additionalSpawnTypes, spawns))
@@ -269,8 +269,7 @@ bool Level::CanAppear(std::string_view id, const EntityTemplateDatabase& databas
         const EntityTemplate* found = database.FindTemplate(element.id);
         auto* spawner = found ? found->GetLogicComponent<HittableSpawner>() : nullptr;
         if (element.id != id && element.json.contains(id)) return true;  // the level makes this one give it
-        return (spawner && spawner->PieceToSpawn.id == id) ||
-               (element.id == id && found && found->HasComponent<Spreadable>());
+        return spawner && spawner->PieceToSpawn.id == id;
     });
 }
 
@@ -403,7 +402,9 @@ std::vector<std::string> Level::Check(const EntityTemplateDatabase& database) co
         faults.CheckPiece(goal.type.id, goal.type.data, "goals");
         if (goal.goal < 1) faults.Add("goals: {} needs a count", goal.type.id);
         const auto there = std::ranges::count(elements, goal.type.id, &Element::id);
-        if (there < goal.goal && !CanAppear(goal.type.id, database)) {
+        const EntityTemplate* found = database.FindTemplate(goal.type.id);
+        const bool isAll = found && found->HasComponent<Spreadable>();  // the goal follows what is on the board
+        if (isAll ? there != goal.goal : there < goal.goal && !CanAppear(goal.type.id, database)) {
             faults.Add("goals: {} {} are wanted, but there are {}", goal.goal, goal.type.id, there);
         } else if (goal.type.id == normalPiece && !HasColorOf(goal.type)) {
             faults.Add("goals: no {} comes in the colour that is wanted", goal.type.id);

@@ -69,6 +69,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
               "the lock with the 'gid' 0 covers no rectangle"},
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Box", "count": 2}]})",
               "2 Box are wanted, but there are 0"},
+             {R"({"board": ["WW."], "colors": ["Red"], "goals": [{"piece": "Weed", "count": 1}],
+                "legend": {"W": "Weed"}})",
+              "1 Weed are wanted, but there are 2"},  // all have to go, and the player is told so
              {R"({"board": ["."], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 2}]})",
               "no Cookie comes in the colour"},
              {R"({"board": ["b"], "colors": ["Red"], "goals": [{"piece": "Cookie", "color": "Blue", "count": 1}]})",

@@ -434,3 +434,19 @@ TEST(CageTest, WhatLiesUnderABreakingCageTakesOneHit) {
     EXPECT_EQ(elements.size(), 1u) << "the cage is open";
     EXPECT_EQ(rock.Hitpoints(), 2);
 }
+
+TEST(BubblesTest, ALockedPieceShowsNoPower) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 99}], "colors": {"Red": 0},
+        "board": ["rrrrrr"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    const auto powerAt = [&](int x) {
+        return simulation.FindCellFromPosition({x, 0})->FindComponentInCell<ClusterMergeInfo>()->groupMergeType.id;
+    };
+    EXPECT_EQ(powerAt(0), "Rocket");
+    LevelSimulationBoosterModifer(simulation).SpawnAtPoint({0, 0}, "Bubble");
+    simulation.Simulate(std::nullopt);
+    EXPECT_EQ(powerAt(0), "");
+    EXPECT_EQ(powerAt(1), "Rocket");
+}

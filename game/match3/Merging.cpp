@@ -167,6 +167,10 @@ void RocketDirectionInClustersSystem::EntityAdded(Entity& entity) {
     merge->directionType = RandomDirection();
 }
 
+void RocketDirectionInClustersSystem::EntityRemoved(Entity& entity) {
+    if (auto* merge = entity.GetComponent<ClusterMergeInfo>()) merge->groupMergeType = {};
+}
+
 void RocketDirectionInClustersSystem::UpdateCluster(const MatchGroup& cluster) {
     const EntityType made = merger->CalculateSpawnedTypeFromMerging(*cluster.members.front()->entity);
     DirectionType direction = RandomDirection();

@@ -123,6 +123,7 @@ public:
 protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
+    void EntityRemoved(Entity& entity) override;  // also one that is locked: a tap makes nothing of it
 
 private:
     DirectionType RandomDirection() { return random.Value() > 0.5f ? DirectionType::Left : DirectionType::Down; }
