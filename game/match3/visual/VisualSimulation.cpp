@@ -105,7 +105,7 @@ void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
     auto& renderable = *twin.GetComponent<Renderable>();
     auto* layer = piece.GetComponent<CellLayer>();
     renderable.Layer = layer ? layer->Layer : 0;
-    const bool falls = piece.HasComponent<Gravity>();
+    const bool falls = gravity && piece.HasComponent<Gravity>();  // in an editor nothing does
     if (!piece.HasComponent<Teleport>()) twin.AddComponent<Movable>()->Mass = falls || renderable.Layer > 0 ? 1 : 5;
     if (falls) {
         twin.AddComponent<Gravity>();

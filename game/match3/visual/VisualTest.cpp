@@ -267,6 +267,28 @@ TEST_F(OnScreen, AColourMayShowWithoutDelay) {
     board.End();
 }
 
+TEST_F(OnScreen, AnEditorSeesEachPieceInItsPlace) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"R": "Rock"}, "board": ["rgR", "_b_"]})");
+    LevelSimulation simulation(pieces, nullptr, LevelSimulation::Mode::Show);
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation, true);
+    simulation.LoadLevel(*level, level->difficulty, 7);
+    board.Step(0);
+    int seen = 0;
+    for (const Entity* piece : simulation.World().Entities()) {
+        const Entity* twin = EntityReference::Of(*piece);
+        if (!twin) continue;
+        ++seen;
+        EXPECT_TRUE(twin->GetComponent<Renderable>()->Visible);
+        EXPECT_EQ(twin->GetComponent<Transform2d>()->Position,
+                  LogicToVisual(piece->GetComponent<BoardPosition>()->Position()));
+    }
+    EXPECT_EQ(seen, 4);
+    board.End();
+}
+
 TEST_F(OnScreen, EachHitOfATapTakesItsOwnPartOfAPiece) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
