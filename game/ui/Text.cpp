@@ -288,9 +288,10 @@ float UIFont::WidestWord(std::u16string_view text, float size) {
     return widest;
 }
 
-// At which the longest word still fits a line. One that would make all of the text tiny is broken instead.
+// At which the longest word still fits a line. One that would make all of the text tiny is broken instead, and a phrase
+// sooner, such as one with a long name.
 float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
-    constexpr float mostShrinking = 0.5f;
+    const float mostShrinking = text.contains(foundation::phraseEnd) ? 0.8f : 0.5f;
     const float size = std::min(limit, 100.f), widest = WidestWord(text, size);
     const float whole = widest > 0 ? size * areaWidth / widest * 0.99f : limit;
     return whole >= limit * mostShrinking ? std::min(whole, limit) : limit;
