@@ -8,6 +8,7 @@
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 
 namespace economy {
 
@@ -89,11 +90,14 @@ void RewardGrid::Clear() {
 // ---- Bubble ----
 
 void RewardIndicatorBase::OnClicked() {
-    if (fiber.IsTerminated() && !tooltipOpen && tooltipPivot) fiber.Start(Toggle(true));
+    if (fiber.IsTerminated() && !tooltipOpen && tooltipPivot && !isClosedByPress) fiber.Start(Toggle(true));
 }
 
 void RewardIndicatorBase::Update() {
-    if (fiber.IsTerminated() && tooltipOpen && engine::Input::AnythingWentDown()) fiber.Start(Toggle(false));
+    if (!ui::UICamera::AnyPointerHeld()) isClosedByPress = false;
+    if (!fiber.IsTerminated() || !tooltipOpen || !engine::Input::AnythingWentDown()) return;
+    isClosedByPress = ui::UICamera::AnyPointerHeld();
+    fiber.Start(Toggle(false));
 }
 
 Routine<> RewardIndicatorBase::Toggle(bool open) {

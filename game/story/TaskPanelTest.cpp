@@ -179,8 +179,11 @@ TEST_F(TaskPanelTest, WhatTheLastGiftHoldsIsWithinTheView) {
         return view.GetTransform().PointFromWorld(part.transform.Position()).x;
     };
     auto* gift = view.GetObject().FindAllBelow<StoryRewardIndicator>().back();
-    gift->OnClicked();
-    game.Seconds(0.5f);
+    gift->GetObject().name = "last gift";
+    for (const bool isOpen : {true, false, true}) {
+        game.Play("hold last gift\nwait 0.5");  // a slow tap on it closes it too
+        EXPECT_EQ(gift->tooltipPivot->IsActive(), isOpen);
+    }
     const Object& box = *gift->tooltipPivot->FindChild("box");
     EXPECT_LE(inView(box) + ui::GetElementSize(box).x / 2, ui::GetElementSize(view.GetObject()).x / 2);
     EXPECT_NEAR(inView(*box.FindChild("arrow")), inView(gift->GetObject()), 0.5f);
