@@ -431,7 +431,10 @@ TEST_F(PlayFlowTest, WhoLeavesInALessonLosesNothing) {
     const auto tap = TutorialFlow::Find({"Main", 0})->steps[0].activeCells[0];
     board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(tap));
     Await<GameView>().PauseButtonClicked.Raise();
-    Await<LevelPauseView>().ExitButtonClicked();
+    auto& pause = Await<LevelPauseView>();
+    Frames(300);
+    EXPECT_FALSE(game->manager.FindView<TutorialStepView>()) << "the next step waits until he goes on";
+    pause.ExitButtonClicked();
     AwaitMap();
     EXPECT_FALSE(game->manager.FindView<TutorialStepView>());
     EXPECT_EQ(Now(), before);

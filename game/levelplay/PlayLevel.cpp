@@ -106,7 +106,7 @@ Routine<> PlayLevelImplementation::PlayTutorialPhase() {
     OnExit endTutorial([&tutorial] { tutorial.Terminate(); });  // while the board is still there
     isInLesson = !tutorial.IsTerminated();
     if (isInLesson) EnablePauseButton();
-    while (tutorial.Step()) {
+    while (isPaused || tutorial.Step()) {  // its next step would cover the pause window
         playFiber.Step();
         if (hasLeftLesson) co_return;
         co_await Frame{};

@@ -14,8 +14,8 @@ bool IsKatakana(char16_t sign) { return sign >= u'ァ' && sign <= u'ー'; }
 bool IsKanji(char16_t sign) { return sign >= u'々' && sign <= u'鿿' && !IsHiragana(sign) && !IsKatakana(sign); }
 
 // The dictionary ends phrases within words too, such as くだ|さい, しま|しょう or 受|信箱. A phrase begins where kanji or
-// katakana follow other signs, and with hiragana only behind a particle or for what
-// can be done: ダウンロード|できません.
+// katakana follow other signs, and with hiragana only behind a particle or for what can be done:
+// ダウンロード|できません.
 bool BeginsPhrase(const icu::UnicodeString& text, int at) {
     const char16_t last = text[at - 1], next = text[at];
     if (IsKanji(next)) return !IsKanji(last) && !IsOneOf(u"えきぎけげしせちびべみめりれ", last);  // 受け|取る
