@@ -30,10 +30,12 @@ std::string LivesPurchaser::GetFormattedPrice() const {
     return item ? L::FormatNumber(item->CoinPrice()) : "";
 }
 
-Routine<bool> LivesPurchaser::TryBuyLives() {
+Routine<bool> LivesPurchaser::TryBuyLives(std::function<bool()> areWanted) {
     auto* item = catalog.GetCatalogItem(CatalogItemIdentifier::ExtraLives);
     if (!item) co_return false;
-    const PurchaseResult result = co_await shop.Purchase(item->Purchase, "Lives");
+    const auto purchase = item->Purchase->Clone();
+    purchase->isStillOffered = std::move(areWanted);
+    const PurchaseResult result = co_await shop.Purchase(purchase, "Lives");
     co_return result.Success;
 }
 
@@ -95,7 +97,7 @@ Routine<> OutOfLivesView::BuyLives() {
         return (item == InventoryItem::Life && change > 0 && !isUnlimited) ||
                (item == InventoryItem::Coin && change < 0);
     }});
-    if (co_await services->purchaser.TryBuyLives()) {
+    if (co_await services->purchaser.TryBuyLives([lives = &services->lives] { return lives->IsOutOfLives(); })) {
         co_await AnimateAndLeave(animator);
     } else {
         co_await FiberAnimation::ShakeDecreasingLocalPosition(outOfLives, 0.4f, 10, 40, 0);

@@ -24,14 +24,15 @@ class ILivesPurchaser {
 public:
     virtual ~ILivesPurchaser() = default;
     virtual std::string GetFormattedPrice() const = 0;
-    virtual Routine<bool> TryBuyLives() = 0;  // false: not bought
+    // False: not bought. He may have to get himself coins first, and lives may come meanwhile.
+    virtual Routine<bool> TryBuyLives(std::function<bool()> areWanted) = 0;
 };
 
 class LivesPurchaser final : public ILivesPurchaser {
 public:
     LivesPurchaser(IShop& shop, IShopCatalog& catalog) : shop(shop), catalog(catalog) {}
     std::string GetFormattedPrice() const override;
-    Routine<bool> TryBuyLives() override;
+    Routine<bool> TryBuyLives(std::function<bool()> areWanted) override;
 
 private:
     IShop& shop;

@@ -35,8 +35,10 @@ struct Purchaser : ILivesPurchaser {
     InventoryService& inventory;
     explicit Purchaser(InventoryService& inventory) : inventory(inventory) {}
     std::string GetFormattedPrice() const override { return "900"; }
-    Routine<bool> TryBuyLives() override {
-        if (inventory.Coins() < 900) co_return false;
+    std::function<void()> visitShop;
+    Routine<bool> TryBuyLives(std::function<bool()> areWanted) override {
+        if (visitShop) visitShop();
+        if (inventory.Coins() < 900 || !areWanted()) co_return false;
         inventory.Consume("Coin", 900, "Lives");
         inventory.Add("ExtraLives", 1, "Lives");
         co_return true;
@@ -334,6 +336,12 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     Pass(1);
     EXPECT_EQ(lives.GetLivesCount(), 0) << "too dear";
     inventory.Set("Coin", 1000, {});
+    purchaser.visitShop = [this] { inventory.Add("Life", 1, {}); };
+    view->BuyLivesClicked.Raise();
+    EXPECT_EQ(inventory.Coins(), 1000) << "one has come back while he looked for coins";
+    Pass(1);
+    purchaser.visitShop = nullptr;
+    inventory.Set("Life", 0, {});
     view->BuyLivesClicked.Raise();
     view->BuyLivesClicked.Raise();
     EXPECT_EQ(inventory.Coins(), 100);
