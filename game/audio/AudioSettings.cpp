@@ -16,7 +16,7 @@ AudioSettings::Switch AudioSettings::Load(ILocalStorage& storage, const char* ke
 void AudioSettings::Set(Switch& which, bool on, Event<>& turnedOn, Event<>& turnedOff) {
     if (which.isOn == on) return;
     which.isOn = on;
-    which.stored->Save(on ? "1" : "0");
+    for (auto* one : {&music, &sounds}) one->stored->Save(one->isOn ? "1" : "0");
     (on ? turnedOn : turnedOff).Raise();
 }
 

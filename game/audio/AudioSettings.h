@@ -29,7 +29,7 @@ private:
         bool isOn;
     };
     static Switch Load(ILocalStorage& storage, const char* key);
-    static void Set(Switch& which, bool on, Event<>& turnedOn, Event<>& turnedOff);
+    void Set(Switch& which, bool on, Event<>& turnedOn, Event<>& turnedOff);
     Switch music, sounds;
 };
 
