@@ -9,6 +9,7 @@
 #include "game/liveops/ButtonAreas.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 #include "game/views/Presentation.h"
 
 namespace levelplay {
@@ -78,6 +79,10 @@ static Routine<> ShowUntilNextTouch(Handle<Object> tooltip) {
     tooltip->SetActive(true);
     do co_await Frame{};
     while (!engine::Input::AnythingWentDown());
+    if (tooltip) tooltip->SetActive(false);
+    do co_await Frame{};
+    while (ui::UICamera::AnyPointerHeld());  // it may be a slow tap on the same thing
+    co_await Frame{};
 }
 
 Routine<> BoosterButton::DisplayTooltip() { return ShowUntilNextTouch(lockedTooltipPivot); }
@@ -197,12 +202,15 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
     auto animator = visualInventory.CreateAnimator(
         {.filter = [id = booster->Id()](const std::string& item, int) { return item == id; }});
     Vec3 place;
+    purchase = purchase->Clone();
+    const auto needsSome = [booster] { return booster->Amount() < 1 && !booster->IsUnlimited(); };
+    purchase->isStillOffered = needsSome;  // they may come with his coins
     // Who has too few coins, and comes back from the shop without, still has the choice.
-    for (bool isBought = false; !isBought;) {
+    while (needsSome()) {
         while (!isWanted && !state->ClosingResult.has_value()) co_await Frame{};
         if (!isWanted) co_return;
         place = view.icon->GetTransform().Position();
-        isBought = (co_await shop.Purchase(purchase, "Booster")).Success;
+        co_await shop.Purchase(purchase, "Booster");
         isWanted = false;
     }
     co_await state->Close();

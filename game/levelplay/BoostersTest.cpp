@@ -1,6 +1,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/economy/VisualInventory.h"
@@ -64,6 +65,11 @@ protected:
     }
     static void TouchCell(GameBoard& board, match3::Point cell) {
         board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(cell));
+    }
+    Routine<> GoShopping() {  // some come with the coins
+        Own("Coin", 10'000);
+        Own(InventoryItem::BoosterRocket, 1);
+        co_return;
     }
 
     features::TestGame game;
@@ -328,6 +334,28 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_LT(Amount("Coin"), 10'000);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
+}
+
+TEST_F(BoostersTest, WhoGetsSomeWithHisCoinsDoesNotPayForMore) {
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [this](int) { return GoShopping(); };
+    Own("Coin", 0);
+    OpenLevel();
+    Tap(InventoryItem::BoosterRocket);
+    game.Await<BuyBoosterView>().Bought.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(Amount("Coin"), 10'000);
+    EXPECT_FALSE(game.View<BuyBoosterView>());
+    EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
+}
+
+TEST_F(BoostersTest, ASlowTapOnALockedOneClosesItsHint) {
+    game.Get<MainLevelsManager>().SetCurrentLevel(Of(InventoryItem::BoosterRocket).MetaData.unlockAtLevelIndex);
+    for (auto* button : OpenLevel().GetObject().FindAllBelow<BoosterButton>())
+        if (button->lockedPivot->IsActive()) button->GetObject().name = "locked one";
+    for (const bool isOpen : {true, false, true}) {
+        game.Play("hold locked one\nwait 0.5");
+        EXPECT_EQ(engine::Scene::Find("locked one")->Get<BoosterButton>()->lockedTooltipPivot->IsActive(), isOpen);
+    }
 }
 
 TEST_F(BoostersTest, WhoFailsAgainIsToldThatTheyCouldHelp) {
