@@ -29,10 +29,19 @@ std::optional<ReengagementReward::DueReward> ReengagementReward::GetRewards() co
     return due;
 }
 
+// He has just come, and all is planned.
+bool ReengagementReward::IsNoted(const LocalStorage& record) const {
+    constexpr double aMoment = 60;
+    const size_t planned = IsAvailable() ? config->RewardTiers.size() : 0;
+    return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment &&
+           record.ScheduledNotificationIds.size() == planned;
+}
+
 void ReengagementReward::NoteVisit() {
     double absence = 8 * 3600;  // more than a night, or what the lowest tier asks for
     for (auto& tier : config->RewardTiers) absence = std::min<double>(absence, tier.SecondsAwayRequired);
     LocalStorage record = storage.Load();
+    if (IsNoted(record)) return;
     const DateTime now = DateTime::UtcNow();
     const double away = std::clamp(now - record.LastVisit.value_or(now), 0.0, double(INT32_MAX));
     if (away >= absence && away > 0) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;

@@ -66,6 +66,7 @@ struct ReengagementReward : composition::SystemComposer {
 
 private:
     bool IsAvailable() const;
+    bool IsNoted(const LocalStorage& record) const;
     std::vector<RewardTier> Tiers() const;
     Routine<> Claim();
     void ScheduleNotifications(LocalStorage& record);

@@ -66,6 +66,16 @@ TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
     EXPECT_FALSE(notifications.Contains("reengagementReward0"));
 }
 
+TEST_F(ReengagementRewardTest, TheyArePlannedOnceAtEachReturn) {
+    game.Away(3600);
+    Configure();
+    int planned = 0;
+    On told{game.Get<platform::LocalNotifications>().NotificationScheduled, [&] { ++planned; }};
+    game.ShowMap();
+    game.Seconds(6);
+    EXPECT_EQ(planned, 2);
+}
+
 TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
     game.Away(oneDay);
     Begin(0.5f);
