@@ -257,7 +257,7 @@ int ShopScreen::SecondsToFreebie() const {
 }
 
 bool ShopScreen::HasFreeReward() const {
-    if (SecondsToFreebie() > 0 || config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty()) return false;
+    if (SecondsToFreebie() > 0 || !config->ShopSlots.SmallSlots.FreeRewards.IsThere()) return false;
     const auto isAmong = [](const SlotsToShow& slots) {
         return Contains(Choose(slots, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
     };
@@ -276,7 +276,7 @@ ShopItem ShopScreen::FreeReward() {
                 item.Initialize(services.inventory);
                 return &item;
             },
-            .ShouldBeVisible = [this] { return !config->ShopSlots.SmallSlots.FreeRewards.Freebies.empty(); },
+            .ShouldBeVisible = [this] { return config->ShopSlots.SmallSlots.FreeRewards.IsThere(); },
             .RunPurchase = [this] { return BuyFreebie(); },
             .AnimateRewards = [this] { return services.bought.Show(std::vector{lastFreebie}); }};
 }

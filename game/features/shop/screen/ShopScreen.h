@@ -45,7 +45,7 @@ struct RECORD("shopFreebie") ShopFreebiePersistableState {
         if (last) {
             const int both = std::min(Taken, newest.Taken) - last->Taken;
             for (int i = 0; i < both; ++i) TakenTwice.push_back(last->FreebieIndex + i);
-            FreebieIndex = std::max(newest.FreebieIndex, last->FreebieIndex);
+            if (newest.Taken >= Taken) FreebieIndex = newest.FreebieIndex;  // who has taken more is further on
         }
         Taken = std::max(Taken, newest.Taken);
     }

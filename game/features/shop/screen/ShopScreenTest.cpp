@@ -131,14 +131,29 @@ TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
     }
 }
 
-TEST_F(ShopScreenTest, NoSignLeadsToAGiftThatNoPageHasRoomFor) {
-    for (const int most : {1, 0}) {
+TEST_F(ShopScreenTest, NoSignLeadsToAGiftThatNoPageShows) {
+    for (const auto& [most, id, isThere] :
+         {std::tuple(1, "FreeRewards", true), {0, "FreeRewards", false}, {1, "Hidden", false}}) {
         game.Configure(fmt::format(R"({{"ShopViewConfig": {{
-            "ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{"Freebies": [{{"Type": "Coin", "Amount": 1}}]}}}}}},
+            "ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{
+                "Id": "{}", "Freebies": [{{"Type": "Coin", "Amount": 1}}]}}}}}},
             "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
                 "MaxSlots": {}, "Slots": [{{"Id": "FreeRewards"}}]}}}}}}}}}})",
-                                   most));
-        EXPECT_EQ(Screen().HasFreeReward(), most == 1);
+                                   id, most));
+        EXPECT_EQ(Screen().HasFreeReward(), isThere) << most << id;
+    }
+}
+
+TEST_F(ShopScreenTest, TheGiftGoesOnFromWhereHeHasTakenMost) {
+    struct Case {
+        int here, takenHere, there, takenThere, next;
+    };
+    const ShopFreebiePersistableState last{.FreebieIndex = 2, .Taken = 2};
+    for (auto [here, takenHere, there, takenThere, next] :
+         {Case{2, 2, 0, 3, 0}, {2, 2, 1, 4, 1}, {0, 3, 2, 2, 0}, {0, 3, 1, 4, 1}}) {
+        ShopFreebiePersistableState state{.FreebieIndex = here, .Taken = takenHere};
+        state.MergeFromOther({.FreebieIndex = there, .Taken = takenThere}, &last);
+        EXPECT_EQ(state.FreebieIndex, next) << takenHere << " here, " << takenThere << " there";
     }
 }
 
