@@ -34,7 +34,7 @@ int ShopCoinsMultiplier::Multiplier() const {
 }
 
 Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
-    if (isStarted || !event.IsOn() || !assets.AreAssetsReady()) co_return;
+    if (isStarted || !event.IsOn() || !IsLevelReached() || !assets.AreAssetsReady()) co_return;
     SetStarted(true);
     co_await Tell(views, false);
 }

@@ -55,6 +55,17 @@ TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
     EXPECT_FALSE(game.View<shop::ShopView>());
 }
 
+TEST_F(CoinsMultiplierTest, ItWaitsAlsoIfALaterLevelIsAskedForOnceItIsOn) {
+    game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true}})");
+    game.Get<ShopCoinsMultiplier>();
+    Schedule("");
+    game.Get<ShopCoinsMultiplier>().event.Begin();
+    game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true, "Level Requirement": 50}})");
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
+}
+
 TEST_F(CoinsMultiplierTest, WhoClosesTheAnnouncementIsNotLedToTheShop) {
     Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().CloseClicked();

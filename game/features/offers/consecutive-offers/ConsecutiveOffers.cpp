@@ -271,7 +271,7 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
                              {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
                               .title = L::Get(offer.Title),
                               .purchased = isFree ? L::Get("Claimed") : L::Get("Purchased"),
-                              .reduction = offer.PriceReduction,
+                              .reduction = isFree ? "" : offer.PriceReduction,
                               .hasTick = offer.UseClaimedOverlay});
     }
     ShowPrices(view, *meta);

@@ -121,11 +121,13 @@ TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
     chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";
     chain.Meta["offers"] = Json::Parse(R"([
         {"analyticsId": "a", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]},
-        {"analyticsId": "b", "specialOfferType": 3, "availableFromStart": true, "reward": [{"Type": "Coin", "Amount": 1}]},
+        {"analyticsId": "b", "specialOfferType": 3, "priceReduction": "50", "availableFromStart": true,
+         "reward": [{"Type": "Coin", "Amount": 1}]},
         {"analyticsId": "c", "iapIdentifier": "offer199", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}])");
     game.Schedule({chain});
     game.ShowMap();
     auto& view = game.Await<ConsecutiveOfferView>();
+    EXPECT_FALSE(view.offers[1]->discountSticker->IsActive()) << "what is free can't be cheaper";
     game.Play("wait 1\ntap offer3/buy");
     EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
 }

@@ -106,8 +106,7 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
     } needs;
-    EndlessOfferEvent live{needs.services.needs.features,
-                           {.type = "endless-offer", .removed = Removed::RunsOut, .moment = Moment::Own}};
+    EndlessOfferEvent live{needs.services.needs.features, {.type = "endless-offer", .moment = Moment::Own}};
     const ConfigGetter<EndlessOfferConfig> config =
         needs.services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
     FeatureBundle assets{needs.bundles, needs.life, [this] { return std::string(IsNeeded() ? "endless-offer" : ""); }};

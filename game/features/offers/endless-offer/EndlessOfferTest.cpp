@@ -93,6 +93,20 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     EXPECT_FALSE(game.View<EndlessOfferView>());
 }
 
+TEST(EndlessOfferTest, OneThatTheServiceHasTakenBackEnds) {
+    TestGame game;
+    game.Get<EndlessOfferSystemBuilder>();
+    game.Configure(R"({"EndlessOffer": {"Enabled": true}})");
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"defaultTiers": [
+        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})")}});
+    game.Seconds(3);
+    for (const size_t count : {1, 0}) {
+        game.Get<EndlessOffer>().EndAndBegin();
+        EXPECT_EQ(game.Get<EndlessOffer>().Shown().size(), count);
+        game.Schedule({});
+    }
+}
+
 TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
     struct Lines : foundation::ITransport {
         std::string text;
