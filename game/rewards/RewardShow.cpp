@@ -30,8 +30,8 @@ Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardVi
             visualInventory.SetVisualAmount(item.ItemId, std::max(0, inventory.GetAmount(item.ItemId) - item.Amount));
     view.Initialize(inventory, visualInventory, GetSortedRewards(reward->GetItems()), std::move(gift), steps);
     views::ScopedView closes{&view};
-    co_await views.ShowViewAndWait(view);
-    RewardFlowEnded.Raise(data->Context);
+    const std::any result = co_await views.ShowViewAndWait(view);
+    if (std::any_cast<BasicRewardView::HasShownAll>(&result)) RewardFlowEnded.Raise(data->Context);
 }
 
 std::shared_ptr<IRewardFlow> BasicRewardFlowFactory::CreateRewardFlow(std::shared_ptr<IRewardData> rewardData) {

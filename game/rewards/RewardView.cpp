@@ -179,7 +179,7 @@ Routine<> BasicRewardView::Run() {
     if (steps.tapToContinue) co_await WaitForTap();
     co_await AnimateGiveRewards();
     co_await Wait{steps.pauseAtTheEnd};
-    if (!IsClosing()) Close();
+    if (!IsClosing()) Close(HasShownAll{});
 }
 
 Handle<IVisualGift> BasicRewardView::AddGift(Handle<IVisualGift> added, GiftRewardTier tier) {

@@ -85,6 +85,7 @@ public:
         bool tapToContinue = true;   // else all flies at once
         float pauseAtTheEnd = 0.2f;  // once it has landed
     };
+    struct HasShownAll {};  // its result, unless others have closed it before
     void Initialize(const InventoryService& inventory, VisualInventory& visualInventory, std::vector<ItemAmount> items,
                     std::shared_ptr<const DefaultGiftRewardData> gift, Steps steps);  // no gift: none
 

@@ -62,11 +62,14 @@ TEST_F(RewardsTest, WhoeverLeavesInTheMiddleHasTheReward) {
         EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins());
         EXPECT_FALSE(game.View<BasicRewardView>());
     }
+    bool isSaidToHaveEnded = false;
+    On told{game.Get<RewardShow>().RewardFlowEnded, [&](const std::string&) { isSaidToHaveEnded = true; }};
     Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 300}}, ""), DefaultRewardData{}));
     game.Seconds(1);
     game.Get<views::UIViewManager>().CloseAll();  // as a change of the full screen does
     game.Seconds(1);
     EXPECT_TRUE(show.IsTerminated());
+    EXPECT_FALSE(isSaidToHaveEnded);
     EXPECT_EQ(Shown(InventoryItem::Coin), Inventory().Coins());
 }
 
