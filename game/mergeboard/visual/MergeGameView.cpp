@@ -56,7 +56,7 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
 }
 
 bool ObjectiveView::Refresh(const MergeGame& game) {
-    if (!Objective) return false;
+    if (!Objective || IsLeaving) return false;
     for (size_t i = 0; i < std::min(goals.size(), Objective->Goals.size()); ++i) {
         const auto& goal = Objective->Goals[i];
         const int there = game.GetBoard().CountUncovered(goal.Piece);
@@ -198,6 +198,7 @@ void MergeGameView::End() {
     if (!game) return;
     subscriptions.clear();
     serving.Terminate();
+    leaving.Terminate();
     floating.Terminate();
     pointing.Terminate();
     explaining.Terminate();
@@ -212,6 +213,7 @@ void MergeGameView::ArrangeObjectives() {
     for (auto& slot : objectives) std::erase(waiting, slot->Objective);
     for (size_t i = 0; i < objectives.size(); ++i) {
         auto& slot = *objectives[i];
+        if (slot.IsLeaving) continue;
         auto& current = game->GetObjectives().Current();
         const ObjectiveDefinition* shown = Contains(current, slot.Objective) ? slot.Objective : nullptr;
         if (!shown && !waiting.empty()) {
@@ -392,7 +394,7 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
 void MergeGameView::ServeClicked(ui::UIEvent event) {
     const auto index = static_cast<size_t>(event.id);
     if (!game || board->Locks > 0 || !serving.IsTerminated() || index >= objectives.size()) return;
-    if (objectives[index]->Objective) serving.Start(Serve(objectives[index]));
+    if (objectives[index]->Objective && !objectives[index]->IsLeaving) serving.Start(Serve(objectives[index]));
 }
 
 // It is done and paid at once; then the player sees it.
@@ -400,14 +402,14 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     const ObjectiveDefinition& objective = *slot->Objective;
     if (board->IsDragging()) board->InterruptDrag();
     if (!game->CompleteObjective(objective)) co_return;
+    slot->IsLeaving = true;
     Handle<MergeGameView> self = this;
     ++board->Locks;
     OnExit done{[self, slot] {
         if (!self || !self->game) return;
         --self->board->Locks;
-        slot->Objective = nullptr;  // the next one may be the same, and comes in all the same
-        self->ArrangeObjectives();
         self->Refresh();
+        self->leaving.Run(self->SeeOff(slot), true);
     }};
     float delay = 0;
     std::vector<Routine<>> flights;
@@ -423,6 +425,18 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
     ObjectiveServed.Raise(objective, *slot);
     if (!objective.PieceReward.empty()) board->FlyToBox(objective.PieceReward, slot->piece->GetTransform().Position());
+}
+
+// Others are served meanwhile.
+Routine<> MergeGameView::SeeOff(Handle<ObjectiveView> slot) {
+    Handle<MergeGameView> self = this;
+    OnExit gone{[self, slot] {
+        if (!self || !self->game) return;
+        slot->IsLeaving = false;
+        slot->Objective = nullptr;  // the next one may be the same, and comes in all the same
+        self->ArrangeObjectives();
+        self->Refresh();
+    }};
     slot->face->GetTransform().SetLocalScale(1);
     co_await Bounce(&slot->face->GetObject(), 0.9f, 1.15f, 0.45f);
     co_await slot->SlideOut();

@@ -31,6 +31,7 @@ public:
     FIELD() Handle<Object> serve;  // the button, once all is there
 
     const ObjectiveDefinition* Objective = nullptr;
+    bool IsLeaving = false;  // he has been served, and his place is not free yet
 
     struct Also {
         std::string Icon;
@@ -134,6 +135,7 @@ protected:
 private:
     void Handled(const MergeInputResult& result);
     Routine<> Serve(Handle<ObjectiveView> slot);
+    Routine<> SeeOff(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);
@@ -142,6 +144,7 @@ private:
     MergeGame* game = nullptr;
     std::vector<On> subscriptions;
     Fiber serving, floating, pointing, explaining;
+    FiberRunner leaving;
     float untilRefresh = 0;
 };
 

@@ -36,9 +36,10 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     } else if (Piece->Spawner) {
         spawns = game.CanSpawn(*Piece);
         if (!spawns && !definition.IsFinite) sprite += "Low";
-        if (game.IsWaiting(*Piece)) text = ClockText(game.GetRemainingWaitTime(*Piece));
-        badge->GetObject().SetActive(spawns && definition.Cost > 0);
         if (Piece->Consumer()) RefreshHunger(game);
+        const bool isEating = !eating.IsTerminated();  // first one sees that it has had enough
+        if (game.IsWaiting(*Piece) && !isEating) text = ClockText(game.GetRemainingWaitTime(*Piece));
+        badge->GetObject().SetActive(spawns && definition.Cost > 0);
     } else if (Piece->Bubble) {
         text = Piece->Bubble->ShouldWaitUntilBought ? L::Get("Free!") : ClockText(game.GetRemainingWaitTime(*Piece));
     }

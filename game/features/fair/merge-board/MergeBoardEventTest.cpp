@@ -643,6 +643,10 @@ TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"})
         view.Game()->HandleInput({Put(view, meal)->At, at, true});
     ASSERT_TRUE(view.Game()->IsWaiting(*sheep));
+    const auto& clock = *view.board->Find(sheep)->number;
+    EXPECT_EQ(clock.text, "") << "first its bar gets full";
+    game.Seconds(1);
+    EXPECT_NE(clock.text, "");
     view.Game()->HandleInput({at, at});
     EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
 }
@@ -710,6 +714,31 @@ TEST_F(MergeBoardEventTest, EachPersonHasAButtonOfHisOwn) {
     game.Play("wait 2\ntap second/card/serve\nwait 3");
     auto& waiting = board.GetObjectives().Current();
     EXPECT_EQ(std::ranges::find(waiting, second), waiting.end());
+}
+
+TEST_F(MergeBoardEventTest, WhileOneWhoWasServedGoesTheOtherIsServed) {
+    auto& view = JoinAsOldHand();
+    MergeGame& board = *view.Game();
+    auto& orders = board.GetObjectives();
+    feature->energy.AddExtraEnergy(1000);
+    for (int i = 0; i < 1000 && orders.Current().size() < 2; ++i) PlayStep(board);
+    view.ArrangeObjectives();
+    for (auto* one : orders.Current())
+        for (auto& goal : one->Goals)
+            for (int i = 0; i < goal.Amount; ++i) Put(view, goal.Piece.c_str());
+    game.Seconds(3);
+    const int before = orders.CompletedCount(), film = feature->album.Film();
+    int served = 0;
+    for (int i = 0; i < 2; ++i) {
+        view.ServeClicked({.id = i});
+        game.Seconds(0.8f);
+        served += orders.CompletedCount() == before + i + 1;
+        EXPECT_FALSE(ui::UICamera::InputDisabled()) << "nor do fingers rest while film flies";
+    }
+    EXPECT_EQ(served, 2);
+    game.Seconds(4);
+    EXPECT_GT(feature->album.Film(), film);
+    for (auto& slot : view.objectives) EXPECT_TRUE(Contains(orders.Current(), slot->Objective)) << "the next ones came";
 }
 
 TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {

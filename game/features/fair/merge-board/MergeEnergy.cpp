@@ -95,6 +95,8 @@ void MergeEnergyGauge::Update() {
     static constexpr std::array from{0.001f, 0.32f, 0.62f};
     for (size_t i = 0; i < std::min(bolts.size(), from.size()); ++i)
         if (const bool isShown = part >= from[i]; bolts[i]->IsActive() != isShown) bolts[i]->SetActive(isShown);
+    const auto time = static_cast<float>(std::fmod(engine::Clock::Time(), 1.5) / 1.5);
+    picture->transform.SetLocalScale(part >= 0.9f ? 1 + 0.06f * std::sin(time * 6.2832f) : 1);
 }
 
 }  // namespace features::merge_board

@@ -149,10 +149,11 @@ private:
     On boot;
 };
 
-// The fuller, the more of them show.
+// The fuller, the more of them show; nearly full, it breathes.
 class COMPONENT() MergeEnergyGauge : public engine::Component {
 public:
     FIELD() std::vector<Handle<Object>> bolts;
+    FIELD() Handle<Object> picture;
     std::function<float()> Part;  // of the maximum
 
 protected:

@@ -96,18 +96,19 @@ void MergeVisit::Listen() {
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
-        film.Start(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()));
+        shows.Run(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()), true);
         QuickRewardData show;
         show.WorldPos = from.coins->GetTransform().Position();
         show.Layer = view->GetObject().layer;
-        if (served) rewards.Start(needs.rewards.Show(std::exchange(served, nullptr), show));
+        if (served) shows.Run(needs.rewards.Show(std::exchange(served, nullptr), show), true);
     });
 }
 
 void MergeVisit::End() {
     if (!game) return;
     subscriptions.clear();
-    for (Fiber* fiber : {&asked, &rewards, &film, &filmHint, &lessons}) fiber->Terminate();
+    for (Fiber* fiber : {&asked, &filling, &filmHint, &lessons}) fiber->Terminate();
+    shows.Terminate();
     served = nullptr;
     event.statistics.End();
     game->SaveImmediately();
@@ -323,10 +324,15 @@ Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 
     co_await trade.Animate([place](auto&) { return place; });
 }
 
-// What an order has brought already flies to the album's bar, and fills it.
+// What an order has brought already flies to the album's bar, and fills it. The player goes on meanwhile.
 Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
-    if (amount > 0) co_await ShowTrade(0, {{InventoryItem::PhotoAlbumCurrency, amount}}, from);
-    if (opener) co_await opener->Fill();
+    if (amount > 0) {
+        auto flight = needs.shown.CreateAnimator({.reportInstantly = false, .initialize = false});
+        flight->ShouldDisableInput = false;
+        flight->AddAnimatingItem(InventoryItem::PhotoAlbumCurrency, amount);
+        co_await flight->Animate([from](auto&) { return from; }, false);  // the counters go on, too
+    }
+    if (opener) filling.Start(opener->Fill());
 }
 
 Routine<> MergeVisit::ShowAlbum() {

@@ -72,7 +72,8 @@ private:
     int offeredFor = -1;     // the number of the latest piece with a film
     bool keepsFilm = false;  // it was offered for the selected piece, and stays if the network has none for a moment
     std::vector<On> subscriptions;
-    Fiber asked, rewards, film, filmHint, lessons;
+    Fiber asked, filling, filmHint, lessons;
+    FiberRunner shows;  // of what orders have brought
 };
 
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(
