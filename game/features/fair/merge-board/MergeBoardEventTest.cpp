@@ -929,6 +929,18 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
 }
 
+TEST_F(MergeBoardEventTest, WhatHasNoCounterAtTheFairIsSeenToComeAllTheSame) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::Coin, 100, "test");
+    const int rockets = Inventory().GetAmount("BoosterRocket");
+    auto config = *feature->config;
+    config.MergeShopConfig.RegularOffers = {
+        {.OfferId = "rocket", .Price = 80, .OfferedItems = {{"BoosterRocket", ItemCategory::InventoryItem}}}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("wait 1\ntap shop\nwait 1\ntap a/buy\nuntil QuickRewardUISpriteEffect(Clone)");
+    EXPECT_EQ(Inventory().GetAmount("BoosterRocket"), rockets + 1);
+}
+
 TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     JoinAsOldHand();
     auto config = *feature->config;

@@ -445,6 +445,15 @@ Routine<> MergeVisit::ShowShop() {
     if (view && game) view->board->RefreshAll();
 }
 
+void MergeVisit::PopUp(const ItemAmount& item, Vec3 place, int layer) {
+    QuickRewardData show;
+    show.WorldPos = place;
+    show.Layer = layer;
+    auto had = std::make_shared<InventoryItemTransaction>();  // it has been given
+    had->Add(item, "");
+    shows.Run(needs.rewards.Show(std::move(had), show), true);
+}
+
 Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const auto found = event.shop.OfferAt(place);
     const bool isBasket = place >= static_cast<int>(MergeShop::places);
@@ -459,15 +468,18 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 
-    // Pieces fly into the chest on the board, all else to its counter.
+    // Pieces fly into the chest on the board, all else to its counter; what has none here pops up.
     audio::Sounds::Play(isBasket ? "Present" : "Gathered");
     std::vector<ItemAmount> others;
     const auto& items = offer.Config.OfferedItems;
     for (size_t i = 0; i < items.size(); ++i) {
         if (items[i].Category == ItemCategory::MergeBoardPiece)
             view->board->FlyToBox(items[i].PieceId, shop->ItemPosition(place, i), shop->GetObject().layer);
+        else if (const ItemAmount item{items[i].PieceId, items[i].Quantity};
+                 needs.shown.RewardAreaModel.GetTargetPosition(item.ItemId))
+            others.push_back(item);
         else
-            others.push_back({items[i].PieceId, items[i].Quantity});
+            PopUp(item, shop->ItemPosition(place, i), shop->GetObject().layer);
     }
     const int price = offer.Config.Type == OfferType::CoinPurchase ? offer.Config.Price : 0;
     co_await ShowTrade(price, others, shop->ItemPosition(place, 0));

@@ -56,6 +56,7 @@ private:
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
     Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered = {});
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
+    void PopUp(const ItemAmount& item, Vec3 place, int layer);
     void Ask(Routine<> answer);
 
     MergeBoardEvent& event;
@@ -73,7 +74,7 @@ private:
     bool keepsFilm = false;  // it was offered for the selected piece, and stays if the network has none for a moment
     std::vector<On> subscriptions;
     Fiber asked, filling, filmHint, lessons;
-    FiberRunner shows;  // of what orders have brought
+    FiberRunner shows;  // of what he has got
 };
 
 COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500") std::string PlayFair(
