@@ -834,6 +834,18 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     EXPECT_GT(merges, 0);
 }
 
+TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {
+    auto& view = JoinAsOldHand();
+    const PiecePtr arch = Put(view, "Rose7");
+    game.Seconds(2);
+    view.Game()->Select(arch);
+    for (const char* answer : {"key escape", "tap BasicDialogView(Clone)/panel/first"}) {
+        EXPECT_EQ(view.Game()->GetBoard().Get(arch->At), arch);
+        game.Play("tap info/sell\nuntil BasicDialogView\nwait 1\n" + std::string(answer) + "\nwait 1");
+    }
+    EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(arch->At));
+}
+
 TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);  // newcomers are spared films
     JoinAsOldHand();

@@ -294,9 +294,9 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
 Routine<> MergeVisit::AskToSell(PiecePtr piece) {
     views::BasicDialogViewController dialog(needs.views);
     dialog.ShowView(PieceName(*piece->Definition), L::Get("Do you really want to sell it for one coin?"),
-                    L::Get("Keep"), L::Get("Sell"));
+                    L::Get("Sell"), L::Get("Keep"));
     const auto answer = co_await dialog.WaitForResultAndClose();
-    if (answer == views::BasicDialogResult::SecondButtonClicked && view && game && game->SelectedPiece() == piece)
+    if (answer == views::BasicDialogResult::FirstButtonClicked && view && game && game->SelectedPiece() == piece)
         view->Sell();
 }
 
