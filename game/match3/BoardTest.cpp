@@ -103,6 +103,18 @@ TEST(BoardTest, NewPiecesFillWhatNothingFallsInto) {
     EXPECT_EQ(board.Text(), "\nrrr\nHrr\nrrr\n");
 }
 
+// Below a cake new pieces appear, until it has gone.
+TEST(BoardTest, WhereACakeStoodPiecesFallAgain) {
+    Board board(R"("colors": ["Red"], "legend": {"C": {"piece": "LayerCake", "Health": {"Hitpoints": 1}}},
+        "board": ["rrr", "CrC", "rrr", "rrC"])");
+    board.simulation.Simulate(Point(1, 1));
+    for (int x = 0; x < 3; ++x)
+        for (int y = 0; y < 4; ++y) {
+            auto* spawner = board.At(x, y).entity->GetComponent<Spawner>();
+            EXPECT_EQ(spawner && spawner->IsActive, y == 3) << x << ", " << y;
+        }
+}
+
 TEST(BoardTest, LargePiecesCoverCellsAndFallAsAWhole) {
     Board board(fmt::format(R"({}, "legend": {{"B": {{"piece": "Box", "CellElement": {{"size": {{"x": 2, "y": 2}}}}}}}},
         "board": ["__", "B_", "__", "r_"])",

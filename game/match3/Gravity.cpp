@@ -62,7 +62,9 @@ struct CellNeighborSystem::Teleports {
 };
 
 void CellNeighborSystem::Update(float) {
-    if (std::exchange(isDirty, false)) RefreshNeighbors();
+    if (!std::exchange(isDirty, false)) return;
+    RefreshNeighbors();
+    Refreshed.Raise();
 }
 
 void CellNeighborSystem::RefreshNeighbors() {
@@ -90,6 +92,9 @@ void CellNeighborSystem::RefreshNeighbors() {
         bool dropThrough = false;
         Entity* next = FindUpNeighbor(column, std::ranges::find(column, current) - column.begin(), dropThrough);
         if (!dropThrough) SetGravityNeighbors(*current, next, teleports);
+        // What others fall past leaves an ordinary place when it goes.
+        auto* health = current->GetComponent<Cell>()->FindComponentInCell<Health>();
+        if (health && LetsPiecesDropThrough(*current)) Watch(*health);
 
         for (Point direction : {Point{1, 0}, Point{0, 1}, Point{1, 1}, Point{-1, 1}}) {
             auto neighbor = cells.find(position + direction);
@@ -123,7 +128,6 @@ Entity* CellNeighborSystem::FindUpNeighbor(const std::vector<Entity*>& column, s
         if (EdgeBlocker::ExistsBetweenCells(*column[above - 1]->GetComponent<Cell>(), cell)) return nullptr;
         const bool passed = LetsPiecesDropThrough(*next);
         if (passed) {
-            if (auto* health = cell.FindComponentInCell<Health>()) Watch(*health);
             if (above + 1 == column.size()) return nullptr;
         } else if (HoldsOnlyFixedElements(*next) && std::ranges::any_of(cell.Elements(), [](CellElement* element) {
                        return element->entity->HasComponent<HittableSpawner>();

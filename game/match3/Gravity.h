@@ -66,6 +66,7 @@ class CellNeighborSystem : public SystemOf<BoardPosition, Cell> {
 public:
     // The links are drawn anew at the next update.
     void MakeDirty() { isDirty = true; }
+    Event<> Refreshed;
 
 protected:
     void EntityAdded(Entity&) override { isDirty = true; }

@@ -28,6 +28,10 @@ Entity* TeleportLocationSystem::FindTeleportTo(Point target) const {
 void TopCellSpawnerSystem::Initialize() {
     lookup = &GetWorld().Find<CellLookupSystem>();
     teleports = &GetWorld().Find<TeleportLocationSystem>();
+    // A cell that pieces fall into again needs no spawner of its own any more.
+    refreshed = On(GetWorld().Find<CellNeighborSystem>().Refreshed, [this] {
+        for (Entity* cell : entities) MarkColumn(cell->GetComponent<BoardPosition>()->X());
+    });
 }
 
 bool TopCellSpawnerSystem::Contains(const EntityType& type) const {

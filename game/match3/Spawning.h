@@ -118,6 +118,7 @@ private:
     TeleportLocationSystem* teleports = nullptr;
     std::vector<Entity*> waiting;
     std::vector<int> markedColumns;
+    On refreshed;
 };
 
 class SpawnerSystem : public SystemOf<Spawner, Cell, CellLayer, BoardPosition> {

@@ -45,6 +45,9 @@ protected:
     void LogicEntityAdded(Entity&) override { timeToRebuild = 0.001f; }
     void LogicEntityRemoved(Entity&) override { timeToRebuild = 1; }  // it is still to be seen
     void LogicWorldCleared() override { timeToRebuild = 0.001f; }
+    void LogicStep() override {  // a tap may have cleared the way further down
+        if (timeToRebuild <= 0) timeToRebuild = 1;
+    }
     void VisualStep(float dt) override;
 
 private:

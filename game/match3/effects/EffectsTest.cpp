@@ -282,4 +282,29 @@ TEST_F(Effects, TheBoardComesBackFromTremblingToWhereItBelongs) {
     board.GetObject().DestroyNow();
 }
 
+TEST_F(Effects, AnArrowFollowsTheWayOut) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Milk", "count": 1}],
+        "legend": {"M": "Milk", "C": {"piece": "LayerCake", "Health": {"Hitpoints": 1}}},
+        "board": ["M  ", "gbb", "Crr"]})");
+    LevelSimulation simulation(pieces);
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    const auto arrows = [&] {
+        for (int i = 0; i < 100; ++i) {
+            board.Step(1 / 60.0f);
+            Frames(1);
+        }
+        std::string rows;
+        for (auto& object : board.GetObject().Children())
+            if (object->name.starts_with("ExitArrow")) rows += fmt::format("{} ", object->transform.LocalPosition().y);
+        return rows;
+    };
+    EXPECT_EQ(arrows(), "100 ");
+    simulation.Simulate(Point(1, 0));
+    EXPECT_EQ(arrows(), "0 ") << "the cake has gone";
+    board.GetObject().DestroyNow();
+}
+
 }  // namespace
