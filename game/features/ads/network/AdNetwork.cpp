@@ -215,11 +215,17 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
              }};
     double left = longest;
     On linked{platform::ActivityManager::onNewIntentEvent, [&] { left = std::min(left, afterLink); }};
+    const char* what = format == AdFormat::RewardedVideo ? "rewarded video" : "interstitial";
+    Log::Info("Ads", "Showing {} for {}: {}", what, place, unit->config.ID);
     const std::string& booked = startConfig->Interstitials.AdUnit;
     if (format == AdFormat::Interstitial) place = booked.empty() ? "DefaultInterstitial" : booked;
     unit->Show(place);
     for (; !isOver && left > 0; left -= std::min(engine::Clock::UnscaledFrameTime(), 1.f)) co_await Frame{};
     if (!isOver) Happened.Raise(isOpen ? AdEvent::GivenUp : AdEvent::OpenError, unit->Complete({.Placement = place}));
+    Log::Info("Ads", "Completed {}: {}", what,
+              isEarned ? "seen to its end"
+              : isOpen ? "closed early"
+                       : "could not be shown");
     Request(format);
     if (asking.IsTerminated()) asking.Start(services.form.AskIfDue());
     co_return isEarned;

@@ -36,18 +36,21 @@ void AdReports::TellOffer(const FilmOffer& film) {
     needs.analytics.LogEvent(event);
 }
 
+static void Fill(std::string& required, const std::string& text) { required = text; }
+static void Fill(std::optional<std::string>& optional, const std::string& text) { optional = IfAny(text); }
+
 template <class E> E AdReports::About(const AdInfo& ad) const {
     E event;
     event.AdFormat = NameOf(ad.Format);
     event.MediationName = mediation;
-    event.NetworkName = ad.NetworkName;
-    event.UniqueIdentifier = ad.CreativeId;
+    Fill(event.NetworkName, ad.NetworkName);
+    event.UniqueIdentifier = IfAny(ad.CreativeId);
     event.InstanceId = IfAny(ad.InstanceId);
     event.InstanceName = IfAny(ad.InstanceName);
     event.Placement = IfAny(ad.Placement);
     if constexpr (std::is_base_of_v<AdFailureEvent, E>) {
         event.ErrorCode = ad.ErrorCode;
-        event.ErrorMessage = ad.ErrorMessage;
+        event.ErrorMessage = IfAny(ad.ErrorMessage);
         event.MediatedNetworkErrorCode = ad.NetworkErrorCode;
         event.MediatedNetworkErrorMessage = IfAny(ad.NetworkErrorMessage);
     }
@@ -127,9 +130,9 @@ void AdReports::TellEnd(const AdInfo& ad) {
     event.AdFormat = NameOf(ad.Format);
     event.AdProvider = mediation;
     event.Location = LocationOf(ad);
-    event.NetworkName = ad.NetworkName;
-    event.AdUnitId = ad.AdUnitIdentifier;
-    event.CreativeId = event.UniqueIdentifier = ad.CreativeId;
+    event.NetworkName = IfAny(ad.NetworkName);
+    event.AdUnitId = IfAny(ad.AdUnitIdentifier);
+    event.CreativeId = event.UniqueIdentifier = IfAny(ad.CreativeId);
     event.WatchDurationSeconds = engine::Clock::RealTime() - startedAt;
     if (!isSeen) event.ForceCloseReason = "ForceClose";
     if (const auto offer = transactions.extract(ad.Placement)) {

@@ -132,6 +132,27 @@ TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
     EXPECT_EQ(road(), "Brakes");
 }
 
+// Somebody else has something to say before the same level.
+TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    ASSERT_TRUE(feature->event.Begin());
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    const auto bubble = game.Await<levelplay::LevelStartView>()
+                            .GetObject()
+                            .FindBelow<HardLevelsProgressDisplay>()
+                            ->scoreTutorialTooltip;
+    auto& other = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
+    game.Get<views::IViewPresentation>().ShowView(other);
+    game.Seconds(5);
+    EXPECT_FALSE(bubble->tooltipPivot->IsActive());
+    other.Close();
+    game.Play("gone HardLevelsInfoPopup");
+    game.Seconds(1.5f);
+    EXPECT_TRUE(bubble->tooltipPivot->IsActive());
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView");
+}
+
 TEST_F(HardLevelsTest, WhoHasWonAllLevelsIsNotAsked) {
     auto& levels = game.Get<levelplay::MainLevelsManager>();
     levels.SetCurrentLevel(levels.NumberOfAvailableLevels());

@@ -1,9 +1,11 @@
 #include "game/features/contests/hard-levels/HardLevelsViews.h"
 
+#include "engine/base/Clock.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 namespace features::hard_levels {
 
@@ -55,16 +57,26 @@ void HardLevelsProgressDisplay::Play(const char* once) {
     road->GetTracks().Add(0, "Idle", true);
 }
 
+// Others may have something to say first, such as who has a new booster: then it waits, and they can be answered.
 Routine<> HardLevelsProgressDisplay::SayWhatIsWhat() {
-    const ui::InputLock untilAllIsSaid;
-    co_await Wait{tutorialTooltipsDelay};
+    const auto isCovered = [view = GetObject().FindAbove<views::UIView>()] {
+        const auto* top = views::UIViewManager::Instance()->GetTopLayerView();
+        return view && top != view;
+    };
+    std::optional<ui::InputLock> untilAllIsSaid;
+    for (float alone = 0; alone < tutorialTooltipsDelay; alone += engine::Clock::FrameTime()) {
+        if (isCovered())
+            untilAllIsSaid.reset(), alone = 0;
+        else if (!untilAllIsSaid)
+            untilAllIsSaid.emplace();
+        co_await Frame{};
+    }
     const std::array<views::HideableTooltip*, 2> bubbles{scoreTutorialTooltip.Get(),
                                                          rewardPivots.front()->rewardTooltip.Get()};
     for (auto* bubble : bubbles) {
         if (!bubble) continue;
-        bubble->Show();
-        co_await Wait{tutorialTooltipShowTime};
-        bubble->HideInstantly();
+        bubble->ShowForDuration(tutorialTooltipShowTime);
+        co_await Wait{tutorialTooltipShowTime + 2 * bubble->tooltipTime};
     }
 }
 

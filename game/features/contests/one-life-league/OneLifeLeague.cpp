@@ -56,6 +56,7 @@ void OneLifeLeague::ShowStanding(Object& made) {
     const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
     const bool isKnown = pending > 0 && league.Latest();
     screens.FillStanding(made, pending);
+    if (saved == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
     made.FindBelow<Beanstalk>()->Show(isKnown ? Beanstalk::StageForRank(league.Latest()->RankFor(pending)) : saved,
                                       saved);
 }

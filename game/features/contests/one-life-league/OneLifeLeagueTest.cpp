@@ -3,6 +3,7 @@
 
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
 #include "game/ui/Label.h"
 
 namespace features::contests {
@@ -96,6 +97,23 @@ TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play");
     EXPECT_EQ(game.Await<levelplay::GameView>().GetObject().FindBelow<LeaguePoints>()->amount->text, "0");
+}
+
+// All begin with nothing, and so would be first.
+TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
+    Mine().league.ClaimQualificationRewards();
+    game.Wait(Mine().league.Synchronize());
+    game.Get<Placements>().only = "none";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    for (const char* place : {"Not saved", "Place 1"}) {
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        EXPECT_EQ(game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeagueStanding>()->rank->text, place);
+        game.Play("wait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
+        Mine().Commit();
+        game.Seconds(2);
+    }
 }
 
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
