@@ -2,7 +2,6 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
-#include "engine/base/Files.h"
 #include "engine/base/Text.h"
 #include "game/backend/Appearance.h"
 #include "game/foundation/Texts.h"
@@ -496,8 +495,16 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     return ranking;
 }
 
+// What a phone's keyboard adds to a word doesn't count: a capital letter, also with an accent, or a blank after it.
+static std::u16string AsSearched(std::string_view name) {
+    auto letters = engine::ToUtf16(foundation::Trim(name));
+    for (char16_t& letter : letters)
+        if ((letter >= 'A' && letter <= 'Z') || (letter >= 0xC0 && letter <= 0xDE && letter != 0xD7)) letter += 32;
+    return letters;
+}
+
 static bool Fits(const TeamDTO& team, const TeamSearchFilterDTO& wanted) {
-    if (wanted.Name && !engine::ToLower(team.Name).contains(engine::ToLower(*wanted.Name))) return false;
+    if (wanted.Name && !AsSearched(team.Name).contains(AsSearched(*wanted.Name))) return false;
     if (wanted.Country && team.Country != *wanted.Country) return false;
     if (wanted.MaxRequiredLevel && team.RequiredLevel > *wanted.MaxRequiredLevel) return false;
     if (wanted.Full && (team.MembersCount >= mostTeamMembers) != *wanted.Full) return false;

@@ -52,6 +52,13 @@ TEST_F(TeamsTest, ATeamIsFoundAsSoonAsItIsThere) {
     EXPECT_EQ(find()[0].Banner, "Bee");
 }
 
+TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
+    auto ann = Player("Ann");
+    ann->Call(CreateTeam, {{.Name = "Österreich Élan", .Banner = "Bee"}});
+    for (const char* words : {"österr", "REICH ", " élan", "Ö"})
+        EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
+}
+
 TEST_F(TeamsTest, WhoIsInATeamHasTheLevelThatItAsksFor) {
     auto ann = Player("Ann");
     const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;

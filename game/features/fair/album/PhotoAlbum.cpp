@@ -69,7 +69,7 @@ RewardTrack PhotoAlbum::Track(const AlbumOfFair& now) const {
 
 bool PhotoAlbum::IsOn() const {
     const auto now = fair();
-    return now && !now->plan->StageConfigs.empty();
+    return now && !now->plan->StageConfigs.empty() && FindAlbum(now->plan->PhotoAlbumId);
 }
 
 std::vector<PhotoAlbum::Stage> PhotoAlbum::Stages() const {

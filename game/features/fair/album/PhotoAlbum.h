@@ -130,7 +130,7 @@ public:
     Event<const AlbumPhoto&> PhotoClaimed;  // also a group photo, after its last one
     Event<const Stage&> RewardClaimed;
 
-    bool IsOn() const;                  // there is a fair, and it has an album
+    bool IsOn() const;                  // there is a fair, and it has an album that this game knows
     std::vector<Stage> Stages() const;  // of those that come again and again, up to the next
     int Film() const;
     int CountNews() const;  // photos that he has not seen, and gifts that he may take

@@ -22,6 +22,7 @@ Routine<> ClientPhotoAlbumFlow::Run() {
     OnExit end{[this] {
         taps.clear();
         magnified.Terminate();
+        claims.Terminate();
     }};
     Fiber pages(ShowPages());  // whatever they show just then: who wants to leave may
     while (IsOpen() && !pages.IsTerminated() && view->Wanted != Page::None) co_await Frame{};
@@ -70,7 +71,6 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     canTap = true;
     while (IsOpen() && !view->Wanted) {
         if (isExplained && !view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
-        if (const auto step = std::exchange(claimed, std::nullopt)) co_await Claim(*step);
         co_await Frame{};
     }
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
@@ -144,7 +144,7 @@ void ClientPhotoAlbumFlow::ShowStages() {
         const bool isSeen = stage.Film <= seen;
         display.Show(isSeen, isSeen && stage.IsClaimed);
         taps.emplace_back(display.claimButton->Clicked, [this, i] {
-            if (canTap) claimed = static_cast<int>(i);
+            if (canTap) claims.Run(Claim(static_cast<int>(i)), true);
         });
         if (i == 0) LayBarBelow(display.GetObject());
         view->stages->AddToContent(*ui::GetElement(display.GetObject()));

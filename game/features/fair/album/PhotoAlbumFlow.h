@@ -8,6 +8,7 @@
 #include "game/feature/FeatureBundle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/fair/album/PhotoAlbumView.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/views/Presentation.h"
 
 namespace features::album {
@@ -68,7 +69,6 @@ private:
     std::vector<Handle<StageDisplay>> stageDisplays;
     Handle<views::AnimatedProgressBar> bar;
     float stageWidth = 0;
-    std::optional<int> claimed;  // a step whose gift was tapped
     bool canTap = false;
     struct Arriving {  // it waits until its turn
         int group;     // its place in the list
@@ -79,6 +79,7 @@ private:
     std::map<std::string, Handle<PhotoAlbumCollectionDisplay>> groupPhotos;  // on the page, by their group
     std::vector<On> taps;
     Fiber magnified;
+    FiberRunner claims{};  // he may take the next gift while the first one flies
 };
 
 }  // namespace features::album

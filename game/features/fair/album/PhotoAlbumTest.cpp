@@ -61,6 +61,13 @@ TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "");
 }
 
+TEST_F(PhotoAlbumTest, AnAlbumThatThisGameDoesNotKnowIsNotShownAndPaysAtTheEnd) {
+    plan->PhotoAlbumId = "NextYear";
+    film = 25;
+    EXPECT_FALSE(album.IsOn());
+    EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "40 Coin,") << "also for a photo";
+}
+
 TEST_F(PhotoAlbumTest, AGiftThatWasTakenOnTwoPhonesIsTakenBackOnce) {
     auto& inventory = game.Get<economy::InventoryService>();
     auto& settings = game.Get<persistence::UserSettings>();

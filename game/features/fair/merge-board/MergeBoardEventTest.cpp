@@ -2,6 +2,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/Films.h"
@@ -16,6 +17,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/mergeboard/Headless.h"
 #include "game/tutorials/Tutorials.h"
+#include "game/ui/Button.h"
 #include "game/ui/Sprite.h"
 
 namespace features::merge_board {
@@ -552,6 +554,21 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     game.Play(
         "tap PhotoAlbumView(Clone)/book/rewards/play\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
     EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
+    stages = R"({"currency": 1, "reward": {"itemId": "Coin", "amount": 7}},
+                {"currency": 1, "reward": {"itemId": "Coin", "amount": 5}},
+                {"currency": 1, "reward": {"itemId": "Coin", "amount": 3}})";
+    auto& view = JoinAsOldHand();
+    feature->energy.AddExtraEnergy(100);
+    while (feature->album.Film() < 1) PlayStep(*view.Game());
+    game.Play("wait 1\ntap album\nuntil infoOverlay\nwait 1\ntap infoOverlay/shade\nwait 1");
+    const int coins = Inventory().Coins();
+    for (auto* step : engine::Scene::FindAll<album::StageDisplay>())
+        if (step->claimButton->GetObject().IsActive()) step->claimButton->FireEvent();
+    game.Seconds(0.1f);
+    EXPECT_GE(Inventory().Coins(), coins + 7 + 5 + 3);
 }
 
 TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {

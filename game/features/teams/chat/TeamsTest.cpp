@@ -310,6 +310,23 @@ TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
     EXPECT_FALSE(mine->IsMember());
 }
 
+TEST_F(TeamsTest, WhoeverFindsHisOwnTeamIsInItAlready) {
+    Open();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Zebra Crew", .Banner = "Moon"}});
+    game.Wait(mine->Synchronize());
+    game.Play(R"(tap RankingTabButton(Clone)
+        until LeaderboardTeamEntry
+        tap search
+        tap SearchView(Clone)/dialog/form/words
+        type Zebra
+        key return
+        until SearchTeamEntry
+        wait 1)");
+    const auto& found = *game.View<SearchView>()->GetObject().FindBelow<TeamEntry>();
+    ASSERT_EQ(found.nameLabel->text, "Zebra Crew");
+    EXPECT_FALSE(found.join->GetObject().IsActive());
+}
+
 TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     Join();
     game.Seconds(20);

@@ -259,6 +259,7 @@ void TeamWindow::ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& 
         rows.push_back({team.Id, needs.assets.GetTemplate(look), [team, joins, this](Object& row, int) {
                             auto& entry = *row.Get<TeamEntry>();
                             entry.Show(needs.assets, team);
+                            entry.join->GetObject().SetActive(team.Id != needs.mine.Get().Id);  // he is in it
                             entry.join->SetDisabled(!needs.access.IsUnlocked());
                             entry.joins = [team, joins] { joins(team); };
                             row.Get<UISprite>()->SetSprite(team.Id == needs.mine.Get().Id ? "ListRowActive"
