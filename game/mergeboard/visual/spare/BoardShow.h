@@ -24,6 +24,7 @@ void PlaceMasks(Object& left, Object& right, Vec2 screen, float share);
 class BoardReveal {
 public:
     struct Participant {
+        std::function<void(float speed)> Hide = [](float) {};
         std::function<void()> PreReveal = [] {}, PostReveal = [] {};
         std::function<Routine<>(float speed)> AnimateReveal;
         bool RevealsAfterPieces = false;
@@ -32,6 +33,9 @@ public:
     bool HasRevealedOnce = false;
     std::function<bool(VisualMergePiece&)> PopsUp;  // false: it stays out of it, or has a way of its own; none: all do
     void Add(Participant one) { participants.push_back(std::move(one)); }
+    void HideSystems(float speed) {  // before the pieces are hidden, or to let them go at the end
+        for (auto& one : participants) one.Hide(speed);
+    }
     Routine<> Play(Handle<VisualMergeBoard> board, float speed);
 
 private:
