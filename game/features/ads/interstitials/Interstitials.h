@@ -48,7 +48,10 @@ struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     KEY("noAdsSpecialOfferConfig") NoAdsSpecialOfferConfig NoAdsSpecialOfferConfig;
 
     bool IsForMap(bool isWon) const;
-    bool IsForBoard() const { return Placement >= InterstitialPlacement::GameBoardOnLose; }
+    bool IsForBoard() const {
+        using enum InterstitialPlacement;
+        return Placement >= GameBoardOnLose && Placement <= GameBoardOnLoseAndMainMapAlways;
+    }
 };
 struct CONFIG("InterstitialConfig") InterstitialConfig {
     KEY("interstitial") std::shared_ptr<SimpleInterstitialConfig> Interstitial;  // none: there are none

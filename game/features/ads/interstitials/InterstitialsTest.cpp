@@ -101,6 +101,12 @@ TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
               600 - static_cast<int>(engine::Clock::RealTime() - start) + 3);
 }
 
+TEST(InterstitialPlacementTest, AMomentThatOnlyALaterVersionKnowsBringsNone) {
+    SimpleInterstitialConfig later;
+    later.Placement = static_cast<InterstitialPlacement>(5);
+    EXPECT_FALSE(later.IsForBoard() || later.IsForMap(true) || later.IsForMap(false));
+}
+
 TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
     const auto at = [this](int placement) {
         game.Configure(fmt::format(

@@ -62,8 +62,10 @@ using HardLevelsEvent = LiveFeature<HardLevelsMetaData, HardLevelsInstanceCustom
 
 struct RECORD("hrps") HardLevelsPersistableState {
     KEY("lrfi") std::string LastRejectedFeatureID;  // he did not want that one, and is not asked again
-    void MergeFromOther(const HardLevelsPersistableState& newest, const HardLevelsPersistableState*) {
-        if (!newest.LastRejectedFeatureID.empty()) LastRejectedFeatureID = newest.LastRejectedFeatureID;
+    void MergeFromOther(const HardLevelsPersistableState& newest, const HardLevelsPersistableState* last) {
+        const bool hasRejectedHere = last && last->LastRejectedFeatureID != LastRejectedFeatureID;
+        if (!newest.LastRejectedFeatureID.empty() && !hasRejectedHere)
+            LastRejectedFeatureID = newest.LastRejectedFeatureID;
     }
 };
 

@@ -101,6 +101,15 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     EXPECT_TRUE(feature->event.Begin());
 }
 
+TEST(HardLevelsMergeTest, ATrailThatWasDeclinedOnOnePhoneStaysSo) {
+    const HardLevelsPersistableState last{"trail-1"};
+    for (auto [here, there] : {std::pair("trail-2", "trail-1"), {"trail-1", "trail-2"}}) {
+        HardLevelsPersistableState both{here};
+        both.MergeFromOther({there}, &last);
+        EXPECT_EQ(both.LastRejectedFeatureID, "trail-2");
+    }
+}
+
 // Whoever runs the game can change the moves of levels too.
 TEST_F(HardLevelsTest, TheQuestionNamesTheMovesThatHeWillHave) {
     game.Get<levelplay::MovesAdjustmentSystem>();
