@@ -141,7 +141,7 @@ TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
     game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
     ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
     league.ClaimGroupGoals();
-    league.ListWasShown();
+    league.ListWasShown(true);
     EXPECT_FALSE(league.HasNews());
     league.event.Data()->LeaderboardShowTime -= league.Config().MinimumAutomaticLeaderboardInterval + 1;
     EXPECT_TRUE(league.HasNews());
@@ -153,6 +153,40 @@ TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
     EXPECT_TRUE(league.HasNews());
     game.Configure(R"({"AttemptsTournamentMP": {"Enabled": true, "MinimumAutomaticLeaderboardInterval": -1}})");
     EXPECT_FALSE(league.HasNews());
+}
+
+TEST_F(GardenShowTest, ItsListOpensByItselfAlsoAfterAStart) {
+    const auto start = [&]() -> League& {
+        Levels().SetCurrentLevel(25);
+        auto& league = game.Get<AttemptsTournamentMP>().show.league;
+        game.FollowSchedule();
+        game.Get<Placements>().only = "AttemptsTournamentMPPlacement";
+        return league;
+    };
+    League& before = start();
+    ASSERT_TRUE(before.event.Begin());
+    before.event.Data()->InfoViewShown = true;
+    before.Won(before.QualifyingGoal());
+    before.ClaimQualificationRewards();
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    ASSERT_EQ(game.Wait(before.Synchronize()), TournamentRequestError::NoError);
+    game.AwayInWorld(86'400);
+    start();
+    game.ShowMap();
+    game.Await<LeagueMapView>();
+}
+
+TEST_F(GardenShowTest, WhoHasAskedHowItGoesIsToldLessOften) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal());
+    league.ClaimQualificationRewards();
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap AttemptsTournamentMPMapButton\nuntil Contestant\nwait 4\ntap safe/info");
+    game.Await<AttemptsTournamentInfoView>();
+    EXPECT_EQ(league.event.Always().TimesSeenInfoView, 1);
 }
 
 TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {

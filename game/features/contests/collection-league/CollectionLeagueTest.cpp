@@ -180,6 +180,7 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
     const TournamentGoalData red("Collect-Cookie-Orange"), any("Collect-Cookie"), none("Collect"), power("PowerPieces");
     EXPECT_EQ(red.EntityID, "Cookie");
     EXPECT_EQ(red.ColorType, match3::ColorType::Green);
+    EXPECT_EQ(red.Look().sprite, "CookieGreen") << "as the picture is called";
     EXPECT_FALSE(any.ColorType);
     EXPECT_TRUE(none.collectsPieces && none.EntityID.empty());
     EXPECT_FALSE(power.collectsPieces);
@@ -307,6 +308,25 @@ TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
         "tap LeagueQualificationView(Clone)/panel/close");
     OpenPresent();
     game.Await<LeagueMapView>();
+}
+
+// Only a list that has come by itself makes the next one wait.
+TEST_F(CollectionLeagueTest, WhoLooksAtTheListStillHearsThatHeMovesUp) {
+    Join(5);
+    PassTime(6 * oneDay);
+    Mine().Won(1500);
+    ASSERT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
+    Mine().ClaimGroupGoals();
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil Contestant\nwait 3");
+    const auto movesUp = [&] {
+        Mine().event.Data()->LastShownLeaderboardRank = 50;
+        return Mine().HasNews();
+    };
+    EXPECT_TRUE(movesUp());
+    Mine().ListWasShown(true);
+    EXPECT_FALSE(movesUp());
 }
 
 TEST_F(CollectionLeagueTest, TheButtonOnTheMapTellsWhatHisOtherPhoneHasCollected) {

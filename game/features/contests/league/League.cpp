@@ -303,11 +303,11 @@ bool League::HasNews() const {
            SegmentOf(latest->GetUserRank()) != SegmentOf(data.LastShownLeaderboardRank);
 }
 
-void League::ListWasShown() {
+void League::ListWasShown(bool cameByItself) {
     auto& data = *event.Data();
     data.LastShownLeaderboardRank = latest->GetUserRank();
     data.LastShownGroupGoalProgress = latest->GetTotalScore();
-    data.LeaderboardShowTime = needs.features.ServerTime();
+    if (cameByItself || options.opensRegularly) data.LeaderboardShowTime = needs.features.ServerTime();
     event.Save();
 }
 

@@ -109,7 +109,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("lspp") int LastShownPendingPlace = 0;  // of the run that is not saved yet
     KEY("lsqp") int LastShownQualificationProgress = 0;
     KEY("lsggp") int LastShownGroupGoalProgress = 0;
-    KEY("lst") int64_t LeaderboardShowTime = 0;  // seconds since 1970
+    KEY("lst") int64_t LeaderboardShowTime = 0;  // by itself; seconds since 1970
 
     int WholeScore() const { return Score + BestProgress; }
     void MergeFromOther(const LeagueInstanceCustomData& newest, const LeagueInstanceCustomData* last);
@@ -225,7 +225,7 @@ public:
     int PointsSoFar() const;                        // also on the way into it
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
-    void ListWasShown();
+    void ListWasShown(bool cameByItself);
 
     // ---- What it gives ----
     int Tier() const;

@@ -60,6 +60,7 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
         co_await ShowEnd(views);
     }
     if (!league.event.Data() && !league.event.Begin()) co_return;
+    co_await AskForList();
     if (!league.event.IsOn()) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
@@ -68,13 +69,16 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
         !mayEnter && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool hasSaved = showsListSoon && league.HasJoined();
-    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !hasSaved && !league.HasNews()) co_return;
+    const bool hasNews = league.HasNews();
+    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !hasSaved && !hasNews) co_return;
     if (!needs.placements.HasRoomFor(explains || mayEnter ? 2 : 1)) co_return;
     showsListSoon = false;
     data.InfoViewShown = true;
-    if (explains) ++always.TimesSeenInfoView;
+    if (explains && !looks.explain) ++always.TimesSeenInfoView;
     league.event.Save();
     if (explains) co_await ShowInfo(views);
+    listCameByItself = hasNews;
+    OnExit seen{[this] { listCameByItself = false; }};
     if (league.event.IsOn()) co_await Open(views, hasBegunLevel);
 }
 
@@ -92,6 +96,16 @@ Routine<> LeagueScreens::AskForEnd(float patience) {
     const double start = engine::Clock::Time();
     while (!finishing.IsTerminated() && engine::Clock::Time() - start < patience) co_await Frame{};
     isServiceSlow = league.event.Data() && league.event.SecondsLeft() < 1;
+}
+
+// One that opens regularly does so from a start on, and not only when something was won.
+Routine<> LeagueScreens::AskForList() {
+    constexpr double patience = 1;
+    if (!league.options.opensRegularly || !league.HasJoined() || league.Latest()) co_return;
+    if (std::exchange(hasAskedForList, true)) co_return;
+    asking.Start([](this auto, League& league) -> Routine<> { co_await league.Synchronize(); }(league));
+    const double start = engine::Clock::Time();
+    while (!asking.IsTerminated() && engine::Clock::Time() - start < patience) co_await Frame{};
 }
 
 Routine<> LeagueScreens::OpenByButton() {
@@ -278,7 +292,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     news.rows = view->rows;
     news.groupGoals = view->groupGoals;
     news.gifts = league.ClaimGroupGoals();
-    league.ListWasShown();
+    league.ListWasShown(listCameByItself);
     co_await ShowNews(std::move(news));
 }
 
@@ -303,7 +317,11 @@ Routine<> LeagueScreens::ShowNews(News news) {
 }
 
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
-    if (looks.explain) co_return co_await looks.explain(views);
+    if (looks.explain) {  // also if he has asked for it: he needs to be told so much the less often
+        ++league.event.Always().TimesSeenInfoView;
+        league.event.Save();
+        co_return co_await looks.explain(views);
+    }
     if (!league.HasJoined() || !league.HasTiers()) co_return co_await ShowQualificationInfo(views);
     auto& view = Create<LeagueInfoView>("Contests/LeagueInfoView");
     view.Show(league.Tier(), league.HighestTier() + 1);

@@ -69,6 +69,7 @@ private:
     Routine<> ShowQualificationInfo(views::IViewPresentation& views);
     Routine<> Finish();
     Routine<> AskForEnd(float patience);
+    Routine<> AskForList();
     bool HasEndToShow();
     Routine<> ShowEndOrWhyNot(views::IViewPresentation& views);
     Routine<> ShowEnd(views::IViewPresentation& views);
@@ -82,9 +83,11 @@ private:
     League& league;
     const Looks looks;
     std::optional<League::Outcome> outcome;  // that he has not seen yet
+    bool listCameByItself = false;           // since there is news in it
     bool isGiving = false;                   // his list is open, and presents come out
     bool isServiceSlow = false;              // to tell how it went out: he is kept waiting only once
-    Fiber finishing, opening;
+    bool hasAskedForList = false;            // since this start
+    Fiber finishing, opening, asking;
     On infoPressed;
     CanBreakPopUp popUp;
     MapButton button, badge;

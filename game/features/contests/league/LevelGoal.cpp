@@ -61,7 +61,8 @@ ObjectiveLook TournamentGoalData::Look() const {
     if (!collectsPieces)
         return {"Atlases/Contests", "Sprout",
                 "Use {0} {1} to enter the tournament with other players and win great prizes!"};
-    ObjectiveLook look{"Atlases/Pieces", EntityID + ColorVisualName};
+    ObjectiveLook look{"Atlases/Pieces", EntityID};
+    if (ColorType) look.sprite += engine::TypeOf<match3::ColorType>.NameOf(static_cast<int>(*ColorType));
     if (look.sprite == "Cookie")
         look.sprite = "CookieRed";  // of any colour
     else if (look.sprite == "CookieRed")

@@ -15,7 +15,7 @@ using engine::Clock;
 using engine::DateTime;
 
 // Others' clocks and words are outside input: what is no time is older than all.
-static DateTime TimeOf(const ChatMessageDTO& message) {
+template <class T> static DateTime TimeOf(const T& message) {
     return DateTime::ParseAny(message.CreatedAt).value_or(DateTime());
 }
 
@@ -64,12 +64,26 @@ void Chat::SetRead(bool now) {
 
 void Chat::NoteRead() {
     if (!isRead || !HasNews()) return;
-    read.Save({messages.back().Id});
+    read.Save({messages.empty() ? "" : messages.back().Id, NewestRequest()});
     WasRead.Raise();
 }
 
+int64_t Chat::NewestRequest() const {
+    using enum ChatMessageType;
+    DateTime newest;
+    const auto look = [&](ChatMessageType type, auto& requests) {
+        if (!IsHidden(type))
+            for (auto& request : requests) newest = std::max(newest, TimeOf(request));
+    };
+    look(LifeRequest, LifeRequests());
+    look(BoosterRequest, BoosterRequests());
+    look(GiftRequest, Gifts());
+    return static_cast<int64_t>(newest.ToUnix());
+}
+
 bool Chat::HasNews() const {
-    const std::string last = read.Load().Id;
+    const auto [last, request] = read.Load();
+    if (NewestRequest() > request) return true;
     for (auto& message : messages | std::views::reverse) {
         if (message.Id == last) return false;
         if (!IsHidden(message)) return true;
@@ -134,7 +148,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
         if (isUnsaid && message.Sender && message.Sender->Id == mine.ProfileId()) std::erase(unsaid, message.Text);
         if (isFull || !Contains(messages, message.Id, &ChatMessageDTO::Id)) messages.push_back(std::move(message));
     }
-    std::ranges::stable_sort(messages, {}, TimeOf);
+    std::ranges::stable_sort(messages, {}, TimeOf<ChatMessageDTO>);
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     NoteRead();
     Updated.Raise();

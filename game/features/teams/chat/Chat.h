@@ -53,7 +53,7 @@ public:
     const std::vector<backend::LevelHelpRequestDTO>& LevelRequests() const { return latest.LevelHelpRequests; }
     const std::vector<backend::TeamGiftDTO>& Gifts() const { return latest.ClaimableGifts; }
     int OnlineMembers() const { return latest.OnlineMembersCount; }
-    bool HasNews() const;  // that the player may see, since the chat was read last
+    bool HasNews() const;  // words, requests or gifts that the player may see, since the chat was read last
 
     void Ask();
     void Say(std::string text);
@@ -74,12 +74,14 @@ private:
     void Take(backend::GetTeamChatResult answer);
     void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
     void NoteRead();
+    int64_t NewestRequest() const;  // when it was made; seconds since 1970
 
     backend::Backend& backend;
     MyTeam& mine;
     TeamCalls& calls;
     struct Read {
-        KEY("id") std::string Id;  // of the last message
+        KEY("id") std::string Id;            // of the last message
+        KEY("request") int64_t Request = 0;  // when the last one was made
     };
     const persistence::DeviceRecord<Read> read;
     struct Reported {

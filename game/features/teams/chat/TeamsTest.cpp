@@ -342,6 +342,20 @@ TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     EXPECT_FALSE(chat->HasNews());
 }
 
+TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {
+    Join();
+    game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": ["Plain", "SystemMessage"]}})");
+    game.Play("tap RankingTabButton(Clone)\nwait 1");
+    EXPECT_FALSE(chat->HasNews());
+    game.world->teams->Ask(mine->Get().Id, "other-31", 5, "", {}, static_cast<int64_t>(game.world->Now()));
+    game.Seconds(62);
+    EXPECT_TRUE(game.Get<ChatSystem>().button->news->IsActive());
+    game.Play("tap ChatTabButton(Clone)\nwait 1");
+    EXPECT_FALSE(game.Get<ChatSystem>().button->news->IsActive()) << "he reads it";
+    game.Play("tap RankingTabButton(Clone)\nwait 1");
+    EXPECT_FALSE(chat->HasNews());
+}
+
 // Of this thread alone: others may have the machine meanwhile.
 static double BusyTime() {
     timespec time;

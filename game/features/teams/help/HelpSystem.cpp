@@ -180,7 +180,15 @@ Routine<> HelpSystem::SayInboxFull() {
                               L::Get("You need to claim lives from your inbox before making a new request."));
 }
 
-// A press on what can't be asked for now leaves the choice open.
+std::string HelpSystem::RequestToClaim() const {
+    for (auto& request : needs.chat.BoosterRequests()) {
+        const Plea plea = Plea::From(request);
+        if (plea.By.Id == needs.mine.ProfileId() && plea.CanBeClaimed()) return plea.Id;
+    }
+    return {};
+}
+
+// A press on what can't be asked for now leaves the choice open, unless he finds boosters behind it.
 Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     auto& view = needs.assets.Create<RequestSelectorView>("TeamChatAssets/RequestSelectorView");
     view.amount->SetText(fmt::format("+{}", needs.lives.LifeRegenerationMaxCount()));
@@ -192,7 +200,7 @@ Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     const Fiber lives(ShowPause(view.askForLives, HelpKind::Lives)),
         boosters(ShowPause(view.askForBoosters, HelpKind::Boosters));
     Fiber saying;
-    Event<> asksForLives, asksForBoosters;
+    Event<> asksForLives, asksForBoosters, goesBack;
     const On livesPressed{view.LivesPressed, [&] {
                               if (help.SecondsLeft(HelpKind::Lives) > 0) return;
                               if (help.IsInboxFull())
@@ -201,24 +209,26 @@ Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
                                   asksForLives.Raise();
                           }};
     const On boostersPressed{view.BoostersPressed, [&] {
-                                 if (help.SecondsLeft(HelpKind::Boosters) == 0) asksForBoosters.Raise();
+                                 if (help.SecondsLeft(HelpKind::Boosters) == 0)
+                                     asksForBoosters.Raise();
+                                 else if (!RequestToClaim().empty())
+                                     goesBack.Raise();
                              }};
-    co_return co_await views::Ask<std::optional<HelpKind>>(
-        needs.views, view,
-        {{asksForLives, HelpKind::Lives}, {asksForBoosters, HelpKind::Boosters}, {view.ClosePressed, {}}});
+    co_return co_await views::Ask<std::optional<HelpKind>>(needs.views, view,
+                                                           {{asksForLives, HelpKind::Lives},
+                                                            {asksForBoosters, HelpKind::Boosters},
+                                                            {goesBack, {}},
+                                                            {view.ClosePressed, {}}});
 }
 
 Routine<> HelpSystem::Choose() {
     const auto kind = co_await ChooseKind();
     if (!kind) co_return;
-    for (auto& request : needs.chat.BoosterRequests()) {
-        const Plea plea = Plea::From(request);
-        if (*kind != HelpKind::Boosters || plea.By.Id != needs.mine.ProfileId() || !plea.CanBeClaimed()) continue;
-        needs.rows.Wanted.Raise(request.Id);
-        co_await needs.calls.Tell(
+    if (const std::string open = RequestToClaim(); *kind == HelpKind::Boosters && !open.empty()) {
+        needs.rows.Wanted.Raise(open);
+        co_return co_await needs.calls.Tell(
             L::Get("Claim Boosters"),
             L::Get("You need to claim boosters from your current request before making a new one."));
-        co_return;
     }
     if (!co_await help.Ask(*kind)) co_return;
     needs.rows.Spoke.Raise();

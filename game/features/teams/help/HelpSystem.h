@@ -97,6 +97,7 @@ private:
     void Add(std::vector<ChatRow>& rows, Plea plea);
     Routine<> Choose();
     Routine<std::optional<HelpKind>> ChooseKind();
+    std::string RequestToClaim() const;  // his own, with boosters in it; empty if there is none
     Routine<> ShowPause(Handle<views::AnimatedButton> button, HelpKind kind);
     Routine<> SayInboxFull();
     Routine<> Give(Plea plea, Handle<PleaEntry> entry);

@@ -177,6 +177,16 @@ TEST_F(HelpTest, WhoTakesHisBoostersTwiceIsToldThatHeHasThem) {
     EXPECT_EQ(game.Await<views::BasicDialogView>().title->text, "Already claimed");
 }
 
+// He can't ask again yet, but something waits for him.
+TEST_F(HelpTest, WhoAsksForBoostersThatHeHasGotSeesThem) {
+    GetBoosters();
+    game.Play(R"(tap foot/choices/ask
+        tap RequestSelectorView(Clone)/dialog/boosters/ask
+        gone RequestSelectorView
+        wait 1)");
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
+}
+
 // The answer gets lost, and the game is closed before it could ask again.
 TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
     GetBoosters();
