@@ -356,6 +356,8 @@ Routine<> MergeGameView::MoveFinger(Place start, Place end) {
 
 void MergeGameView::SellClicked() {
     if (!game || board->Locks > 0) return;
+    constexpr double apart = 0.5;  // seconds: a second press meant the button that was there
+    if (engine::Clock::Time() - buttonChanged < apart) return;
     constexpr int highestSoldAtOnce = 5;
     const PiecePtr piece = game->CanRestore() ? nullptr : game->SelectedPiece();
     if (piece && game->Pieces().PieceLevel(piece->Id()) > highestSoldAtOnce)
@@ -364,6 +366,7 @@ void MergeGameView::SellClicked() {
         Sell();
 }
 void MergeGameView::Sell() {
+    buttonChanged = engine::Clock::Time();
     if (game->CanRestore()) {
         if (auto* back = board->Find(game->RestoreDestroyedPiece())) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
     } else if (game->DestroySelectedPiece()) {
@@ -385,6 +388,7 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
     if (!game) return;
     const bool isBubble = game->BubbleOver(*piece) != nullptr;
     if (!game->GiveBought(piece)) return;
+    buttonChanged = engine::Clock::Time();
     Sounds::Play(isBubble ? "Bubble" : "GoalDone");
     if (auto* visual = board->Find(piece)) visual->React(Bounce(visual->body, 0.8f, 1.2f, 0.4f));
     board->RefreshAll();

@@ -146,6 +146,7 @@ private:
     Fiber serving, floating, pointing, explaining;
     FiberRunner leaving;
     float untilRefresh = 0;
+    double buttonChanged = 0;  // when another one took its place beside the piece
 };
 
 // All pieces of a chain, those that the player has met in colour, who makes them, and what he has to be given for it.

@@ -851,6 +851,20 @@ TEST_F(MergeBoardEventTest, WildFingersLeaveNothingBetweenTwoCells) {
     EXPECT_GT(merges, 0);
 }
 
+TEST_F(MergeBoardEventTest, WhoPressesTwiceSellsNothingThatHeHasJustFreed) {
+    auto& view = JoinAsOldHand();
+    const PiecePtr gift = Put(view, "Rose4");
+    auto bubble = std::make_shared<BubbleRuntimeState>();
+    bubble->ShouldWaitUntilBought = true;
+    view.Game()->GetBoard().Create("Bubble", gift->At, {bubble});
+    view.Game()->Select(gift);
+    game.Play("wait 2\ntap info/pay\ntap info/sell");  // one takes the other's place
+    EXPECT_EQ(view.Game()->GetBoard().Get(gift->At), gift);
+    EXPECT_FALSE(view.Game()->BubbleOver(*gift));
+    game.Play("wait 1\ntap info/sell\ntap info/sell");
+    EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(gift->At)) << "nor is it taken back";
+}
+
 TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {
     auto& view = JoinAsOldHand();
     const PiecePtr arch = Put(view, "Rose7");
