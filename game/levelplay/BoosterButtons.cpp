@@ -210,7 +210,7 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
         while (!isWanted && !state->ClosingResult.has_value()) co_await Frame{};
         if (!isWanted) co_return;
         place = view.icon->GetTransform().Position();
-        co_await shop.Purchase(purchase, "Booster");
+        co_await shop.Purchase(purchase, booster->MetaData.inGameShopItemIdentifier);
         isWanted = false;
     }
     co_await state->Close();

@@ -2,6 +2,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
+#include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/economy/VisualInventory.h"
@@ -334,6 +335,7 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_LT(Amount("Coin"), 10'000);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("shopPurchaseCompleted"))["Tag"].Text(), "ShopItemBoosterRocket");
 }
 
 TEST_F(BoostersTest, WhoGetsSomeWithHisCoinsDoesNotPayForMore) {

@@ -31,8 +31,9 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
 }
 
 void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
+    if (!delivered["notification"].IsObject()) return;  // somebody else's
     auto notification = JsonSerializer::FromJson<Notification>(delivered["notification"]);
-    if (notification.Id.empty()) return;  // somebody else's
+    if (notification.Id.empty()) return;
     // Not the one that was planned under the same id meanwhile.
     std::erase_if(state.Scheduled,
                   [&](auto& one) { return one.Id == notification.Id && one.UtcWhen == notification.UtcWhen; });

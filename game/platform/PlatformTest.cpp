@@ -241,7 +241,8 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     Frames(5);
     EXPECT_EQ(received, "gift later") << "the phone has shown it; he was not playing";
 
-    engine::Plugin::Find("LocalNotifications")->Told.Raise("delivered", engine::Json::Object{{"title", "another's"}});
+    for (const char* key : {"title", "notification"})
+        engine::Plugin::Find("LocalNotifications")->Told.Raise("delivered", engine::Json::Object{{key, "another's"}});
     EXPECT_EQ(received, "gift later");
     storage.Signed("LocalNotifications", "Notifications")->Save("rubbish");
     EXPECT_FALSE(LocalNotifications(storage, life).AreNotificationsEnabled()) << "maybe he had switched them off";

@@ -123,7 +123,7 @@ TEST(PushNotificationsTest, AMessageLeadsToWhatItTellsOfOnce) {
     phone.Send(0, "NotificationsListener", "NotificationReceived", message);
     phone.Send(0, "NotificationsListener", "NotificationReceived",
                R"({"notificationId": "own", "data": {"deepLinkUrl": "https://season/"}})");
-    phone.Send(0, "NotificationsListener", "NotificationReceived", "rubbish");
+    for (const char* odd : {"rubbish", "[1]"}) phone.Send(0, "NotificationsListener", "NotificationReceived", odd);
     game.Seconds(1);
     EXPECT_EQ(season.opened, 1);
 

@@ -18,6 +18,13 @@ void AndroidNativeListener::NotificationReceived(std::string response) {
     if (auto told = JsonSerializer::ParseText(response)) Received.Raise(*told);
 }
 
+// None for what is no message, or none of the service.
+static std::optional<PushNotification> ReadRemote(const Json& told) {
+    if (!told.IsObject()) return std::nullopt;
+    auto notification = JsonSerializer::FromJson<PushNotification>(told);
+    return notification.IsRemote() ? std::optional(std::move(notification)) : std::nullopt;
+}
+
 PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalytics& analytics,
                                      platform::DeepLinksController& links,
                                      composition::ApplicationLifeCycleEvents& life)
@@ -33,11 +40,11 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
     answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
     received = On(listener->Received, [this](const Json& told) {
-        const auto notification = JsonSerializer::FromJson<PushNotification>(told);
-        if (!notification.IsRemote()) return;
-        if (!notification.DeeplinkUrl().empty()) this->links.NotifyDeepLinkHandlers(notification.DeeplinkUrl());
-        NotificationReceived.Raise(notification);
-        Report<NotificationReceivedAnalyticEvent>(notification);
+        const auto notification = ReadRemote(told);
+        if (!notification) return;
+        if (!notification->DeeplinkUrl().empty()) this->links.NotifyDeepLinkHandlers(notification->DeeplinkUrl());
+        NotificationReceived.Raise(*notification);
+        Report<NotificationReceivedAnalyticEvent>(*notification);
     });
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
@@ -96,9 +103,7 @@ void PushNotifications::Answer(const Json& result) {
 std::optional<PushNotification> PushNotifications::OpenedOnPhone() const {
     const auto told =
         service ? JsonSerializer::ParseText(service->Call<std::string>("getLastNotificationOpened")) : std::nullopt;
-    if (!told) return std::nullopt;
-    auto notification = JsonSerializer::FromJson<PushNotification>(*told);
-    return notification.IsRemote() ? std::optional(std::move(notification)) : std::nullopt;
+    return ReadRemote(told.value_or(Json()));
 }
 
 std::optional<PushNotification> PushNotifications::GetLastOpenedNotification() const {

@@ -1,5 +1,6 @@
 #include "game/features/shop/amazon/AmazonIAP.h"
 
+#include "engine/base/Collections.h"
 #include "engine/scene/Object.h"
 #include "game/foundation/Logging.h"
 
@@ -67,13 +68,43 @@ static Status StatusOf(std::string text) {
     return found == names.end() ? Status::Unknown : static_cast<Status>(found - names.begin());
 }
 
+// Numbers may come as texts. What can't be read counts as missing: nobody loses a purchase for its date.
+static Json WithNumbers(const Json& told) {
+    static constexpr std::array<std::string_view, 3> numbers{"purchaseDate", "cancelDate", "localizedPriceValue"};
+    if (told.IsArray()) {
+        Json::Array items;
+        for (auto& item : told.Items()) items.push_back(WithNumbers(item));
+        return items;
+    }
+    if (!told.IsObject()) return told;
+    Json::Object entries;
+    for (auto& [key, value] : told.Entries()) {
+        const bool isNumber = Contains(numbers, key);
+        const Json read = !isNumber        ? WithNumbers(value)
+                          : value.IsText() ? JsonSerializer::ParseText(value.Text()).value_or(Json())
+                                           : value;
+        entries.emplace_back(key, isNumber && !read.IsNumber() ? Json() : read);
+    }
+    return entries;
+}
+
+static std::optional<AmazonAnswer> Read(const Json& response) {
+    try {
+        auto answer = JsonSerializer::FromJson<AmazonAnswer>(WithNumbers(response));
+        answer.HasMore = response["hasMore"].Bool();
+        answer.Result = StatusOf(response["status"].Text());
+        return answer;
+    } catch (const JsonException&) {
+        return std::nullopt;
+    }
+}
+
 void AmazonIAP::Hear(const Json& message) {
     const std::string event = message["eventId"].Text();
-    const Json& response = message["response"];
-    if (event.empty() || response.IsNull())
+    auto read = message["response"].IsObject() ? Read(message["response"]) : std::nullopt;
+    if (event.empty() || !read)
         return Log::Error(logCategory, "Invalid bridge event: {}", JsonSerializer::WriteText(message));
-    auto answer = JsonSerializer::FromJson<AmazonAnswer>(response);
-    answer.Result = StatusOf(response["status"].Text());
+    AmazonAnswer& answer = *read;
     for (auto& [sku, product] : answer.Products) {
         if (product.Sku.empty()) product.Sku = sku;
         if (product.LocalizedPrice.empty()) product.LocalizedPrice = product.Price;

@@ -54,7 +54,7 @@ struct AmazonAnswer {
     KEY("unavailableSkus") std::vector<std::string> UnavailableSkus;
     KEY("purchaseReceipt") PurchaseReceipt Receipt;
     KEY("receipts") std::vector<PurchaseReceipt> Receipts;
-    KEY("hasMore") bool HasMore = false;
+    bool HasMore = false;
     Status Result = Status::Unknown;
 };
 

@@ -38,7 +38,7 @@ TEST(AmazonIAPTest, SellsByWhatTheStoreAnswersLater) {
     answers("getProductData", "EngineFireEvent", R"({"eventId": "GetProductDataResponse", "response": {
         "status": "SUCCESSFUL", "productDataMap": {"coins1": {"title": "A \"lot\"", "localizedPrice": "0,99"}}}})");
     answers("purchase", "EngineFireEvent", R"({"eventId": "PurchaseResponse", "response": {"status": "successful",
-        "purchaseReceipt": {"receiptId": "r1", "sku": "coins1", "purchaseDate": 1797753600000, "cancelDate": null}}})");
+        "purchaseReceipt": {"receiptId": "r1", "sku": "coins1", "purchaseDate": "today", "cancelDate": null}}})");
     amazon.Initialize();
     amazon.FetchProducts({"coins1"});
     amazon.FetchProducts({});

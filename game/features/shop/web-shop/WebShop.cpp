@@ -153,7 +153,9 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
 }
 
 Routine<backend::Reply<backend::RedeemProductsResult>> WebShop::Redeem(WebshopProduct product) {
-    co_return co_await needs.backend.Call(backend::WebshopRedeemProducts, {.Products = {std::move(product)}});
+    const WebshopProduct named{
+        .Network = product.Network, .TransactionId = product.TransactionId, .ProductId = product.ProductId};
+    co_return co_await needs.backend.Call(backend::WebshopRedeemProducts, {.Products = {named}});
 }
 
 }  // namespace features::web_shop
