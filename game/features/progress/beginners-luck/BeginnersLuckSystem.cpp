@@ -114,12 +114,13 @@ Routine<> BeginnersLuckSystem::VisitFromMap() {
     if (IsReady()) co_await Welcome(needs.views);
 }
 
-// At the first visit he hears what it is.
+// At the first visit he hears what it is. Who closes the game in the middle of that is invited again.
 Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
-    const bool isFirst = introduced->Load() != luck.event.Id();
-    if (isFirst) introduced->Save(luck.event.Id());
-    if (isFirst && NeedsInfo()) co_await ShowInfo(views);
-    co_return co_await ShowCabinet(views);
+    const std::string visited = luck.event.Id();
+    if (introduced->Load() != visited && NeedsInfo()) co_await ShowInfo(views);
+    const bool hasBegunLevel = co_await ShowCabinet(views);
+    introduced->Save(visited);
+    co_return hasBegunLevel;
 }
 
 void BeginnersLuckSystem::Fill(BeginnersLuckMainMapView& cabinet) const {

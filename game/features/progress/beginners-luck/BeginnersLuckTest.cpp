@@ -192,6 +192,13 @@ TEST_F(BeginnersLuckTest, WhoHasFoundItHimselfIsNotInvited) {
     EXPECT_FALSE(game.View<BeginnersLuckMainMapView>());
 }
 
+TEST_F(BeginnersLuckTest, WhoClosesTheGameInTheMiddleOfTheInvitationIsInvitedAgain) {
+    game.Await<BeginnersLuckMainMapView>();
+    game.Kill();
+    Begin("luck-1");
+    game.Await<BeginnersLuckMainMapView>();
+}
+
 TEST_F(BeginnersLuckTest, ItsPicturesComeWithAnEventThatIsEarly) {
     game.Kill();
     Build();

@@ -95,8 +95,11 @@ void LevelCalendar::CompleteDays() {
 }
 
 int LevelCalendar::Waiting() const {
-    auto* data = event.Data();
-    return data && !data->RewardsToGiveIndexes.empty() ? data->RewardsToGiveIndexes.front() : -1;
+    if (!event.Data()) return -1;
+    const auto& waiting = event.Data()->RewardsToGiveIndexes;
+    const auto isThere = [count = std::ssize(Days())](int day) { return day < count; };  // it may have become shorter
+    const auto found = std::ranges::find_if(waiting, isThere);
+    return found == waiting.end() ? -1 : *found;
 }
 
 std::vector<ItemAmount> LevelCalendar::TakePresent(int dayIndex) {

@@ -205,6 +205,14 @@ TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
     EXPECT_FALSE(next.shut->IsActive());
 }
 
+TEST_F(LevelCalendarTest, APresentOfADayThatIsGoneHoldsNothingUp) {
+    Begin();
+    feature->event.Data()->RewardsToGiveIndexes = {6, 1};  // the service has made the month shorter
+    EXPECT_EQ(feature->calendar.Waiting(), 1);
+    feature->calendar.TakePresent(1);
+    EXPECT_EQ(feature->calendar.Waiting(), -1);
+}
+
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();

@@ -47,7 +47,6 @@ Routine<> WinStreak::PlaceBoosters(levelplay::PlayLevelImplementation& game) {
 
 // ---- What is shown ----
 
-// The two levels before it begins.
 std::string WinStreak::DescribeLoss() const {
     std::vector<std::string> items;
     for (auto& item : CurrentRewards())
@@ -55,6 +54,7 @@ std::string WinStreak::DescribeLoss() const {
     return fmt::format("Current Tier: {} | Items:{}", state->CurrentTier, fmt::join(items, ", "));
 }
 
+// The two levels before it begins.
 bool WinStreak::IsAnnounced() const {
     const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();
     return config->FeatureEnabled && toGo > 0 && toGo <= 2;

@@ -71,7 +71,7 @@ bool SeasonPass::CanClaim(Side side, int stage) const {
 }
 
 bool SeasonPass::IsOfferedWithStages() const {
-    if (!IsOn()) return false;
+    if (!IsOn() || CountReached() == static_cast<int>(AllStages().size())) return false;
     const auto& extra = feature.Meta()->ExtraStages;
     return extra.ExtraStagesAmount > 0 && LatestIndex() >= extra.OfferFromStage &&
            LatestIndex() <= extra.OfferUntilStage;

@@ -61,13 +61,14 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
         const bool isNew = !season.Data()->HasSeenIntroView;
         if (!needs.placements.HasRoomFor(isNew ? 2 : 1)) co_return;
         if (isNew) {
-            season.Data()->HasSeenIntroView = true;
-            feature.Save();
             co_await screens.ShowIntro(views);
+            if (!season.IsOn()) co_return;
+            season.Data()->HasSeenIntroView = true;  // who closes the game before that is greeted again
+            feature.Save();
         }
         co_await Open(views);
     }
-    if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Reminder", true);
+    if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Main", true);
     if (screens.HasNewTicket()) co_await Open(views);  // he has bought it just now
     breakFlow = season.HasTicket() && !hadTicket;
 }

@@ -296,6 +296,33 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     EXPECT_FALSE(feature->button.Live());
 }
 
+TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreMore) {
+    game.Schedule({Listed("s1", 4)});
+    EXPECT_TRUE(season->IsOfferedWithStages());
+    season->AddPoints(30);
+    EXPECT_FALSE(season->IsOfferedWithStages()) << "he would pay more for nothing";
+}
+
+TEST_F(SeasonPassTest, WhatHeHasNotReadToItsEndComesAgainWithTheNextStart) {
+    const auto startAnew = [this] {
+        game.Frames(1);
+        game.Kill();
+        Begin();
+        game.ShowMap();
+    };
+    game.ShowMap();
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_TRUE(game.Await<SeasonPassPopUp>().timer) << "the greeting";
+        startAnew();
+    }
+    season->Data()->HasSeenIntroView = true;
+    GiveTicket();
+    for (int times = 0; times < 2; ++times) {
+        startAnew();
+        EXPECT_TRUE(game.Await<SeasonPassPopUp>().playerName) << "the ticket";
+    }
+}
+
 TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOfferedHere) {
     season->AddPoints(25);
     game.ShowMap();

@@ -462,13 +462,13 @@ Routine<> SeasonScreens::ShowIntro(views::IViewPresentation& views) {
 
 Routine<> SeasonScreens::ShowTicket() {
     const int livesBefore = ticket.Load().LivesBefore;
-    ticket.Save({});
     co_await Tell(services.views, "Screens/SeasonPassPurchaseRewardView", [&](auto& view) {
         if (const auto meta = season.feature.Meta())
             view.words->SetText(L::Format(
                 "During {0}, the maximum amount of lives you can get is increased to {1} lives instead of {2}!",
                 L::Get(meta->SeasonName), season.config->NumberOfLivesAfterSeasonPassPurchase, livesBefore));
     });
+    ticket.Save({});  // he has read it
 }
 
 Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
