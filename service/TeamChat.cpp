@@ -24,6 +24,11 @@ void Teams::Say(const std::string& team, const std::string& sender, std::string_
         "DELETE FROM message WHERE team = ? AND id <= (SELECT id FROM message WHERE team = ? ORDER BY id DESC LIMIT 1 "
         "OFFSET ?)",
         team, team, kept);
+    NoteSeen(sender, static_cast<int64_t>(time));
+}
+
+void Teams::NoteSeen(const std::string& profile, int64_t now) {
+    file.Do("UPDATE member SET seen = max(seen, ?) WHERE profile = ?", now, profile);
 }
 
 static ChatMessageDTO ReadMessage(const Row& row, const std::string& team) {
@@ -42,7 +47,7 @@ void Teams::AddChat() {
         const std::string me = OwnProfile(service, asked).Id;
         const Team team = Own(me);
         life->GoOn(team.id, asked.now);
-        file.Do("UPDATE member SET seen = ? WHERE profile = ?", asked.now, me);
+        NoteSeen(me, asked.now);
 
         // Each face once: it is drawn beside many words.
         std::map<std::string, std::optional<ProfileDTO>> people;
@@ -79,7 +84,7 @@ void Teams::AddChat() {
         result.ClaimableGifts = GiftsFor(me, team.id, asked.now);
         for (auto& member : MembersOf(team.id)) {
             const auto other = OtherPlayer::OfProfile(member.profile);
-            result.OnlineMembersCount += other ? other->IsOnline(asked.now) : member.seen > asked.now - 120;
+            result.OnlineMembersCount += member.seen > asked.now - 120 || (other && other->IsOnline(asked.now));
         }
         return result;
     });
@@ -146,6 +151,7 @@ void Teams::Help(const Plea& plea, const std::string& sender, int64_t now) {
         throw Refusal(ReturnCode::NotAllowedOperation, isForLives ? lifeSentBefore : boosterSentBefore);
     service.records.NoteChange("Plea", plea.id);
     file.Do("INSERT INTO help VALUES (?, ?, ?)", plea.id, sender, now);
+    NoteSeen(sender, now);
     if (!isForLives) return;
     if (CountHelps(plea.id) >= plea.amount) file.Do("UPDATE plea SET isOpen = 0 WHERE id = ?", plea.id);
     if (OtherPlayer::OfProfile(plea.profile)) return;

@@ -226,7 +226,7 @@ TeamUserDTO Teams::Describe(const TeamMember& member, int64_t now) const {
     TeamUserDTO user;
     if (const auto profile = FindProfile(service.records, member.profile, now))
         static_cast<ProfileDTO&>(user) = *profile;
-    if (!OtherPlayer::OfProfile(member.profile)) user.LastActiveAt = TimeText(static_cast<double>(member.seen));
+    user.LastActiveAt = std::max(user.LastActiveAt, TimeText(static_cast<double>(member.seen)));
     user.Helps = member.helps;
     user.Score = 10 * LevelOf(user) + member.helps;  // ten for each level, one for each help
     return user;

@@ -63,6 +63,7 @@ public:
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);
+    void NoteSeen(const std::string& profile, int64_t now);    // whoever talks and helps is there
     std::vector<Plea> PleasOf(const std::string& team) const;  // that are open, the oldest first
     std::string Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);

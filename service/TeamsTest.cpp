@@ -95,6 +95,10 @@ TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     const auto words = Words(after);
     EXPECT_EQ(std::ranges::count(words, "Ann: Hello,\tcan anybody hear me?"), 1);
     EXPECT_GE(words.size(), 3u) << "others say something too";
+    const auto members = ann->Call(GetTeam).result.Team->Members;
+    const auto who = std::ranges::find(members, after.Messages.back().Sender->Id, &TeamUserDTO::Id);
+    ASSERT_NE(who, members.end());
+    EXPECT_GE(who->LastActiveAt, after.Messages.back().CreatedAt.substr(0, 19)) << "whoever talks is there";
     EXPECT_TRUE(ann->Call(LeaveTeam).WasSuccessful());
     EXPECT_EQ(ann->Call(GetTeamChat).code, ReturnCode::NotAllowedOperation);
     EXPECT_FALSE(ann->Call(GetTeam).result.Team);
