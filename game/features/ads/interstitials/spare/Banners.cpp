@@ -1,5 +1,7 @@
 #include "game/features/ads/interstitials/spare/Banners.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::ads {
 
 bool BannerPresenter::CanShow() const {
@@ -15,6 +17,7 @@ void BannerPresenter::RequestBanner() {
     if (unit != Unit::Empty) return;
     unit = Unit::Loading;
     Ads().Call("createBanner", unitId);
+    Log::Info("Ads", "Banner created.");
     needs.network.Happened.Raise(AdEvent::Requested, {.Format = AdFormat::Banner, .AdUnitIdentifier = unitId});
 }
 
@@ -22,10 +25,13 @@ void BannerPresenter::Hear(AdEvent event) {
     if (unit != Unit::Loading) return;
     if (event == AdEvent::Loaded) unit = Unit::Ready;
     if (event == AdEvent::LoadError) unit = Unit::Off;
+    if (unit != Unit::Loading) Log::Info("Ads", "Banner {}.", unit == Unit::Ready ? "loaded" : "failed to load");
 }
 
 void BannerPresenter::ShowBanner(const std::string& place) {
-    if (isActive || unit != Unit::Ready || !CanShow()) return;
+    if (isActive || !CanShow()) return;
+    if (unit != Unit::Ready) return Log::Info("Ads", "banners not available.");
+    Log::Info("Ads", "Showing banner.");
     isActive = true;
     shownAt = place;
     Ads().Call("showBanner", unitId, place);
@@ -35,6 +41,7 @@ void BannerPresenter::ShowBanner(const std::string& place) {
 void BannerPresenter::HideBanner() {
     if (!std::exchange(isActive, false)) return;
     Ads().Call("hideBanner", unitId, shownAt);
+    Log::Info("Ads", "Banner hidden.");
     Remember(&BannerProviderData::LastBannerHidden);
 }
 
