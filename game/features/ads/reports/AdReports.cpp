@@ -114,14 +114,14 @@ void AdReports::TellStart(const AdInfo& ad) {
     startedAt = engine::Clock::RealTime();
     isGivenUp = false;
     isSeen = ad.Format != AdFormat::RewardedVideo;
-    if (isSeen) transactions.try_emplace(ad.Placement, Transaction{.id = engine::NewUuid()});  // nobody has offered it
+    // Nobody offers an interstitial. A film that was not offered anew bears an empty id.
+    const auto& offer =
+        transactions.try_emplace(ad.Placement, Transaction{.id = isSeen ? engine::NewUuid() : ""}).first;
     auto event = About<AdImpressionStartedEvent>(ad);
     event.RevenuePrecision = IfAny(ad.RevenuePrecision);
     event.Country = IfAny(ad.Country);
-    if (event.TransactionId) {
-        event.Rewards = transactions[ad.Placement].rewards;
-        event.AdsContext = transactions[ad.Placement].context;
-    }
+    event.Rewards = offer->second.rewards;
+    event.AdsContext = offer->second.context;
     needs.analytics.LogEvent(event);
 }
 

@@ -41,7 +41,8 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
     EXPECT_EQ(outside, "Garden Films");
     watch("closed");
-    EXPECT_EQ(told("adImpressionCompleted", "TransactionId"), "") << "it was not offered anew";
+    const Json& last = (*game.Get<analytics::Analytics>().Last("adImpressionCompleted"))["TransactionId"];
+    EXPECT_TRUE(!last.IsNull() && last.Text().empty()) << "it was not offered anew";
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "ForceClose");
     EXPECT_EQ(told("adImpressionCompleted", "NetworkName"), "Garden Films");
 
