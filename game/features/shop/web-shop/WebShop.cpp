@@ -25,7 +25,13 @@ void WebShopClaimSettingsLabel::Initialize(std::string playerId) {
 }
 void WebShopClaimSettingsLabel::OnClicked() {
     engine::Window::CopyText(PlayerId);
-    GetObject().Get<ui::UILabel>()->SetText(L::Get("Copied!"));
+    saying.Start(SayCopied());
+}
+Routine<> WebShopClaimSettingsLabel::SayCopied() {
+    auto& label = *GetObject().Get<ui::UILabel>();
+    label.SetText(L::Get("Copied!"));
+    co_await Wait{1.5f};
+    label.SetText("Player ID " + PlayerId);
 }
 
 std::vector<GameItem> ProductConfiguration::Items() const {

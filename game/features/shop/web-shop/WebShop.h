@@ -58,6 +58,10 @@ public:
     std::string PlayerId;
     void Initialize(std::string playerId);
     HANDLER void OnClicked();
+
+private:
+    Routine<> SayCopied();
+    Fiber saying;
 };
 
 struct WebShopClaimPlayerId : composition::SystemComposer {
