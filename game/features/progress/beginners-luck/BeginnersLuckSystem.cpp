@@ -126,7 +126,9 @@ Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
 void BeginnersLuckSystem::Fill(BeginnersLuckMainMapView& cabinet) const {
     const Shelf current = luck.CurrentShelf();
     const auto& required = luck.config->MedalsRequiredPerTier;
-    for (size_t i = 0; i < std::min(required.size(), cabinet.shelves.size()); ++i) {
+    for (size_t i = 0; i < cabinet.shelves.size(); ++i) {
+        cabinet.shelves[i]->GetObject().SetActive(i < required.size());
+        if (i >= required.size()) continue;
         const int tier = static_cast<int>(i);
         const int medals = tier < current.tier ? required[i] : tier == current.tier ? current.medals : 0;
         cabinet.shelves[i]->Setup(medals, required[i], tier == current.tier, InChest(tier));

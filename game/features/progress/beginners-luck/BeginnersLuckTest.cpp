@@ -8,6 +8,7 @@
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/ui/Label.h"
 
 namespace features::beginners_luck {
 namespace {
@@ -197,6 +198,17 @@ TEST_F(BeginnersLuckTest, WhoClosesTheGameInTheMiddleOfTheInvitationIsInvitedAga
     game.Kill();
     Begin("luck-1");
     game.Await<BeginnersLuckMainMapView>();
+}
+
+TEST_F(BeginnersLuckTest, TheCabinetHasAsManyShelvesAsCanBeFilled) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    game.Configure(R"({"BeginnersLuck": {"Enabled": true, "showMapButton": true, "MedalsRequiredPerTier": [3, 5]}})");
+    game.Play("calm\ntap BeginnersLuckMapButton\nuntil BeginnersLuckMainMapView");
+    std::string shown;
+    for (auto& shelf : game.View<BeginnersLuckMainMapView>()->shelves)
+        if (shelf->GetObject().IsActive()) shown += shelf->count->text + " ";
+    EXPECT_EQ(shown, "0/3 0/5 ");
 }
 
 TEST_F(BeginnersLuckTest, ItsPicturesComeWithAnEventThatIsEarly) {

@@ -196,6 +196,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                     : state == DayState::Available ? Missed
                                                    : Shut,
                     i % 5 == 4 || i + 1 == count);
+        visual.date->SetActive(GetDayIDFromDate(one.Date) == needs.day.Today());
         const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
         if (isNext || (waits && isKnown))
             visual.ShowProgress(isKnown ? data.SeenLevels : data.CompletedLevels, one.RequiredCompletedLevels);

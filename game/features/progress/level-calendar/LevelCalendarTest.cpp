@@ -7,6 +7,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 #include "game/levelplay/LevelPlacements.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
 
 namespace features::level_calendar {
 namespace {
@@ -184,8 +185,11 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     game.Get<levelplay::LevelPlacements>();
     SkipIntroduction();
     game.WinLevel();
-    game.Play(
-        "until LevelCalendarView\ntap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
+    std::string today;
+    for (auto& window : game.Await<LevelCalendarView>().VisualDays())
+        if (window->date->IsActive()) today += window->day->text;
+    EXPECT_EQ(today, "4") << "it is marked, though an earlier one comes first";
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4\ntap LevelCalendarView(Clone)/safe/close");
     Win();  // the second day asks for two
     game.WinLevel();
     game.Play("until BasicRewardView");

@@ -20,6 +20,7 @@ public:
     FIELD() Handle<Object> shut;
     FIELD() Handle<Object> prize;   // on each fifth day
     FIELD() Handle<Object> missed;  // its parcel waits too, behind the next one
+    FIELD() Handle<Object> date;    // marks today's among those
     FIELD() std::vector<Handle<ui::UISprite>> parcels;
     FIELD() Handle<Object> lit;
     FIELD() Handle<ui::UISprite> guest;

@@ -1,6 +1,7 @@
 #include "game/features/season/pass/Season.h"
 
 #include "game/economy/Inventory.h"
+#include "game/features/shop/store/Products.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/FeatureManager.h"
 
@@ -160,6 +161,7 @@ void SeasonPass::AddPoints(int points) {
     if (IsOn()) {
         SettleCountdowns();
         Data()->AccumulatedPoints += points;
+        Data()->MaxStageReached = LatestIndex();
         if (CountReached() > reached)
             for (auto side : sidesInReports) EndCountdown(side, reached + 1, true);
     } else {
@@ -221,8 +223,17 @@ static bool IsPoints(const GameItem& item) {
 }
 
 bool SeasonPass::IsItemSupported(const GameItem& item) const {
-    return IsPoints(item) || item.ItemType == InventoryItem::SeasonPassTicket ||
-           (item.ItemType.empty() && item.ItemId == InventoryItem::SeasonPassTicket);
+    if (IsPoints(item) || item.ItemType == InventoryItem::SeasonPassTicket) return true;
+    return item.ItemType.empty() && (item.ItemId == InventoryItem::SeasonPassTicket || IsProduct(item.ItemId));
+}
+
+// By which the store knows the ticket: who sells it elsewhere may name it so.
+bool SeasonPass::IsProduct(const std::string& id) const {
+    if (!IsOn() || id.empty()) return false;
+    const auto meta = feature.Meta();
+    using Product = store::InAppProductCorvaneInfo;
+    return id == Product::FullIdentifier(meta->Ticket.IAPIdentifier) ||
+           id == Product::FullIdentifier(meta->ExtraStages.ExtraStagesIAPIdentifier);
 }
 
 void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {

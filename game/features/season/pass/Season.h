@@ -110,6 +110,7 @@ public:
 private:
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
     void EndCountdown(Side side, int stage, bool isInTime);
+    bool IsProduct(const std::string& id) const;
     void GiveTicket();
     void Open(SeasonPassInstanceCustomData& data) const;  // the golden side
     void TakeBack(SeasonPassInstanceCustomData& data, const Stages& stages, Side side, std::vector<int>& numbers);

@@ -89,7 +89,7 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
                        !(BroughtTicket && newest.BroughtTicket);
     keepTrue(&Data::SeasonPassPurchased, &Data::BroughtTicket, &Data::HasSeenIntroView,
              &Data::MainViewShownForCurrentFeatureInstance);
-    keepLater(&Data::BroughtPoints, &Data::PurchasedTime, &Data::AboutToEndViewShownTimestamp,
+    keepLater(&Data::MaxStageReached, &Data::BroughtPoints, &Data::PurchasedTime, &Data::AboutToEndViewShownTimestamp,
               &Data::NumberOfTimesAboutToEndReminderShown, &Data::HighestStageReminderShownFor, &Data::ShownOnDay,
               &Data::FirstDay);
     const auto keepLaterPair = [&](auto first, auto second) {

@@ -175,6 +175,7 @@ struct SeasonPassInstanceCustomData {
     KEY("spp") bool SeasonPassPurchased = false;
     KEY("sppt") DateTime PurchasedTime;  // as all others: none while it has not been
     KEY("atest") DateTime AboutToEndViewShownTimestamp;
+    KEY("msr") int MaxStageReached = 0;  // its index, for whoever looks into saved games
     KEY("ist") bool HasSeenIntroView = false;
     KEY("notatevs") int NumberOfTimesAboutToEndReminderShown = 0;
     KEY("hsrsf") int HighestStageReminderShownFor = -1;

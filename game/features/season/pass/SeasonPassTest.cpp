@@ -303,6 +303,14 @@ TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreMore) {
     EXPECT_FALSE(season->IsOfferedWithStages()) << "he would pay more for nothing";
 }
 
+TEST_F(SeasonPassTest, ATicketIsKnownByItsProductToo) {
+    const auto known = [](const char* id) { return store::InAppProductCorvaneInfo::FullIdentifier(id); };
+    EXPECT_FALSE(season->IsItemSupported({.ItemId = known("coins")}));
+    EXPECT_TRUE(season->IsItemSupported({.ItemId = known("ticket")}));
+    game.Get<economy::GameItemsDistributor>().GiveItems({{.ItemId = known("more"), .Amount = 1}}, {});
+    EXPECT_TRUE(season->HasTicket());
+}
+
 TEST_F(SeasonPassTest, WhatHeHasNotReadToItsEndComesAgainWithTheNextStart) {
     const auto startAnew = [this] {
         game.Frames(1);
