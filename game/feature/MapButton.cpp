@@ -43,6 +43,7 @@ MapButton::MapButton(ButtonAreaRegistration& registration, Options given)
                [this](bool isBack) {  // the timer counts the game's time, which stood still
                    if (isBack) ShowTimeLeft();
                }),
+      asked(registration.EvaluationRequested, [this] { badge.Refresh(); }),
       registrar(
           registration.Register({options.area, [this] { return Look(); },
                                  [this](ButtonAreaButton& made) { return std::make_unique<Controller>(*this, made); }},

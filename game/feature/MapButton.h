@@ -86,7 +86,7 @@ private:
     NotificationBadge badge{registration.Badges(), options.badge};
     Handle<ButtonAreaButton> live;
     std::weak_ptr<IFlow> flow;  // the latest, while it runs
-    On newsRequested, returned;
+    On newsRequested, returned, asked;
     std::unique_ptr<ButtonAreaRegistrar> registrar;
 };
 

@@ -67,8 +67,8 @@ NotificationBadge::NotificationBadge(NotificationBadges& badges, NotificationBad
     : badges(badges),
       sources({Guarded(std::move(given.redNumber)), Guarded(std::move(given.greenNumber)),
                Guarded(std::move(given.redSign)), Guarded(std::move(given.greenSign)), std::move(given.seenIn)}),
-      pushed(badges.views.OnViewStackPush, [this] { ViewsChanged(); }),
-      popped(badges.views.OnViewStackPop, [this] { ViewsChanged(); }),
+      pushed(badges.views.OnViewStackPush, [this] { Refresh(); }),
+      popped(badges.views.OnViewStackPop, [this] { Refresh(); }),
       opened(badges.views.ViewWillAppear, [this](views::UIView& view) {
           if (!sources.seenIn.empty() && view.GetObject().name.contains(sources.seenIn))
               seen = this->badges.Choose(sources);
@@ -81,10 +81,10 @@ void NotificationBadge::ShowOn(const Object& button) {
 
 void NotificationBadge::Remind() {
     seen.clear();
-    ViewsChanged();
+    Refresh();
 }
 
-void NotificationBadge::ViewsChanged() {
+void NotificationBadge::Refresh() {
     if (visuals && visuals->GetObject().FindAbove<views::UIView>() == badges.views.GetTopLayerView()) Update(true);
 }
 

@@ -7,7 +7,8 @@
 // A feature says what it could show. "Notification Badges" in the configuration says which of it is shown, the first
 // before the others. What the player has seen in the feature's own view is not shown again until it changes.
 //
-// It is asked anew whenever the button's view comes on top, so the player sees the change.
+// It is asked anew whenever the button's view comes on top, so the player sees the change, and that of a MapButton every
+// second: a gift may come while he looks at the map.
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
@@ -72,10 +73,10 @@ class NotificationBadge {
 public:
     NotificationBadge(NotificationBadges& badges, NotificationBadges::Sources sources);
     void ShowOn(const Object& button);  // a new instance of it
+    void Refresh();                     // if he can see it
     void Remind();                      // of what the player has seen already
 
 private:
-    void ViewsChanged();
     void Update(bool animated);
     NotificationBadges& badges;
     const NotificationBadges::Sources sources;

@@ -3,6 +3,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
@@ -282,6 +283,28 @@ TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil OutOfLivesView\ntap video\nuntil GameView");
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Life), 1);
+}
+
+TEST_F(FilmPlacesTest, CoinsOfAFilmBeforeALevelAreHisAtOnce) {
+    std::string config = everywhere;
+    const std::string one = R"({"ItemId": "BoosterRocket", "Amount": 1})";
+    config.replace(config.find(one), one.size(), R"({"ItemId": "Coin", "Amount": 20})");
+    game.Configure(config);
+    Play();
+    game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
+    const int before = game.Get<InventoryService>().Coins();
+    game.Play(
+        "tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won\n"
+        "tap LevelStartView(Clone)/panel/play\nwait 8");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), before + 20);
+}
+
+TEST_F(FilmPlacesTest, AMoveUsesUpNoGiftsForAnotherKindOfPlay) {
+    game.Get<PendingGifts>().Set({{"BoosterRocket", 1}}, "EOC");
+    Play();
+    game.Play("move\nwait 2");
+    const persistence::DeviceRecord<AdReward> stored{game.storage, "Ads", "PreLevelPersistedReward"};
+    EXPECT_TRUE(stored.Exists());
 }
 
 }  // namespace

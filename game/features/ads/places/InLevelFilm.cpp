@@ -65,7 +65,7 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     auto first = FirstGift(services.storage, mayShuffle ? shuffle : anything);
     if (first->Exists()) first = nullptr;
     if (!first) services.films.Offered.Raise({Place, isKnown ? std::vector{*gift} : std::vector<ItemAmount>()});
-    if (!LiesOnBoard(gift->ItemId)) SetSpriteForItem(services.inventory, *button->box, gift->ItemId);
+    if (!services.pending.LiesOnBoard(gift->ItemId)) SetSpriteForItem(services.inventory, *button->box, gift->ItemId);
     bool isPressed = false;
     On pressed{button->Pressed, [&] { isPressed = true; }};
     co_await button->Show(first != nullptr);
@@ -83,12 +83,7 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
 // His from now on: what he could not use any more lies on the board of his next attempt.
 Routine<bool> InLevelFilm::Earn(ItemAmount gift, std::shared_ptr<ILocalStorageString> first,
                                 PlayLevelImplementation& game) {
-    const Films::Earned earned = [&](auto&) {
-        if (LiesOnBoard(gift.ItemId))
-            services.pending.Add(gift, game.Context());
-        else
-            services.inventory.Add(gift.ItemId, gift.Amount, "InLevelFilm");
-    };
+    const Films::Earned earned = [&](auto&) { services.pending.Add(gift, game.Context(), Place); };
     if (!first) co_return co_await services.films.Watch({Place, {gift}}, earned);
     earned({gift});
     first->Save("1");
@@ -96,7 +91,7 @@ Routine<bool> InLevelFilm::Earn(ItemAmount gift, std::shared_ptr<ILocalStorageSt
 }
 
 Routine<> InLevelFilm::Use(ItemAmount gift, PlayLevelImplementation& game) {
-    if (!LiesOnBoard(gift.ItemId)) {
+    if (!services.pending.LiesOnBoard(gift.ItemId)) {
         if (const auto* button = services.boosters.ButtonOf(gift.ItemId)) button->Booster()->SetSelected(true);
         co_return;
     }
@@ -108,11 +103,6 @@ bool InLevelFilm::IsAiming() const {
     return std::ranges::any_of(services.all.Boosters(), [this](auto& booster) {
         return booster->Selected() && services.boosters.ButtonOf(booster->Id());
     });
-}
-
-bool InLevelFilm::LiesOnBoard(const std::string& item) const {
-    const auto* booster = services.inventory.GetItemMetaData<BoosterMetaData>(item);
-    return item == InventoryItem::ExtraMoves || (booster && booster->preGame);
 }
 
 }  // namespace features::ads

@@ -31,7 +31,7 @@ public:
         FilmGifts& gifts;
         PendingGifts& pending;
         ILocalStorage& storage;
-        InventoryService& inventory;
+        const InventoryService& inventory;
         levelplay::BoosterRunner& boosters;
         const levelplay::BoosterModel& all;
         levelplay::PlayLevelFactory& playLevels;
@@ -45,7 +45,6 @@ private:
     Routine<bool> Earn(ItemAmount gift, std::shared_ptr<ILocalStorageString> first,
                        levelplay::PlayLevelImplementation& game);
     Routine<> Use(ItemAmount gift, levelplay::PlayLevelImplementation& game);
-    bool LiesOnBoard(const std::string& item) const;
     bool IsAiming() const;  // a booster waits for a tap on the board
 
     const Services services;

@@ -132,8 +132,8 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
     const auto play = flow->PlayFlowContext;
     const auto gift = services.gifts.Draw(Place);
     if (!gift) co_return;
-    const auto won = co_await services.next.WatchInARow(Place, *gift, mostFilms,
-                                                        [&](auto& earned) { services.pending.Add(earned, *play); });
+    const auto won = co_await services.next.WatchInARow(
+        Place, *gift, mostFilms, [&](auto& earned) { services.pending.Add(earned, *play, Place); });
     if (!component) co_return;
     if (won.empty()) co_return component->Hide();
     component->ShowWon(services.inventory, won);

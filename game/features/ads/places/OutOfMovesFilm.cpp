@@ -55,7 +55,7 @@ Routine<> OutOfMovesFilm::Watch(Handle<OutOfMovesRewardedAdHandler> handler) {
     const auto play = flow->PlayFlowContext;
     const ItemAmount moves{InventoryItem::ExtraMoves, ExtraMovesAmount()};
     const auto won = co_await services.next.WatchInARow(Place, moves, mostFilms,
-                                                        [&](auto& gift) { services.pending.Add(gift, *play); });
+                                                        [&](auto& gift) { services.pending.Add(gift, *play, Place); });
     if (handler) handler->Hide();
     if (won.empty()) co_return;
     ++watched;

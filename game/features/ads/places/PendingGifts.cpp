@@ -1,5 +1,6 @@
 #include "game/features/ads/places/PendingGifts.h"
 
+#include "game/economy/Inventory.h"
 #include "game/levelplay/GameBoard.h"
 
 namespace features::ads {
@@ -7,13 +8,14 @@ namespace features::ads {
 using levelplay::IPlayFlowContext, levelplay::PlayLevelImplementation;
 
 PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
-                           levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters)
-    : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters) {
+                           levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters,
+                           InventoryService& inventory)
+    : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters), inventory(inventory) {
     created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         starts = game.TutorialCompleted.Register(
             [this](auto& playing) { return Place(playing, levelplay::ExtraMovesSource::PreGameAds); });
-        moved = On(game.MovesUsed, [this](int) {
-            if (stored.Exists()) Clear();
+        moved = On(game.MovesUsed, [this, &game](int) {
+            if (stored.Exists() && !For(game.Context()).empty()) Clear();
         });
     });
 }
@@ -24,7 +26,13 @@ std::vector<ItemAmount> PendingGifts::For(const IPlayFlowContext& play) const {
     return isForThis ? waiting.Rewards : std::vector<ItemAmount>();
 }
 
-void PendingGifts::Add(const ItemAmount& gift, const IPlayFlowContext& play) {
+bool PendingGifts::LiesOnBoard(const std::string& item) const {
+    const auto* booster = inventory.GetItemMetaData<BoosterMetaData>(item);
+    return item == InventoryItem::ExtraMoves || (booster && booster->preGame);
+}
+
+void PendingGifts::Add(const ItemAmount& gift, const IPlayFlowContext& play, const std::string& place) {
+    if (!LiesOnBoard(gift.ItemId)) return inventory.Add(gift.ItemId, gift.Amount, place + "Film");
     auto all = For(play);
     all.push_back(gift);
     Set(std::move(all), play.Identifier());

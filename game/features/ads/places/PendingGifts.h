@@ -1,7 +1,8 @@
 #pragma once
 
 // What a film has brought for a level: moves and boosters. They wait here until the next move on a board has been made, so
-// that neither a kill nor a change of mind takes them away. An attempt that begins meanwhile finds them on its board.
+// that neither a kill nor a change of mind takes them away. An attempt that begins meanwhile finds them on its board. All
+// else, such as coins, is the player's at once.
 
 #include "game/levelplay/BoosterPlay.h"
 #include "game/persistence/Saved.h"
@@ -19,10 +20,12 @@ struct AdReward {
 class PendingGifts {
 public:
     PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
-                 levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters);
+                 levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters,
+                 InventoryService& inventory);
 
     std::vector<ItemAmount> For(const levelplay::IPlayFlowContext& play) const;
-    void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play);
+    void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play, const std::string& place);
+    bool LiesOnBoard(const std::string& item) const;
     void Set(std::vector<ItemAmount> gifts, const std::string& context);
     void Clear() { stored.Delete(); }
 
@@ -34,6 +37,7 @@ private:
     const persistence::DeviceRecord<AdReward> stored;
     const levelplay::MainLevelsManager& levels;
     levelplay::BoosterRunner& boosters;
+    InventoryService& inventory;
     On created, starts, moved;
 };
 using AdRewardsPersister = PendingGifts;

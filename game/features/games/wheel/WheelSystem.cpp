@@ -41,7 +41,10 @@ std::shared_ptr<Purchase> WheelSystem::PurchaseOf(int prize, int coins) const {
     if (coins > 0) {
         auto paid = std::make_shared<CoinPurchase>();
         paid->CoinPrice = coins;
-        paid->isStillOffered = [this, prize] { return wheel.IsOn() && HasPrize(prize); };
+        // He may have to get himself coins first, and his other phone may turn it meanwhile, or a day begin.
+        paid->isStillOffered = [this, prize, coins] {
+            return CanSpin() && HasPrize(prize) && wheel.Cost().Coins() == coins;
+        };
         purchase = paid;
     }
     for (auto& item : wheel.Meta()->Rewards.at(static_cast<size_t>(prize)).Reward)

@@ -7,6 +7,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
@@ -300,6 +301,31 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     game.ShowMap();
     game.Seconds(3);
     EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
+}
+
+TEST_F(WheelTest, NobodyPaysForATurnThatHasGoneWhileHeWasGettingCoins) {
+    Turn();
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [this](int) {
+        game.Get<InventoryService>().Add("Coin", 1000, "test");
+        system->event.Data()->SpinsMade.begin()->second = 4;  // on his other phone
+        return FiberHelper::Wait(0);
+    };
+    Open();
+    game.Play("tap controls/coins\nwait 3");
+    EXPECT_EQ(Has("Coin"), 1000);
+    EXPECT_EQ(Has("BoosterBomb"), 1);
+}
+
+TEST_F(WheelTest, ItsMarkComesBackWhileHeLooksAtTheMap) {
+    game.ShowMap();
+    game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
+    for (int i = 0; i < 3; ++i) Turn();
+    game.Seconds(2);
+    const auto& badge = *system->button.Live()->GetObject().FindChild("badge");
+    EXPECT_FALSE(badge.IsActive());
+    game.frameTime = 0.5f;
+    game.Seconds(610);
+    EXPECT_TRUE(badge.IsActive());
 }
 
 }  // namespace features::wheel
