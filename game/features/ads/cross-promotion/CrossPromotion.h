@@ -12,12 +12,17 @@ namespace features::cross_promotion {
 struct CONFIG("CrossPromoConfig") CrossPromotionConfig {
     struct StoreUrlsConfig {
         KEY("AndroidStoreURL") std::string Android;  // its page in the store
+        KEY("AppleStoreURL") DESCRIPTION("For other phones") std::string Apple;
+        KEY("AmazonStoreURL") DESCRIPTION("For other phones") std::string Amazon;
     };
     struct SchemeUrlsConfig {
         KEY("AndroidSchemeURL") std::string Android;  // its package
+        KEY("AppleSchemeURL") DESCRIPTION("For other phones") std::string Apple;
     };
     struct TrackingConfig {
         KEY("AndroidAttributionLinkStoreUrl") std::string Android;  // what the attribution service knows it by
+        KEY("AppleAttributionLinkStoreUrl") DESCRIPTION("For other phones") std::string Apple;
+        KEY("AmazonAttributionLinkStoreUrl") DESCRIPTION("For other phones") std::string Amazon;
     };
     KEY("IsEnabled") bool IsEnabled = false;
     KEY("StoreUrls") StoreUrlsConfig StoreUrls;
