@@ -18,7 +18,7 @@ public:
     // Until the player wants to leave, or the fair is over. True: his other phone has played on, and that board holds.
     Routine<bool> Play();
     void End();
-    bool IsOpen() const { return game != nullptr; }
+    bool IsOpen() const { return game && view && !view->IsClosing(); }
     bool WantsLevel() const { return wantsLevel; }
     std::string PlayAhead(int steps);
 
