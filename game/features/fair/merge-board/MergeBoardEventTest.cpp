@@ -408,6 +408,20 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
     }
 }
 
+TEST_F(MergeBoardEventTest, ALevelThatOutlastsTheFairStillGivesItsEnergy) {
+    Join().CloseClicked();
+    game.Seconds(2);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    const int before = feature->energy.CurrentEnergy();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
+    Schedule(1);
+    game.Seconds(2);
+    EXPECT_EQ(feature->fair.SecondsLeft(), 0);
+    game.Play("win\nstep 2");
+    EXPECT_EQ(feature->energy.CurrentEnergy(), before + 10);
+}
+
 TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
     Join().CloseClicked();
     game.Seconds(2);

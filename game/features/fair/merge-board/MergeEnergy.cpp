@@ -82,7 +82,7 @@ int EnergyOfLevels::GetMergeEnergy(const std::vector<MergeEnergyPerLevelAttempt>
 }
 
 int EnergyOfLevels::Give(const levelplay::LevelResult& level) {
-    if (!needs.fair.IsOn()) return 0;
+    if (!needs.config->Enabled || !needs.fair.Data()) return 0;  // after its time it becomes coins with the rest
     const int energy = GetMergeEnergy(level.IsHard() ? needs.config->MergeEnergyPerLevelAttemptsForHardLevels
                                                      : needs.config->MergeEnergyPerLevelAttemptsForRegularLevels,
                                       level.LevelAttemptCount);
