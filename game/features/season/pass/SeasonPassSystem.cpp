@@ -80,8 +80,7 @@ Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& vi
 // ---- Around a level ----
 
 int SeasonPassSystemComposer::UsualPoints(int attemptsLater) const {
-    const int attempt =
-        season.AttemptInSeason(needs.results.CurrentAttempt(), needs.levels.GetFarthestUnlockedHumanNumber());
+    const int attempt = season.AttemptInSeason(needs.results.CurrentAttempt(), levelNumber);
     return season.PointsForLevel(attempt + attemptsLater, difficulty);
 }
 

@@ -149,8 +149,10 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
 
     // ---- Around a level ----
     std::string difficulty;  // of the level that is played, or was last
+    int levelNumber = 0;
     On visited{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    difficulty = levelplay::ToString(flow.LevelProxy.Difficulty());
+                   levelNumber = flow.LevelProxy.HumanNumber();
                }};
     On interactive;
     On created{needs.playLevels.NewGameStarted, [this](levelplay::PlayLevelImplementation& game) {

@@ -13,6 +13,9 @@
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/levelplay/EndOfContent.h"
+#include "game/levelplay/LevelAttempts.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
 
 namespace features::season {
@@ -582,6 +585,22 @@ TEST_F(SeasonPassTest, ANewSeasonBeginsWithAFirstTry) {
     data.TriesBefore = 3;  // he had failed so often
     EXPECT_EQ(season->AttemptInSeason(results.CurrentAttempt() + 3, level), results.CurrentAttempt());
     EXPECT_EQ(season->AttemptInSeason(4, level + 1), 4) << "the next level has its own";
+}
+
+TEST_F(SeasonPassTest, ALevelThatComesAgainBringsWhatTheBoardSays) {
+    auto& levels = game.Get<levelplay::EndOfContentLevelsSystem>().needs.levels;
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    game.Get<levelplay::LevelAttempts>().LevelEnded(false);
+    season->Data()->LevelAtBeginning = levels.GetFarthestUnlockedHumanNumber();
+    season->Data()->TriesBefore = 1;
+    game.ShowMap();
+    game.Play("calm");
+    const int before = season->Points();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("wait 3\ntap LevelStartView(Clone)/panel/play\nuntil SeasonPassGameBoardWidget\nwait 3");
+    const std::string promised = feature->around.OnBoard()->Get<SeasonPassGameBoardWidget>()->points->text;
+    game.Play("win\nuntil LevelCompletedView");
+    EXPECT_EQ(std::to_string(season->Points() - before), promised);
 }
 
 TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSeasonHasNone) {
