@@ -387,7 +387,7 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
         for (auto& item : items) coins += item.ItemId == InventoryItem::Coin ? item.Amount : 0;
     }
     if (view.numberOfGifts) view.numberOfGifts->SetText(fmt::format("x{}", gifts));
-    if (view.coins) view.coins->SetText(GetFormattedQuantity(services.inventory, {InventoryItem::Coin, coins}));
+    if (view.coins) view.coins->SetText(L::FormatNumber(coins));
     if (view.rewards) Fill(*view.rewards, season.Waiting(Side::Premium, true));
     constexpr size_t mostStagesOfShortOne = 20;
     if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
