@@ -156,17 +156,16 @@ void GardenShow::ShowToken(Object& made) const {
 
 void GardenShow::ShowTries(Object& made) {
     const int tries = FailedTries();
-    made.Get<AttemptsTournamentPointsIndicator>()->Show(options.config().GetPointsForAttemptsAscending(),
-                                                        Difficulty() == "Hard", triesShown < 0 ? tries : triesShown,
-                                                        tries);
+    made.Get<AttemptsTournamentPointsIndicator>()->Show(options.config(), Difficulty(),
+                                                        triesShown < 0 ? tries : triesShown, tries);
     triesShown = tries;
 }
 
 Routine<> GardenShow::Explain(views::IViewPresentation& views) const {
     auto& view = Create<AttemptsTournamentInfoView>("AttemptsTournament/AttemptsTournamentInfoView");
-    const auto table = options.config().GetPointsForAttemptsAscending();
-    for (size_t i = 0; i < std::min(table.size(), view.amountLabels.size()); ++i)
-        view.amountLabels[i]->SetText(L::FormatNumber(table[i].Points));
+    for (size_t i = 0; i < view.amountLabels.size(); ++i)
+        view.amountLabels[i]->SetText(
+            L::FormatNumber(options.config().GetPointsForAttempts("Normal", static_cast<int>(i))));
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
@@ -182,19 +181,16 @@ void AttemptsTournamentToken::Show(int points, bool isHard, const std::vector<Po
     if (figure) figure->GetTracks().Set(0, moods.at(isBest ? 0 : isLeast ? 2 : 1), true);
 }
 
-void AttemptsTournamentPointsIndicator::Show(const std::vector<PointsForAttempt>& table, bool isHard, int before,
-                                             int now) {
-    const auto place = [&](int attempts) {
-        size_t found = 0;
-        for (size_t i = 0; i < std::min(table.size(), tries.size()); ++i)
-            if (table[i].Attempts <= attempts) found = i;
-        return found;
-    };
-    for (size_t i = 0; i < std::min(table.size(), tries.size()); ++i)
-        tries[i].amount->SetText(L::FormatNumber(table[i].Points * (isHard ? 2 : 1)));
-    for (size_t i = 0; i < tries.size(); ++i) tries[i].arrow->SetActive(i == place(before));
-    if (place(before) != place(now))
-        sliding.Start(Slide(tries[place(before)].arrow, tries[place(now)].arrow->transform.LocalPosition()));
+// The last one stands for all that follow.
+void AttemptsTournamentPointsIndicator::Show(const AttemptsTournamentConfig& config, const std::string& difficulty,
+                                             int lastAttempts, int attempts) {
+    const auto place = [&](int failed) { return std::min(static_cast<size_t>(failed), tries.size() - 1); };
+    const size_t before = place(lastAttempts), now = place(attempts);
+    for (size_t i = 0; i < tries.size(); ++i) {
+        tries[i].amount->SetText(L::FormatNumber(config.GetPointsForAttempts(difficulty, static_cast<int>(i))));
+        tries[i].arrow->SetActive(i == before);
+    }
+    if (before != now) sliding.Start(Slide(tries[before].arrow, tries[now].arrow->transform.LocalPosition()));
 }
 
 Routine<> AttemptsTournamentPointsIndicator::Slide(Handle<Object> arrow, Vec3 to) {

@@ -50,7 +50,7 @@ public:
     };
     FIELD() std::vector<Try> tries;  // the first one first
     FIELD() engine::Curve movementCurve;
-    void Show(const std::vector<PointsForAttempt>& table, bool isHard, int lastAttempts, int attempts);
+    void Show(const AttemptsTournamentConfig& config, const std::string& difficulty, int lastAttempts, int attempts);
 
 private:
     Routine<> Slide(Handle<Object> arrow, Vec3 to);

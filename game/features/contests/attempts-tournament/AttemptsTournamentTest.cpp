@@ -7,6 +7,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/Levels.h"
 #include "game/match3/Level.h"
+#include "game/ui/Label.h"
 
 namespace features::contests {
 
@@ -166,6 +167,7 @@ TEST_F(GardenShowTest, ItsListOpensByItselfAlsoAfterAStart) {
     League& before = start();
     ASSERT_TRUE(before.event.Begin());
     before.event.Data()->InfoViewShown = true;
+    before.event.Data()->LastShownQualificationProgress = 1;
     before.Won(before.QualifyingGoal());
     before.ClaimQualificationRewards();
     game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
@@ -184,8 +186,12 @@ TEST_F(GardenShowTest, WhoHasAskedHowItGoesIsToldLessOften) {
     game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
     game.Get<Placements>().only = "none";
     game.ShowMap();
+    game.Configure(R"({"AttemptsTournamentMP": {"Enabled": true, "PointsForAttempt": [
+        {"Attempts": 0, "Points": 10}, {"Attempts": 2, "Points": 5}]}})");
     game.Play("tap AttemptsTournamentMPMapButton\nuntil Contestant\nwait 4\ntap safe/info");
-    game.Await<AttemptsTournamentInfoView>();
+    std::string points;  // of the first tries
+    for (auto& label : game.Await<AttemptsTournamentInfoView>().amountLabels) points += label->text + " ";
+    EXPECT_EQ(points, "10 10 5 5 ");
     EXPECT_EQ(league.event.Always().TimesSeenInfoView, 1);
 }
 

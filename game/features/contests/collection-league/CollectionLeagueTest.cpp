@@ -351,6 +351,22 @@ TEST_F(CollectionLeagueTest, BeforeALevelHisStandingLeadsToTheList) {
     game.Play("wait 2\nkey escape\ngone LeagueMapView\ntap LevelStartView(Clone)/panel/play\nuntil GameView");
 }
 
+TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
+    ASSERT_TRUE(Mine().event.Begin());
+    game.Configure(R"({"CollectionLeague": {"Enabled": true}})");
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1");
+    EXPECT_FALSE(game.View<LeagueQualificationView>()->rewards->GetObject().IsActiveInHierarchy());
+    game.Play("key escape\ngone LeagueQualificationView");
+
+    // Whom nothing keeps out has nothing to collect for it.
+    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
+    Mine().event.Changed.Raise();
+    const auto& button = *engine::Scene::Find("CollectionLeagueMapButton(Clone)")->FindBelow<LeagueMapButton>();
+    EXPECT_FALSE(button.join->IsActive()) << button.progress->text;
+}
+
 // He has ended it on his other phone, and asks here what it is about.
 TEST_F(CollectionLeagueTest, ALeagueThatHasJustEndedIsNotExplained) {
     ASSERT_TRUE(Mine().event.Begin());

@@ -79,7 +79,7 @@ void GroupGoalsDisplay::MarkTaken(int goal) {
 // ---- The board ----
 
 void LeagueMapButton::Show(bool isIn, int collected, int goal, const ObjectiveLook& look) {
-    join->SetActive(!isIn);
+    join->SetActive(!isIn && goal > 0);
     look.ShowOn(*objective);
     const int counted = std::min(collected, goal);
     progressBarFill->SetFillAmount(static_cast<float>(counted) / static_cast<float>(std::max(goal, 1)));

@@ -11,10 +11,11 @@ namespace features::teams {
 
 // ---- A request in the chat ----
 
-// What this build doesn't know is left out.
+// Each once; what this build doesn't know is left out.
 static void ShowItems(const std::vector<Handle<UISprite>>& places, std::vector<std::string> items,
                       const economy::InventoryService& inventory) {
-    std::erase_if(items, [&](auto& item) { return !inventory.DoesItemExist(item); });
+    std::set<std::string> seen;
+    std::erase_if(items, [&](auto& item) { return !inventory.DoesItemExist(item) || !seen.insert(item).second; });
     for (size_t i = 0; i < places.size(); ++i) {
         places[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) economy::SetSpriteForItem(inventory, *places[i], items[i]);

@@ -8,6 +8,7 @@
 #include "game/features/teams/help/HelpLesson.h"
 #include "game/levelplay/Boosters.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features::teams {
 
@@ -137,6 +138,14 @@ TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     game.Play("tap ask\nuntil RequestSelectorView");
     EXPECT_FALSE(game.View<RequestSelectorView>()->lives->IsActive());
     EXPECT_TRUE(game.View<RequestSelectorView>()->boosters->IsActive());
+}
+
+TEST_F(HelpTest, ABoosterThatTheSettingsNameTwiceIsSeenOnce) {
+    game.Configure(R"({"Teams": {"Enabled": true, "Enable Boosters Help Requests": true, "HelpBoosters": [
+        {"Type": "BoosterRocket_Unlimited"}, {"Type": "BoosterRocket_Unlimited"}, {"Type": "BoosterBomb_Unlimited"}]}})");
+    game.Play("tap foot/choices/ask\nuntil RequestSelectorView");
+    const auto& items = game.View<RequestSelectorView>()->items;
+    EXPECT_EQ(std::ranges::count_if(items, [](auto& item) { return item->GetObject().IsActive(); }), 2);
 }
 
 TEST_F(HelpTest, WhoCanAskForNothingIsNotOfferedIt) {
