@@ -98,8 +98,9 @@ struct AdReports : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         levelplay::PlayFlowEvents& flows;
     } needs;
-    int filmsBeforeLevel = 0;     // since its start view came
-    bool isOfferedMoves = false;  // for a film, when they last ran out
+    int filmsBeforeLevel = 0;                           // since its start view came
+    std::vector<economy::ItemAmount> giftsBeforeLevel;  // that they have brought
+    bool isOfferedMoves = false;                        // for a film, when they last ran out
     struct Transaction {
         std::string id;
         std::optional<std::string> rewards;  // that were promised
@@ -116,11 +117,16 @@ struct AdReports : composition::SystemComposer {
             needs.analytics.LogEvent(AdPlacementButtonClicked{.AdFormat = "RewardedVideo", .Location = film.Place});
         }};
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
-    On watched{needs.films.Watched, [this](const FilmOffer& film) { filmsBeforeLevel += film.Place == "LevelStart"; }};
+    On watched{needs.films.Watched, [this](const FilmOffer& film) {
+                   if (film.Place != "LevelStart") return;
+                   ++filmsBeforeLevel;
+                   giftsBeforeLevel.insert(giftsBeforeLevel.end(), film.Gifts.begin(), film.Gifts.end());
+               }};
     On begins;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    begins = flow.StartViewInitializedHook.Register([this](auto&&...) {
                        filmsBeforeLevel = 0;
+                       giftsBeforeLevel.clear();
                        isOfferedMoves = false;
                        return Routine<>();
                    });

@@ -1,4 +1,5 @@
 #include "game/features/ads/reports/AdReports.h"
+#include "game/features/ads/reports/spare/GiftsBeforeLevel.h"
 
 #include "game/analytics/Analytics.h"
 #include "game/attribution/ExternalAnalytics.h"
@@ -71,7 +72,11 @@ TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {
     game.Get<AdReports>();
     auto& films = game.Get<Films>();
     auto& analytics = game.Get<analytics::Analytics>();
-    for (const char* place : {"LevelStart", "Shop"}) films.Watched.Raise({place, {}});
+    for (const char* place : {"LevelStart", "Shop"})
+        films.Watched.Raise({place, {{"ExtraMoves", 3}, {"BoosterBomb", 1}}});
+    const auto& gifts = game.Get<AdReports>().giftsBeforeLevel;
+    EXPECT_EQ(TextOf(gifts), "ExtraMoves:3,BoosterBomb:1");
+    EXPECT_EQ(CountBoosters(gifts), 1);
     films.Offered.Raise({"OutOfMoves", {}});
     for (bool isOffered : {true, false}) {
         analytics.LogEvent(reports::LevelContinuedEvent{});

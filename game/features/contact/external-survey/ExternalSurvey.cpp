@@ -42,7 +42,9 @@ Routine<> ExternalSurvey::Visit(std::string url) {
                  isBack = hasFocus;
                  hasLeft = true;
              }};
-    engine::OpenAddress(fmt::format("{}{}userID={}", url, url.contains('?') ? '&' : '?', needs.installId.Get()));
+    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', needs.installId.Get());
+    for (auto& [name, value] : parameters) url += fmt::format("&{}={}", name, value);
+    engine::OpenAddress(url);
     const double opened = engine::Clock::RealTime();
     while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};
 }

@@ -81,6 +81,7 @@ struct ExternalSurvey : composition::SystemComposer {
                         .ended = [this](auto& over) { HasEnded(over); }}};
     NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", Turn::Someday,
                        [this](auto& views) { return Run(views); }};
+    std::map<std::string, std::string> parameters;  // that the page gets besides the player's id
 
 private:
     Routine<> Run(PlacementViewMediator& views);

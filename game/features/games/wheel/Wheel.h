@@ -99,6 +99,7 @@ struct Spin {
     int progress = 0;            // of the tower, with this step
     RewardGiver::Granted won;    // waits to be shown
     RewardGiver::Granted chest;  // none unless the tower is full now
+    int coins = 0;               // that it has cost
 };
 
 class Wheel {

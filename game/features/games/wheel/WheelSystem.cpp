@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Colliders.h"
 #include "game/analytics/Analytics.h"
+#include "game/economy/VisualInventory.h"
 
 namespace features::wheel {
 
@@ -73,8 +74,11 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     }
     const bool isPaid = how == Wish::CoinsSpin;
     const char* tag = isPaid ? "paidSpin|WheelOfFortune" : "freeSpin|WheelOfFortune";
-    const auto purchase = PurchaseOf(prize, isPaid ? wheel.Cost().Coins() : 0);
-    if ((co_await needs.shop.Purchase(purchase, tag)).Success) spin = Turn(prize);
+    const int coins = isPaid ? wheel.Cost().Coins() : 0;
+    const auto purchase = PurchaseOf(prize, coins);
+    if (!(co_await needs.shop.Purchase(purchase, tag)).Success) co_return spin;
+    spin = Turn(prize);
+    spin->coins = coins;
     co_return spin;
 }
 
@@ -82,11 +86,20 @@ Routine<> WheelSystem::Book(std::shared_ptr<Purchase> turnForFilm) const {
     co_await needs.shop.Purchase(std::move(turnForFilm), "adsSpin|WheelOfFortune");
 }
 
+// From their counter, which does not know yet what the turn has brought.
+Routine<> WheelSystem::ShowPrice(int coins, Vec3 place) const {
+    auto flight = needs.shown.CreateAnimator({.reportInstantly = false, .initialize = false});
+    const int left = needs.shown.GetVisualAmount(InventoryItem::Coin);
+    flight->AddAnimatingItem(InventoryItem::Coin, left + coins, left);
+    co_await flight->Animate([place](auto&) { return place; }, false);
+}
+
 Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
     const auto play = [view](this auto, Routine<> show) -> Routine<> {
         view->Play(std::move(show));
         while (view && view->IsPlaying()) co_await Frame{};
     };
+    if (view && spin.coins > 0) co_await ShowPrice(spin.coins, view->coins->transform.Position());
     if (view) {
         view->controls->SetActive(false);
         co_await play(view->wheel->AnimateSpin(spin.prize));

@@ -13,6 +13,10 @@
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
 
+namespace economy {
+class VisualInventory;
+}
+
 namespace features::wheel {
 
 // The Wheel Of Fortune progressed event is sent every time a user playing Wheel Of Fortune spins the wheel and thereby
@@ -38,6 +42,7 @@ struct WheelSystem : composition::SystemComposer {
         Day& day;
         RewardGiver& rewards;
         InventoryService& inventory;
+        VisualInventory& shown;
         IShop& shop;
         economy::GameItemsDistributor& items;
         Films& films;
@@ -97,6 +102,7 @@ private:
     Routine<std::optional<Spin>> Pay(Wish how);
     Routine<> Book(std::shared_ptr<Purchase> turnForFilm) const;  // also in the shop's events
     Spin Turn(int prize);
+    Routine<> ShowPrice(int coins, Vec3 place) const;
     Routine<> Show(Handle<WheelOfFortuneMainView> view, Spin spin);
 };
 

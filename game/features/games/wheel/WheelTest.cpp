@@ -328,4 +328,16 @@ TEST_F(WheelTest, ItsMarkComesBackWhileHeLooksAtTheMap) {
     EXPECT_TRUE(badge.IsActive());
 }
 
+TEST_F(WheelTest, ItsPriceIsSeenToGoBeforeWhatItBringsComes) {
+    game.Get<InventoryService>().Add("Coin", 100, "test");
+    Change("rewards", R"([{"reward": [{"Type": "Coin", "Amount": 7}]}])");
+    Turn();
+    const auto& counter = *Open().GetObject().FindChild("safe")->FindChild("coins")->FindBelow<ui::UILabel>();
+    EXPECT_EQ(counter.text, "107");
+    game.Play("tap controls/coins\nwait 3");
+    EXPECT_EQ(counter.text, "87");
+    game.Play("until BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(counter.text, "94");
+}
+
 }  // namespace features::wheel
