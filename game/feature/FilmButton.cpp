@@ -21,7 +21,7 @@ void FilmButton::Refresh() {
 }
 
 Routine<> FilmButton::Watch() {
-    const bool wasWatched = co_await films.Watch(options.offer, options.earned);
+    const bool wasWatched = co_await (options.buy ? options.buy() : films.Watch(options.offer, options.earned));
     if (button) button->SetActive(false);
     if (wasWatched && options.watched) co_await options.watched();
 }

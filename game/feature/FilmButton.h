@@ -26,6 +26,7 @@ public:
         FilmOffer offer;
         std::function<bool()> isNeeded;  // none: always
         Films::Earned earned;
+        std::function<Routine<bool>()> buy;  // in place of `earned`: a purchase that is paid with the film
         std::function<Routine<>()> watched;  // none: there is nothing to show
     };
     FilmButton(Films& films, engine::Object& button, Options options);

@@ -87,6 +87,10 @@ protected:
         return game.Await<MergeGameView>();
     }
     InventoryService& Inventory() { return game.Get<InventoryService>(); }
+    std::string LatestSale() {  // as it is told of
+        const Json sale = *game.Get<analytics::Analytics>().Last("shopPurchaseCompleted");
+        return sale["Tag"].Text() + " " + sale["Reward"].Text() + " " + sale["CurrencyType"].Text();
+    }
     // All that must stay together.
     std::string State(MergeGameView& view) {
         std::string state =
@@ -906,6 +910,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
     game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView");
     EXPECT_EQ(feature->energy.CurrentEnergy(), 165) << "a film is one, too; and the old price is no longer shown";
+    EXPECT_EQ(LatestSale(), "MergeEnergyShopAds merge-board-energyx5 RewardedVideo");
     game.Away(oneDay);
     Begin();
     ComeBack();
@@ -922,6 +927,8 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     game.Play("tap refresh\nwait 1");
     EXPECT_EQ(Inventory().Coins(), 890);
+    EXPECT_EQ(LatestSale(), "MergeShopRefresh Refreshx1 Coin");
+    EXPECT_EQ(chest.size(), 2u) << "it is no piece";
     EXPECT_FALSE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.AllowFreebies();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, MergeShop::tutorialOffer);

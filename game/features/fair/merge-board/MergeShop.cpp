@@ -179,8 +179,14 @@ void MergeShop::RegisterBought(const std::string& offerId, int seed) {
 }
 
 void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
-    for (auto& item : items)
-        if (IsItemSupported(item)) state->Waiting[item.ItemId] += std::max(item.Amount, 0);
+    for (auto& item : items) {
+        if (!IsItemSupported(item)) continue;
+        if (item.ItemId == refreshItem) {
+            ForceRegenerate();
+        } else {
+            state->Waiting[item.ItemId] += std::max(item.Amount, 0);
+        }
+    }
     GiveWaiting();
 }
 

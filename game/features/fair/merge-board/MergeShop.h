@@ -36,7 +36,8 @@ struct MergeShopOffer {
 class MergeShop final : public ISupportedGameItems {
 public:
     static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
-    static constexpr size_t places = 6;  // for single goods; two more for baskets
+    static constexpr auto refreshItem = "Refresh";  // of that type as well: other goods in the stall
+    static constexpr size_t places = 6;             // for single goods; two more for baskets
     static constexpr size_t mostInABasket = 3;
 
     struct Services {

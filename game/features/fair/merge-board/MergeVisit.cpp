@@ -309,6 +309,13 @@ Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag, 
     return needs.shop.Purchase(purchase, tag);
 }
 
+Routine<bool> MergeVisit::PayWithFilm(std::string place, GameItem bought, std::string tag) {
+    auto purchase = std::make_shared<RewardedVideoPurchase>();
+    purchase->RewardedVideoContext = std::move(place);
+    purchase->Rewards = {std::move(bought)};
+    co_return (co_await needs.shop.Purchase(purchase, std::move(tag))).Success;
+}
+
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
 Routine<> MergeVisit::ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place) {
     const bool hasEnergy = Contains(bought, InventoryItem::MergeBoardEnergy, &ItemAmount::ItemId);
@@ -362,18 +369,19 @@ Routine<> MergeVisit::ShowEnergyShop() {
     const int forFilm = progress.EnergyForFilm();
     shop->film->SetTitle(fmt::format("+{}", forFilm));
     const ItemAmount won{InventoryItem::MergeBoardEnergy, forFilm};
+    const char* place = "MergeEnergy";
     bool hasWatched = false;
+    On watched{needs.films.Watched, [&](const FilmOffer& film) {
+                   if (film.Place != place) return;
+                   hasWatched = true;
+                   progress.CountFilm();
+                   progress.IncrementProgress();  // the next jar is dearer after it, too
+               }};
     FilmButton film(
         needs.films, shop->film->GetObject(),
-        {.offer = {"MergeEnergy", {won}},
+        {.offer = {place, {won}},
          .isNeeded = [forFilm] { return forFilm > 0; },
-         .earned =
-             [&](auto&) {
-                 hasWatched = true;
-                 needs.inventory.Add(won.ItemId, won.Amount, "MergeEnergyShopAds");
-                 progress.CountFilm();
-                 progress.IncrementProgress();  // the next jar is dearer after it, too
-             },
+         .buy = [&] { return PayWithFilm(place, {"Inventory", won.ItemId, won.Amount}, "MergeEnergyShopAds"); },
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
@@ -407,10 +415,12 @@ Routine<> MergeVisit::ShowShop() {
         if (shop && game) shop->Show({event.shop, game->Pieces(), needs.inventory, needs.shop});
     };
     show();
+    const char *filmPlace = "MergeShopPieceOffersRefresh", *refreshTag = "MergeShopRefresh";
+    const GameItem otherGoods{MergeShop::pieceType, MergeShop::refreshItem, 1};
     FilmButton film(needs.films, *shop->film,
-                    {.offer = {"MergeShopPieceOffersRefresh", {}},
+                    {.offer = {filmPlace, {}},
                      .isNeeded = [this] { return event.config->AdsData.IsEnabled && event.shop.RefreshPrice(); },
-                     .earned = [this](auto&) { event.shop.ForceRegenerate(); }});
+                     .buy = [&] { return PayWithFilm(filmPlace, otherGoods, refreshTag); }});
     std::optional<int> wanted;
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
@@ -423,17 +433,18 @@ Routine<> MergeVisit::ShowShop() {
     On merged{event.fair.Changed, show};  // his other phone may have bought some of it
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
-    filmHint.Start(ExplainFilm("MergeShopPieceOffersRefresh", shop->film));
+    filmHint.Start(ExplainFilm(filmPlace, shop->film));
     while (shop && !shop->IsClosing()) {
         if (wanted) {
             co_await BuyOffer(shop, *std::exchange(wanted, std::nullopt));
             show();
         }
         if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
-            if ((co_await PayCoins(*price, "MergeShopRefresh")).Success) {
-                event.shop.ForceRegenerate();
-                if (shop) co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
-            }
+            auto purchase = std::make_shared<CoinPurchase>();
+            purchase->CoinPrice = *price;
+            purchase->Rewards = {otherGoods};
+            if ((co_await needs.shop.Purchase(purchase, refreshTag)).Success && shop)
+                co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
         }
         event.shop.RegenerateIfNeeded();
         if (shop) {

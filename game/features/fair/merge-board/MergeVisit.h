@@ -54,7 +54,8 @@ private:
     Routine<> ShowFilm(int amount, Vec3 from);
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
-    Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered = {});
+    Routine<bool> PayWithFilm(std::string place, GameItem bought, std::string tag);
+    Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
     void PopUp(const ItemAmount& item, Vec3 place, int layer);
     void Ask(Routine<> answer);
