@@ -167,7 +167,8 @@ private:
             Json value = std::as_const(defaults)[name];
             if (auto* proposed = member->Find("Proposed"))
                 value = value.IsBool() ? Json(proposed->Number() != 0) : ValueOf(proposed->arguments[0]);
-            if (!value.IsNull() && !value.IsArray() && !value.IsObject()) property["default"] = value;
+            const bool isEmpty = value.IsNull() || (value.IsArray() && value.Items().empty());
+            if (!isEmpty && !value.IsObject()) property["default"] = value;
             properties[name] = std::move(property);
             const bool isAlwaysTold = isEvent && member->type->GetKind() != Kind::Optional;
             if (isAlwaysTold || type.Find("RequireAll") || member->Find("Required")) required.Append(name);

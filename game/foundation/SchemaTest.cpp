@@ -55,4 +55,5 @@ TEST(SchemaTest, ProposesWhatARecordWithoutItDoesNotHave) {
     const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
     EXPECT_EQ(row["d"].Write() + row["e"].Write(),
               R"({"type":"integer","default":-1}{"type":"boolean","default":true})");
+    EXPECT_EQ(row["f"]["default"].Write(), "[100,50]");
 }

@@ -56,6 +56,7 @@ struct Row {
     KEY("c") std::string Place = "http://garden";
     KEY("d") PROPOSED(-1) int Most = 0;
     KEY("e") PROPOSED(true) bool IsOpen = false;
+    KEY("f") std::vector<int> Percent{100, 50};
 };
 
 }  // namespace schematest

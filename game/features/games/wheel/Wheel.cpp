@@ -7,6 +7,8 @@ namespace features::wheel {
 
 // ---- Prices ----
 
+std::vector<std::string> PaymentTypes() { return {"Coins", "Ads"}; }
+
 bool WheelOfFortuneStepCost::HasOption(std::string_view type) const {
     return Contains(Options, type, &WheelOfFortuneStepPaymentOption::Id);
 }

@@ -29,8 +29,9 @@ struct CONFIG("WheelOfFortuneConfig") WheelOfFortuneConfig {
 
 // ---- What the schedule says ----
 
+ENUMVALUES("WheelOfFortuneStepCostPaymentType") std::vector<std::string> PaymentTypes();
 struct WheelOfFortuneStepPaymentOption {
-    KEY("type") TITLE("Type") STRINGENUM("Coins", "Ads") std::string Id = "Coins";
+    KEY("type") TITLE("Type") SCHEMAENUM("WheelOfFortuneStepCostPaymentType") std::string Id = "Coins";
     KEY("amount") TITLE("Amount") int Amount = 0;
 };
 struct WheelOfFortuneStepCost {
