@@ -5,8 +5,8 @@
 namespace features::double_stars {
 
 void DoubleStars::ShowTimeLeft(Object& made) const {
-    made.FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(SecondsLeft()),
-                                                   {.TimesUpLocalizedString = L::Get("Last Chance!"),
+    made.FindBelow<views::TimerWithLabel>(engine::Inactive::Include)
+        ->Setup(static_cast<float>(SecondsLeft()), {.TimesUpLocalizedString = L::Get("Last Chance!"),
                                                     .TimeFormatOptions = UnifiedTimerFormatting,
                                                     .SecondsLeft = [this] { return SecondsLeft(); }});
 }

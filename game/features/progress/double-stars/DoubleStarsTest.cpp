@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/LevelPlaying.h"
 #include "game/levelplay/StartView.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
@@ -57,6 +58,22 @@ TEST_F(DoubleStarsTest, WhoIsPlayingAtItsEndHasALastChance) {
     StartLevel();
     game.Play("win\nstep 2");
     EXPECT_EQ(Amount("star"), 3);
+}
+
+TEST_F(DoubleStarsTest, ItMayBeGivenWhileAnotherScreenHidesTheMap) {
+    game.Get<levelplay::RoomForStartSystem>();  // takes the map's buttons away
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Await<levelplay::LevelStartView>();
+    game.Seconds(1);
+    game.Get<InventoryService>().Add("DoubleStars", 3600, {});
+    game.Seconds(2);
+    ASSERT_TRUE(stars->button.Live());
+    EXPECT_EQ(stars->button.Live()
+                  ->GetObject()
+                  .FindBelow<views::TimerWithLabel>(engine::Inactive::Include)
+                  ->timeLeftLabel->text,
+              "59:58");
 }
 
 TEST_F(DoubleStarsTest, WhoHasNoMainLevelsGetsLives) {
