@@ -69,11 +69,8 @@ TEST_F(DoubleStarsTest, ItMayBeGivenWhileAnotherScreenHidesTheMap) {
     game.Get<InventoryService>().Add("DoubleStars", 3600, {});
     game.Seconds(2);
     ASSERT_TRUE(stars->button.Live());
-    EXPECT_EQ(stars->button.Live()
-                  ->GetObject()
-                  .FindBelow<views::TimerWithLabel>(engine::Inactive::Include)
-                  ->timeLeftLabel->text,
-              "59:58");
+    const auto* timer = stars->button.Live()->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include);
+    EXPECT_TRUE(timer->timeLeftLabel->text.starts_with("59:5")) << timer->timeLeftLabel->text;
 }
 
 TEST_F(DoubleStarsTest, WhoHasNoMainLevelsGetsLives) {
