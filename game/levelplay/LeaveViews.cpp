@@ -119,9 +119,11 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
     auto price = visualInventory.CreateAnimator({.filter = [](const std::string& paid, int change) {
         return paid == economy::InventoryItem::Coin && change < 0;
     }});
-    co_await shop.Purchase(item->Purchase, "OutOfMoves");
-    // Whatever the shop says: who owns a continue may use it.
-    if (inventory.GetAmount("Continue") < 1) co_return;
+    const auto purchase = item->Purchase->Clone();
+    const auto hasOne = [this] { return inventory.GetAmount("Continue") > 0; };
+    purchase->isStillOffered = [hasOne] { return !hasOne(); };  // one may come with his coins
+    co_await shop.Purchase(purchase, "OutOfMoves");
+    if (!hasOne()) co_return;
     inventory.Consume("Continue", 1, "OutOfMoves");
     offer.result = {movesFromFails.GetMovesToAdd(), true, ContinueType::Coins};
     offer.price = price;

@@ -32,6 +32,7 @@ struct Shop : economy::IShop {
     explicit Shop(economy::InventoryService& inventory) : inventory(inventory) {}
     Routine<economy::PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string) override {
         co_await Wait{timeToPay};
+        if (purchase->isStillOffered && !purchase->isStillOffered()) co_return economy::PurchaseResult{false};
         const int price = dynamic_cast<economy::CoinPurchase&>(*purchase).CoinPrice;
         if (inventory.Coins() < price) co_return economy::PurchaseResult{false};
         inventory.Consume("Coin", price, {});
@@ -707,6 +708,19 @@ TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
     const int coins = Now().coins;
     EXPECT_EQ(StartAfterEachMoment(),
               (std::vector<Standing>{{5, 160, 0, 4}, {4, 160, 0, 4}, {4, 10, 0, 4}, {5, coins, 1, 5}}));
+}
+
+TEST_F(PlayFlowTest, NobodyPaysForAContinueThatHasComeWithHisCoins) {
+    game->inventory.Set("Coin", 160, {});
+    game->shop.timeToPay = 0.5f;
+    auto& board = StartLevel(1);
+    board.CheatFail();
+    Await<OutOfMovesView>().ContinueClicked.Raise();
+    game->inventory.Add("Continue", 1, {});
+    Frames(180);
+    EXPECT_EQ(Now().coins, 160);
+    EXPECT_EQ(game->inventory.GetAmount("Continue"), 0);
+    EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
 }
 
 TEST_F(PlayFlowTest, EachLevelHasOneResult) {

@@ -10,6 +10,7 @@
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/home/MapIdle.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
@@ -936,6 +937,35 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.ForceRegenerate();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {
+    JoinAsOldHand();
+    auto& shop = feature->shop;
+    const MergeEnergyShopProgress energy(feature->fair, feature->config);
+    struct Case {
+        const char *what, *taps;
+        std::function<void()> meanwhile;
+    };
+    for (auto& [what, taps, meanwhile] : std::vector<Case>{
+             {"his other phone has bought the last ones", "tap shop\nwait 1\ntap a/buy\nwait 1",
+              [&] {
+                  for (int i = 0; i < 2; ++i) shop.RegisterBought("parcel", shop.Seed());
+              }},
+             {"there are new goods", "tap refresh\nwait 1\nkey escape\nwait 1", [&] { shop.ForceRegenerate(); }},
+             {"energy has another price", "tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\nwait 1",
+              [&] { energy.IncrementProgress(); }}}) {
+        game.Get<economy::PurchasingSystem>().coins.TryGetMore = [&](int) {
+            Inventory().Add(InventoryItem::Coin, 1000, "test");
+            meanwhile();
+            return FiberHelper::Wait(0);
+        };
+        Inventory().Consume(InventoryItem::Coin, Inventory().Coins(), "test");
+        game.Play(taps);
+        EXPECT_EQ(Inventory().Coins(), 1000) << what;
+    }
+    game.Play("tap panel/row/buy\ngone MergeEnergyShopView");
+    EXPECT_EQ(Inventory().Coins(), 800) << "as the button says now";
 }
 
 TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {

@@ -357,15 +357,20 @@ Routine<> MergeVisit::ShowChain(std::string piece) {
 
 Routine<> MergeVisit::ShowEnergyShop() {
     const MergeEnergyShopProgress progress(event.fair, event.config);
-    const auto offer = progress.GetOffer();
+    auto offer = progress.GetOffer();
     auto& made = engine::Create<MergeEnergyShopView>("MergeBoard/MergeEnergyShopView");
     Handle<MergeEnergyShopView> shop = &made;
     shop->buy->GetObject().SetActive(offer.has_value());
-    if (offer) {
+    const auto showOffer = [&] {
         shop->amountLabel->SetText(fmt::format("+{}", offer->EnergyAmount));
         shop->buy->SetTitle("");
         shop->buy->SetPrice(offer->CurrencyPrice);
-    }
+    };
+    if (offer) showOffer();
+    const auto isOutdated = [&] {  // a day has begun, or his other phone has bought some
+        const auto now = progress.GetOffer();
+        return offer && now && now->ShopProgress != offer->ShopProgress;
+    };
     const int forFilm = progress.EnergyForFilm();
     shop->film->SetTitle(fmt::format("+{}", forFilm));
     const ItemAmount won{InventoryItem::MergeBoardEnergy, forFilm};
@@ -393,6 +398,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = offer->CurrencyPrice;
             purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
+            purchase->isStillOffered = [&] { return !isOutdated(); };
             if ((co_await needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
                 progress.IncrementProgress();
                 if (!shop) break;
@@ -403,6 +409,10 @@ Routine<> MergeVisit::ShowEnergyShop() {
             }
         }
         if (hasWatched && !film.IsWatching()) break;  // and the jar has another price now
+        if (shop && !film.IsWatching() && isOutdated()) {
+            offer = progress.GetOffer();
+            showOffer();
+        }
         co_await Frame{};
     }
 }
@@ -443,6 +453,10 @@ Routine<> MergeVisit::ShowShop() {
             auto purchase = std::make_shared<CoinPurchase>();
             purchase->CoinPrice = *price;
             purchase->Rewards = {otherGoods};
+            purchase->isStillOffered = [&stall = event.shop, seed = event.shop.Seed()] {
+                stall.RegenerateIfNeeded();  // other goods may come by themselves while he gets himself coins
+                return stall.Seed() == seed && stall.RefreshPrice();
+            };
             if ((co_await needs.shop.Purchase(purchase, refreshTag)).Success && shop)
                 co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
         }
@@ -475,7 +489,12 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     }
     const MergeShopOffer offer = *found;
     const int seed = event.shop.Seed();
-    if (!(co_await needs.shop.Purchase(offer.MakePurchase(), MergeShop::TagOf(offer))).Success) co_return;
+    const auto purchase = offer.MakePurchase();
+    purchase->isStillOffered = [&] {  // his other phone may buy the last one while he gets himself coins
+        const auto now = event.shop.OfferAt(place);
+        return isBasket || (now && !now->IsSoldOut());
+    };
+    if (!(co_await needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 

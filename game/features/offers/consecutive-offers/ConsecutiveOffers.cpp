@@ -210,6 +210,13 @@ void ConsecutiveOffers::Begun(const std::string& id) {
 
 // ---- Buying ----
 
+bool ConsecutiveOffers::IsForSale(const Sale& sale) const {
+    const auto meta = live.Meta(sale.offer);
+    const auto* data = live.Data(sale.offer);
+    return data && meta &&
+           StatusesOf(*meta, data->PurchasedOffers).at(static_cast<size_t>(sale.index)) == OfferStatus::Active;
+}
+
 // The prize has come with the last purchase. But two may have been the last but one, one of them paid later.
 bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part) {
     auto& data = *live.Data(id);

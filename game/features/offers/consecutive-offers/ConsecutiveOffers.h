@@ -130,6 +130,7 @@ private:
     SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const override { return live.Data(id); }
     SpecialOfferCustomData& Type() const override { return live.Always(); }
     void Begun(const std::string& id) override;
+    bool IsForSale(const Sale& sale) const override;
     bool CountSale(const std::string& id, const std::string& part) override;
     Routine<> ShowNews() override { return prizes.Celebrate(std::exchange(newPrize, "")); }
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;

@@ -337,11 +337,12 @@ Routine<> Offers::Pay(Sale wanted) {
     if (!wanted.prize.empty())
         purchase->Rewards.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, wanted.prize, 1});
     purchase->Rewards.push_back(NoteFor(wanted));
+    purchase->isStillOffered = [&] { return IsForSale(wanted); };
     const auto result = co_await services.needs.shop.Purchase(purchase, wanted.tag);
-    if (result.Success)
-        Sold.Raise(wanted);
-    else
-        services.needs.analytics.LogEvent(About<SpecialOfferBuyAbortedEvent>(wanted));
+    if (result.Success) co_return Sold.Raise(wanted);
+    services.needs.analytics.LogEvent(About<SpecialOfferBuyAbortedEvent>(wanted));
+    underWay.reset();
+    live.Changed.Raise();  // its view has not looked at what has come from his other phone meanwhile
 }
 
 void Offers::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {

@@ -160,6 +160,7 @@ protected:
     virtual int Cooldown() const { return services.config->GlobalCooldown; }
     virtual Routine<bool> Show(std::string id, views::IViewPresentation& views) = 0;  // false: closed without buying
     virtual void Begun(const std::string& /*id*/) {}
+    virtual bool IsForSale(const Sale& sale) const { return IsOn(sale.offer); }  // else his other phone has bought it
     virtual MapButton::Options ButtonOf(const std::string& id);
     // The goods have come in this frame. True: nothing is left of the offer.
     virtual bool CountSale(const std::string& id, const std::string& part) = 0;

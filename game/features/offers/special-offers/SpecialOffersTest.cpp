@@ -11,6 +11,7 @@
 #include "game/features/offers/special-offers/spare/RewardView.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
@@ -132,6 +133,22 @@ TEST_F(SpecialOffersTest, ThePriceFollowsTheStoreWhileHeLooks) {
     auto& view = game.Await<SpecialOfferView>();
     TellPrice(game.Get<store::Store>().products, "offer199", "$3");
     EXPECT_EQ(view.priceNew->text, "$3");
+}
+
+TEST_F(SpecialOffersTest, NobodyPaysForWhatHisOtherPhoneHasBoughtWhileHeWasGettingCoins) {
+    game.Schedule({Offer("a")});
+    game.Seconds(1);
+    game.ShowMap();
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [this](int) {
+        game.Get<InventoryService>().Add("Coin", 1000, {});
+        game.Get<SpecialOffersSystemComposer>().live.End("a");
+        return FiberHelper::Wait(0);
+    };
+    game.Await<SpecialOfferView>();
+    game.Play("wait 1\ntap buy\nwait 2");
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 1000);
+    EXPECT_EQ(Bombs(), 0);
+    EXPECT_FALSE(game.View<SpecialOfferView>()) << "there is nothing to buy any more";
 }
 
 TEST_F(SpecialOffersTest, WhoPaysLaterIsNotAskedToPayTwice) {

@@ -306,6 +306,16 @@ TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreMore) {
     EXPECT_FALSE(season->IsOfferedWithStages()) << "he would pay more for nothing";
 }
 
+TEST_F(SeasonPassTest, StagesGoWhileHeLooksIfHisOtherPhoneReachesTheLastOne) {
+    game.Schedule({Listed("s1", 4)});
+    Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+    const auto& stages = game.Await<SeasonPassBuyPassView>().tickets->extraStagesButton->GetObject();
+    EXPECT_TRUE(stages.IsActive());
+    season->AddPoints(30);
+    feature->feature.Changed.Raise();
+    EXPECT_FALSE(stages.IsActive());
+}
+
 TEST_F(SeasonPassTest, ATicketIsKnownByItsProductToo) {
     const auto known = [](const char* id) { return store::InAppProductCorvaneInfo::FullIdentifier(id); };
     EXPECT_FALSE(season->IsItemSupported({.ItemId = known("coins")}));

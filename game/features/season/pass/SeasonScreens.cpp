@@ -408,7 +408,9 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
                   if (shown && season.IsOn()) Fill(*shown->tickets);
               }};
     On changed{season.feature.Changed, [&, shown = Handle(&view)] {
-                   if (season.HasTicket() && shown && !shown->IsClosing()) shown->Close();  // from his other phone
+                   if (!shown || shown->IsClosing()) return;
+                   if (season.HasTicket() || !season.IsOn()) return shown->Close();  // by his other phone
+                   Fill(*shown->tickets);  // it may have reached a stage from which no others are sold
                }};
     const auto answer = co_await views::Ask<Answer>(
         views, view,
