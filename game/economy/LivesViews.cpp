@@ -92,6 +92,7 @@ void OutOfLivesView::RunOnce(Routine<> routine) {
 // The counters follow what the purchase changes, once it has flown.
 Routine<> OutOfLivesView::BuyLives() {
     if (!services->lives.IsOutOfLives()) co_return;
+    if (priceLabel && priceLabel->text != services->purchaser.GetFormattedPrice()) co_return Refresh();  // it is new
     const bool isUnlimited = services->lives.HasUnlimitedLives();
     auto animator = services->visualInventory.CreateAnimator({.filter = [=](const std::string& item, int change) {
         return (item == InventoryItem::Life && change > 0 && !isUnlimited) ||

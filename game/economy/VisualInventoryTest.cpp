@@ -34,12 +34,13 @@ namespace {
 struct Purchaser : ILivesPurchaser {
     InventoryService& inventory;
     explicit Purchaser(InventoryService& inventory) : inventory(inventory) {}
-    std::string GetFormattedPrice() const override { return "900"; }
+    int price = 900;
+    std::string GetFormattedPrice() const override { return std::to_string(price); }
     std::function<void()> visitShop;
     Routine<bool> TryBuyLives(std::function<bool()> areWanted) override {
         if (visitShop) visitShop();
-        if (inventory.Coins() < 900 || !areWanted()) co_return false;
-        inventory.Consume("Coin", 900, "Lives");
+        if (inventory.Coins() < price || !areWanted()) co_return false;
+        inventory.Consume("Coin", price, "Lives");
         inventory.Add("ExtraLives", 1, "Lives");
         co_return true;
     }
@@ -342,9 +343,13 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     Pass(1);
     purchaser.visitShop = nullptr;
     inventory.Set("Life", 0, {});
+    purchaser.price = 950;
+    view->BuyLivesClicked.Raise();
+    EXPECT_EQ(inventory.Coins(), 1000) << "he has not seen this price yet";
+    EXPECT_EQ(view->priceLabel->text, "950");
     view->BuyLivesClicked.Raise();
     view->BuyLivesClicked.Raise();
-    EXPECT_EQ(inventory.Coins(), 100);
+    EXPECT_EQ(inventory.Coins(), 50);
     EXPECT_EQ(shown.GetVisualAmount("Life"), 0);
     Pass(5);
     EXPECT_EQ(shown.GetVisualAmount("Life"), 5);

@@ -85,7 +85,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
                      if (!offer.isBuying) offer.isClosed = true;
                  }};
     On bought{view.ContinueClicked, [&] {
-                  if (!offer.isBuying && !offer.isClosed) purchase.Start(BuyContinue(offer));
+                  if (!offer.isBuying && !offer.isClosed) purchase.Start(BuyContinue(offer, item));
               }};
     On otherwise{AdditionalReasonTriggered, [&](const KeepPlayingResult& result) {
                      if (offer.result.shouldContinue) return;
@@ -111,8 +111,8 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     co_return offer.result;
 }
 
-Routine<> LeaveLevelViews::BuyContinue(Offer& offer) {
-    auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
+// For the price that he sees, whatever the service asks for since.
+Routine<> LeaveLevelViews::BuyContinue(Offer& offer, const economy::CatalogItem* item) {
     if (!item) co_return;
     offer.isBuying = true;
     OnExit done([&offer] { offer.isBuying = false; });

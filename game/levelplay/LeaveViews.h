@@ -94,7 +94,7 @@ private:
         bool isBuying = false, isClosed = false;
         std::shared_ptr<economy::InventoryItemAnimator> price;  // has been paid, and is still shown
     };
-    Routine<> BuyContinue(Offer& offer);
+    Routine<> BuyContinue(Offer& offer, const economy::CatalogItem* item);
     void TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game, bool playsOn) const;
     // There is a heart, and it may break, only where leaving costs one.
     void ShowHeart(HeartButtonImpactAnimator& heart, const PlayLevelImplementation& game) const;

@@ -723,6 +723,18 @@ TEST_F(PlayFlowTest, NobodyPaysForAContinueThatHasComeWithHisCoins) {
     EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
 }
 
+TEST_F(PlayFlowTest, AContinueCostsWhatItsButtonSays) {
+    game->inventory.Set("Coin", 1000, {});
+    StartLevel(1).CheatFail();
+    auto& view = Await<OutOfMovesView>();
+    game->configuration.Update(Json::Parse(R"({"Version": 2, "ShopCatalogConfig": {"CatalogItems": [
+        {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 900,
+         "Rewards": [{"itemType": "Inventory", "itemId": "Continue", "amount": 1}]}}]}})"));
+    view.ContinueClicked.Raise();
+    Frames(180);
+    EXPECT_EQ(Now().coins, 850);
+}
+
 TEST_F(PlayFlowTest, EachLevelHasOneResult) {
     const auto told = [&] {
         static constexpr std::array ends{"", "won", "lost", "left"};

@@ -441,6 +441,7 @@ Routine<> MergeVisit::ShowShop() {
                }};
     On priced{needs.store.products.StoreProductsUpdated, show};
     On merged{event.fair.Changed, show};  // his other phone may have bought some of it
+    On configured{needs.configuration.ConfigurationUpdated, show};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     filmHint.Start(ExplainFilm(filmPlace, shop->film));

@@ -74,15 +74,14 @@ Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
     auto* item = FindOffer(needs.catalog, lost);
     view->ShowLostDays(lost, item ? needs.shop.GetFormattedPrice(*item->Purchase) : "-");
     while (IsOpen(view) && decision != Decision::Reset) {
-        if (decision == Decision::Restore && co_await BuyBack(view, lost)) co_return true;
+        if (decision == Decision::Restore && co_await BuyBack(view, lost, item)) co_return true;
         decision = Decision::None;  // also what was pressed meanwhile
         co_await Frame{};
     }
     co_return false;
 }
 
-Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost) {
-    auto* item = FindOffer(needs.catalog, lost);
+Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost, const CatalogItem* item) {
     if (!item) co_return false;
     auto price = needs.visualInventory.CreateAnimator(
         {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});

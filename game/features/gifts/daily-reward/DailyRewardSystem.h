@@ -34,7 +34,7 @@ private:
     // Gives what he takes.
     Routine<std::optional<Days>> WaitForClaim(Handle<DailyRewardView> view, DateTime now);
     Routine<bool> DecideAboutLostDays(Handle<DailyRewardView> view, Days lost);
-    Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost);
+    Routine<bool> BuyBack(Handle<DailyRewardView> view, Days lost, const CatalogItem* item);  // as he sees it
     Routine<> Give(Handle<DailyRewardView> view, Days days, DateTime now);
 };
 

@@ -44,12 +44,17 @@ CreationTab::CreationTab(TeamWindow& window)
              window.founding),
       changed(editor.Changed, [this] { ShowWhether(); }),
       paid(window.founding.needs.inventory.InventoryChanged, [this](auto&) { ShowWhether(); }),
-      done(form.DonePressed, [this] { this->window.Do(this->window.founding.Found(editor.Settings())); }) {
-    form.priceLabel->SetText(std::to_string(window.needs.access.config->CostToCreate));
+      done(form.DonePressed, [this] {
+          ShowWhether();  // he is asked once more whether he is sure, and sees what it costs now
+          this->window.Do(this->window.founding.Found(editor.Settings()));
+      }) {
     ShowWhether();
 }
 
-void CreationTab::ShowWhether() { form.done->SetGrayed(!window.founding.WhyNot(editor.Settings()).empty()); }
+void CreationTab::ShowWhether() {
+    form.priceLabel->SetText(std::to_string(window.needs.access.config->CostToCreate));
+    form.done->SetGrayed(!window.founding.WhyNot(editor.Settings()).empty());
+}
 
 // ---- One's own ----
 
