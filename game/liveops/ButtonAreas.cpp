@@ -129,8 +129,9 @@ void ButtonAreaModel::Unregister(size_t place) {
         if (area) button->PopArea(*area);
 }
 
-void ButtonAreaModel::UnregisterButton(const Template& source) {
-    auto place = std::ranges::find_if(registeredButtons, [&](auto& button) { return button->source == &source; });
+void ButtonAreaModel::UnregisterButton(const Template& source, const void* owner) {
+    auto place = std::ranges::find_if(
+        registeredButtons, [&](auto& button) { return button->source == &source && button->callbacks.Owner == owner; });
     if (place != registeredButtons.end()) Unregister(static_cast<size_t>(place - registeredButtons.begin()));
 }
 

@@ -71,6 +71,7 @@ public:
     struct Callbacks {
         std::function<void(ButtonAreaButton&)> Created, Destroyed;
         std::function<void()> Clicked;
+        const void* Owner = nullptr;  // for one of several that look the same
     };
 
     explicit ButtonAreaModel(ConfigurationService& configuration);
@@ -80,7 +81,7 @@ public:
     Event<ButtonAreaButton&, ButtonArea&> ButtonChangedArea;
 
     void RegisterButton(std::string category, Handle<Template> button, Callbacks callbacks);
-    void UnregisterButton(const Template& button);
+    void UnregisterButton(const Template& button, const void* owner = nullptr);
     void UnregisterButtons(const std::string& category);
     void PrioritizeRegisteredButtonsInCategory(const std::string& category);
 

@@ -40,7 +40,7 @@ void ButtonAreaRegistrar::SetController(std::unique_ptr<IButtonAreaButtonControl
 
 void ButtonAreaRegistrar::StateChanged(bool isFulfilled) {
     if (isFulfilled == static_cast<bool>(registeredTemplate)) return;
-    if (!isFulfilled) return model.UnregisterButton(*std::exchange(registeredTemplate, nullptr));
+    if (!isFulfilled) return model.UnregisterButton(*std::exchange(registeredTemplate, nullptr), this);
     registeredTemplate = registrant.getTemplate();
     model.RegisterButton(registrant.category, registeredTemplate,
                          {.Created = [this](auto& button) { SetController(registrant.createController(button)); },
@@ -48,7 +48,8 @@ void ButtonAreaRegistrar::StateChanged(bool isFulfilled) {
                           .Clicked =
                               [this] {
                                   if (controller) controller->HandleButtonClicked();
-                              }});
+                              },
+                          .Owner = this});
 }
 
 ButtonAreaRegistration::ButtonAreaRegistration(ButtonAreaModel& model, FullScreenManager& screens, FlowStack& flows,

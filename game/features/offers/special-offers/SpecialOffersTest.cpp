@@ -105,6 +105,17 @@ TEST_F(SpecialOffersTest, OneThatBeginsWhileHeIsAtTheMapHasItsButtonThere) {
     EXPECT_EQ(view.timeLeft->timeLeftLabel->text, "5d 3h");
 }
 
+TEST_F(SpecialOffersTest, OnceOneOfTwoHasEndedTheButtonOfTheOtherIsStillThere) {
+    game.Schedule({Offer("a"), Offer("b", R"({"Overview": {"analyticsId": "Winter"}})")});
+    game.Seconds(1);
+    for (int begun = 0; begun < 2; ++begun) game.Get<SpecialOffers>().EndAndBegin();
+    game.ShowMap();
+    game.Play("until SpecialOfferView_Autumn\ntap close\nwait 1");
+    game.Get<SpecialOffersSystemComposer>().live.End("b");
+    game.Get<SpecialOffers>().EndAndBegin();
+    game.Play("wait 1\ntap SpecialOfferButton\nuntil SpecialOfferView_Autumn");
+}
+
 TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreStillOnTheirWay) {
     engine::WebSlow(3, "/Autumn.png");
     game.Schedule({Offer("a")});
