@@ -46,7 +46,7 @@ void LikeUsSystem::Refresh() {
     button.Refresh();
     auto* page = CurrentPlatform();
     if (button.Live() && page)
-        if (auto* signs = button.Live()->GetObject().FindBelow<LikeUsSigns>())
+        if (auto* signs = button.Live()->GetObject().FindBelow<LikeUsSigns>(engine::Inactive::Include))
             signs->ConfigureForPlatform(page->Platform);
 }
 
