@@ -92,7 +92,7 @@ void MergeVisit::Listen() {
             Ask(ShowEnergyShop());
     });
     listen(needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
-        if (change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
+        if (view && change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
