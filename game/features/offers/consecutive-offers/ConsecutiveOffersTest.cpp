@@ -8,6 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
@@ -130,6 +131,26 @@ TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
     EXPECT_FALSE(view.offers[1]->discountSticker->IsActive()) << "what is free can't be cheaper";
     game.Play("wait 1\ntap offer3/buy");
     EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
+}
+
+TEST_F(ChainInGameTest, AnOfferThatHisOtherPhoneHasBoughtWhileHeWasGettingCoinsCostsNothing) {
+    auto chain = Offer("chain", "[]", false);
+    chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "TwoOffers";
+    chain.Meta["offers"] = Json::Parse(R"([
+        {"analyticsId": "a", "specialOfferType": 1, "coinOrStarPrice": "50", "reward": [{"Type": "BoosterBomb", "Amount": 1}]},
+        {"analyticsId": "b", "specialOfferType": 1, "coinOrStarPrice": "90", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}])");
+    game.Schedule({chain});
+    game.ShowMap();
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [this](int) {
+        game.Get<InventoryService>().Add("Coin", 1000, {});
+        game.Get<ConsecutiveOffersSystemBuilder>().live.Data("chain")->PurchasedOffers = {"a"};
+        return FiberHelper::Wait(0);
+    };
+    game.Await<ConsecutiveOfferView>();
+    game.Play("wait 1\ntap offer1/buy\nwait 3");
+    EXPECT_EQ(Amount("Coin"), 1000);
+    game.Play("tap offer2/buy\nwait 3");  // it shows what is next
+    EXPECT_EQ(Amount("Coin"), 910);
 }
 
 TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
