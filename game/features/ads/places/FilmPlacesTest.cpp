@@ -281,7 +281,11 @@ TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {
     game.Play("item Life -5");
     ASSERT_EQ(inventory.GetAmount(InventoryItem::Life), 0);
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play("tap LevelStartView(Clone)/panel/play\nuntil OutOfLivesView\ntap video\nuntil GameView");
+    NextFilmIs("closed");
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil OutOfLivesView\ntap video\nwait 10");
+    EXPECT_EQ(inventory.GetAmount(InventoryItem::Life), 0);
+    NextFilmIs("finished");
+    game.Play("tap video\nuntil GameView");
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Life), 1);
 }
 

@@ -1,14 +1,25 @@
 #include "game/features/ads/places/OutOfLivesFilm.h"
 
+#include "engine/base/Clock.h"
+
 namespace features::ads {
 
 constexpr auto cause = "test-OOL-ad";  // by which statistics know such a life
+
+bool FreeLivesAdsFlow::CouldBeShown() {
+    return inventory.GetAmount(InventoryItem::Life) == 0 &&
+           (films.MayOffer(Place) || engine::Clock::RealTime() < mayTryAgainUntil);
+}
 
 Routine<bool> FreeLivesAdsFlow::Run() {
     RewardGiver::Granted life;
     const bool wasWatched = co_await films.Watch({Place, {{InventoryItem::Life, 1}}},
                                                  [&](auto& gifts) { life = rewards.Grant(gifts, cause); });
-    if (!wasWatched) co_return false;
+    if (!wasWatched) {
+        constexpr double untilNext = 2;  // seconds in which the network finds another one
+        mayTryAgainUntil = engine::Clock::RealTime() + untilNext;
+        co_return false;
+    }
     co_await rewards.Show(life, QuickRewardData{});
     co_await Wait{1.2f};  // it flies, and the view closes with it
     co_return true;

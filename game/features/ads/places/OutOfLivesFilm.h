@@ -16,7 +16,7 @@ public:
     static constexpr auto Place = "OutOfLives";
 
     std::string Id() override { return "FreeLivesAdsFlow"; }
-    bool CouldBeShown() override { return inventory.GetAmount(InventoryItem::Life) == 0 && films.MayOffer(Place); }
+    bool CouldBeShown() override;
     Routine<bool> Run() override;
     void LogLivesViewWithFreeLivesShown(bool) override { films.Offered.Raise({Place, {{InventoryItem::Life, 1}}}); }
 
@@ -24,6 +24,7 @@ private:
     Films& films;
     const InventoryService& inventory;
     const RewardGiver& rewards;
+    double mayTryAgainUntil = 0;  // who has turned a film off
 };
 
 }  // namespace features::ads

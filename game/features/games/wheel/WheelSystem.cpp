@@ -137,11 +137,13 @@ Routine<> WheelSystem::Visit() {
         if (!view) break;
         const Wish wish = std::exchange(view->wish, Wish::None);
         if (wish == Wish::Close) break;
-        if (wish != Wish::None) nextLook = 0;
         if (wish == Wish::Info) {
             co_await needs.views.ShowViewAndWait(assets.Create<views::UIView>("WheelOfFortuneInfoView"));
         } else if (wish != Wish::None && wheel.SecondsOfRest() == 0) {
-            if (const auto spin = co_await Pay(wish)) co_await Show(view, *spin);
+            const auto spin = co_await Pay(wish);
+            if (spin) co_await Show(view, *spin);
+            constexpr double untilNext = 2;  // seconds in which the network finds another film: the button stays
+            nextLook = spin ? 0 : engine::Clock::RealTime() + untilNext;
             if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }
     }

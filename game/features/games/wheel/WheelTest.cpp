@@ -340,4 +340,19 @@ TEST_F(WheelTest, ItsPriceIsSeenToGoBeforeWhatItBringsComes) {
     EXPECT_EQ(counter.text, "94");
 }
 
+TEST_F(WheelTest, ItsButtonForAFilmStaysWhereItIsAfterOneThatWasTurnedOff) {
+    game.Get<InventoryService>().Add("Coin", 100, "test");
+    Turn();
+    auto& view = Open();
+    ASSERT_TRUE(view.film->IsActive());
+    engine::Plugin::Find("AdMediation")->Script("show", {.answer = "closed"});
+    game.Play("tap film");
+    int framesWithout = 0;
+    for (int frame = 0; frame < 600; ++frame) {
+        game.Frames(1);
+        framesWithout += !view.film->IsActive();
+    }
+    EXPECT_EQ(framesWithout, 0);
+}
+
 }  // namespace features::wheel
