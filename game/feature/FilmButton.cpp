@@ -22,8 +22,9 @@ void FilmButton::Refresh() {
 
 Routine<> FilmButton::Watch() {
     const bool wasWatched = co_await (options.buy ? options.buy() : films.Watch(options.offer, options.earned));
+    if (!wasWatched) co_return;  // he may try again
     if (button) button->SetActive(false);
-    if (wasWatched && options.watched) co_await options.watched();
+    if (options.watched) co_await options.watched();
 }
 
 }  // namespace features

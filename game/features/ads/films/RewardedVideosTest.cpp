@@ -109,6 +109,7 @@ TEST_F(RewardedVideosTest, AButtonLeadsFromTheOfferToTheGift) {
     EXPECT_EQ(offered, 1);
     for (const char* outcome : {"closed", "finished"}) {
         EXPECT_EQ(inventory.Coins(), 0) << "turned off";
+        EXPECT_TRUE(button.IsActive()) << "he may try again";
         engine::Plugin::Find("AdMediation")->Script("show", {.answer = outcome});
         for (int tap = 0; tap < 2; ++tap) button.Get<ui::UIButton>()->FireEvent();
         game.Seconds(10);
