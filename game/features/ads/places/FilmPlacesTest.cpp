@@ -68,6 +68,16 @@ TEST_F(FilmPlacesTest, OutOfMovesAFilmBringsFiveOnceInAnAttempt) {
     game.Play("tap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
 }
 
+TEST_F(FilmPlacesTest, WhatWasPromisedIsGivenWhateverTheServiceSaysMeanwhile) {
+    Play();
+    game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\nwait 1");
+    std::string config = everywhere;
+    const std::string five = R"("Amount": 5)";
+    game.Configure(config.replace(config.find(five), five.size(), R"("Amount": 0)"));
+    game.Play("tap film\ngone OutOfMovesView\nwait 1");
+    EXPECT_EQ(MovesLeft(), 5);
+}
+
 TEST_F(FilmPlacesTest, MovesOfAFilmThatEndedAreThereAtTheNextAttemptIfTheGameIsKilled) {
     Play();
     const int usual = MovesLeft();

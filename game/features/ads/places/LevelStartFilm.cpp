@@ -131,7 +131,7 @@ Routine<> LevelStartFilm::Watch(Handle<LevelStartViewAdComponent> component) {
     constexpr int mostFilms = 2;
     const auto play = flow->PlayFlowContext;
     const auto gift = services.gifts.Draw(Place);
-    if (!gift) co_return;
+    if (!gift) co_return component->Hide();  // the service has just changed its mind
     const auto won = co_await services.next.WatchInARow(
         Place, *gift, mostFilms, [&](auto& earned) { services.pending.Add(earned, *play, Place); });
     if (!component) co_return;

@@ -44,16 +44,16 @@ void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
     handler.Show(moves);
     offered = &handler;
     services.films.Offered.Raise({Place, {{InventoryItem::ExtraMoves, moves}}});
-    clicked = On(handler.OnWatchAdClicked, [this, shown = Handle(&handler)] {
-        if (claiming.IsTerminated()) claiming.Start(Watch(shown));
+    clicked = On(handler.OnWatchAdClicked, [this, shown = Handle(&handler), moves] {
+        if (claiming.IsTerminated()) claiming.Start(Watch(shown, moves));
     });
 }
 
 // He has the moves as soon as the film has ended. If nobody can use them here any more, the next attempt has them.
-Routine<> OutOfMovesFilm::Watch(Handle<OutOfMovesRewardedAdHandler> handler) {
+Routine<> OutOfMovesFilm::Watch(Handle<OutOfMovesRewardedAdHandler> handler, int promised) {
     constexpr int mostFilms = 3;
     const auto play = flow->PlayFlowContext;
-    const ItemAmount moves{InventoryItem::ExtraMoves, ExtraMovesAmount()};
+    const ItemAmount moves{InventoryItem::ExtraMoves, promised};
     const auto won = co_await services.next.WatchInARow(Place, moves, mostFilms,
                                                         [&](auto& gift) { services.pending.Add(gift, *play, Place); });
     if (handler) handler->Hide();

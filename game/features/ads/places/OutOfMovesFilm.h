@@ -44,7 +44,7 @@ private:
     void Offer(OutOfMovesRewardedAdHandler& handler);
     int ExtraMovesAmount() const;
     Routine<> PlaceBoosters(levelplay::LevelAttempt& attempt, levelplay::KeepPlayingResult how);
-    Routine<> Watch(Handle<OutOfMovesRewardedAdHandler> handler);
+    Routine<> Watch(Handle<OutOfMovesRewardedAdHandler> handler, int promised);
 
     const Services services;
     levelplay::CorePlayFlow* flow = nullptr;  // that is being played
