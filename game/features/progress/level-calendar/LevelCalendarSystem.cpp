@@ -273,7 +273,9 @@ Routine<> LevelCalendarSystem::CrackIce(Handle<VisualDay> visual, int dayIndex, 
 Routine<> LevelCalendarSystem::Open(int dayIndex) {
     const std::string special = calendar.Days().at(static_cast<size_t>(dayIndex)).DayRewards.SpecialItemId;
     event.Data()->OpenedOn = needs.day.Today();
-    const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), TagOf(event.Meta()->Id, dayIndex));
+    const std::string tag = TagOf(event.Meta()->Id, dayIndex);
+    const auto granted = needs.rewards.Grant(calendar.TakePresent(dayIndex), tag);
+    if (!special.empty()) sales.Tell({{special, 1}}, tag);
     auto& parcel = assets.GetTemplate("Views/VisualGift")->Create<LevelCalendarVisualGift>();
     DefaultGiftRewardData gift;
     gift.CustomVisualGift = &parcel;

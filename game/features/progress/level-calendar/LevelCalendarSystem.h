@@ -4,6 +4,7 @@
 // the other. It comes by date, with a theme of its own each time.
 
 #include "game/economy/Inventory.h"
+#include "game/feature/GiftSales.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/Prizes.h"
 #include "game/feature/RewardGiver.h"
@@ -30,6 +31,8 @@ struct LevelCalendarSystem : composition::SystemComposer {
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
+        GameItemsDistributor& items;
+        IShop& shop;
         persistence::UserSettings& settings;
         RewardGiver& rewards;
         Prizes& prizes;
@@ -53,6 +56,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
                          .ended = [this](const CalendarEvent::Ended& over) { GiveWhatWaits(over); },
                          .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
     PROVIDES LevelCalendar calendar{event, needs.day};
+    GiftSales sales{needs.items, needs.shop};
 
     // Of the calendar that is on, or comes next.
     FeatureBundle assets{needs.bundles, needs.life, [this] {

@@ -103,11 +103,16 @@ std::vector<ItemAmount> SeasonPass::Highlights(size_t most) const {
     return all;
 }
 
+RewardGiver::Granted SeasonPass::Give(const std::vector<ItemAmount>& gifts) const {
+    Gave.Raise(gifts);
+    return giver.Grant(gifts, claimTag);
+}
+
 RewardGiver::Granted SeasonPass::Claim(Side side, int stage) {
     if (!CanClaim(side, stage)) return nullptr;
     const auto gift = GiftOf(side, stage);
     Track(side).Take(stage - 1);
-    auto granted = giver.Grant(gift, "ClaimSeasonPassReward");
+    auto granted = Give(gift);
     feature.Save();
     Claimed.Raise(side, stage);
     return granted;
@@ -123,7 +128,7 @@ RewardGiver::Granted SeasonPass::ClaimAll() {
             Track(side).Take(stage - 1);
             taken.emplace_back(side, stage);
         }
-    auto granted = giver.Grant(ItemAmount::GetMergedItems(gifts), "ClaimSeasonPassReward");
+    auto granted = Give(ItemAmount::GetMergedItems(gifts));
     feature.Save();
     for (auto& [side, stage] : taken) Claimed.Raise(side, stage);
     return granted;
@@ -317,7 +322,7 @@ RewardGiver::Granted SeasonPass::ClaimLeftOver() {
     const auto gifts = LeftOver();
     for (auto& season : feature.Always().Seasons)
         for (auto side : bothSides) season.Data.Track(side, season.Rewards).TakeAll();
-    auto granted = giver.Grant(gifts, "ClaimSeasonPassReward");
+    auto granted = Give(gifts);
     feature.Save();
     return granted;
 }

@@ -41,7 +41,9 @@ public:
 
     Event<int> PointsAdded, StageReached;
     Event<Side, int> Claimed;  // the number of its stage
-    Event<> TicketGiven;       // for the season that is on
+    static constexpr auto claimTag = "ClaimSeasonPassReward";
+    Event<const std::vector<ItemAmount>&> Gave;  // all that was claimed at once
+    Event<> TicketGiven;                         // for the season that is on
 
     // ---- The season that is on; without one, all questions answer no or nothing ----
     bool IsOn() const { return config->FeatureEnabled && Data() && feature.Meta(); }
@@ -108,6 +110,7 @@ public:
     const ConfigGetter<SeasonPassConfig> config;
 
 private:
+    RewardGiver::Granted Give(const std::vector<ItemAmount>& gifts) const;
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
     void EndCountdown(Side side, int stage, bool isInTime);
     bool IsProduct(const std::string& id) const;

@@ -4,6 +4,7 @@
 
 #include "engine/scene/Colliders.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/GiftSales.h"
 #include "game/feature/MapButton.h"
 #include "game/features/season/pass/DoubleTokens.h"
 #include "game/features/season/pass/SeasonMoments.h"
@@ -79,6 +80,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                            needs.bought, needs.lives, needs.profiles, needs.views, needs.storage, reports, needs.tier}};
 
     // ---- What the player gets, and what he gets it for ----
+    GiftSales sales{needs.items, needs.shop};
+    On gave{season.Gave, [this](auto& gifts) { sales.Tell(gifts, SeasonPass::claimTag); }};
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(season); }};
     On given{needs.inventory.InventoryChanged, [this](auto& change) { season.Take(change); }};
     int justWon = 0;  // by the latest level

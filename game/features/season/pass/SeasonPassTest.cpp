@@ -121,7 +121,10 @@ TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOf
     EXPECT_FALSE(season->Claim(Side::Premium, 3)) << "no ticket";
     EXPECT_TRUE(season->Claim(Side::Free, 3));
     EXPECT_FALSE(season->Claim(Side::Free, 3)) << "twice";
-    EXPECT_EQ(Coins(), 3);
+    EXPECT_EQ(Coins(), 3) << "though it is told as a sale, too:";
+    const Json* sale = game.Get<analytics::Analytics>().Last("shopPurchaseCompleted");
+    ASSERT_TRUE(sale);
+    EXPECT_EQ((*sale)["Tag"].Text() + " " + (*sale)["Reward"].Text(), "ClaimSeasonPassReward Coinx3");
     GiveTicket();
     EXPECT_TRUE(season->Claim(Side::Premium, 3));
     EXPECT_EQ(Coins(), 303);
