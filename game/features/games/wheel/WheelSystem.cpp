@@ -102,6 +102,7 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
     if (view && spin.coins > 0) co_await ShowPrice(spin.coins, view->coins->transform.Position());
     if (view) {
         view->controls->SetActive(false);
+        view->ShowPrizes(needs.inventory, wheel);
         co_await play(view->wheel->AnimateSpin(spin.prize));
     }
     co_await needs.rewards.Show(spin.won, DefaultRewardData{});
@@ -131,6 +132,7 @@ Routine<> WheelSystem::Visit() {
             secondsToFilm = SecondsToFilm();
             nextLook = now + 1;
         }
+        view->ShowPrizes(needs.inventory, wheel);
         view->Refresh(wheel, secondsToFilm);
         if (view->film->IsActive() && !std::exchange(isFilmOffered, true)) needs.films.Offered.Raise(film);
         co_await Frame{};

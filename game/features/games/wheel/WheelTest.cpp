@@ -219,6 +219,16 @@ TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsOrLosesItsPrizesMeanwhile) {
     }
 }
 
+TEST_F(WheelTest, AnOpenWheelShowsWhatTheServiceHasPutOnItMeanwhile) {
+    const auto& view = Open();
+    Json other = Json::Parse(meta);
+    other["rewards"] = Json::Parse(R"([{"reward": [{"Type": "BoosterMagic", "Amount": 3}]}])");
+    game.Schedule({{.Id = "wheel", .Type = "wheel-of-fortune", .Meta = other, .MetaVersion = 3}});
+    game.Play("tap free\nuntil BasicRewardView");
+    EXPECT_EQ(Has("BoosterMagic"), 3);
+    EXPECT_EQ(view.wheel->rewards[static_cast<size_t>(view.wheel->SlotAtPointer())]->amount->text, "x3");
+}
+
 TEST_F(WheelTest, TwoPhonesShareADay) {
     Turn();
     auto there = *system->event.Data();

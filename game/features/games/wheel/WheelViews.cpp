@@ -135,12 +135,18 @@ Routine<> WheelOfFortuneGoalStand::AnimateProgress(int progress) {
 // ---- The booth ----
 
 void WheelOfFortuneMainView::Initialize(const InventoryService& inventory, const Wheel& rules) {
-    const auto meta = rules.Meta();
-    wheel->Initialize(inventory, meta->Rewards);
-    goalReward->Initialize(inventory, meta->GoalReward);
+    ShowPrizes(inventory, rules);
     goalStand->Initialize(rules.Steps());
     goalStand->Refresh(rules.Progress());
     for (auto* part : {&goalStand->GetObject(), goalReward->GetObject().Parent()}) part->SetActive(rules.Steps() > 0);
+}
+
+void WheelOfFortuneMainView::ShowPrizes(const InventoryService& inventory, const Wheel& rules) {
+    const auto meta = rules.Meta();
+    if (meta == shown || meta->Rewards.empty()) return;
+    shown = meta;
+    wheel->Initialize(inventory, meta->Rewards);
+    goalReward->Initialize(inventory, meta->GoalReward);
 }
 
 // One of: a free turn; coins, and beside them a film, or the time until the next one; the time until the next turn.

@@ -94,6 +94,7 @@ public:
     Wish wish = Wish::None;
 
     void Initialize(const InventoryService& inventory, const Wheel& rules);
+    void ShowPrizes(const InventoryService& inventory, const Wheel& rules);  // if the service has changed them
     void Refresh(const Wheel& rules, std::optional<int> secondsToFilm);
     Routine<> OpenCurtains();
     void Play(Routine<> show) { shows.Start(std::move(show)); }  // ends with the view
@@ -109,6 +110,7 @@ protected:
     void Destroyed() override { shows.Terminate(); }
 
 private:
+    std::shared_ptr<const WheelOfFortuneMetadata> shown;
     Fiber shows;
 };
 
