@@ -52,13 +52,14 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
 
 TEST_F(AdNetworkTest, NoFilmIsFetchedWhereNoneMayBeOffered) {
     NextLoadIs("empty");
-    Start();
+    Start(R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {
+        "rewardedVideoAdUnits": {"maxCachedAds": 1, "adUnits": [{"name": "Fresh", "id": "fresh"}]}}})");
     for (const bool mayOffer : {false, true}) {
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(mayOffer ? 10 : 3);
         game.Seconds(1);
         engine::Plugin::ClearRecord();
         game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-        EXPECT_EQ(Loads("garden") > 0, mayOffer);
+        EXPECT_EQ(Loads("fresh") > 0, mayOffer);
     }
 }
 
