@@ -2,6 +2,7 @@
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
 #include "game/ui/UITestTypes.h"
+#include "game/ui/spare/LabelMaterial.h"
 #include "game/ui/spare/TextAnimations.h"
 #include "game/ui/spare/TextEncoding.h"
 
@@ -284,6 +285,29 @@ TEST_F(Labels, HearOfRebuiltFontsWheneverTheyGotThem) {
     letters.even->Rebuilt.Raise();
     EXPECT_FALSE(label.IsMarkedForChange());
     label.GetObject().DestroyNow();
+}
+
+TEST_F(Labels, MayHaveAMaterialOfTheirOwnAsMayTheirCopies) {
+    UILabel& label = Add("ab", {100, 50});
+    Frames(1);
+    const size_t count = Vertices(label).size();
+    Material shining("Shining");
+    Object& object = label.GetObject();
+    object.SetActive(false);
+    auto& own = object.Add<UILabelFontMaterialOverrider>();
+    own.label = label;
+    own.fontOverrideMaterial = shining;
+    object.SetActive(true);
+    Object& copy = object.Copy();
+    object.DestroyNow();
+    Frames(1);
+    std::vector<engine::Submesh> drawn;
+    copy.Get<UILabel>()->Collect(drawn);
+    ASSERT_EQ(drawn.size(), 1u);
+    EXPECT_EQ(drawn[0].mesh->vertices.size(), count);
+    EXPECT_EQ(drawn[0].material, &shining);
+    EXPECT_EQ(shining.texture, letters.font.GetMaterial()->texture);
+    copy.DestroyNow();
 }
 
 }  // namespace
