@@ -1,3 +1,4 @@
+#include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
@@ -916,6 +917,20 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     Begin();
     ComeBack();
     EXPECT_EQ(buy(), std::pair(600, 215));
+}
+
+TEST_F(MergeBoardEventTest, WhoLooksAtTheEnergyAtMidnightIsOfferedThatOfTheNewDay) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);  // newcomers are spared films
+    JoinAsOldHand();
+    auto config = *feature->config;
+    config.AdsData = {.IsEnabled = true, .EnergyPerAdsWatchedMappings = {{0, 25}, {1, 15}}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView\ntap plus");
+    const auto& shop = game.Await<MergeEnergyShopView>();
+    EXPECT_EQ(shop.film->Title(), "+15");
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{oneDay} * 1000);
+    game.Frames(2);
+    EXPECT_EQ(shop.film->Title(), "+25");
 }
 
 TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {

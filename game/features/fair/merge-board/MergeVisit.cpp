@@ -371,9 +371,12 @@ Routine<> MergeVisit::ShowEnergyShop() {
         const auto now = progress.GetOffer();
         return offer && now && now->ShopProgress != offer->ShopProgress;
     };
-    const int forFilm = progress.EnergyForFilm();
-    shop->film->SetTitle(fmt::format("+{}", forFilm));
-    const ItemAmount won{InventoryItem::MergeBoardEnergy, forFilm};
+    ItemAmount won{InventoryItem::MergeBoardEnergy, 0};
+    const auto showFilm = [&] {
+        won.Amount = progress.EnergyForFilm();
+        shop->film->SetTitle(fmt::format("+{}", won.Amount));
+    };
+    showFilm();
     const char* place = "MergeEnergy";
     bool hasWatched = false;
     On watched{needs.films.Watched, [&](const FilmOffer& film) {
@@ -385,7 +388,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
     FilmButton film(
         needs.films, shop->film->GetObject(),
         {.offer = {place, {won}},
-         .isNeeded = [forFilm] { return forFilm > 0; },
+         .isNeeded = [&] { return won.Amount > 0; },
          .buy = [&] { return PayWithFilm(place, {"Inventory", won.ItemId, won.Amount}, "MergeEnergyShopAds"); },
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
     bool wantsEnergy = false;
@@ -412,6 +415,8 @@ Routine<> MergeVisit::ShowEnergyShop() {
         if (shop && !film.IsWatching() && isOutdated()) {
             offer = progress.GetOffer();
             showOffer();
+            showFilm();
+            film.Refresh();
         }
         co_await Frame{};
     }

@@ -59,16 +59,16 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     std::optional<Spin> spin;
     const int prize = wheel.Draw();
     if (how == Wish::FilmSpin) {
-        const auto meta = wheel.Meta();
+        const auto give = [&, meta = wheel.Meta()] {
+            return needs.rewards.Grant(meta->Rewards.at(static_cast<size_t>(prize)).Reward, place);
+        };
         co_await needs.films.Watch(film, [&](auto&) {
             // It has ended on his other phone, or has other prizes now, and he has earned his.
-            if (!event.Data() || !HasPrize(prize)) {
-                needs.rewards.Grant(meta->Rewards.at(static_cast<size_t>(prize)).Reward, place);
-                return;
-            }
+            if (!event.Data() || !HasPrize(prize)) return (void)give();
             needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
             booked.Start(Book(PurchaseOf(prize, 0)));
-            spin = Turn(prize);
+            // A day may have begun meanwhile: its free turn is still his.
+            spin = wheel.Cost().IsFree() ? Spin{.prize = prize, .won = give()} : Turn(prize);
         });
         co_return spin;
     }

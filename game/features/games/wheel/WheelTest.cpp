@@ -219,6 +219,19 @@ TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsOrLosesItsPrizesMeanwhile) {
     }
 }
 
+TEST_F(WheelTest, AFilmThatEndsAfterMidnightLeavesTheFreeTurnOfTheNewDay) {
+    Turn();
+    Open();
+    engine::Plugin::Find("AdMediation")->Script("show", {.delay = 4});
+    game.Play("tap film\nwait 1");
+    engine::Clock::SetUtcOffsetSeconds(static_cast<int>(oneDay - 1 - game.Now() % oneDay));
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(Has("BoosterBomb"), 2);
+    EXPECT_TRUE(Rules().Cost().IsFree());
+    EXPECT_EQ(Rules().Progress(), 0);
+    engine::Clock::SetUtcOffsetSeconds(0);
+}
+
 TEST_F(WheelTest, AnOpenWheelShowsWhatTheServiceHasPutOnItMeanwhile) {
     const auto& view = Open();
     Json other = Json::Parse(meta);

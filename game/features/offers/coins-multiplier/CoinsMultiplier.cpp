@@ -16,7 +16,8 @@ void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
     badge.Multiplier = [this] { return Multiplier(); };
     badge.SecondsLeft = [this] { return event.SecondsLeft(); };
     badge.Tell = [this] {
-        if (telling.IsTerminated() && assets.AreAssetsReady()) telling.Start(Tell(needs.views, true));
+        if (Multiplier() > 1 && telling.IsTerminated() && assets.AreAssetsReady())
+            telling.Start(Tell(needs.views, true));
     };
 }
 

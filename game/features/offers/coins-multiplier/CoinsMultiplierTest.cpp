@@ -88,6 +88,9 @@ TEST_F(CoinsMultiplierTest, OnceHeHasBoughtOnHisOtherPhoneTheShopPromisesNoMoreT
     game.Get<ShopCoinsMultiplier>().event.End();
     game.Seconds(2);
     EXPECT_FALSE(promisesMore());
+    view.GetObject().FindBelow<shop::CoinsMultiplierBadge>()->OnClicked();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>()) << "there is nothing to announce";
 }
 
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
