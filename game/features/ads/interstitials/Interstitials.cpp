@@ -29,6 +29,7 @@ bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
 }
 
 void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
+    if (level.WasClosed) return;  // that was before this start, perhaps days ago
     justPlayed = level.EndState;
     const DateTime before = latestLevel.Load().Utc;
     isBackAfterDays = before == DateTime() || needs.day.SecondsSince(before) >= away;

@@ -8,6 +8,7 @@
 #include "game/features/ads/interstitials/NoAdsOffer.h"
 #include "game/features/ads/interstitials/spare/Banners.h"
 #include "game/features/ads/interstitials/spare/FetchAndShow.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 
@@ -74,6 +75,20 @@ TEST_F(InterstitialsTest, LeaveTheFirstLevelAfterAnAbsenceAlone) {
     EXPECT_EQ(After(win), 1);
     game.Get<InterstitialPresenter>().latestLevel.Save({});  // or he was at the fair alone, or has this phone anew
     EXPECT_EQ(After(win), 0);
+}
+
+// That level is only told of at the next start.
+TEST_F(InterstitialsTest, LeaveHimAloneAlsoIfHeHadClosedTheGameInALevel) {
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4\nmove\nwait 2");
+    const auto saved = game.storage.texts;
+    game.Away(8 * oneDay);
+    game.Kill(saved);
+    game.Get<InterstitialPresenter>();
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_EQ(After(win), 0);
+    EXPECT_EQ(After(win), 1);
 }
 
 TEST_F(InterstitialsTest, SpareBeginnersAndWhoHasJustWatchedAFilmOrEverBought) {

@@ -165,6 +165,18 @@ TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAF
     }
 }
 
+TEST_F(FilmPlacesTest, AGiftIsTakenAlsoWhilePiecesFall) {
+    Play();
+    game.Play("wait 15\nuntil present/gift\nwait 1\nmove\ntap present/gift\ngone present/gift\nwait 4");
+    EXPECT_EQ(Rockets(), 1);
+}
+
+TEST_F(FilmPlacesTest, AMoveRightAfterAGiftTakesNothingAway) {
+    Play();
+    game.Play("wait 15\nuntil present/gift\nwait 1\ntap present/gift\nmove\nwait 4");
+    EXPECT_EQ(Rockets(), 1);
+}
+
 TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt) {
     auto& inventory = game.Get<InventoryService>();
     int won = 0;

@@ -69,15 +69,18 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     bool isPressed = false;
     On pressed{button->Pressed, [&] { isPressed = true; }};
     co_await button->Show(first != nullptr);
-    while (button) {  // a press is heard only while the gift could still help
-        if (std::exchange(isPressed, false) && game.Board()->IsBoardInteractable() && !IsAiming() &&
-            co_await Earn(*gift, first, game))
-            break;
+    while (button) {  // a press waits until the pieces rest, and is heard only if the gift can then still help
+        isPressed &= game.Board()->MovesLeft() > 0;
+        if (isPressed && game.Board()->IsBoardInteractable()) {
+            isPressed = false;
+            if (!IsAiming() && co_await Earn(*gift, first, game)) break;
+        }
         co_await Frame{};
     }
     if (!button) co_return;
-    co_await button->PopOut();
-    if (button) co_await Use(*gift, game);
+    const Fiber leaving(button->PopOut());  // a move that came before the gift would use it up
+    co_await Use(*gift, game);
+    while (!leaving.IsTerminated()) co_await Frame{};
 }
 
 // His from now on: what he could not use any more lies on the board of his next attempt.

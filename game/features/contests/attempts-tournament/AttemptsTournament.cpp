@@ -7,6 +7,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/Levels.h"
+#include "game/levelplay/PlayFlow.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/ContentAreas.h"
@@ -26,6 +27,13 @@ int AttemptsTournamentConfig::GetPointsForAttempts(const std::string& difficulty
     for (auto& row : GetPointsForAttemptsAscending())
         if (row.Attempts <= attempts) points = row.Points;
     return difficulty == "Hard" ? 2 * points : points;
+}
+
+// Who has just won the last level on the way still sees what it has brought.
+bool GardenShow::IsThere() const {
+    const auto* played = needs.playing.GetContext();
+    const bool comesAgain = played ? played->Identifier() == "EOC" : needs.levels.AllLevelsCompleted();
+    return league.event.IsOn() && comesAgain == options.isForLevelsThatComeAgain;
 }
 
 levelplay::LevelProxy GardenShow::NextLevel() const {
@@ -187,7 +195,8 @@ void AttemptsTournamentPointsIndicator::Show(const AttemptsTournamentConfig& con
     const auto place = [&](int failed) { return std::min(static_cast<size_t>(failed), tries.size() - 1); };
     const size_t before = place(lastAttempts), now = place(attempts);
     for (size_t i = 0; i < tries.size(); ++i) {
-        tries[i].amount->SetText(L::FormatNumber(config.GetPointsForAttempts(difficulty, static_cast<int>(i))));
+        const int failed = i == now ? attempts : static_cast<int>(i);
+        tries[i].amount->SetText(L::FormatNumber(config.GetPointsForAttempts(difficulty, failed)));
         tries[i].arrow->SetActive(i == before);
     }
     if (before != now) sliding.Start(Slide(tries[before].arrow, tries[now].arrow->transform.LocalPosition()));

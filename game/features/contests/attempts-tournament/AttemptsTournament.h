@@ -13,7 +13,8 @@
 
 namespace levelplay {
 struct EndOfContentLevelsSystem;
-}
+class PlayFlowContextGetter;
+}  // namespace levelplay
 
 namespace features::contests {
 
@@ -107,6 +108,7 @@ struct GardenShowServices : composition::SystemComposer {
         levelplay::EndOfContentLevelsSystem& levelsThatComeAgain;
         levelplay::LevelResults& results;
         levelplay::PlayFlowEvents& flows;
+        levelplay::PlayFlowContextGetter& playing;
         analytics::IAnalytics& analytics;
         levelplay::LevelPlaces& places;
     } needs;
@@ -128,9 +130,7 @@ public:
     int PointsNow(int triesLater = 0) const;  // of the level that is played, or comes next
 
 private:
-    bool IsThere() const {
-        return league.event.IsOn() && needs.levels.AllLevelsCompleted() == options.isForLevelsThatComeAgain;
-    }
+    bool IsThere() const;  // for the level that is played, or comes next
     levelplay::LevelProxy NextLevel() const;
     std::string Difficulty() const;
     int FailedTries() const;

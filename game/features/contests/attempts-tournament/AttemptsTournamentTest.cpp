@@ -195,6 +195,38 @@ TEST_F(GardenShowTest, WhoHasAskedHowItGoesIsToldLessOften) {
     EXPECT_EQ(league.event.Always().TimesSeenInfoView, 1);
 }
 
+TEST_F(GardenShowTest, WhatTheLastLevelOnTheWayBringsIsSeen) {
+    Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels() - 1);
+    League& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\nwin\nuntil LevelCompletedView");
+    game.Play("until AttemptsTournamentTokens");
+}
+
+TEST_F(GardenShowTest, ALevelThatBringsNothingCountsAmongThoseOfTheShow) {
+    League& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal());
+    league.ClaimQualificationRewards();
+    league.Won(0);
+    EXPECT_EQ(league.event.Data()->LevelProgress, 1);
+}
+
+// There is no place for the seventh.
+TEST_F(GardenShowTest, TheLastPlaceTellsWhatThisTryBrings) {
+    auto& places = Create<AttemptsTournamentPointsIndicator>("AttemptsTournament/AttemptsTournamentPointsIndicator");
+    AttemptsTournamentConfig config;
+    config.PointsForAttempts = {{0, 10}, {5, 2}};
+    for (auto [failed, points] : {std::pair(1, "10"), {6, "2"}}) {
+        places.Show(config, "Normal", failed, failed);
+        EXPECT_EQ(places.tries.back().amount->text, points);
+    }
+}
+
 TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {
     for (auto* show : {&game.Get<AttemptsTournamentMP>().show, &game.Get<AttemptsTournamentEOC>().show}) {
         IFeatureTypeHandler& handler = show->league.event;

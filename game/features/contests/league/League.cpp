@@ -120,13 +120,14 @@ bool League::HasQualified() const {
 }
 
 void League::Won(int points) {
-    if (!event.IsOn() || points < 1) return;
+    if (!event.IsOn()) return;
     auto& data = *event.Data();
+    if (data.HasClaimedQualifyingReward) ++data.LevelProgress;
+    if (points < 1) return event.Save();
     const bool hadQualified = HasQualified();
     const int missing = hadQualified ? 0 : QualifyingGoal() - data.QualifyingGoalProgress;
     const int used = std::min(points, missing);
     data.QualifyingGoalProgress += used;
-    if (data.HasClaimedQualifyingReward) ++data.LevelProgress;
     if (points > used) options.counts(data, points - used);
     event.Save();
     if (!hadQualified && HasQualified())
