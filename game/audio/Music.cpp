@@ -176,8 +176,11 @@ const AudioDatabase::FullScreenAmbientSoundData* AmbientTrack::AmbienceOf(const 
 Routine<> AmbientTrack::Play(AudioDatabase::FullScreenAmbientSoundData ambience) {
     co_await FiberHelper::WaitForFrames(2);
     player.emplace(ambience.ambient, Channel::SoundEffects, settings);
-    OnExit end([this] { player.reset(); });
     std::optional<SoundPlayer> sound;
+    OnExit end([&] {
+        player.reset();
+        if (sound) sound->Stop();  // no bird sings on
+    });
     if (!ambience.soundFx.empty()) sound.emplace(ambience.soundFx);
     for (float untilSound = 0;; untilSound -= engine::Clock::FrameTime()) {
         player->PlayShuffledPlayList();

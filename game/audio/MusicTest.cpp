@@ -221,7 +221,8 @@ TEST_F(MusicTest, ScreensAndViewsBringTheirMusic) {
 TEST_F(MusicTest, TheGardenHasItsBirdsAndTheLevelIsStill) {
     SlowTransition transition;
     foundation::FullScreenManager screens{transition};
-    database.fullScreenAmbient = {{.type = "MapScreen", .ambient = collections["View"].get()}};
+    database.fullScreenAmbient = {{.type = "MapScreen", .ambient = collections["View"].get(), .soundFx = "Birds"}};
+    const int silence = Sounds::NumOfAudioSourcesPlaying();
     AmbientTrack ambience{screens, settings, &database};
     const auto map = std::make_shared<testtypes::MapScreen>();
     foundation::Fiber change;
@@ -235,6 +236,7 @@ TEST_F(MusicTest, TheGardenHasItsBirdsAndTheLevelIsStill) {
     EXPECT_TRUE(go(map));
     settings.SetIsAllowedToPlaySoundEffects(false);
     EXPECT_FALSE(ambience.IsPlaying());
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), silence) << "no bird sings on";
     EXPECT_FALSE(go(std::make_shared<testtypes::SilentScreen>()));
     settings.SetIsAllowedToPlaySoundEffects(true);
     EXPECT_TRUE(go(map));

@@ -21,7 +21,8 @@ namespace levelplay {
 namespace {
 
 constexpr size_t mostPiecesToSpawn = 30;
-constexpr float spawnDuration = 0.7f;
+constexpr double spawnDuration = 0.7;
+constexpr float untilCoinsLeave = 0.2f;  // after the blow
 
 const CoinAftermathConfigBoosterSettings* Find(const CoinAftermathConfigBoostersSettings& pieces, std::string_view id) {
     return id == "Rocket"          ? &pieces.Rocket
@@ -98,10 +99,10 @@ Routine<> AftermathView::AnimateBannerOut() {
     banner->SetActive(false);  // a wider window would show it again
 }
 
-void AftermathView::FlyCoins(int number, Vec3 from) {
+void AftermathView::FlyCoins(int number, Vec3 from, float delay) {
     if (isHurried) return;
     sent += number;
-    for (int i = 0; i < number; ++i) flights.Run(FlyCoin(from, 0.04f * static_cast<float>(i)), true);
+    for (int i = 0; i < number; ++i) flights.Run(FlyCoin(from, delay + 0.04f * static_cast<float>(i)), true);
 }
 
 void AftermathView::FlyRemainingCoins(int total, const std::vector<Vec3>& from) {
@@ -163,14 +164,16 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
     return plan;
 }
 
+// Each at its moment; of many, several begin in one frame.
 Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board) {
-    const auto number = static_cast<float>(plan.replacements.size());
-    const int moves = board.MovesLeft();
+    const double began = engine::Clock::Time();
+    const int number = static_cast<int>(plan.replacements.size()), moves = board.MovesLeft();
     FiberRunner flights;
-    for (float i = 1; auto& [piece, kind] : plan.replacements) {
+    for (int i = 0; auto& [piece, kind] : plan.replacements) {
+        while (engine::Clock::Time() < began + spawnDuration * i / number) co_await Frame{};
+        ++i;
+        board.movesCounter->SetMovesLeft(moves * (number - i) / number);
         flights.Run(SpawnPowerPiece(board, *piece, kind), true);
-        board.movesCounter->SetMovesLeft(static_cast<int>(static_cast<float>(moves) * (1 - i++ / number)));
-        co_await Wait{spawnDuration / number};
     }
     while (!flights.IsDone()) co_await Frame{};
 }
@@ -220,7 +223,7 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
             const Vec3 from = ui::UICamera::MovePosition(place, visuals.GetObject(), view.GetObject());
             visuals.EventRunner().Run(
                 [shown = Handle<AftermathView>(&view), from, coins = settings.GetCoinsForPowerPieceId(id)] {
-                    if (shown) shown->FlyCoins(coins, from);
+                    if (shown) shown->FlyCoins(coins, from, untilCoinsLeave);
                 });
         }));
     }

@@ -70,7 +70,7 @@ public:
     Routine<> DissolveWords();
     Routine<> AnimateBannerOut();
 
-    void FlyCoins(int number, Vec3 from);
+    void FlyCoins(int number, Vec3 from, float delay = 0);
     // The player won't wait: of `total`, all that have not left yet leave now. Nothing else flies after them.
     void FlyRemainingCoins(int total, const std::vector<Vec3>& from);
     bool AreCoinsFlying() const { return !flights.IsDone(); }

@@ -1,5 +1,6 @@
 #include "game/map/spare/Bearings.h"
 
+#include "game/map/MapTestTypes.h"
 #include "game/map/spare/IdlePoints.h"
 #include "game/map/spare/Meshes.h"
 #include "game/map/spare/Outlines.h"
@@ -48,6 +49,20 @@ TEST(IdlePointsTest, TheFirstOfItsNameIsFound) {
     points.idlePoints = {{.IdlePointId = "Well", .IdlePointTag = "old"}, {.IdlePointId = "Well"}};
     EXPECT_EQ(points.FindIdlePoint("Well")->IdlePointTag, "old");
     EXPECT_EQ(points.FindIdlePoint("Bench"), nullptr);
+}
+
+TEST(IdlePointsTest, TheSpotsOfAMapBecomeData) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Bench 0,0,200 +MapIdlepoint IdlePointTag=Pemmet IdlePointActions=[Sit])");
+    size_t told = 0;
+    On generated{IdlePointsGenerated, [&](const MapIdlePoints& points) { told = points.idlePoints.size(); }};
+    const auto points = GenerateIdlePoints(world.map.AreasService);
+    EXPECT_EQ(told, 1u);
+    auto* bench = points->FindIdlePoint("Bench");
+    ASSERT_TRUE(bench);
+    EXPECT_EQ(bench->Location.Position, Vec3(0, 0, 200));
+    EXPECT_EQ(bench->IdlePointActions.at(0).actionID, "Sit");
 }
 
 TEST(MeshesTest, AnOutlineWithADentBecomesAMeshThatCanBeAsked) {

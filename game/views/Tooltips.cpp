@@ -12,12 +12,6 @@ namespace {
 
 constexpr Vec3 closed{0.01f, 0.01f, 0.01f}, open{1, 1, 1};
 
-bool AnythingWasPressed() {
-    using engine::Input;
-    return Input::MouseWentDown(0) || Input::MouseWentDown(1) || Input::KeyWentDown(Key::Escape) ||
-           std::ranges::any_of(Input::Touches(), [](auto& touch) { return touch.phase == engine::TouchPhase::Began; });
-}
-
 void RemoveChildren(Object& list) {
     while (!list.Children().empty()) {  // at once, so that the layout does not count them
         Object& old = *list.Children().back();
@@ -92,7 +86,7 @@ void HideableTooltip::HideInstantly() {
 
 void HideableTooltip::Update() {
     if (!UICamera::AnyPointerHeld()) isClosedByPress = false;
-    if (!fiber.IsTerminated() || !tooltipOpen || manualHide || !AnythingWasPressed()) return;
+    if (!fiber.IsTerminated() || !tooltipOpen || manualHide || !engine::Input::AnythingWentDown()) return;
     isClosedByPress = UICamera::AnyPointerHeld();
     fiber.Start(HideTooltip());
 }

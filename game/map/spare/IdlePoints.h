@@ -3,9 +3,12 @@
 // Places of a map at which somebody may idle, as data of that map; some belong to a thing and a person, who says something there.
 //
 //     if (auto* point = points->FindIdlePoint("Well")) …
+//     const auto points = GenerateIdlePoints(map.AreasService);       // of the spots that stand on a map
 
 #include "engine/base/Asset.h"
+#include "game/map/Areas.h"
 #include "game/map/Definitions.h"
+#include "game/map/Residents.h"
 #include "game/map/spare/Bearings.h"
 
 namespace map {
@@ -36,5 +39,19 @@ public:
         return found == idlePoints.end() ? nullptr : &*found;
     }
 };
+
+inline engine::Event<const MapIdlePoints&> IdlePointsGenerated;  // for who keeps them
+
+inline std::unique_ptr<MapIdlePoints> GenerateIdlePoints(const MapAreasService& areas) {
+    auto points = std::make_unique<MapIdlePoints>();
+    for (auto* spot : areas.IterateComponents<MapIdlepoint>()) {
+        auto& point = points->idlePoints.emplace_back(spot->GetObject().name);
+        point.Location.Position = spot->GetTransform().Position();
+        point.IdlePointTag = spot->IdlePointTag;
+        for (auto& action : spot->IdlePointActions) point.IdlePointActions.push_back({action});
+    }
+    IdlePointsGenerated.Raise(*points);
+    return points;
+}
 
 }  // namespace map
