@@ -2,6 +2,7 @@
 
 #include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -255,7 +256,9 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
 Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     const auto gift = needs.album.Claim(step);
     auto& display = *stageDisplays[static_cast<size_t>(step)];
-    if (!gift) co_return display.Show(true, true);  // his other phone has taken it meanwhile
+    // His other phone has taken it meanwhile; but what only later versions know stays untaken.
+    if (!gift)
+        co_return display.Show(true, needs.inventory.DoesItemExist(stages[static_cast<size_t>(step)].Gift.ItemId));
     const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
     audio::Sounds::Play("Present");
     Fiber claiming(display.Claim());

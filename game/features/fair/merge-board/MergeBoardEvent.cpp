@@ -37,7 +37,15 @@ void MergeBoardEvent::GivePieces(const std::string& piece, int count) {
 int MergeBoardEvent::FilmOf(const std::string& id) {
     const auto* board = boards->Boards.Find(BoardOf(id));
     const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
-    return basic ? basic->PhotoAlbumCurrency : 0;
+    return (basic ? basic->PhotoAlbumCurrency : 0) + needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency);
+}
+
+void MergeBoardEvent::TakeFilm(const ItemChangeInfo& gift) {
+    const bool isGift = gift.ChangeByAmount > 0 && gift.ProductOrCause != ItemChangeInfo::Merged;
+    if (gift.Item != InventoryItem::PhotoAlbumCurrency || !isGift || !fair.Data()) return;
+    album.CollectPhotos();
+    statistics.TellReachedStages(album.Film() - gift.ChangeByAmount);
+    fair.Save();
 }
 
 std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
@@ -156,6 +164,8 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     statistics.Ending = {over.id, film};
     auto gifts = album.ClaimAll({plan, film, over.data.Album});
     statistics.Ending.reset();
+    if (const int given = needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency); given > 0)
+        needs.inventory.Consume(InventoryItem::PhotoAlbumCurrency, given, "PhotoCurrencyConversion");
     std::vector<ItemAmount> forEnergy;
     std::erase_if(gifts, [&](auto& gift) {
         if (gift.ItemId != InventoryItem::MergeBoardEnergy) return false;

@@ -117,6 +117,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     composition::Step lesson{[this] { AddLesson(); }};
 
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
+    On filmGiven{needs.inventory.InventoryChanged, [this](auto& change) { TakeFilm(change); }};
 
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
@@ -134,7 +135,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     void GivePieces(const std::string& piece, int count);  // into the chest on the board; nothing between two fairs
     std::string BoardId() { return BoardOf(fair.Id()); }
     std::string BoardOf(const std::string& id) { return Content().LevelGuid + "/" + id; }
-    int FilmOf(const std::string& id);  // as the board was last saved
+    int FilmOf(const std::string& id);  // as the board was last saved, and what he was given besides
+    void TakeFilm(const ItemChangeInfo& gift);
     std::optional<album::AlbumOfFair> AlbumNow();
     void HasEnded(const Fair::Ended& over);
     Routine<> Visit();

@@ -493,6 +493,21 @@ TEST_F(MergeBoardEventTest, AnOrderIsToldWithItsFilmAndALateGiftWithItsFair) {
     EXPECT_EQ(gift["CurrentAmountCameras"].Int(), film);
 }
 
+TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
+    JoinAsOldHand();
+    int steps = 0;
+    const On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                        steps += event.Name == "photoAlbumStageUnlockedEvent";
+                    }};
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 4, "Gift");
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 6, "Gift");
+    EXPECT_EQ(feature->album.Film(), 10);
+    EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+    EXPECT_EQ(steps, 2);
+    feature->fair.End();
+    EXPECT_EQ(Inventory().GetAmount(InventoryItem::PhotoAlbumCurrency), 0) << "the next one begins without";
+}
+
 TEST_F(MergeBoardEventTest, WhatAStepHasWonIsToldBeforeTheStep) {
     stages = R"({"currency": 1, "reward": {"photoRewardId": "TeaTime"}})";
     auto& view = JoinAsOldHand();

@@ -63,7 +63,7 @@ void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
     visit.MergeLevelSessionId = engine::NewUuid();
     start = engine::DateTime::UtcNow();
     energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
-    toldFilm = game->BasicData().PhotoAlbumCurrency;
+    toldFilm = album.Film();
 
     MergeLevelStarted started;
     static_cast<MergeBoardAnalyticsBaseEvent&>(started) = visit;
@@ -142,8 +142,8 @@ void MergeStatistics::Completed(const ObjectiveDefinition& objective) {
     analytics.LogEvent(task);
 }
 
-void MergeStatistics::TellReachedStages() {
-    const int film = album.Film(), before = std::exchange(toldFilm, film);
+void MergeStatistics::TellReachedStages(std::optional<int> since) {
+    const int film = album.Film(), told = std::exchange(toldFilm, film), before = since.value_or(told);
     for (auto& stage : album.Stages())
         if (stage.Film > before && stage.Film <= film)
             analytics.LogEvent(OfStage<PhotoAlbumStageUnlockedEvent>(stage, film));

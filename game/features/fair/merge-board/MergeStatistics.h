@@ -85,7 +85,8 @@ public:
     using AlsoGiven = std::function<std::vector<ItemAmount>(const mergeboard::ObjectiveDefinition&)>;
     void Start(mergeboard::MergeGame& game, AlsoGiven ordersAlsoGive);
     void End();
-    void TellReachedStages();  // by film that has come in; what it has won there is told before
+    // By film that has come in, since there was so much of it; what it has won there is told before.
+    void TellReachedStages(std::optional<int> since = {});
 
     // While what is left of a fair is paid out: it has gone by then, and what is told is about that one.
     struct EndingFair {
