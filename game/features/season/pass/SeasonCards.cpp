@@ -26,7 +26,7 @@ std::string WordsFor(const CardState& card, const CardServices& services) {
     if (card.secondsLeft > 0 && card.group.IsDoubleUp()) return L::Get("Twice as much if you are here in time!");
     if (card.secondsLeft > 0) return L::Get("Only for those who are here in time!");
     const std::string& id = card.group.RewardItems.front().Item();
-    if (const auto prize = services.prizes.Find(id)) return prize->name + ": " + prize->promise;
+    if (const auto prize = services.prizes.Find(id)) return prize->name;  // what it promises is said of offers
     const auto* item = services.inventory.GetItemMetaData(id);
     return item && !item->Description.empty() ? L::Get(item->Title) + ": " + L::Get(item->Description) : "";
 }

@@ -482,6 +482,7 @@ TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     const Json* told = game.Get<analytics::Analytics>().Last("Tooltip");
     ASSERT_TRUE(told);
     EXPECT_EQ((*told)["RewardContext"].Text(), "Pet");
+    EXPECT_EQ(game.View<SeasonPassMainView>()->bubble->tooltipLabel->text, "Fox") << "nothing of offers";
     list.Claimed.Raise(Side::Free, 2);
     game.Await<FinalPrizeView>().Closed.Raise();
     game.Seconds(2);
