@@ -300,6 +300,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
 
     co_await FiberHelper::RunWhile(Show(view, board), [&isSkipped] { return !isSkipped; });
     if (isSkipped) {
+        if (!plan.replacements.empty()) board.movesCounter->SetMovesLeft(0);
         view.FlyRemainingCoins(coinsToReceive, CoinPlaces(board, view));
         co_await view.AnimateBannerOut();
         while (view.AreCoinsFlying()) co_await Frame{};

@@ -38,19 +38,25 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
     }
 }
 
-TEST(AftermathTest, SpareMovesAreCountedDownWithoutAGap) {
-    features::TestGame game;
-    game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
-    game.Get<LevelFlows>().StartNextLevelFlow();
-    game.Await<LevelStartView>().PlayButtonClicked.Raise();
-    const auto& board = *game.Await<GameView>().board;
-    game.Seconds(3);
-    board.Session().MovesLeft = 7;
-    game.Play("win");
-    std::string shown;
-    for (std::string last = board.movesCounter->movesLabel->text; !game.View<LevelCompletedView>(); game.Frames(1))
-        if (const std::string now = board.movesCounter->movesLabel->text; std::exchange(last, now) != now) shown += now;
-    EXPECT_EQ(shown, "6543210");
+TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
+    for (bool skips : {false, true}) {
+        features::TestGame game;
+        game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        game.Await<LevelStartView>().PlayButtonClicked.Raise();
+        const auto& board = *game.Await<GameView>().board;
+        game.Seconds(3);
+        board.Session().MovesLeft = 7;
+        game.Play("win");
+        std::string shown;
+        for (std::string last = board.movesCounter->movesLabel->text; !game.View<LevelCompletedView>();
+             game.Frames(1)) {
+            const std::string now = board.movesCounter->movesLabel->text;
+            if (std::exchange(last, now) != now) shown += now;
+            if (skips && now == "4") game.Await<AftermathView>().SkipClicked.Raise();
+        }
+        EXPECT_EQ(shown, skips ? "6540" : "6543210");
+    }
 }
 
 TEST(AftermathTest, PiecesMayHaveGoneBeforeTheyAreChanged) {
