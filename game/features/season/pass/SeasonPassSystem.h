@@ -35,7 +35,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         Prizes& prizes;
         Day& day;
         performance::DeviceTier& tier;
-        accounts::ProfileAccess& profiles;
+        accounts::Account& account;
         accounts::AvatarFrames& frames;
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
@@ -77,7 +77,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                               season};
     SeasonReports reports{season, needs.analytics};
     SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.store, needs.inventory, needs.prizes,
-                           needs.bought, needs.lives, needs.profiles, needs.views, needs.storage, reports, needs.tier}};
+                           needs.bought, needs.lives, needs.account, needs.views, needs.storage, reports, needs.tier}};
 
     // ---- What the player gets, and what he gets it for ----
     GiftSales sales{needs.items, needs.shop};

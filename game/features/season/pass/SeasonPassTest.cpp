@@ -4,7 +4,9 @@
 #include "engine/device/Simulators.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
+#include "game/accounts/Account.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
@@ -548,6 +550,25 @@ TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
     EXPECT_TRUE(season->HasTicket());
     EXPECT_TRUE(feature->screens.HasNewTicket());
     EXPECT_EQ(game.Get<LivesManager>().GetLivesCount(), 8);
+}
+
+TEST_F(SeasonPassTest, WhoHasNotChosenANameIsCalledAsInHisAccount) {
+    game.backend.Answer(backend::CreateOrUpdateDevice, {{.Id = "d1", .PlayerId = "p1"}});
+    game.backend.answers[backend::CreateOrUpdateUser.path] = [](const Json& wanted) {
+        backend::CreateOrUpdateUserResult answer;
+        answer.User.Id = "u1";
+        answer.User.AccountType = wanted["user"]["accountType"].Text();
+        answer.User.ExternalId = wanted["user"]["externalId"].Text();
+        answer.User.DisplayName = "Anna Meyer";
+        answer.User.AuthSecret = "secret";
+        return JsonSerializer::ToJson(answer);
+    };
+    const Fiber signingIn([](this auto, accounts::Account& account) -> Routine<> {
+        co_await account.DoLogin("google");
+    }(game.Get<accounts::Account>()));
+    game.Seconds(3);
+    const Fiber shows(feature->screens.ShowTicket());
+    EXPECT_EQ(game.Await<SeasonPassPopUp>().playerName->text, "Anna Meyer");
 }
 
 TEST_F(SeasonPassTest, FromItsThirdDayOnItComesOnceADayAndForWhatIsGreat) {

@@ -1,6 +1,7 @@
 #include "game/features/season/pass/SeasonScreens.h"
 
 #include "engine/base/Clock.h"
+#include "game/accounts/Account.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Lives.h"
 #include "game/economy/VisualInventory.h"
@@ -444,8 +445,9 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
         ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves());
     if (view.newNumberOfLives)
         view.newNumberOfLives->SetText(std::to_string(season.config->NumberOfLivesAfterSeasonPassPurchase));
-    auto profile = services.profiles.GetLocalProfile();
-    if (view.playerName) accounts::ShowName(*view.playerName, profile.Name);
+    auto profile = services.account.Profiles().GetLocalProfile();
+    if (view.playerName)
+        accounts::ShowName(*view.playerName, profile.IsValid() ? profile.Name : services.account.GetDisplayName());
     profile.Avatar.Features["frame"] = season.config->SeasonPassAvatarFrameId;
     if (view.portrait) view.portrait->Show(profile.Avatar);
 }

@@ -13,6 +13,9 @@
 #include "game/features/season/pass/SeasonViews.h"
 #include "game/performance/DeviceTier.h"
 
+namespace accounts {
+class Account;
+}
 namespace features::store {
 class Store;
 }
@@ -42,7 +45,7 @@ public:
         Prizes& prizes;
         const BoughtItems& bought;
         const LivesManager& lives;
-        accounts::ProfileAccess& profiles;
+        accounts::Account& account;
         views::IViewPresentation& views;
         foundation::ILocalStorage& storage;
         const SeasonReports& reports;
