@@ -500,6 +500,8 @@ TEST_F(SeasonPassTest, AGreatPrizeThatHeHasMissedMakesRoomForTheNext) {
     const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}, {"spotlightDisplayMode", 4}};
     for (size_t stage : {1, 3}) stages[stage]["premiumRewards"] = Json::Object{{"rewardItems", Json::Array{fox}}};
     stages[1]["premiumRewards"]["timeLimitedRewardSeconds"] = 60;
+    stages[3]["premiumRewards"]["rewardItems"] =
+        Json::Array{Json::Object{{"specialItemId", "Fox"}, {"amount", 1}, {"spotlightDisplayMode", 1}}};
     late.Meta["rewards"] = std::move(stages);
     game.Schedule({late});
     feature->feature.EndOrBegin();
@@ -508,8 +510,14 @@ TEST_F(SeasonPassTest, AGreatPrizeThatHeHasMissedMakesRoomForTheNext) {
     auto& view = game.Await<SeasonPassMainView>();
     game.Seconds(4);
     EXPECT_EQ(view.prizeStage->text, "2");
+    const auto feet = [&] {
+        return view.prize->GetTransform().PointToWorld({0, -ui::GetElementSize(view.prize->GetObject()).y / 2, 0}).y;
+    };
+    const float ground = feet();
     game.Seconds(62);
     EXPECT_EQ(view.prizeStage->text, "4");
+    EXPECT_LT(view.prize->GetTransform().LocalScale().y, 1);
+    EXPECT_NEAR(feet(), ground, 0.1f) << "a small one doesn't float";
 }
 
 TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {

@@ -146,11 +146,19 @@ void SeasonScreens::ShowWhatWaits(SeasonPassMainView& view) const {
     view.takeAll->SetActive(count >= many);
 }
 
+// Whatever its size, it stands on the same ground.
+static void SetHeight(Object& standing, float scale) {
+    const float added = (scale - standing.transform.LocalScale().y) * ui::GetElementSize(standing).y;
+    standing.transform.SetLocalPosition(standing.transform.LocalPosition() + Vec3(0, added / 2, 0));
+    standing.transform.SetLocalScale(scale);
+}
+
 // The first that he has not taken, or the last one that he has. Free ones count once all of them can be his.
 void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
     using Mode = SeasonPassSpotlightDisplayMode;
     const SeasonPassItemRewardData* shown = nullptr;
     int at = 0;
+    auto badge = SeasonPassStageBadge::BRONZE;
     bool isTaken = true;
     for (auto& stage : season.AllStages())
         for (auto side : {Side::Premium, Side::Free}) {
@@ -162,14 +170,16 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
             if (isTaken && at == stage.Stage) continue;  // its golden one is shown
             shown = &*marked;
             at = stage.Stage;
+            badge = stage.StageBadge;
         }
     const bool isFriend = shown && !shown->SpecialItemId.empty() && services.prizes.Find(shown->SpecialItemId);
     view.greatPrize->SetActive(isFriend);
     if (!isFriend) return;
     ShowPrizeIn(*view.prize, services.prizes, shown->SpecialItemId, Moves());
     constexpr float usual = static_cast<float>(Mode::Large), step = 0.12f;
-    view.prize->GetTransform().SetLocalScale(1 + step * (static_cast<float>(shown->SpotlightDisplayMode) - usual));
+    SetHeight(view.prize->GetObject(), 1 + step * (static_cast<float>(shown->SpotlightDisplayMode) - usual));
     view.prizeStage->SetText(std::to_string(at));
+    view.ShowBadge(*view.prizeStage->GetObject().Parent(), badge);
     view.prizeLock->SetActive(!season.HasTicket() || season.CountReached() < at);
 }
 

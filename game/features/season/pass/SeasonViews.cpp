@@ -13,11 +13,15 @@ namespace features::season {
 using foundation::L;
 
 void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
-    const auto badge = static_cast<size_t>(scrollList->BadgeOf(way.Step + 1));
-    if (badge < badges.size()) stageBadge->SetSprite(badges[badge]);
+    ShowBadge(stageBadge->GetObject(), scrollList->BadgeOf(way.Step + 1));
     stageNumber->SetText(std::to_string(way.Step + 1));
     progressBar->SetValue(static_cast<float>(way.From), way.Length);
     if (way.From >= way.Length) progressBar->progressLabel->SetText(L::Get("Completed"));
+}
+
+void SeasonPassMainView::ShowBadge(Object& sprite, SeasonPassStageBadge badge) const {
+    const auto look = static_cast<size_t>(badge);
+    if (look < badges.size()) sprite.Get<ui::UISprite>()->SetSprite(badges[look]);
 }
 
 Routine<> SeasonPassMainView::CelebrateStage() const {

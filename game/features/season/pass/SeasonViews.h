@@ -42,8 +42,9 @@ public:
     BUTTON(TakeAllClicked) Event<> OnTakeAll;
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
-    Routine<> CelebrateStage() const;             // it has been reached: its badge hops
-    Routine<> FlyTo(Vec3 gate) const;             // and opens the gate
+    void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
+    Routine<> CelebrateStage() const;  // it has been reached: its badge hops
+    Routine<> FlyTo(Vec3 gate) const;  // and opens the gate
     void Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill);
 };
 
