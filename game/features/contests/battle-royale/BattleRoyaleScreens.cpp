@@ -169,7 +169,7 @@ template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::st
     if (view) view->progressWidget->Play();
     while (view && !view->IsClosing() && view->progressWidget->IsAnimating()) co_await Frame{};
     if (!gift.empty()) {
-        if (view) co_await view->progressWidget->OpenGift();
+        if (view) co_await view->progressWidget->OpenGifts();
         co_await services.bought.Show(gift, "BattleRoyaleStageReward");
         if (view) view->tapToContinue->SetActive(true);
     }

@@ -178,15 +178,26 @@ TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) 
 }
 
 TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
-    ASSERT_TRUE(race->StartSprint());
-    Win();
-    Visit();
-    game.Await<BattleRoyaleProgressView>().CloseClicked();
-    game.Await<BattleRoyaleMainView>().CloseClicked();
-    game.Seconds(1);
-    Win(2);  // the first of them brought a gift, but other pop-ups had their turn
-    Visit();
-    EXPECT_FALSE(game.Await<BattleRoyaleProgressView>().tapToContinue->IsActive()) << "it is opened first";
+    for (bool isOut : {false, true}) {
+        ASSERT_TRUE(race->StartSprint());
+        Win();
+        Visit();
+        game.Await<BattleRoyaleProgressView>().CloseClicked();
+        game.Await<BattleRoyaleMainView>().CloseClicked();
+        game.Seconds(1);
+        Win();  // it brought a gift, but other pop-ups had their turn
+        Decide(isOut ? levelplay::LevelEndState::Failed : levelplay::LevelEndState::Completed);
+        Visit();
+        auto& view = game.Await<BattleRoyaleProgressView>();
+        auto& gift = *view.progressWidget->platforms.at(2)->stageReward;
+        EXPECT_TRUE(gift.IsActive());
+        EXPECT_FALSE(view.tapToContinue->IsActive()) << "it is opened first";
+        game.Seconds(10);
+        EXPECT_FALSE(gift.IsActive()) << "he has it, although he has gone on since";
+        view.CloseClicked();
+        if (!isOut) race->TryToClaimRewards();
+        game.Seconds(2);
+    }
 }
 
 TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {

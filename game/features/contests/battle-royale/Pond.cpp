@@ -92,12 +92,12 @@ void BattleRoyaleProgressWidget::ShowPlayers(int count) const {
     playersLabel->SetText(fmt::format("{}/{}", count, shown.MaxPlayerCount));
 }
 
-// Those that are still to be reached.
-void BattleRoyaleProgressWidget::ShowGifts() const {
+// Those of later steps.
+void BattleRoyaleProgressWidget::ShowGifts(int reached) const {
     for (auto& platform : platforms)
         if (platform->stageReward) platform->stageReward->SetActive(false);
     for (auto& [step, _] : shown.gifts)
-        if (step > shown.HighestAnimatedProgress)
+        if (step > reached)
             if (auto& gift = GetPlatformForProgressStep(step).stageReward) gift->SetActive(true);
 }
 
@@ -107,7 +107,7 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
     progressLabel->SetText(fmt::format("{}/{}", shown.CurrentProgress, shown.MaxProgress));
     ShowPlayers(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount);
     grandPrize->SetText(std::to_string(shown.grandPrize));
-    ShowGifts();
+    ShowGifts(shown.HighestAnimatedProgress);
     playerImage->portrait->Show(shown.PlayerAvatar);
     PlaceAll();
     playerImage->Show(own.At(0));
@@ -184,14 +184,19 @@ void BattleRoyaleProgressWidget::Update() {
     shine->SetActive(!IsAnimating());
 }
 
-Routine<> BattleRoyaleProgressWidget::OpenGift() {
-    const Handle<Object> gift = GetPlatformForProgressStep(shown.CurrentProgress).stageReward;
-    if (!gift) co_return;
+Routine<> BattleRoyaleProgressWidget::OpenGifts() {
+    const int reached = shown.CurrentProgress - (shown.IsPlayerLoser ? 1 : 0);
+    std::vector<Handle<Object>> gifts;
+    for (auto& [step, _] : shown.gifts)
+        if (step > shown.HighestAnimatedProgress && step <= reached)
+            gifts.push_back(GetPlatformForProgressStep(step).stageReward);
+    const Handle<BattleRoyaleProgressWidget> self = this;
     Sounds::Play("Chest");
-    co_await FiberAnimation::Animate(0.45f, [gift](float part) {
-        if (gift) gift->transform.SetLocalScale(1 + 0.5f * std::sin(part * std::numbers::pi_v<float>));
+    co_await FiberAnimation::Animate(0.45f, [gifts](float part) {
+        for (auto& gift : gifts)
+            if (gift) gift->transform.SetLocalScale(1 + 0.5f * std::sin(part * std::numbers::pi_v<float>));
     });
-    if (gift) gift->SetActive(false);
+    if (self) ShowGifts(reached);
 }
 
 void BattleRoyaleProgressWidget::Created() {

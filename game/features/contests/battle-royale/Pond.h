@@ -88,7 +88,7 @@ public:
     void Refresh(ProgressWidgetData data);
     void Play();
     bool IsAnimating() const { return playerImages->IsAnimating(); }
-    Routine<> OpenGift();  // of the step that he has reached
+    Routine<> OpenGifts();  // of the steps that he has reached since he last looked
 
 protected:
     void Created() override;
@@ -97,7 +97,7 @@ protected:
 private:
     BattleRoyalePlatform& GetPlatformForProgressStep(int step) const;
     BattleRoyalePlatform& GetLastPlatform() const;  // on which all stand when this is opened
-    void ShowGifts() const;
+    void ShowGifts(int reached) const;
     void Explain(size_t platform);
     void SomebodyLanded(bool inWater);
     void ShowPlayers(int count) const;
