@@ -21,7 +21,7 @@ void StoryReports::Started(const story::ITaskInfo& task) {
     TaskStartedEvent event;
     Fill(event, task);
     if (context.CanLogEvents(task)) needs.analytics.LogEvent(event);
-    begun = engine::DateTime::UtcNow();
+    begun[task.ID] = engine::DateTime::UtcNow();
 }
 
 void StoryReports::Skipped(const story::ITaskInfo& task, std::string to) const {

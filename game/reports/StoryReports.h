@@ -85,7 +85,8 @@ struct StoryReports : composition::SystemComposer {
         story::DialogPlayer& dialogs;
     } needs;
     PROVIDES StoryAnalyticsContext context{};
-    engine::DateTime begun{}, dayBegun{};
+    std::map<std::string, engine::DateTime> begun{};  // by the task's id: one may play within another
+    engine::DateTime dayBegun{};
 
     void Fill(BasicTaskEvent& event, const story::ITaskInfo& task) const;
     void Started(const story::ITaskInfo& task);
@@ -103,10 +104,10 @@ struct StoryReports : composition::SystemComposer {
                     needs.analytics.LogEvent(
                         analytics::TooltipEvent{.FeatureType = "Story", .RewardID = gift, .RewardQuantity = of});
                 }};
-    On ended{needs.runs.TaskRunEnded.Register([this](story::TaskRunEndedInfo info) {
-        Ended(*info.Task, info.Skipped, static_cast<int>(engine::DateTime::UtcNow() - begun));
-        return Routine<>();
-    })};
+    On ended{needs.runs.ActionsEnded, [this](const story::TaskRunEndedInfo& run) {
+                 const auto& task = *run.Task;
+                 Ended(task, run.Skipped, static_cast<int>(engine::DateTime::UtcNow() - begun[task.ID]));
+             }};
     On passedOver{needs.events.TaskPassedOver, [this](auto& task) {
                       Started(task);
                       Ended(task, true, 0);

@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/story/Choices.h"
 #include "game/story/StoryController.h"
 
 using namespace reports;
@@ -92,4 +93,27 @@ TEST_F(StoryReportsTest, OfAWholeDayEachTaskIsToldToo) {
     EXPECT_EQ((*day)["SkipOptionName"].Text(), "NoStoryOrCustomization");
     EXPECT_EQ((*day)["StarCost"].Int(), 7);
     EXPECT_EQ((*day)["ChapterSecondsPlayed"].Int(), 1);
+}
+
+// What the player chooses is a task of its own. A skip ends both.
+TEST_F(StoryReportsTest, ATaskWithinAnotherHasAnEndAndATimeOfItsOwn) {
+    main.JumpTo(1);
+    const auto cake =
+        std::ranges::find_if(main.AllTasks(), [](auto* task) { return task->TemplateFileName.ends_with("Cake"); });
+    std::map<std::string, int> seconds;
+    On ended{analytics.EventLogged, [&](const analytics::LoggedEvent& event) {
+                 if (event.Name == "taskEndedEvent")
+                     seconds[event.Parameters["TaskId"].Text()] = event.Parameters["TaskSecondsPlayed"].Int();
+             }};
+    Fiber run(game.Get<story::TaskRunner>().RunTask(*cake, map));
+    for (int i = 0; i < 200 && !game.View<story::StoryChoiceSelectionView>(); ++i) {
+        if (const auto dialog = game.View<story::DialogOverlayView>()) dialog->Dismissed.Raise();
+        game.Seconds(0.3f);
+    }
+    game.View<story::StoryChoiceSelectionView>()->Close(0);
+    game.Seconds(4);
+    game.Get<story::TaskRunEvents>().SkipClicked.Raise();
+    game.Seconds(2);
+    EXPECT_NEAR(seconds["Cake/1/Keep"], 3, 1);
+    EXPECT_GT(seconds[(*cake)->ID], 8);
 }

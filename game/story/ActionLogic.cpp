@@ -56,7 +56,9 @@ Routine<> ActionsRunner::RunActions(std::vector<MapAction*> actions) {
         if (context->IsSkipping) events.TaskSkippedToAction.Raise(*context, actions.back(), true);
     }
     EndAll();
-    co_await events.TaskRunEnded.InvokeAll({context, &context->Info, wasSkipped});
+    const TaskRunEndedInfo run{context, &context->Info, wasSkipped};
+    events.ActionsEnded.Raise(run);
+    co_await events.TaskRunEnded.InvokeAll(run);
 }
 
 void ActionsRunner::Skip() {

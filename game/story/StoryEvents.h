@@ -52,7 +52,8 @@ struct TaskRunEvents {
     Event<> SkipClicked;
     Event<TaskRunContext&> TaskSkipped;
     Event<TaskRunContext&, const MapAction*, bool> TaskSkippedToAction;  // the last says: to the end of the task
-    HookList<TaskRunEndedInfo> TaskRunEnded;
+    Event<const TaskRunEndedInfo&> ActionsEnded;  // just before the hooks, which may take their time
+    HookList<TaskRunEndedInfo> TaskRunEnded;      // not all are called if a skip also ends the task around it
 
     // How a flow that plays a task only in part decides on each action.
     std::function<CustomSkipMapActionOption(const MapAction&)> CustomSkipMapActionCriteria;
