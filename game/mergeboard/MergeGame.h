@@ -33,8 +33,9 @@ public:
 };
 
 struct MergeInputInfo {
-    Coord From, To;  // a tap begins and ends on the same cell
-    bool IsDrag = false;
+    KEY("from") Coord From;
+    KEY("to") Coord To;  // a tap ends on the cell on which it has begun
+    KEY("isDrag") bool IsDrag = false;
     bool SingleCellClick() const { return From == To; }
 };
 

@@ -29,6 +29,7 @@ bool AttackSystem::CanAttackPiece(const Piece& piece, const CellAttackInfo& atta
 
 void AttackSystem::Hit(const HitInfo& hit) {
     if (!hit.piece || life.IsBusy(*hit.piece)) return;
+    if (const auto canBeHit = rules(*hit.piece->Definition).CanBeHit; canBeHit && !canBeHit(hit)) return;
     auto* health = hit.piece->FindState<HealthState>();
     if (health && health->HitPoints > 0) health->HitPoints -= hit.attackInfo.damage;
     PieceHit.Raise(hit);

@@ -38,7 +38,9 @@ struct HitInfo {
 struct HitRules {
     int Accepts = 0;
     bool MultipleHitsPerScope = false;
-    std::function<bool(const Piece&, const CellAttackInfo&)> IsAttackAllowed;  // none: always
+    // None: always. What is not allowed meets the piece below; who can't be hit stops it.
+    std::function<bool(const Piece&, const CellAttackInfo&)> IsAttackAllowed;
+    std::function<bool(const HitInfo&)> CanBeHit;
 };
 
 class AttackSystem {

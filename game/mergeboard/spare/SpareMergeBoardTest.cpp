@@ -70,8 +70,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     OpenCells cells(board);
     bool isClosed = false;
     cells.Close([&](Coord) { return isClosed; });
-    AttackSystem attacks(board, cells, life, [](auto& piece) {
-        return HitRules{.Accepts = piece.Role == PieceRole::Web ? Click : Click | Power};
+    bool isShielded = false;
+    AttackSystem attacks(board, cells, life, [&](auto& piece) {
+        return HitRules{.Accepts = piece.Role == PieceRole::Web ? Click : Click | Power,
+                        .CanBeHit = [&](auto&) { return !isShielded; }};
     });
     const auto blow = attacks.CreateAttackScope();
     for (int i = 0; i < 2; ++i) blow->AttackCell({0, 0}, Power);  // the web lets it through
@@ -90,6 +92,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
     life.Unlock(*rose, &board);
+    isShielded = true;
+    attacks.CreateAttackScope()->DirectHit(rose);
+    EXPECT_EQ(board.Get({0, 0}), rose) << "it refuses";
+    isShielded = false;
     isClosed = true;
     attacks.CreateAttackScope()->DirectHit(rose);
     EXPECT_EQ(board.Get({0, 0}), rose) << "nobody can get there";
