@@ -17,7 +17,7 @@ void TimerWithLabel::Setup(float seconds, Options with) {
     secondsLeft = seconds;
     options = std::move(with);
     lastTimerUpdateTimestamp = Now();
-    isRunning = false;
+    isRunning = isOver = false;
     if (options.StartUpdatingImmediately) StartUpdating();
 }
 
@@ -33,9 +33,9 @@ void TimerWithLabel::Update() {
     if (!isRunning || Clock::Time() < nextUpdate) return;
     nextUpdate = Clock::Time() + 0.5;
     UpdateTimerLabel();
-    if (!IsOver(secondsLeft)) return;
-    isRunning = false;  // and not in Setup: who subscribes after that hears it too
-    TimerExpired.Raise();
+    const bool wasOver = std::exchange(isOver, IsOver(secondsLeft));
+    isRunning = !isOver || options.SecondsLeft;    // what comes next may count down here, too
+    if (isOver && !wasOver) TimerExpired.Raise();  // not in Setup: who subscribes after that hears it too
 }
 
 // "13d 23h" and "20:59:30", but "13 days" and "20h 59m" where that would be too small to read, or even "47h".

@@ -24,7 +24,7 @@ public:
     using Options = TimerOptions;
     FIELD() Handle<UILabel> timeLeftLabel;
 
-    Event<> TimerExpired;  // once for each Setup
+    Event<> TimerExpired;  // once for each Setup, unless its end moves
 
     void Setup(float seconds, Options with = {});
     void StartUpdating();
@@ -37,7 +37,7 @@ private:
     void UpdateTimerLabel();
     Options options;
     double secondsLeft = 0, lastTimerUpdateTimestamp = 0, nextUpdate = 0;
-    bool isRunning = false;
+    bool isRunning = false, isOver = false;
 };
 
 // Several things at one place, one after the other: each turns like a card and is the next one. Runs until it is ended.

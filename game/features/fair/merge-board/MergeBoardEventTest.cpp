@@ -17,10 +17,12 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/mergeboard/Headless.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Button.h"
 #include "game/ui/Sprite.h"
+#include "game/views/TimerLabel.h"
 
 namespace features::merge_board {
 
@@ -258,6 +260,24 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     game.Await<MergeBoardEndView>();
     EXPECT_FALSE(game.View<MergeGameView>());
     EXPECT_FALSE(game.View<MergeSetView>());
+}
+
+TEST_F(MergeBoardEventTest, TheNextFairsTimeIsSeenAsSoonAsItBegins) {
+    const Json meta = Json::Parse(R"({"Context": "fair"})");
+    game.Schedule({{.Id = "one", .Type = "merge-board", .EndAt = game.Now() + 60, .Meta = meta},
+                   {.Id = "two", .Type = "merge-board", .EndAt = game.Now() + 14 * oneDay, .Meta = meta}});
+    game.ShowMap();
+    SkipStory();
+    game.Await<MergeBoardStartView>().CloseClicked();
+    Inventory().Consume(InventoryItem::MergeBoardEnergy, feature->energy.CurrentEnergy(), "test");
+    game.Seconds(60);
+    game.Get<liveops::FeatureManager>().NewsCame.Raise();
+    SkipStory();
+    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
+    SkipStory();
+    game.Await<MergeBoardStartView>().CloseClicked();
+    game.Seconds(2);
+    EXPECT_EQ(feature->button.Live()->GetObject().FindBelow<views::TimerWithLabel>()->timeLeftLabel->text, "13d 23h");
 }
 
 TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {

@@ -13,7 +13,10 @@ void ShopCoinsMultiplierEventStartedView::Initialize(int multiplier) {
 }
 
 void ShopCoinsMultiplier::Connect(shop::CoinsMultiplierBadge& badge) {
-    badge.Multiplier = [this] { return Multiplier(); };
+    badge.Multiplier = [this, &badge] {
+        const bool isSign = !badge.timerText;  // on the map: it promises what the shop gives once it is opened
+        return isSign && !event.IsOn() && !needs.shop.IsOpen() ? 1 : Multiplier();
+    };
     badge.SecondsLeft = [this] { return event.SecondsLeft(); };
     badge.Tell = [this] {
         if (Multiplier() > 1 && telling.IsTerminated() && assets.AreAssetsReady())

@@ -1,6 +1,7 @@
 #include "game/features/offers/coins-multiplier/CoinsMultiplier.h"
 
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -94,13 +95,17 @@ TEST_F(CoinsMultiplierTest, OnceHeHasBoughtOnHisOtherPhoneTheShopPromisesNoMoreT
 }
 
 TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
+    game.Get<shop::ShopSystem>();
     end = game.Now() + 30;
     Begin();
     game.Await<ShopCoinsMultiplierEventStartedView>().UsePressed.Raise();
     game.Await<shop::ShopView>().CloseClicked.Raise();
     game.Seconds(2);
     EXPECT_EQ(Multiplier(), 3);
+    const Handle<engine::Object> sign = engine::Scene::FindFirst<shop::CoinsMultiplierBadge>()->pivot;
+    EXPECT_TRUE(sign->IsActive());
     game.Seconds(static_cast<float>(end + 1 - game.Now()));
+    EXPECT_FALSE(sign->IsActive()) << "on the map";
     game.Get<shop::ShopScreen>().Push(0);
     game.Await<shop::ShopView>();
     EXPECT_EQ(Multiplier(), 1);
