@@ -209,8 +209,10 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
 Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
     const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.CancelCooldown;
     auto& view = services.assets.Create<BattleRoyaleCooldownView>("Views/BattleRoyaleCooldownView");
-    view.Refresh(race.GetCooldownSecondsLeft(), settings.CoinPrice, Player());
+    const int untilNext = race.GetCooldownSecondsLeft(), untilEnd = race.GetSecondsLeft();
+    view.Refresh(std::min(untilNext, untilEnd), settings.CoinPrice, Player());
     view.ShowPurchase(settings.Enabled);
+    if (untilEnd <= untilNext) view.SayThatItWasTheLast();
     if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings,
                       [this] { return race.GetState() == State::Failed && race.IsOn(); }))
         co_await ShowStart(views);

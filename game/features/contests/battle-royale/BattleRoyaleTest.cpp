@@ -11,6 +11,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
 
 namespace features::battle_royale {
 namespace {
@@ -239,6 +240,18 @@ TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
     EXPECT_FALSE(game.View<BattleRoyaleCooldownView>());
     EXPECT_EQ(race->GetState(), State::Ready);
     EXPECT_EQ(Has("Coin"), 1000);
+}
+
+TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
+    for (auto [secondsLeft, isPromised] : {std::pair(900, true), {500, false}}) {  // the rest takes 600
+        Away(end - secondsLeft - game.Now());
+        ASSERT_TRUE(race->StartSprint());
+        Lose();
+        Visit();
+        const auto& rest = game.Await<BattleRoyaleCooldownView>();
+        EXPECT_EQ(rest.words->text.contains("next race"), isPromised) << secondsLeft;
+        visit.Terminate();
+    }
 }
 
 TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {

@@ -101,7 +101,12 @@ void BattleRoyalePurchaseView::Refresh(int secondsLeft, int price, const Avatar&
 
 void BattleRoyaleCooldownView::ShowPurchase(bool isOffered) const {
     go->SetActive(isOffered);
-    later->SetActive(!isOffered);
+    later->GetObject().SetActive(!isOffered);
+}
+
+void BattleRoyaleCooldownView::SayThatItWasTheLast() const {
+    words->SetText(L::Get("The races end in"));
+    later->SetTitle(L::Get("Okay"));
 }
 
 void BattleRoyaleRewardView::Refresh(int others, int prize, const Avatar& avatar,

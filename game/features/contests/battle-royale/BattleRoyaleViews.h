@@ -10,6 +10,7 @@ namespace ui {
 class UIFillModifier;
 }
 namespace views {
+class AnimatedButton;
 class HideableTooltip;
 class TimerWithLabel;
 }  // namespace views
@@ -101,8 +102,10 @@ public:
 };
 class COMPONENT() BattleRoyaleCooldownView : public BattleRoyalePurchaseView {
 public:
-    FIELD() Handle<Object> later;  // in place of the button with the price
+    FIELD() Handle<ui::UILabel> words;
+    FIELD() Handle<views::AnimatedButton> later;  // in place of the button with the price
     void ShowPurchase(bool isOffered) const;
+    void SayThatItWasTheLast() const;  // the time counts down to the event's end
 };
 class COMPONENT() BattleRoyaleReplaySprintView : public BattleRoyalePurchaseView {};
 

@@ -116,9 +116,10 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
 }
 
 void LeagueClimbView::ShowProblem(TournamentRequestError error) {
-    status->GetObject().Parent()->SetActive(true);
+    const bool isOver = error == TournamentRequestError::SubmitWindowEnded;  // nothing is wrong with his connection
+    status->GetObject().Parent()->SetActive(!isOver);
     status->SetText(Explain(error));
-    if (error != TournamentRequestError::SubmitWindowEnded) return;
+    if (!isOver) return;
     save->SetActive(false);
     description->SetText(L::Get("These points came too late."));
 }

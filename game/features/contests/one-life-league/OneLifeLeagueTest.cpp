@@ -152,6 +152,16 @@ TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     EXPECT_TRUE(choosing.IsTerminated());
 }
 
+TEST_F(OneLifeLeagueTest, WhoComesTooLateIsNotSentToLookAfterHisConnection) {
+    using enum TournamentRequestError;
+    for (auto [error, isProblem] : {std::pair(UnknownError, true), {SubmitWindowEnded, false}}) {
+        auto& view = engine::Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
+        view.ShowProblem(error);
+        EXPECT_EQ(view.status->GetObject().IsActiveInHierarchy(), isProblem);
+        EXPECT_EQ(view.save->IsActive(), isProblem);
+    }
+}
+
 TEST_F(OneLifeLeagueTest, WhoHasNotOpenedTheListCanSaveToo) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 5);
     EXPECT_TRUE(Fiber(Mine().Choose()).IsTerminated()) << "he does not know yet that he is in";

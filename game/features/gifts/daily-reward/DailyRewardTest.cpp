@@ -5,6 +5,7 @@
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
+#include "game/views/Buttons.h"
 
 namespace features::daily_reward {
 
@@ -123,6 +124,13 @@ TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
     ComeBack(day + 20 * hour);
     Take();
     EXPECT_EQ(Amount(InventoryItem::Coin), 12) << "a late evening and an early morning are one day apart";
+}
+
+TEST_F(DailyRewardTest, OneLostDayIsNotCalledSeveral) {
+    for (auto [last, words] : {std::pair(4, "Get it back"), {5, "Get them back"}}) {
+        game.View<DailyRewardView>()->ShowLostDays({4, last}, "7");
+        EXPECT_EQ(game.View<DailyRewardView>()->restoreProgressButton->Title(), words);
+    }
 }
 
 TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) {

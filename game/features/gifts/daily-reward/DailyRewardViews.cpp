@@ -8,6 +8,7 @@
 #include "game/foundation/Localization.h"
 #include "game/rewards/RewardShow.h"
 #include "game/ui/Label.h"
+#include "game/views/Buttons.h"
 #include "game/views/Splines.h"
 
 namespace features::daily_reward {
@@ -180,6 +181,7 @@ void DailyRewardView::ShowDays(Days some, DayReward::State state) {
 void DailyRewardView::ShowLostDays(Days lost, const std::string& price) {
     isClaimable = false;
     ShowButtons(restoreProgressButtonContainer);
+    restoreProgressButton->SetTitle(lost.Count() == 1 ? L::Get("Get it back") : L::Get("Get them back"));
     restoreProgressPriceLabel->SetText(price);
     ShowDays(lost, DayReward::State::Waiting);
     tiles.Start(CrossOut(lost));

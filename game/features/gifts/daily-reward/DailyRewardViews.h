@@ -9,6 +9,10 @@
 #include "game/ui/Modifiers.h"
 #include "game/views/Tooltips.h"
 
+namespace views {
+class AnimatedButton;
+}
+
 namespace features::daily_reward {
 
 class COMPONENT() DayReward : public engine::Component {
@@ -86,6 +90,7 @@ public:
     FIELD() Handle<Object> claimButtonContainer;
     FIELD() Handle<Object> returnButtonContainer;           // the same for who was away, and a way to the lost days
     FIELD() Handle<Object> restoreProgressButtonContainer;  // with the coins that he has
+    FIELD() Handle<views::AnimatedButton> restoreProgressButton;
     FIELD() Handle<ui::UILabel> restoreProgressPriceLabel;
 
     Event<> OnClaimed, OnProgressRestore, OnProgressReset;

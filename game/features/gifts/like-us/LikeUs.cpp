@@ -2,6 +2,8 @@
 
 #include "engine/device/Simulators.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
 
 namespace features::like_us {
 
@@ -55,6 +57,12 @@ Routine<> LikeUsSystem::Show() {
     const SocialConfig::Page page = *CurrentPlatform();  // the service may change its list meanwhile
     auto& view = Create<LikeUsView>("Social/LikeUsView");
     view.signs->ConfigureForPlatform(page.Platform);
+    if (page.Rewards.empty()) {  // then its sign stands there alone, and large
+        view.words->SetText(L::Get("News from the garden"));
+        view.signs->GetTransform().SetLocalPosition(view.gift->transform.LocalPosition());
+        view.signs->GetTransform().SetLocalScale(2);
+        view.gift->SetActive(false);
+    }
     if (!co_await views::Ask<bool>(needs.views, view, {{view.ConfirmClicked, true}})) co_return;
     // His other phone may have got it while he was reading this.
     const bool isClaimed = std::exchange(*state->Of(page.Platform), true);

@@ -30,6 +30,8 @@ public:
 class COMPONENT() LikeUsView : public views::UIView {
 public:
     FIELD() Handle<LikeUsSigns> signs;
+    FIELD() Handle<ui::UILabel> words;
+    FIELD() Handle<Object> gift;
     BUTTON(Confirm) Event<> ConfirmClicked;
 };
 

@@ -2,6 +2,7 @@
 
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Label.h"
 
 namespace features::like_us {
 
@@ -21,7 +22,9 @@ TEST(LikeUsTest, EachPageGivesItsGiftOnceAndTheButtonGoesAfterTheLast) {
     game.Play("tap LikeUsButton\ntap look\nwait 5\ntap touch\nwait 4");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
     EXPECT_EQ(likes.CurrentPlatform()->Platform, SocialPlatform::Facebook);
-    game.Play("tap LikeUsButton\ntap look\nwait 3");
+    game.Play("tap LikeUsButton\nuntil LikeUsView");
+    EXPECT_FALSE(game.View<LikeUsView>()->words->text.contains("gift")) << "this page has none";
+    game.Play("tap look\nwait 3");
     EXPECT_FALSE(likes.CurrentPlatform());
     game.Play("gone LikeUsButton");
 }

@@ -51,6 +51,7 @@ std::string EndsSoon(const std::string& name, int secondsLeft) {
     const int hours = secondsLeft / 3600, minutes = secondsLeft / 60;
     const std::string left = hours < 1 ? fmt::format("{} {}", minutes, L::Get(minutes == 1 ? "minute" : "minutes"))
                                        : fmt::format("{} {}", hours, L::Get(hours == 1 ? "hour" : "hours"));
+    if (name.empty()) return L::Format("Your offer ends in {0}!", left);  // it may stand in its picture
     return L::Format("The {0} will expire in {1}!", L::Get(name), left);
 }
 

@@ -57,6 +57,11 @@ protected:
     TestGame game;
 };
 
+TEST(OfferReminderTest, SaysWhatEndsAlsoWhereTheOfferHasNoName) {
+    EXPECT_TRUE(EndsSoon("Golden Autumn", 7200).contains("Golden Autumn"));
+    EXPECT_EQ(EndsSoon("", 3600), "Your offer ends in 1 hour!");
+}
+
 TEST_F(SpecialOffersTest, ComesUpOnTheMapAndIsBoughtForCoins) {
     game.Get<InventoryService>().Add("Coin", 130, {});
     game.Schedule({Offer("a")});

@@ -96,7 +96,10 @@ protected:
     }
     void KnowFox() {
         feature->needs.prizes.Register([this](const std::string& id) {
-            const Prize fox{.id = id, .name = "Fox", .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard")};
+            const Prize fox{.id = id,
+                            .name = "Fox",
+                            .model = feature->assets.GetTemplate("Cards/SeasonPassItemCard"),
+                            .isOwned = hasFox};
             return id == "Fox" ? std::optional(fox) : std::nullopt;
         });
     }
@@ -106,6 +109,7 @@ protected:
     SeasonPassSystemComposer* feature;
     SeasonPass* season;
     InventoryService* inventory;
+    bool hasFox = false;
 };
 
 TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOfTheTicket) {
@@ -302,6 +306,25 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
     EXPECT_FALSE(feature->button.Live());
+}
+
+TEST_F(SeasonPassTest, ANewPetIsPromisedOnlyToWhoHasNone) {
+    KnowFox();
+    auto withFox = Listed("s1");
+    withFox.Meta["rewardPromotion"] = Json::Object{{"promotedRewardIdentifier", "Fox"}};
+    game.Schedule({withFox});
+    for (const bool hasOne : {false, true}) {
+        hasFox = hasOne;
+        const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+        EXPECT_EQ(game.Await<SeasonPassBuyPassView>().specialRewards->text, hasOne ? "Amazing Rewards!" : "A new pet!");
+    }
+}
+
+TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
+    feature->feature.End();
+    const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));
+    const auto& view = game.Await<SeasonPassPopUp>();
+    EXPECT_EQ(view.words->text + " " + view.claim->Title(), "This gift is still yours! Take it");
 }
 
 TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreMore) {

@@ -402,8 +402,9 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     if (view.rewards) Fill(*view.rewards, season.Waiting(Side::Premium, true));
     constexpr size_t mostStagesOfShortOne = 20;
     if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
-    const bool hasPet = services.prizes.Find(season.feature.Meta()->Promotion.PromotedRewardIdentifier).has_value();
-    if (view.specialRewards) view.specialRewards->SetText(hasPet ? L::Get("A new pet!") : L::Get("Amazing Rewards!"));
+    const auto pet = services.prizes.Find(season.feature.Meta()->Promotion.PromotedRewardIdentifier);
+    const bool isNew = pet && !pet->isOwned;  // it may live there since an earlier season
+    if (view.specialRewards) view.specialRewards->SetText(isNew ? L::Get("A new pet!") : L::Get("Amazing Rewards!"));
 }
 
 Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
@@ -511,6 +512,10 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
     view.rewards->itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     Fill(*view.rewards, gifts);
+    if (gifts.size() == 1) {
+        view.words->SetText(L::Get("This gift is still yours!"));
+        view.claim->SetTitle(L::Get("Take it"));
+    }
     co_await views::Ask<bool>(views, view, {{view.OnContinue, true}});
     co_await Show(season.ClaimLeftOver(), Vec3(0));
 }

@@ -56,6 +56,7 @@ public:
     FIELD(0) Handle<accounts::UserImageWidget> portrait;  // in the season's frame
     FIELD(0) Handle<ui::UISprite> prize;                  // the great one
     FIELD(0) Handle<RewardGrid> rewards;
+    FIELD(0) Handle<views::AnimatedButton> claim;
     BUTTON(ContinueClicked) Event<> OnContinue;
     BUTTON(InfoClicked) Event<> OnInfo;
     BUTTON(CloseClicked) Event<> OnClose;

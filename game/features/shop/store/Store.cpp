@@ -22,7 +22,7 @@ using engine::Application;
 using engine::Clock;
 
 static const Category category = "IAP";
-static constexpr auto noConnection = "No internet connection";
+static constexpr auto noConnection = "No internet connection", notSaved = "Nothing can be saved";
 
 void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
     const int64_t now = persistence::GetNow();
@@ -230,7 +230,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
-    if (!*isSaved) co_return End(PurchaseStatus::Failed, "Nothing can be saved");
+    if (!*isSaved) co_return End(PurchaseStatus::Failed, notSaved);
 
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
     OnExit back{[] { platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent(); }};
@@ -304,7 +304,8 @@ Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
         co_await views::Tell(services.views, L::Get("Oh no!"),
                              reason == "paymentDeclined"
                                  ? L::Get("Your payment was declined. Please try another way to pay.")
-                                 : L::Get("The shop can't be reached. Please try again later."));
+                             : reason == notSaved ? L::Get("Your progress can't be saved")
+                                                  : L::Get("The shop can't be reached. Please try again later."));
     } else {
         co_await TellOfWait(services.views);
     }
