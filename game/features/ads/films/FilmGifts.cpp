@@ -1,5 +1,6 @@
 #include "game/features/ads/films/FilmGifts.h"
 
+#include "game/economy/Inventory.h"
 #include "game/features/ads/films/CoolDowns.h"
 #include "game/features/ads/films/RewardedVideos.h"
 #include "game/foundation/Logging.h"
@@ -38,18 +39,22 @@ std::vector<WeightedAdRewardData> FilmGifts::Choices(const std::string& place, i
     return rewards ? rewards->Choices(film) : std::vector<WeightedAdRewardData>();
 }
 
-std::string FilmGifts::WhyNot(const std::string& place, GiftBy by) const {
+std::string FilmGifts::WhyNot(const std::string& place) const {
     const auto* config = ConfigOf(place);
+    const auto choices = Choices(place);
     if (!films.IsEnabled(place)) return films.WhyNot(place);
-    if (by == GiftBy::Configuration && Choices(place).empty()) return "no gift is configured";
+    const auto areMoves = [](auto& gift) { return gift.ItemId == InventoryItem::ExtraMoves && gift.Amount > 0; };
+    if (place == "OutOfMoves" && std::ranges::none_of(choices, areMoves)) return "no moves are configured";
+    const bool knowsItself = place != "LevelStart" && place != "InLevel";  // what it gives
+    if (choices.empty() && !knowsItself) return "no gift is configured";
     if (config && place == "OutOfMoves" && results.CurrentAttempt() < config->Attempts)
         return fmt::format("comes from attempt {} at a level on", config->Attempts);
     if (PercentAt(place) < 1 && !offeredInAttempt.contains(place)) return "none comes at this attempt";
     return films.WhyNot(place);
 }
 
-bool FilmGifts::MayOffer(const std::string& place, GiftBy by) {
-    std::string why = WhyNot(place, by);
+bool FilmGifts::MayOffer(const std::string& place) {
+    std::string why = WhyNot(place);
     if (why.empty() && !HappensToBeThere(place)) why = "not by chance";
     if (!why.empty()) {
         Log::Debug("ClientAds", "No film at {}: {}", place, why);
@@ -63,8 +68,7 @@ bool FilmGifts::MayOffer(const std::string& place, GiftBy by) {
 std::string FilmGifts::WhyNotAnywhere() const {
     std::string lines;
     for (auto& place : rules.Places()) {
-        const auto* config = ConfigOf(place);
-        const auto why = WhyNot(place, config && config->Rewards ? GiftBy::Configuration : GiftBy::Place);
+        const auto why = WhyNot(place);
         lines += fmt::format("{}: {}\n", place, why.empty() ? "yes" : "no, " + why);
     }
     return lines;

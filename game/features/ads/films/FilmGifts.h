@@ -22,8 +22,6 @@ class AdConfigurationProvider;
 class RewardedVideoCoolDowns;
 class RewardedVideoPresenter;
 
-enum class GiftBy { Configuration, Place };  // who knows what a film gives
-
 class FilmGifts {
 public:
     FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
@@ -31,9 +29,9 @@ public:
               levelplay::PlayFlowEvents& flows);
 
     // Chance decides each time anew: ask once, when the place appears.
-    bool MayOffer(const std::string& place, GiftBy by = GiftBy::Configuration);
-    std::string WhyNot(const std::string& place, GiftBy by) const;  // none is offered there now; empty: chance decides
-    std::string WhyNotAnywhere() const;                             // a line for each place
+    bool MayOffer(const std::string& place);
+    std::string WhyNot(const std::string& place) const;  // none is offered there now; empty: chance decides
+    std::string WhyNotAnywhere() const;                  // a line for each place
     const RewardedAdRewards* ConfigOf(const std::string& place) const;
     bool MayFollow(const std::string& place) const;  // another film, right after one
     // One of these comes of the film with this index in a row.

@@ -176,7 +176,19 @@ TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
         "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true,
             "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [100],
                 "overrideThisLevelAttempt": true, "overrideThisLevelAttemptPercentage": 0}}}]}})");
-    for (int i = 0; i < 2; ++i) EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop", GiftBy::Place));
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop"));
+}
+
+TEST_F(RewardedVideosTest, WhoAsksIsToldWhereAGiftIsMissing) {
+    StartIn("en_US");
+    game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
+        "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop", "start", "moves"]}],
+        "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true},
+            {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true},
+            {"Name": "moves", "RewardedVideoContext": "OutOfMoves", "IsActive": true, "customData": {"_type_": "RewardedAdRewards",
+                "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 5}}}}]}})");
+    EXPECT_EQ(ListFilms(game.Get<FilmGifts>()),
+              "LevelStart: no, no gift is configured\nOutOfMoves: no, no moves are configured\nShop: yes\n");
 }
 
 TEST_F(RewardedVideosTest, APauseCountsRealSecondsAlsoOnAFlightWest) {

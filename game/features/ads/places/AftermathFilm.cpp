@@ -101,7 +101,7 @@ AftermathFilm::AftermathFilm(Services given)
 void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
     coins = level.Coins;
     multipliers.clear();
-    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place, GiftBy::Place)) return;
+    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
     constexpr int twice = 20;
     multipliers = services.gifts.Choices(Place);
     if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", twice}}};

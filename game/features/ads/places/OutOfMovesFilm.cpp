@@ -1,5 +1,6 @@
 #include "game/features/ads/places/OutOfMovesFilm.h"
 
+#include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 
 namespace features::ads {
@@ -38,9 +39,10 @@ int OutOfMovesFilm::ExtraMovesAmount() const {
 
 void OutOfMovesFilm::Offer(OutOfMovesRewardedAdHandler& handler) {
     const int moves = ExtraMovesAmount();
-    if (!flow || moves < 1 || watched >= services.gifts.ConfigOf(Place)->PlacementLimitForThisLevel ||
-        !services.gifts.MayOffer(Place))
-        return handler.Hide();
+    const auto* config = services.gifts.ConfigOf(Place);
+    const bool isEnough = config && watched >= config->PlacementLimitForThisLevel;
+    if (isEnough) Log::Debug("ClientAds", "No film at {}: no more in this attempt", Place);
+    if (!flow || isEnough || !services.gifts.MayOffer(Place) || moves < 1) return handler.Hide();
     handler.Show(moves);
     offered = &handler;
     services.films.Offered.Raise({Place, {{InventoryItem::ExtraMoves, moves}}});
