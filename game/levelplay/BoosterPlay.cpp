@@ -210,7 +210,8 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     };
     lightUp();
     On moved{visuals.AreaFilled, lightUp};
-    if (auto* button = buttons.GetButton(booster)) dark.AddUIElements("button", {ui::GetElement(button->GetObject())});
+    if (auto* button = buttons.GetButton(booster))
+        dark.AddCutout("button").SetOvalFromSceneObject(button->GetObject(), Vec2(150));
     dark.Enable();
     OnExit brighten([&dark] { dark.Disable(); });
 

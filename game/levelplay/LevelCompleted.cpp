@@ -7,6 +7,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -17,7 +18,7 @@ namespace levelplay {
 using economy::InventoryItem;
 
 void LevelCompletedView::ShowCoins(int coins) {
-    coinLabel->SetText(fmt::format("+{}", coins));
+    coinLabel->SetText("+" + L::FormatNumber(coins));
     coinLabel->GetObject().SetActive(coins > 0);
 }
 

@@ -17,7 +17,9 @@ void GameBoardMovesLeftAnimator::Initialize(LevelSession& newSession, GameBoardA
 }
 
 void GameBoardMovesLeftAnimator::SetMovesLeft(int moves) {
-    if (std::exchange(currentShownMoves, moves) != moves) movesLabel->SetText(std::to_string(moves));
+    if (std::exchange(currentShownMoves, moves) == moves) return;
+    movesLabel->SetText(std::to_string(moves));
+    if (movesCaption) movesCaption->SetText(L::Get(moves == 1 ? "move" : "moves"));
 }
 
 void GameBoardMovesLeftAnimator::UpdateMovesLeft() {

@@ -15,6 +15,7 @@ namespace levelplay {
 class COMPONENT() GameBoardMovesLeftAnimator : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> movesLabel;
+    FIELD() Handle<ui::UILabel> movesCaption;     // says what the number counts
     FIELD() Handle<ui::UILabel> extraMovesLabel;  // flies from the board's middle to the counter
     FIELD() Curve pulseCurve;                     // 0 at rest, 1 at its largest
     FIELD() float scaleMultiplier = 1.35f;

@@ -91,7 +91,7 @@ void PiggyBankMapButton::SetCoins(int coins) const {
 }
 
 void PiggyBankAftermathBanner::Show(int coins) const {
-    coinsLabel->SetText(fmt::format("+{}", coins));
+    coinsLabel->SetText("+" + L::FormatNumber(coins));
     if (pig) pig->GetTracks().Set(0, "Coins_go_Into_Vault", false);
 }
 
