@@ -71,7 +71,8 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     movesFromFails.Failed();
     auto& view = Create<OutOfMovesView>(game.Context().OutOfMovesView());
     auto* item = catalog.GetCatalogItem(economy::CatalogItemIdentifier::Continue);
-    view.movesLabel->SetText(L::Format("+{0} moves", movesFromFails.GetMovesToAdd()));
+    const int moves = movesFromFails.GetMovesToAdd();
+    view.movesLabel->SetText(L::Format(moves == 1 ? "+{0} move" : "+{0} moves", moves));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
     ShowHeart(*view.lives, game);
     ShowGoalsLeft(view.objectiveGrid.Get(), game);

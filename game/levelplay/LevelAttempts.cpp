@@ -23,7 +23,7 @@ void LevelAttempts::LevelEnded(bool completed) {
 }
 
 int MovesFromFailsConfig::GetMovesForFail(int fails) const {
-    const int step = MovesAddedPerIncrementStep;
+    const int step = std::max(MovesAddedPerIncrementStep, 1);  // the player pays for them
     if (fails <= NumberOfFailsPerStage) return step;
     const int64_t moves = int64_t{step} * (fails - NumberOfFailsPerStage + 1);
     return static_cast<int>(std::max<int64_t>(step, std::min<int64_t>(moves, MaxMovesToGive)));

@@ -20,7 +20,8 @@ void LevelSession::Reset(int levelSeed) {
 int LevelSession::GetStartingMovesAvailable() const {
     const auto hard = rules.HardLevel ? rules.HardLevel(Level) : std::nullopt;
     const int moves = hard.value_or(Level.GetLevelAsset()->Moves) + (rules.Adjustment ? rules.Adjustment(Level) : 0);
-    return rules.Minimum && Level.LevelType() != LevelProxy::Bonus ? std::max(moves, rules.Minimum()) : moves;
+    const int fewest = rules.Minimum && Level.LevelType() != LevelProxy::Bonus ? rules.Minimum() : 0;
+    return std::max({moves, fewest, 1});  // with none it would be lost before it begins
 }
 
 void LevelSession::UseMove() {

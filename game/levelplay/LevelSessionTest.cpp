@@ -10,11 +10,14 @@ TEST(LevelSession, MovesToStartWith) {
     const auto hard = [](auto&) { return std::optional(15); };
     const auto notHard = [](auto&) { return std::optional<int>(); };
     const auto fewer = [](auto&) { return -3; };
+    const auto none = [](auto&) { return -100; };
     for (auto& [rules, moves] : std::vector<std::pair<StartingMovesRules, int>>{
              {{}, own},
              {{.HardLevel = notHard, .Adjustment = fewer}, own - 3},
              {{.HardLevel = hard, .Adjustment = fewer}, 12},
              {{.HardLevel = hard, .Adjustment = fewer, .Minimum = [] { return 25; }}, 25},
+             {{.Adjustment = none}, 1},
+             {{.Adjustment = none, .Minimum = [] { return 0; }}, 1},
          }) {
         LevelSession session(level, rules);
         session.Reset(5);

@@ -518,6 +518,14 @@ TEST_F(PlayFlowTest, TheLastMoveDecides) {
     Await<OutOfMovesView>();
 }
 
+TEST_F(PlayFlowTest, OneMoveIsNoMoves) {
+    auto& counter = *StartLevel(1).movesCounter;
+    for (const auto& [moves, words] : {std::pair(2, "moves"), {1, "move"}, {0, "moves"}}) {
+        counter.SetMovesLeft(moves);
+        EXPECT_EQ(counter.movesCaption->text, words);
+    }
+}
+
 TEST_F(PlayFlowTest, TheBannerOfAWinComesFromBeyondTheEdgeOfAWideWindow) {
     engine::Device::SetScreenSize({1600, 900});
     StartLevel(1).CheatComplete();
@@ -811,6 +819,8 @@ TEST(MovesFromFailsTest, MovesGrowWithFails) {
     EXPECT_EQ(moves, (std::vector<int>{5, 5, 5, 10, 15, 20, 20}));
     config.MaxMovesToGive = 3;
     EXPECT_EQ(config.GetMovesForFail(9), 5);
+    config.MovesAddedPerIncrementStep = 0;
+    EXPECT_EQ(config.GetMovesForFail(1), 1);
 }
 
 TEST(NearWinTest, TheLevelsGoalsDecideHowNearIsNear) {
