@@ -35,7 +35,6 @@ public:
     FIELD() Curve scaleCurve;
 
     void Initialize();
-    bool IsAnimating() const { return isAnimating; }
     bool IsAtRest() const { return isEnabled && !isAnimating; }  // all is shown, and stands where it belongs
 
     Routine<> Enable();

@@ -62,7 +62,7 @@ Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {
 
 Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
     if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await Wait{0.25f};
-    while (board->IsAnimating()) co_await Frame{};
+    while (!board->IsAtRest()) co_await Frame{};  // some are given before it comes
     ui::InputLock locked;
     const int from = currentShownMoves, added = session->MovesLeft - from;
 
