@@ -115,6 +115,17 @@ TEST_F(ShopScreenTest, WhatOnlyALaterVersionCanPayForIsNotOffered) {
     EXPECT_EQ(Coins(), 5);
 }
 
+TEST_F(ShopScreenTest, APackShowsNothingOfWhichItHasNone) {
+    game.Configure(R"({"ShopViewConfig": {"ShopSlots": {"SmallSlots": {"CoinPackSlots": [{"Id": "pack",
+            "Purchase": {"_type_": "FreePurchase", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 5},
+                {"itemType": "Inventory", "itemId": "UnlimitedLives", "amount": 0}]}}]}},
+        "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {"MaxSlots": -1, "Slots": [{"Id": "pack"}]}}}}})");
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    game.Seconds(1);
+    EXPECT_TRUE(view.GetObject().FindBelow<PurchasableShopViewItem>()->rewardGrid->GetSlotItems().empty());
+}
+
 TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
     game.Configure(R"({"ShopViewConfig": {
         "ShopSlots": {"SmallSlots": {"FreeRewardsSlotConfig": {"CooldownSeconds": 0, "Freebies": [

@@ -75,7 +75,7 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     std::vector<ItemAmount> others;
     for (auto& item : content.items)
         if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE &&
-            item.ItemId != InventoryItem::Coin)
+            item.ItemId != InventoryItem::Coin && item.Amount > 0)
             others.push_back({item.ItemId, item.Amount});
     FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
     rewardGrid->Initialize(inventory, others);
