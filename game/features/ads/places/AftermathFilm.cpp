@@ -102,11 +102,12 @@ void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
     coins = level.Coins;
     multipliers.clear();
     if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
-    constexpr int twice = 20;
+    constexpr int once = 10, twice = 20;
     multipliers = services.gifts.Choices(Place);
     if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", twice}}};
     for (auto& one : multipliers)
-        if (!one.ItemId.ends_with("Multiplier")) one.Amount = twice;  // so many coins, say, are no factor
+        if (!one.ItemId.ends_with("Multiplier") || one.Amount < once)
+            one.Amount = twice;  // so many coins, say, are no factor, and no film takes any away
     std::ranges::sort(multipliers, {}, &WeightedAdRewardData::Amount);
 }
 

@@ -283,7 +283,9 @@ TEST_F(FilmPlacesTest, WithoutAFactorAWinDoublesItsCoins) {
     On decided{game.Get<levelplay::LevelResults>().LevelDecided, [&](auto& level) { won = level.Coins; }};
     for (const char* gift :
          {R"("CoolDownInSeconds": 0}, )", R"("customData": {"_type_": "RewardedAdRewards", "Rewards": {
-            "_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 500}}}}, )"}) {
+            "_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 500}}}}, )",
+          R"("customData": {"_type_": "RewardedAdRewards", "Rewards": {"_type_": "SimplePlacementRewards",
+            "Reward": {"ItemId": "AftermathSimpleMultiplier", "Amount": 2}}}}, )"}) {
         std::string config = everywhere;
         const size_t begin = config.find(R"("customData")", config.find(R"("Aftermath")"));
         config.erase(begin, config.find(R"({"Name": "lives")", begin) - begin);
