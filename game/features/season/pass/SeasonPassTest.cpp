@@ -701,13 +701,14 @@ TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
     feature->feature.EndOrBegin();
     game.ShowMap();
     game.Await<SeasonPassPopUp>().OnContinue.Raise();
-    game.Await<SeasonPassMainView>();
+    game.Await<SeasonPassMainView>().OnInfoClicked.Raise();
     game.Seconds(70);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
     EXPECT_FALSE(season->IsOn());
     game.Await<SeasonPassPopUp>().OnContinue.Raise();
     game.Seconds(1);
     EXPECT_EQ(Coins(), 2);
+    EXPECT_FALSE(game.View<SeasonPassPopUp>()) << "nothing is explained any more";
 }
 
 // One game plays both phones: what is saved on one lies aside while the other is played.

@@ -115,6 +115,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
         co_await Frame{};
     }
     opening.Terminate();
+    if (!season.IsOn() || season.feature.IsOver()) info.Terminate();  // he may be reading what a season is
     co_await state->WaitForClose();
     while (!std::ranges::all_of(claims, &Fiber::IsTerminated)) co_await Frame{};
 }
