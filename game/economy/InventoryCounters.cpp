@@ -40,7 +40,7 @@ void InventoryLabel::UpdateLabel() {
 }
 
 const std::string& InventoryCollectTarget::TypeToCollect() const {
-    auto* label = typeToCollect.empty() ? GetObject().Get<InventoryLabel>() : nullptr;
+    auto* label = typeToCollect.empty() ? GetObject().FindAbove<InventoryLabel>() : nullptr;
     return label ? label->inventoryType : typeToCollect;
 }
 

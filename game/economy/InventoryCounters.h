@@ -40,7 +40,7 @@ private:
 // Where items fly to.
 class COMPONENT() InventoryCollectTarget : public engine::Component {
 public:
-    FIELD() std::string typeToCollect;  // none: the item of the label beside it
+    FIELD() std::string typeToCollect;  // none: the item of the counter that it is part of
     const std::string& TypeToCollect() const;
 };
 

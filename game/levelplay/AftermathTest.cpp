@@ -49,13 +49,16 @@ TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
         board.Session().MovesLeft = 7;
         game.Play("win");
         std::string shown;
+        float smallest = 1;
         for (std::string last = board.movesCounter->movesLabel->text; !game.View<LevelCompletedView>();
              game.Frames(1)) {
             const std::string now = board.movesCounter->movesLabel->text;
             if (std::exchange(last, now) != now) shown += now;
+            smallest = std::min(smallest, board.animator->scaleTransform->transform.LocalScale().x);
             if (skips && now == "4") game.Await<AftermathView>().SkipClicked.Raise();
         }
         EXPECT_EQ(shown, skips ? "6540" : "6543210");
+        EXPECT_EQ(smallest, 0) << "the board comes back upside down";
     }
 }
 

@@ -54,9 +54,12 @@ Routine<> GameBoardAnimator::DisableAfterSimulationCompleted() {
     isEnabled = false;
 }
 
+// A curve that goes beyond its end would show what has shrunk away once more, upside down.
 Routine<> GameBoardAnimator::ScaleTo(float scale) {
-    return FiberAnimation::ScaleTransform(scaleTransform, scaleTransform->transform.LocalScale(), Vec3(scale),
-                                          scaleCurve, 0);
+    return FiberAnimation::Animate(
+        0, scaleCurve, [this, scale, from = scaleTransform->transform.LocalScale().x](float part) {
+            scaleTransform->transform.SetLocalScale(std::max(0.0f, from + (scale - from) * part));
+        });
 }
 
 }  // namespace levelplay

@@ -40,6 +40,12 @@ Routine<> Fade(Handle<Object> words, float from, float to) {
     if (words && to == 0) words->SetActive(false);
 }
 
+// The picture of a counter, so that its number stays readable; or else the middle.
+Object& LandingPlaceOf(const RewardReceiverAnimator& receiver) {
+    auto* target = receiver.GetObject().FindBelow<InventoryCollectTarget>();
+    return target ? target->GetObject() : receiver.GetObject();
+}
+
 }  // namespace
 
 Routine<> RewardShade::Fade(float from, float to) {
@@ -58,7 +64,7 @@ std::vector<std::string> RewardReceiverAnimator::GetTypesItReceives() const {
 
 Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> item) {
     Handle<Object> flying = &item->GetObject();
-    const Vec3 from = flying->transform.Position(), to = GetTransform().Position(), by = to + bend;
+    const Vec3 from = flying->transform.Position(), to = LandingPlaceOf(*this).transform.Position(), by = to + bend;
     const float z = std::min(from.z, to.z) - nearer;
     const Vec2 size = ui::GetElementSize(*flying);
     const float landed = size.y > 0 ? std::min(1.f, ui::GetElementSize(GetObject()).y / size.y) : 1;
@@ -78,7 +84,7 @@ Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> it
 void RewardReceiverAnimator::Hit(int layer) {
     if (rewardEndEffect) {
         Object& effect = rewardEndEffect->Create(&GetObject());
-        effect.transform.SetLocalPosition({0, 0, -nearer});
+        effect.transform.SetPosition(LandingPlaceOf(*this).transform.Position() - Vec3(0, 0, nearer));
         effect.SetLayerBelow(layer);
     }
     if (!receiverVisuals) return;
@@ -276,7 +282,8 @@ Routine<> BasicRewardView::AnimateItemContainersIn() {
         if (!own || !below) continue;
         const Vec3 place =
             ui::UICamera::MovePosition(below->GetTransform().Position(), below->GetObject(), GetObject());
-        own->GetTransform().SetPosition(Vec3(Vec2(place), own->GetTransform().Position().z));
+        const Vec2 way = place - LandingPlaceOf(*own).transform.Position();
+        own->GetTransform().SetPosition(own->GetTransform().Position() + Vec3(way, 0));
     }
     const Vec3 place = counters->transform.LocalPosition();
     co_await FiberAnimation::MoveLocalTransform(counters, place + Vec3(0, 150, 0), place, engine::Curve::EaseInOut(),

@@ -4,6 +4,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"
+#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 #include "game/views/Chests.h"
 #include "game/views/ViewManager.h"
@@ -83,12 +84,28 @@ TEST_F(RewardsTest, InAWideWindowACounterCoversTheOneOfAViewOfAnotherScale) {
     const auto& giver = game.Get<features::RewardGiver>();
     Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 300}}, ""), DefaultRewardData{}));
     game.Seconds(2);
-    const Object& above = *game.View<BasicRewardView>()->GetObject().FindChild("counters/Coins");
+    const Object& above = *game.View<BasicRewardView>()->GetObject().FindChild("counters/Coins/icon");
     const auto onScreen = [](const Object& shown) {
         const auto& camera = ui::UICamera::FindCameraForLayer(shown.layer)->GetCamera();
         return Vec2(camera.WorldToScreen(shown.transform.Position()));
     };
     EXPECT_LT(glm::distance(onScreen(above), onScreen(below)), 2);
+}
+
+TEST_F(RewardsTest, WhatLandsOnACounterLeavesItsNumberReadable) {
+    Object& screen = engine::Template::At("VistelMap/MainMapButtonsView").Create();
+    game.Get<views::UIViewManager>().ShowViewInstance(*screen.Get<views::UIView>());
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 20}, {"star", 1}}, ""), DefaultRewardData{}));
+    game.Seconds(2);
+    auto& view = game.Await<BasicRewardView>().GetObject();
+    for (std::string name : {"Coins", "Stars"}) {
+        const Object& counter = *view.FindChild("counters/" + name);
+        const auto& target = *counter.FindBelow<InventoryCollectTarget>();
+        const auto& number = *counter.FindBelow<ui::UILabel>();
+        const float apart = number.GetTransform().Position().x - target.GetTransform().Position().x;
+        EXPECT_GT(apart, number.Size().x / 2) << name;
+    }
 }
 
 TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
