@@ -47,6 +47,7 @@ public:
     int GetSecondsLeft() const { return event.SecondsLeft(); }
     State GetState() const;  // Ready again when the rest after a failure is over
     int GetCooldownSecondsLeft() const;
+    int GetShownRest() const { return std::min(GetCooldownSecondsLeft(), GetSecondsLeft()); }  // or until all is over
     const BattleRoyaleInstanceCustomData& Data() const;  // a fresh one while there is no race
     const BattleRoyaleMetaData& Meta() const;            // the same; until the next wait
     // None while there is no race; to be saved by who changes it.

@@ -108,7 +108,7 @@ ProgressWidgetData BattleRoyaleScreens::GatherMiss() const {
     ++pond.CurrentProgress;
     const auto left = static_cast<int>(std::nearbyint(survivalRate * static_cast<float>(pond.CurrentPlayerCount)));
     pond.CurrentPlayerCount = std::max(1, left);
-    pond.FeatureTimeLeft = race.GetCooldownSecondsLeft();
+    pond.FeatureTimeLeft = race.GetShownRest();
     return pond;
 }
 
@@ -209,10 +209,9 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
 Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
     const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.CancelCooldown;
     auto& view = services.assets.Create<BattleRoyaleCooldownView>("Views/BattleRoyaleCooldownView");
-    const int untilNext = race.GetCooldownSecondsLeft(), untilEnd = race.GetSecondsLeft();
-    view.Refresh(std::min(untilNext, untilEnd), settings.CoinPrice, Player());
+    view.Refresh(race.GetShownRest(), settings.CoinPrice, Player());
     view.ShowPurchase(settings.Enabled);
-    if (untilEnd <= untilNext) view.SayThatItWasTheLast();
+    if (race.GetSecondsLeft() <= race.GetCooldownSecondsLeft()) view.SayThatItWasTheLast();
     if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings,
                       [this] { return race.GetState() == State::Failed && race.IsOn(); }))
         co_await ShowStart(views);

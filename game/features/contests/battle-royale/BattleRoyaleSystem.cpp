@@ -94,7 +94,7 @@ void BattleRoyaleSystem::ButtonCreated(BattleRoyaleMapButton& made) {
 void BattleRoyaleSystem::Fill(BattleRoyaleMapButton& look) const {
     const State state = race.GetState();
     look.Refresh(state, race.Data().Progress, race.Meta().ProgressRequiredForCompletion);
-    CountDown(*look.timer, state == State::Failed ? race.GetCooldownSecondsLeft() : race.GetSecondsLeft());
+    CountDown(*look.timer, state == State::Failed ? race.GetShownRest() : race.GetSecondsLeft());
 }
 
 void BattleRoyaleSystem::RefreshButton() {
