@@ -59,6 +59,13 @@ void FontAnimations::ResetAll() {
 
 // ---- Wrapping ----
 
+// Of "12 500": one number, which no line's end tears apart.
+static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
+    const auto isDigit = [&](size_t i) { return i < text.size() && text[i] >= u'0' && text[i] <= u'9'; };
+    return blank > 0 && isDigit(blank - 1) && isDigit(blank + 1) && isDigit(blank + 2) && isDigit(blank + 3) &&
+           !isDigit(blank + 4);
+}
+
 std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, float size) {
     constexpr size_t none = std::u16string::npos;
     std::u16string result;
@@ -68,7 +75,8 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
         cursor = wordWidth = used;
         lastSpace = lastDash = none;
     };
-    for (const char16_t c : text) {
+    for (size_t at = 0; at < text.size(); ++at) {
+        const char16_t c = text[at];
         if (c == u'\r') continue;
         if (c == u'\n') {
             result += c;
@@ -76,7 +84,8 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             continue;
         }
         const float advance = GetWidth(c, size);
-        const bool isSpace = c == u' ' || c == foundation::phraseEnd, isDash = c == u'-';
+        const bool isSpace = (c == u' ' && !IsBetweenThousands(text, at)) || c == foundation::phraseEnd;
+        const bool isDash = c == u'-';
         if (cursor + advance <= areaWidth || result.empty()) {
             if (isSpace) lastSpace = result.size();
             if (isDash) lastDash = result.size();

@@ -28,6 +28,8 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         {u"ab-cdef", 5, "ab-|cdef"},
         {u"abcdefgh", 3, "abc|def|gh"},
         {u"ab cd-efghij", 6, "ab|cd-efg|hij"},  // all behind the space counts on the new line
+        {u"ab 12 500 cd", 7, "ab|12 500|cd"},   // one number
+        {u"ab 12 50 cd", 7, "ab 12|50 cd"},
         {u"ab\r\ncd ef", 5, "ab|cd ef"},
         {u"ab\ncdefg", 3, "ab|cde|fg"},  // never reaches back over a line's end
         {u"a", 0, "a"},
