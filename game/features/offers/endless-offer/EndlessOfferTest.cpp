@@ -93,6 +93,23 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     EXPECT_FALSE(game.View<EndlessOfferView>());
 }
 
+TEST(EndlessOfferTest, TheNextGiftIsForTheTakingOnceItIsInFront) {
+    TestGame game;
+    game.Get<EndlessOfferSystemBuilder>();
+    game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"loopingTiers": [
+        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})")}});
+    game.Seconds(3);
+    game.ShowMap();
+    game.Play("until EndlessOfferView\nwait 1\ntap front/buttonParent");
+    const auto& next = *game.View<EndlessOfferView>()->tierWidgets[1];
+    for (int frame = 0; frame < 600 && !next.button->IsActive(); ++frame) game.Frames(1);
+    game.View<EndlessOfferView>()->Claimed.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(game.Get<EndlessOffer>().Progress(), 2);
+}
+
 TEST(EndlessOfferTest, OneThatTheServiceHasTakenBackEnds) {
     TestGame game;
     game.Get<EndlessOfferSystemBuilder>();

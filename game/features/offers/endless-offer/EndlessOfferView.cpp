@@ -98,15 +98,17 @@ Routine<> EndlessOfferView::Advance(InventoryService& inventory, Content last) {
     co_await FiberHelper::RunParallel(std::move(moves));
     if (!self) co_return;
     std::ranges::rotate(tierWidgets, tierWidgets.begin() + 1);
-    if (tierWidgets.front()->GetObject().IsActive()) co_await tierWidgets.front()->Unlock();
-    if (!self) co_return;
-    tierWidgets.front()->SetInFront(true);
-    audio::Sounds::Play("Land");
     taken->SetInFront(false);
     object->SetActive(!last.rewards.empty());
     taken->Show(inventory, last);
     object->transform.SetLocalPosition(steps.back().place);
-    co_await FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(steps.back().size), {}, secondsToAppear);
+    std::vector<Routine<>> both;
+    both.push_back(FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(steps.back().size), {}, secondsToAppear));
+    if (tierWidgets.front()->GetObject().IsActive()) both.push_back(tierWidgets.front()->Unlock());
+    co_await FiberHelper::RunParallel(std::move(both));
+    if (!self) co_return;
+    tierWidgets.front()->SetInFront(true);  // at the very end: it can be taken at once
+    audio::Sounds::Play("Land");
 }
 
 }  // namespace features::offers
