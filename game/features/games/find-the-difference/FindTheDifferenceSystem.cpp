@@ -30,7 +30,6 @@ void FindTheDifferenceSystem::BeginLocal() {
 
 // It shows itself once in each event, unless he has found it himself.
 Routine<> FindTheDifferenceSystem::AtMap(PlacementViewMediator& views, bool& breakFlow) {
-    BeginLocal();
     if (!event.IsOn() || !assets.AreAssetsReady() || event.Data()->StartViewShownOnce) co_return;
     breakFlow = true;
     co_await Start(views);

@@ -48,6 +48,9 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
     } needs;
     const ConfigGetter<FindTheDifferenceConfig> config =
         needs.configuration.GetConfiguration<FindTheDifferenceConfig>();
+    On atMap{needs.features.MomentCame, [this](Moment moment) {  // before one of the schedule can begin
+                 if (moment == Moment::Map) BeginLocal();
+             }};
     FindTheDifferenceEvent event{needs.features,
                                  {.type = "find-the-difference",
                                   .enabled = [this] { return config->FeatureEnabled; },

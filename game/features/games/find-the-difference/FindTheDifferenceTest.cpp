@@ -151,6 +151,18 @@ TEST_F(FindTheDifferenceTest, ItInvitesOnceAndNobodyWhoHasFoundItHimself) {
     }
 }
 
+TEST_F(FindTheDifferenceTest, WhoIsDueAGameOfHisOwnGetsThatBeforeTheNextWeekend) {
+    game.Configure(R"({"FindTheDifferenceConfig": {"Enabled": true, "MaxPlayTimeDuration": 600,
+        "LocalGameConfig": {"Puzzles": [{"PuzzleID": "Pond", "TimeLimitSeconds": 20}]}}})");
+    system->event.End();
+    for (const bool isHisOwn : {true, false}) {
+        game.Schedule({{.Id = isHisOwn ? "next" : "last", .Type = "find-the-difference", .EndAt = end}});
+        game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+        EXPECT_EQ(system->event.Id().starts_with("local-"), isHisOwn) << system->event.Id();
+        system->event.End();
+    }
+}
+
 TEST_F(FindTheDifferenceTest, APictureIsJudgedAsItIsShown) {
     auto& view = Play();
     auto& puzzle = *view.SecondPuzzle;
