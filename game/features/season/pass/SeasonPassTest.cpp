@@ -475,6 +475,26 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     EXPECT_EQ(alpha(false), 1);
 }
 
+TEST_F(SeasonPassTest, WhatHeIsTooLateForIsToldBeforeTheGateToItOpens) {
+    feature->feature.End();
+    game.Schedule({Listed("late", 10, {{"timeLimitedRewardSeconds", 60}})});
+    feature->feature.EndOrBegin();
+    season->Data()->HasSeenIntroView = true;
+    season->Claim(Side::Free, 1);
+    season->StartCountdowns();
+    game.Seconds(61);
+    inventory->Add(InventoryItem::SeasonPassPoints, 10, "");
+    ASSERT_EQ(season->CountReached(), 2);
+    game.ShowMap();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& view = game.Await<SeasonPassMainView>();
+    for (int i = 0; i < 600 && !view.bubble->IsOpen(); ++i) game.Frames(1);
+    ASSERT_TRUE(view.bubble->IsOpen());
+    EXPECT_EQ(feature->screens.SeenPoints(), 0);
+    game.Seconds(10);
+    EXPECT_EQ(feature->screens.SeenPoints(), 10);
+}
+
 TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
     auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassItemCard");
     SeasonPassRewardCardAppearanceData looks;

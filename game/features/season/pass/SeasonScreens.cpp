@@ -187,7 +187,9 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
 // ---- What is new since he was here ----
 
 Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
-    co_await PlayWhatIsNew(view);
+    co_await PlayTicket(view);
+    co_await TellWhatIsOver(view);  // before a gate opens to a gift that has gone
+    if (view) co_await PlayProgress(view);
     if (!view) co_return;
     season.StartCountdowns();
     view->scrollList->Refresh();
@@ -197,7 +199,8 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     co_await TellWhatIsOver(view);
 }
 
-Routine<> SeasonScreens::PlayWhatIsNew(Handle<SeasonPassMainView> view) {
+// From where he was last.
+Routine<> SeasonScreens::PlayTicket(Handle<SeasonPassMainView> view) {
     ui::InputLock lock;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     view->scrollList->SetScrollToStage(track.CountReachedWith(Seen().LastSeenPoints));
@@ -205,7 +208,6 @@ Routine<> SeasonScreens::PlayWhatIsNew(Handle<SeasonPassMainView> view) {
     const bool hasLocks = HasLocksToOpen();
     if (hasLocks || Seen().LastSeenPoints < season.Points()) co_await Wait{0.5f};  // the view comes first
     if (hasLocks && view) co_await OpenLocks(view);
-    if (view) co_await PlayProgress(view);
 }
 
 Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
@@ -220,6 +222,7 @@ Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
 }
 
 Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
+    ui::InputLock lock;
     constexpr size_t most = 2;  // of many stages only the last one is played, and the way to the next
     const int seenBefore = Seen().LastSeenPoints;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());

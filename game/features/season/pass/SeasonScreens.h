@@ -70,7 +70,7 @@ public:
 private:
     Routine<> ShowSeason(views::IViewPresentation& views);
     Routine<> PlayOpening(Handle<SeasonPassMainView> view);
-    Routine<> PlayWhatIsNew(Handle<SeasonPassMainView> view);
+    Routine<> PlayTicket(Handle<SeasonPassMainView> view);
     Routine<> OpenLocks(Handle<SeasonPassMainView> view);
     Routine<> PlayProgress(Handle<SeasonPassMainView> view);
     Routine<> OpenStage(Handle<SeasonPassMainView> view, int stage);
