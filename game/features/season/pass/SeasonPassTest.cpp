@@ -490,9 +490,13 @@ TEST_F(SeasonPassTest, WhatHeIsTooLateForIsToldBeforeTheGateToItOpens) {
     auto& view = game.Await<SeasonPassMainView>();
     for (int i = 0; i < 600 && !view.bubble->IsOpen(); ++i) game.Frames(1);
     ASSERT_TRUE(view.bubble->IsOpen());
-    EXPECT_EQ(feature->screens.SeenPoints(), 0);
+    view.OnBuyPassClicked.Raise();
+    auto& offer = game.Await<SeasonPassBuyPassView>();
     game.Seconds(10);
-    EXPECT_EQ(feature->screens.SeenPoints(), 10);
+    EXPECT_EQ(feature->screens.SeenPoints(), 0);
+    offer.OnClose.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(feature->screens.SeenPoints(), 10) << "he is back, and sees it";
 }
 
 TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {

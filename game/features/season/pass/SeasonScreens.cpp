@@ -10,6 +10,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 namespace features::season {
 
@@ -290,6 +291,8 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         for (const double end = engine::Clock::Time() + secondsToRead; !isRead && engine::Clock::Time() < end;)
             co_await Frame{};
         if (view && !isRead) view->bubble->HideInstantly();
+        // His tap may have led him on: he should see what comes next.
+        while (view && views::UIViewManager::Instance()->GetTopLayerView() != view.Get()) co_await Frame{};
     }
 }
 
