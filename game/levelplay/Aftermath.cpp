@@ -65,6 +65,7 @@ float AftermathView::BannerWay() const {
 void AftermathView::Initialize() {
     SetAmount(0);
     coin->GetObject().SetActive(false);
+    counter->SetActive(false);
     skipHint->SetActive(false);
     bannerPlace = banner->transform.LocalPosition();
     banner->transform.SetLocalPosition(bannerPlace - Vec3(BannerWay(), 0, 0));
@@ -74,6 +75,13 @@ Routine<> AftermathView::AnimateBannerIn() {
     return FiberAnimation::Animate(0, bannerCurve, [this](float shown) {
         banner->transform.SetLocalPosition(bannerPlace + Vec3(BannerWay() * (shown - 1), 0, 0));
     });
+}
+
+void AftermathView::ShowCounter(Object& goals) {
+    if (counter->IsActive()) return;
+    goals.SetActive(false);
+    counter->SetActive(true);
+    popping.Start(Pop());
 }
 
 // From left to right, in a cloud of sparks.
@@ -255,6 +263,7 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
 Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
     const Vec3 above = view.GetObject().transform.Position() + Vec3(0, 150, 0);
     co_await view.AnimateBannerIn();
+    view.ShowCounter(*board.goals);
     view.skipHint->SetActive(true);
     co_await Wait{0.3f};
     view.FlyCoins(settings.BaseCoinsAmount, above);
@@ -287,7 +296,6 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
     auto& view = Create<AftermathView>("Aftermath/AftermathView");
     view.Initialize();
     views.ShowView(view);
-    board.goals->SetActive(false);
     views::ScopedView closed(&view);
     OnExit speed([] { engine::Clock::SetTimeScale(1); });
     bool isSkipped = false;
@@ -300,6 +308,7 @@ Routine<> CoinAftermath::Run(PlayLevelImplementation& game) {
 
     co_await FiberHelper::RunWhile(Show(view, board), [&isSkipped] { return !isSkipped; });
     if (isSkipped) {
+        view.ShowCounter(*board.goals);
         if (!plan.replacements.empty()) board.movesCounter->SetMovesLeft(0);
         view.FlyRemainingCoins(coinsToReceive, CoinPlaces(board, view));
         co_await view.AnimateBannerOut();

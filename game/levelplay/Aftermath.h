@@ -52,6 +52,7 @@ struct CONFIG("CoinAftermathConfig") CoinAftermathConfig {
 class COMPONENT() AftermathView : public views::UIView {
 public:
     FIELD() Handle<Object> banner;
+    FIELD() Handle<Object> counter;
     FIELD() Handle<ui::UILabel> coinLabel;
     FIELD() Handle<Object> coinTarget;  // coins fly here
     FIELD() Handle<ui::UISprite> coin;  // is copied for each flight
@@ -67,6 +68,7 @@ public:
 
     void Initialize();
     Routine<> AnimateBannerIn();
+    void ShowCounter(Object& goals);  // in their place, once the last one has been ticked off
     Routine<> DissolveWords();
     Routine<> AnimateBannerOut();
 

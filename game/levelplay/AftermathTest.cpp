@@ -38,6 +38,24 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
     }
 }
 
+TEST(AftermathTest, TheLastGoalIsTickedOffBeforeCoinsTakeItsPlace) {
+    for (bool skips : {false, true}) {
+        features::TestGame game;
+        game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.Get<LevelFlows>().StartNextLevelFlow();
+        game.Await<LevelStartView>().PlayButtonClicked.Raise();
+        const Object& goals = *game.Await<GameView>().board->goals;
+        game.Seconds(3);
+        game.Play("win");
+        auto& view = game.Await<AftermathView>();
+        game.Seconds(0.35f);
+        EXPECT_TRUE(goals.IsActive() && !view.counter->IsActive());
+        if (skips) view.SkipClicked.Raise();
+        game.Seconds(skips ? 0.1f : 0.5f);
+        EXPECT_TRUE(!goals.IsActive() && view.counter->IsActive());
+    }
+}
+
 TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     for (bool skips : {false, true}) {
         features::TestGame game;
