@@ -77,6 +77,11 @@ TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
         }
         EXPECT_EQ(shown, skips ? "6540" : "6543210");
         EXPECT_EQ(smallest, 0) << "the board comes back upside down";
+        auto& result = *game.View<LevelCompletedView>();
+        const auto size = [&result] { return result.starPivot->transform.LocalScale().x; };
+        EXPECT_LT(size(), 0.5f) << "the star grows from nothing";
+        result.StarClicked();
+        EXPECT_EQ(size(), 1) << "or is there at once for who is quick";
     }
 }
 

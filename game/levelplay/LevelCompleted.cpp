@@ -38,6 +38,7 @@ void LevelCompletedView::Update() {
 
 void LevelCompletedView::StarClicked() {
     isWaiting = false;
+    if (!isPulsating) starPivot->transform.SetLocalScale(1);  // who is quick sees it whole
     pulsateParticles->Stop();
     streakParticles->Stop();
     activateParticles->Play();
@@ -47,6 +48,7 @@ void LevelCompletedView::ShowStars(int amount) {
     starAmount->SetText(fmt::format("x{}", amount));
     starAmount->GetObject().SetActive(amount > 1);
     if (amount < 1) starPivot->Get<ui::UISprite>()->SetSprite("Trophy");
+    starPivot->transform.SetLocalScale(popCurve.Evaluate(0));  // the first picture comes before the first update
 }
 
 Routine<> LevelCompletedSequence::Run() {
