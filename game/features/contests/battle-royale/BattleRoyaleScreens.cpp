@@ -6,6 +6,7 @@
 #include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 #include "game/views/Presentation.h"
 
 namespace features::battle_royale {
@@ -47,10 +48,8 @@ Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
     const bool starts = co_await views::Ask<bool>(views, view, {{view.GoPressed, true}});
     services.reports.SendIntroResult(starts);
     if (!starts) co_return;
-    if (race.StartSprint())
-        co_await ShowStart(views);
-    else if (race.GetState() == State::InProgress)
-        co_await ShowMain(views);  // it has begun on his other phone
+    if (race.GetState() != State::Ready) co_return co_await Visit(views);  // he has gone on with his other phone
+    if (race.StartSprint()) co_await ShowStart(views);
 }
 
 Routine<> BattleRoyaleScreens::ShowStart(Views& views) {
@@ -253,8 +252,10 @@ Routine<bool> BattleRoyaleScreens::Buy(Handle<BattleRoyalePurchaseView> view, st
     purchase->Rewards = {{Identifiers::ContinuePurchaseDomainIdentifier, what, 1}};
     purchase->isStillOffered = std::move(isOffered);
     const auto result = co_await services.shop.Purchase(purchase, "BattleRoyale");
-    if (result.Success && view)
+    if (result.Success && view) {
+        const ui::InputLock lock;  // it closes by itself
         co_await coins->Animate([place = view->go->transform.Position()](auto&) { return place; });
+    }
     co_return result.Success;
 }
 

@@ -47,9 +47,10 @@ void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
     }
     TakeBackWhatWasPaidTwice(over.data, over.meta);
     screens.ForgetNews();
+    isResting = false;
     const State state = over.data.ProgressionState;
-    const bool isResting = state == State::Failed && over.data.CooldownUntil > needs.features.ServerTime();
-    if (over.reason == EndReason::Time && (state == State::InProgress || isResting)) reports.SendTimeOut(over);
+    const bool rests = state == State::Failed && over.data.CooldownUntil > needs.features.ServerTime();
+    if (over.reason == EndReason::Time && (state == State::InProgress || rests)) reports.SendTimeOut(over);
 }
 
 void BattleRoyaleSystem::TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data,

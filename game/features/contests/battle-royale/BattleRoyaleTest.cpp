@@ -12,6 +12,7 @@
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 
 namespace features::battle_royale {
 namespace {
@@ -210,6 +211,8 @@ TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
     game.Seconds(1);
     rest.GoPressed.Raise();
     rest.GoPressed.Raise();
+    game.Frames(10);
+    EXPECT_TRUE(ui::UICamera::InputDisabled()) << "while his coins fly he can't close it";
     game.Await<BattleRoyaleFindingPlayersView>();
     EXPECT_EQ(Has("Coin"), 850);
     EXPECT_EQ(race->GetState(), State::InProgress);
@@ -252,6 +255,40 @@ TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
         EXPECT_EQ(rest.words->text.contains("next race"), isPromised) << secondsLeft;
         visit.Terminate();
     }
+}
+
+// He was about to begin here, and has meanwhile lost or won there.
+TEST_F(BattleRoyaleTest, WhoRestsOnOnePhoneDoesNotBeginOnTheOther) {
+    for (State there : {State::Failed, State::Completed}) {
+        Visit();
+        auto& intro = game.Await<BattleRoyaleIntroView>();
+        auto& data = *system->event.Data();
+        data.ProgressionState = there;
+        data.ReadyToClaimReward = data.RewardClaimed = there == State::Completed;
+        data.CooldownUntil = game.Now() + 600;
+        intro.GoPressed.Raise();
+        if (there == State::Failed)
+            game.Await<BattleRoyaleCooldownView>().CloseClicked();
+        else
+            game.Await<BattleRoyaleReplaySprintView>().CloseClicked();
+        game.Seconds(1);
+        EXPECT_EQ(race->GetState(), there);
+        data.ProgressionState = State::Ready;
+    }
+}
+
+TEST_F(BattleRoyaleTest, ANewRaceDoesNotInviteBecauseOfARestInTheOldOne) {
+    const auto comeToMap = [this] { game.Get<FeatureManager>().MomentCame.Raise(Moment::Map); };
+    ASSERT_TRUE(race->StartSprint());
+    Lose();
+    comeToMap();
+    game.Schedule(
+        {{.Id = "r2", .Type = "battle-royale", .EndAt = end + oneDay, .Meta = Json::Parse(meta), .MetaVersion = 11}});
+    system->event.End();
+    system->event.EndOrBegin();
+    ASSERT_EQ(race->Id(), "r2");
+    comeToMap();
+    EXPECT_FALSE(race->Shown()->ShouldShowCooldownPlacement);
 }
 
 TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
