@@ -291,6 +291,17 @@ TEST_F(BattleRoyaleTest, ANewRaceDoesNotInviteBecauseOfARestInTheOldOne) {
     EXPECT_FALSE(race->Shown()->ShouldShowCooldownPlacement);
 }
 
+// A longer race has more steps than platforms.
+TEST_F(BattleRoyaleTest, APlatformWithSeveralGiftsTellsOfTheOneToCome) {
+    auto& pond = *system->assets.Create<BattleRoyaleMainView>("Views/BattleRoyaleMainView").progressWidget;
+    pond.Refresh({.CurrentProgress = 3,
+                  .HighestAnimatedProgress = 3,
+                  .MaxProgress = 5,
+                  .gifts = {{2, {{"BoosterBomb", "x2"}}}, {4, {{"BoosterRocket", "x4"}}}}});
+    pond.platforms.at(2)->Clicked.Raise();
+    EXPECT_EQ(pond.rewardsTooltip->rewardLayout->GetObject().FindBelow<ui::UILabel>()->text, "x4");
+}
+
 TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
     ASSERT_TRUE(race->StartSprint());
     Win(2);

@@ -92,13 +92,13 @@ void BattleRoyaleProgressWidget::ShowPlayers(int count) const {
     playersLabel->SetText(fmt::format("{}/{}", count, shown.MaxPlayerCount));
 }
 
-// Those of later steps.
-void BattleRoyaleProgressWidget::ShowGifts(int reached) const {
+// Those of later steps. The others are forgotten: a platform that several steps share tells of what is still to come.
+void BattleRoyaleProgressWidget::ShowGifts(int reached) {
+    std::erase_if(shown.gifts, [=](auto& gift) { return gift.first <= reached; });
     for (auto& platform : platforms)
         if (platform->stageReward) platform->stageReward->SetActive(false);
     for (auto& [step, _] : shown.gifts)
-        if (step > reached)
-            if (auto& gift = GetPlatformForProgressStep(step).stageReward) gift->SetActive(true);
+        if (auto& gift = GetPlatformForProgressStep(step).stageReward) gift->SetActive(true);
 }
 
 void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {

@@ -97,7 +97,7 @@ protected:
 private:
     BattleRoyalePlatform& GetPlatformForProgressStep(int step) const;
     BattleRoyalePlatform& GetLastPlatform() const;  // on which all stand when this is opened
-    void ShowGifts(int reached) const;
+    void ShowGifts(int reached);
     void Explain(size_t platform);
     void SomebodyLanded(bool inWater);
     void ShowPlayers(int count) const;
