@@ -47,7 +47,9 @@ struct CONFIG("LivesConfig") LivesConfig {
     KEY("LifeRegenerationTime") int LifeRegenerationTime = 1800;  // seconds for one life
     DESCRIPTION("Has no effect: goods show their own time")
     KEY("InfiniteLivesDurationInSeconds") int InfiniteLivesDurationInSeconds = 7200;
+    DESCRIPTION("Has no effect: nothing comes up for unlimited lives")
     KEY("InfiniteLivesPopupInterval") int InfiniteLivesPopupInterval = 0;
+    DESCRIPTION("Has no effect: nothing comes up for unlimited lives")
     KEY("LevelRequiredForInfiniteLivesPopup") int LevelRequiredForInfiniteLivesPopup = 0;
     KEY("MinSecondsBetweenShowSendLivesAtStart") int MinSecondsBetweenShowSendLivesAtStart = 0;
     KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 5;  // also what a new player starts with
