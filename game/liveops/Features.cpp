@@ -38,6 +38,7 @@ static std::vector<std::string> AllOf(const std::vector<std::string>& own, const
 // version does not know is taken as the other device has it.
 void FeatureManagerPersistableState::MergeFromOther(const FeatureManagerPersistableState& newest,
                                                     const FeatureManagerPersistableState* last) {
+    TakeDeactivatedOf(std::exchange(DeactivatedFeaturesPermanent, {}));
     DeactivatedFeatures = AllOf(DeactivatedFeatures, newest.DeactivatedFeatures);
     TakeDeactivatedOf(newest.DeactivatedFeaturesPermanent);
     ServerTimestamp = std::max(ServerTimestamp, newest.ServerTimestamp);
