@@ -37,7 +37,9 @@ void MergeBoardEvent::GivePieces(const std::string& piece, int count) {
 int MergeBoardEvent::FilmOf(const std::string& id) {
     const auto* board = boards->Boards.Find(BoardOf(id));
     const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr;
-    return (basic ? basic->PhotoAlbumCurrency : 0) + needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency);
+    const bool isLatest = !fair.Data() || fair.Id() == id;  // an old one may end again, by news of his other phone
+    return (basic ? basic->PhotoAlbumCurrency : 0) +
+           (isLatest ? needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency) : 0);
 }
 
 void MergeBoardEvent::TakeFilm(const ItemChangeInfo& gift) {
@@ -164,7 +166,7 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     statistics.Ending = {over.id, film};
     auto gifts = album.ClaimAll({plan, film, over.data.Album});
     statistics.Ending.reset();
-    if (const int given = needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency); given > 0)
+    if (const int given = needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency); given > 0 && !fair.Data())
         needs.inventory.Consume(InventoryItem::PhotoAlbumCurrency, given, "PhotoCurrencyConversion");
     std::vector<ItemAmount> forEnergy;
     std::erase_if(gifts, [&](auto& gift) {

@@ -528,6 +528,16 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
     EXPECT_EQ(Inventory().GetAmount(InventoryItem::PhotoAlbumCurrency), 0) << "the next one begins without";
 }
 
+TEST_F(MergeBoardEventTest, NewsOfAnOldFairLeavesTheFilmOfTheNextOneAlone) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
+    const int coins = Inventory().Coins();
+    MergeBoardInstanceCustomData old;
+    feature->HasEnded({"old", old, *feature->fair.Meta(), EndReason::Time});
+    EXPECT_EQ(feature->album.Film(), 5);
+    EXPECT_EQ(Inventory().Coins(), coins) << "the old one had no film";
+}
+
 TEST_F(MergeBoardEventTest, WhatAStepHasWonIsToldBeforeTheStep) {
     stages = R"({"currency": 1, "reward": {"photoRewardId": "TeaTime"}})";
     auto& view = JoinAsOldHand();
