@@ -51,7 +51,17 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
 
 // He may be here before the season's pictures.
 Routine<> SeasonPassSystemComposer::Follow(PlacementViewMediator& views) {
-    if (season.IsOn() && co_await assets.FetchNow(needs.downloads)) co_await Open(views);
+    if (season.IsOn() && co_await assets.FetchNow(needs.downloads) && season.IsOn()) co_await GreetAndOpen(views);
+}
+
+Routine<> SeasonPassSystemComposer::GreetAndOpen(views::IViewPresentation& views) {
+    if (!season.Data()->HasSeenIntroView) {
+        co_await screens.ShowIntro(views);
+        if (!season.IsOn()) co_return;
+        season.Data()->HasSeenIntroView = true;  // who closes the game before that is greeted again
+        feature.Save();
+    }
+    co_await Open(views);
 }
 
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
@@ -60,13 +70,8 @@ Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& br
     if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket() || screens.HasLocksToOpen())) {
         const bool isNew = !season.Data()->HasSeenIntroView;
         if (!needs.placements.HasRoomFor(isNew ? 2 : 1)) co_return;
-        if (isNew) {
-            co_await screens.ShowIntro(views);
-            if (!season.IsOn()) co_return;
-            season.Data()->HasSeenIntroView = true;  // who closes the game before that is greeted again
-            feature.Save();
-        }
-        co_await Open(views);
+        co_await GreetAndOpen(views);
+        if (!season.IsOn()) co_return;
     }
     if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Main", true);
     if (screens.HasNewTicket()) co_await Open(views);  // he has bought it just now

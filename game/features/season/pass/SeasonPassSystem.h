@@ -200,7 +200,8 @@ private:
     void OwnersMayHaveChanged();
     void KeepFrame();  // for owners of the ticket; the service may name a newer one
     std::string ReminderOfEnd(int secondsLeft) const;
-    Routine<> Follow(PlacementViewMediator& views);  // a link
+    Routine<> Follow(PlacementViewMediator& views);           // a link
+    Routine<> GreetAndOpen(views::IViewPresentation& views);  // who is new to a season is greeted first
     Routine<> PopUp(PlacementViewMediator& views, bool& breakFlow);
     Routine<> TellOfDoubleTokens(PlacementViewMediator& views);
     int UsualPoints(int attemptsLater = 0) const;  // that the level brings which is played now

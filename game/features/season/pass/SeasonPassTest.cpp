@@ -299,6 +299,8 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     gifts = pass("8");
     EXPECT_EQ(season->CountReached(), 7) << "four more";
     EXPECT_TRUE(season->HasTicket());
+    EXPECT_EQ(game.Get<store::Store>().user->Bought.back().Items.back().ItemId,
+              store::InAppProductCorvaneInfo::FullIdentifier("more"));
     gifts->Claimed.Raise(Side::Premium, 3);
     EXPECT_EQ(Coins(), 303);
     game.Seconds(5);
@@ -405,6 +407,7 @@ TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
     EXPECT_FALSE(feature->assets.AreAssetsReady());
     engine::OpenLinkCommand("garden://season-pass");
     game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();  // he is greeted there as on the map
     EXPECT_TRUE(game.Await<SeasonPassMainView>().scrollList);
 }
 

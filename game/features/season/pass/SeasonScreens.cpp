@@ -448,7 +448,9 @@ Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     if (withStages)
         bought->Rewards.push_back(
             {InventoryItem::SeasonPassPoints, InventoryItem::SeasonPassPoints, season.PointsOfExtraStages()});
-    bought->Rewards.push_back({InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1});
+    // Each season may sell another one: statistics tell which it was.
+    bought->Rewards.push_back(
+        {InventoryItem::SeasonPassTicket, store::InAppProductCorvaneInfo::FullIdentifier(bought->IAPIdentifier), 1});
     const auto result = co_await services.shop.Purchase(bought, withStages ? "SeasonPassExtraStages" : "SeasonPass");
     if (result.Success) services.reports.TicketBought(where);
 }
