@@ -12,12 +12,17 @@ bool IsValidAddress(const std::string& address) {
     return engine::ToUtf16(address).size() >= 5 && at != std::string::npos && at != 0 && address.contains('.');
 }
 
+// All levels, or all of the story with its last gift.
+bool EmailSubscription::HasSeenAll() const {
+    const auto& story = needs.storylines.GetMainStorylineProgression();
+    return needs.levels.AllLevelsCompleted() ||
+           (story.IsOutOfContent() && needs.storyGifts.GetClaimableRewards(story).empty());
+}
+
 bool EmailSubscription::ShouldPromptUser() const {
     const int progress = needs.levels.CurrentLevel();
     if (state->HasSubscribed || state->UserChosenDontAskAgain) return false;
-    if (config->RequireEOCBeforePrompt && !needs.levels.AllLevelsCompleted() &&
-        !needs.storylines.GetMainStorylineProgression().IsOutOfContent())
-        return false;
+    if (config->RequireEOCBeforePrompt && !HasSeenAll()) return false;
     if (progress < config->PromptAtLevel) return false;
     if (state->LastLevelUserPrompted < 0) return true;
     const int every = config->RepeatPromptEveryNLevels;

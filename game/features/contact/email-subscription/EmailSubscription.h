@@ -13,7 +13,7 @@
 #include "game/liveops/Placements.h"
 #include "game/platform/DeviceUtils.h"
 #include "game/rewards/RewardShow.h"
-#include "game/story/Storylines.h"
+#include "game/story/Gifts.h"
 #include "game/ui/InputFields.h"
 #include "game/views/Buttons.h"
 
@@ -80,6 +80,7 @@ struct EmailSubscription : composition::SystemComposer {
         ConfigurationService& configuration;
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
+        story::StoryRewards& storyGifts;
         InventoryService& inventory;
         VisualInventoryTransactionFactory& transactions;
         rewards::DefaultGiftRewardFlowFactory& rewardFlows;
@@ -102,6 +103,7 @@ struct EmailSubscription : composition::SystemComposer {
     bool ShouldPromptUser() const;
 
 private:
+    bool HasSeenAll() const;
     Routine<> Prompt(views::IViewPresentation& views);
     Routine<> Ask(views::IViewPresentation& views, bool isPrompt);
     Routine<bool> Subscribe(std::string address);

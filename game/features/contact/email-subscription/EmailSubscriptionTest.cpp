@@ -83,4 +83,23 @@ TEST_F(EmailSubscriptionTest, WhoDoesNotWantToBeAskedSaysSoOnce) {
     EXPECT_FALSE(ComeAt(140));
 }
 
+TEST_F(EmailSubscriptionTest, WhoIsAskedOnlyAfterAllOfTheStoryHasTakenItsLastGift) {
+    game.Configure(R"({"EmailSubscription": {"PromptLevel": 0, "RequireEOCBeforePrompt": true}, "StoryConfig": {
+        "DefaultRewards": [{"Rule": "Even", "Items": [{"Type": "Coin", "Amount": 1}]},
+                           {"Rule": "Odd", "Items": [{"Type": "Coin", "Amount": 1}]}]}})");
+    auto& mail = game.Get<EmailSubscription>();
+    auto& storylines = game.Get<story::StorylineProgressionCollection>();
+    storylines.BuildStorylines();
+    storylines.InitializeStorylines();
+    auto& main = storylines.GetMainStorylineProgression();
+    EXPECT_FALSE(mail.ShouldPromptUser());
+    while (!main.IsOutOfContent()) {
+        auto* intro = main.GetFirstPendingIntroTask();
+        main.CompleteTask(intro ? *intro : *main.GetActiveTasks().front());
+    }
+    EXPECT_FALSE(mail.ShouldPromptUser()) << "it waits for him";
+    main.SetLastClaimedReward(static_cast<float>(main.CurrentChapter()) + 1);
+    EXPECT_TRUE(mail.ShouldPromptUser());
+}
+
 }  // namespace features::email_subscription
