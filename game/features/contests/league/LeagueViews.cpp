@@ -175,7 +175,7 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     if (prize < std::ssize(gifts)) present->SetSprite(gifts[static_cast<size_t>(prize)]);
     if (badge) badge->SetSprite(TierLook::Of(outcome.tier).badge);
     note->GetObject().SetActive(outcome.pointsTooLate > 0);
-    note->SetText(L::Format("Too late to count: {0}", outcome.pointsTooLate));
+    note->SetText(L::Format("Too late to count: {0}", L::FormatNumber(outcome.pointsTooLate)));
 
     const auto entries = board.WithUserAt(outcome.PreviousRank).Entries;
     rows->BuildList<LeaderboardItem>(entries, *row, [&](int index, LeaderboardItem& item) {

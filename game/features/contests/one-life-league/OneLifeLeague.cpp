@@ -77,8 +77,8 @@ Routine<> OneLifeLeague::Choose() {
     const bool isUrgent = canSave && league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
     view.points->Show(TournamentGoalData(Objective()).Look(), L::FormatNumber(pending));
     view.description->SetText(
-        !canSave
-            ? L::Format("Beat your own score to submit it to the leaderboard or keep going for a higher score!", best)
+        !canSave   ? L::Format("Beat your own score to submit it to the leaderboard or keep going for a higher score!",
+                               L::FormatNumber(best))
         : isUrgent ? L::Get("Little time left: save your points!")
                    : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
     view.save->SetActive(canSave);

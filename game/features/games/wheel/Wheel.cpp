@@ -88,10 +88,10 @@ Spin Wheel::Turn(int prize) {
 
     const bool isFull = Steps() > 0 && spin.progress >= Steps();  // the service may have made it shorter
     if (isFull) spin.chest = rewards.Grant(meta->GoalReward.Reward, "WheelOfFortuneGoal");
-    if (Progress() == 0 && data->Progress > 0) ++data->Resets;
+    if (SpinsMadeToday() == 0 && data->LastSpinTimeStamp != DateTime()) ++data->Resets;
     data->Progress = isFull ? 0 : spin.progress;
-    data->DidLastSpinTriggerProgressCooldown = isFull;
     data->SpinsMade = {{KeyOf(day.Now()), SpinsMadeToday() + 1}};
+    data->DidLastSpinTriggerProgressCooldown = isFull && SpinsLeft() > 0;  // else it rests until midnight
     data->LastSpinTimeStamp = day.Now();
     data->LastSpinUtc = day.Utc();
     event.Save();

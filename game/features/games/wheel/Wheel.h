@@ -85,7 +85,7 @@ struct WheelOfFortuneInstanceCustomData : FeatureInstanceCustomData {
     KEY("u") DateTime LastSpinUtc;                   // from which the wheel rests
     KEY("sm") std::map<std::string, int> SpinsMade;  // by day; only the latest is kept
     KEY("pc") bool DidLastSpinTriggerProgressCooldown = false;
-    KEY("r") int Resets = 0;  // towers that were not full when a new day began
+    KEY("r") int Resets = 0;  // new days, each with an empty tower, since the first turn
     KEY("hsv") bool HasShownIntroView = false;
 
     void MergeFromOther(const WheelOfFortuneInstanceCustomData& newest, const WheelOfFortuneInstanceCustomData* last);

@@ -142,6 +142,19 @@ TEST_F(WheelTest, ItsRestCountsRealSecondsAlsoOnAFlightWest) {
     EXPECT_NEAR(Rules().SecondsOfRest(), 540, 1);
 }
 
+TEST_F(WheelTest, ATowerThatIsFullWithTheLastTurnOfTheDayRestsOnlyUntilMidnight) {
+    Away(system->needs.day.SecondsLeft() - 60);
+    for (int i = 0; i < 3; ++i) Turn();
+    system->event.Data()->Progress = Rules().Steps() - 1;
+    ASSERT_TRUE(Turn().chest);
+    EXPECT_NEAR(Rules().SecondsOfRest(), 60, 10);
+    EXPECT_EQ(system->event.Data()->Resets, 0);
+    Away(Rules().SecondsOfRest());
+    EXPECT_EQ(Rules().SecondsOfRest(), 0);
+    for (int i = 0; i < 2; ++i) Turn();
+    EXPECT_EQ(system->event.Data()->Resets, 1) << "reports tell the days apart";
+}
+
 TEST_F(WheelTest, WithoutATowerThereIsNoChest) {
     Change("steps", "[]");
     for (int i = 0; i < 3; ++i) EXPECT_FALSE(Turn().chest);
