@@ -16,8 +16,8 @@ namespace story {
 
 void StoryRewardIndicator::Initialize(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory) {
     Place = gift.NormalizedProgression;
-    const int type = std::clamp(gift.RewardType, 0, static_cast<int>(spriteNames.size()) - 1);
-    if (!spriteNames.empty()) rewardSprite->SetSprite(spriteNames[type]);
+    if (!spriteNames.empty())
+        rewardSprite->SetSprite(spriteNames[std::clamp(gift.RewardType, 0, static_cast<int>(spriteNames.size()) - 1)]);
     rewardGrid->Initialize(inventory, gift.Items, true);
 }
 
