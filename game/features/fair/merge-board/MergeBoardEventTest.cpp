@@ -955,7 +955,13 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
     auto config = *feature->config;
     config.AdsData = {.IsEnabled = true, .EnergyPerAdsWatchedMappings = {{.Energy = 5}}};
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
-    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView");
+    {
+        On watched{feature->needs.films.Watched, [this] {
+                       EXPECT_EQ(feature->needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy), 160)
+                           << "it has yet to fly to its counter";
+                   }};
+        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView");
+    }
     EXPECT_EQ(feature->energy.CurrentEnergy(), 165) << "a film is one, too; and the old price is no longer shown";
     EXPECT_EQ(LatestSale(), "MergeEnergyShopAds merge-board-energyx5 RewardedVideo");
     game.Away(oneDay);

@@ -313,6 +313,8 @@ Routine<bool> MergeVisit::PayWithFilm(std::string place, GameItem bought, std::s
     auto purchase = std::make_shared<RewardedVideoPurchase>();
     purchase->RewardedVideoContext = std::move(place);
     purchase->Rewards = {std::move(bought)};
+    needs.shown.PauseUpdates();  // it is his while the film still runs, and flies to its counter after it
+    OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
     co_return (co_await needs.shop.Purchase(purchase, std::move(tag))).Success;
 }
 
