@@ -1061,7 +1061,11 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     JoinAsOldHand();
     auto config = *feature->config;
     config.MergeShopConfig.RegularOffers = {
-        {.OfferId = "rose", .Type = OfferType::IAP, .IapId = "basket", .BuyLimit = 2, .OfferedItems = {{"Rose5"}}}};
+        {.OfferId = "rose",
+         .Type = OfferType::IAP,
+         .IapId = "basket",
+         .BuyLimit = 2,
+         .OfferedItems = {{"Rose5"}, {InventoryItem::MergeBoardEnergy, ItemCategory::InventoryItem, 5}}}};
     game.Configure(
         R"({"IAPConfig": {"InAppProducts": [{"Identifier": "basket", "Price": 1.99}]}, "MergeBoardConfig": )" +
         JsonSerializer::Encode(config) + "}");
@@ -1071,9 +1075,13 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     EXPECT_EQ(buy->title->text, "$1.99");
     TellPrice(store.products, "basket", "$3");
     EXPECT_EQ(buy->title->text, "$3");
+    int shown = 0;  // when it is paid
+    On paid{store.PurchaseSucceeded,
+            [&] { shown = feature->needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy); }};
     game.Play("tap a/buy\nwait 3");
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
     EXPECT_EQ(Inventory().Coins(), coins);
+    EXPECT_EQ(shown, feature->energy.CurrentEnergy() - 5) << "it has yet to fly to its counter";
 
     // Who pays when the fair is over has it at the next one.
     engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});

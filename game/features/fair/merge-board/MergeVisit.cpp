@@ -313,9 +313,14 @@ Routine<bool> MergeVisit::PayWithFilm(std::string place, GameItem bought, std::s
     auto purchase = std::make_shared<RewardedVideoPurchase>();
     purchase->RewardedVideoContext = std::move(place);
     purchase->Rewards = {std::move(bought)};
-    needs.shown.PauseUpdates();  // it is his while the film still runs, and flies to its counter after it
+    return PayOutsideTheGame(purchase, std::move(tag));
+}
+
+// With a film or money: it is his before he is back, and only then flies to its counter.
+Routine<bool> MergeVisit::PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag) {
+    needs.shown.PauseUpdates();
     OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
-    co_return (co_await needs.shop.Purchase(purchase, std::move(tag))).Success;
+    co_return (co_await needs.shop.Purchase(std::move(purchase), std::move(tag))).Success;
 }
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
@@ -502,7 +507,12 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
         const auto now = event.shop.OfferAt(place);
         return isBasket || (now && !now->IsSoldOut());
     };
-    if (!(co_await needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success) co_return;
+    bool isBought = false;
+    if (offer.Config.Type == OfferType::IAP)
+        isBought = co_await PayOutsideTheGame(purchase, MergeShop::TagOf(offer));
+    else
+        isBought = (co_await needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success;
+    if (!isBought) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 

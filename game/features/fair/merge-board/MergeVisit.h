@@ -54,6 +54,7 @@ private:
     Routine<> ShowFilm(int amount, Vec3 from);
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
+    Routine<bool> PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag);
     Routine<bool> PayWithFilm(std::string place, GameItem bought, std::string tag);
     Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
