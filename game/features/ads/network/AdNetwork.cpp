@@ -87,9 +87,10 @@ void AdNetwork::Build() {
         return AdUnitsFormatConfigData{.MaxCachedAds = 1, .AdUnits = {{.Name = unit, .ID = unit}}};
     };
     PlatformAdUnits units{only(Constants::INTERSTITIAL_ADUNIT), only(Constants::REWARDED_VIDEO_ADUNIT)};
-    if (unitsConfig->Enabled) units = unitsConfig->AndroidAdUnits;
+    hasManyUnits = unitsConfig->Enabled;
+    if (hasManyUnits) units = unitsConfig->AndroidAdUnits;
     const auto make = [&](AdFormat format, const AdUnitsFormatConfigData& config) {
-        if (unitsConfig->Enabled) WarnOfGaps(format, config);
+        if (hasManyUnits) WarnOfGaps(format, config);
         auto made = std::make_unique<AdWaterfall>(ads, services.timers, services.day, format, config);
         subscriptions.push_back(On(made->Requested, [this, format](const AdUnit& unit) {
             Happened.Raise(AdEvent::Requested, {.Format = format, .AdUnitIdentifier = unit.config.ID});
@@ -98,7 +99,7 @@ void AdNetwork::Build() {
     };
     films = make(AdFormat::RewardedVideo, units.RewardedVideoAdUnits);
     interstitials = make(AdFormat::Interstitial, units.InterstitialAdUnits);
-    if (!unitsConfig->Enabled) return;
+    if (!hasManyUnits) return;
     Log::Debug(category, "[Sequential init] interstitials={}, rewarded={}", interstitials->Count(), films->Count());
     Log::Debug(category, "Multiple ad units initialized.");
 }
@@ -111,7 +112,7 @@ AdWaterfall* AdNetwork::Of(AdFormat format) const {
 
 void AdNetwork::Request(AdFormat format) {
     if (!Of(format)) return Refresh();
-    if (unitsConfig->Enabled) {
+    if (hasManyUnits) {
         const std::string type = format == AdFormat::RewardedVideo ? "RewardedVideo" : "Interstitial";
         services.analytics.LogEvent(SequentialAdUnitsRequestedEvent{.AdType = type, .GroupId = type + "_Android"});
     }

@@ -143,7 +143,8 @@ private:
     std::unique_ptr<AdWaterfall> films, interstitials;  // once it has started
     std::array<std::optional<AdInfo>, 3> latest;        // by format
     bool isStarting = false, isShowing = false, isQualityStarted = false;
-    Fiber asking;  // after the first one, while the player gets what he has earned
+    bool hasManyUnits = false;  // as the settings said when it started
+    Fiber asking;               // after the first one, while the player gets what he has earned
     std::vector<On> subscriptions;
 };
 

@@ -1,6 +1,7 @@
 #include "game/features/ads/network/AdNetwork.h"
 
 #include "engine/device/Phone.h"
+#include "game/analytics/Analytics.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/testing/TestGame.h"
 
@@ -48,6 +49,24 @@ TEST_F(AdNetworkTest, AsksTheNextUnitWhereOneHasNothingAndThatOneLaterAndLater) 
         EXPECT_EQ(Loads("gold"), loads) << "asked by itself when its delay is over: " << seconds;
     }
     EXPECT_FALSE(Network().IsReady(AdFormat::RewardedVideo));
+}
+
+TEST_F(AdNetworkTest, AUnitThatIsNamedTwiceIsAskedOnce) {
+    NextLoadIs("empty");
+    engine::Plugin::ClearRecord();
+    Start(R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {"rewardedVideoAdUnits": {"maxCachedAds": 1,
+        "adUnits": [{"name": "Twin", "id": "twin"}, {"name": "Twin 2", "id": "twin"}],
+        "standardAdUnit": {"name": "Standard", "id": "twin"}}}})");
+    game.Seconds(4);
+    EXPECT_EQ(Loads("twin"), 1);
+    EXPECT_FALSE(Network().IsLoading(AdFormat::RewardedVideo)) << "who wants a film would wait for nothing";
+}
+
+TEST_F(AdNetworkTest, SettingsThatComeLaterHoldFromTheNextStartOnAlsoInReports) {
+    Start();
+    game.Configure(fmt::format("{{{}}}", waterfall + 2));  // without its comma
+    Network().Request(AdFormat::RewardedVideo);
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("sequentialAdUnitsRequested"));
 }
 
 TEST_F(AdNetworkTest, NoFilmIsFetchedWhereNoneMayBeOffered) {

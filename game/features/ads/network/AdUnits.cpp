@@ -94,9 +94,11 @@ void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config) {
 AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
                          const AdUnitsFormatConfigData& config)
     : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
+    // Answers name only the id: a second unit with the same one would never hear of its own.
+    const auto isNew = [this](const std::string& id) { return !IsBlank(id) && !Find(id); };
     for (auto& unit : config.AdUnits)
-        if (!IsBlank(unit.ID)) units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
-    if (const auto& last = config.StandardAdUnit; !IsBlank(last.ID))
+        if (isNew(unit.ID)) units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
+    if (const auto& last = config.StandardAdUnit; isNew(last.ID))
         standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
 }
 
