@@ -245,16 +245,19 @@ void Conversation::Render() {
         name.empty() ? L::Get("Hello! How can I help you?") : L::Format("Hello, {0}! How can I help you?", name);
     rows.push_back({"greeting", Look("Support"),
                     [greeting](Object& row, int) { row.Get<MessageRenderer>()->Render(greeting, ""); }});
-    for (auto& message : support.messages)
-        if (!message.IsSilent()) AddRows(rows, message);
+    bool hasLastWord = false;
+    for (auto& message : support.messages) {
+        if (message.IsSilent()) continue;
+        AddRows(rows, message);
+        hasLastWord = !message.IsFromSupport();
+    }
     const auto waiting = support.Waiting();
     for (auto& letter : waiting) {
         Message own{.Id = letter.Id, .Sender = Message::USER, .Body = letter.Body};
         if (letter.HasPicture) own.FileAttachments = {{letter.FileOfPicture(), "image/png"}};
         AddRows(rows, own);
     }
-    if (waiting.empty() && !support.messages.empty() && !support.messages.back().IsFromSupport())
-        rows.push_back({"sent", Look("SentResponse"), [](Object&, int) {}});
+    if (waiting.empty() && hasLastWord) rows.push_back({"sent", Look("SentResponse"), [](Object&, int) {}});
     const bool seesNewest = view->itemList->IsEmpty() || view->itemList->IsAtBottom();
     view->itemList->Refresh(std::move(rows));
     if (seesNewest) view->itemList->JumpToBottom();

@@ -363,6 +363,23 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     }
 }
 
+TEST_F(SupportTest, WhatComesUnseenIsNoAnswerToHisLetter) {
+    for (auto* words : {"Hello", "Is anybody there?"}) {
+        support->Write(words);
+        game.Seconds(1);
+    }
+    AtDesk({"own", "For the wait", "Coin=5", "silently"});
+    Conversation talk = MakeConversation();
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(2);
+    EXPECT_TRUE(support->messages.back().IsSilent());
+    EXPECT_TRUE(view.itemList->Find("sent"));
+    AtDesk({"own", "Yes!"});
+    Finish(support->Load());
+    EXPECT_FALSE(view.itemList->Find("sent"));
+}
+
 TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
     support->Write("Hello");
     game.Seconds(1);
