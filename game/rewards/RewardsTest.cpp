@@ -130,13 +130,14 @@ TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
 
 TEST_F(RewardsTest, ABetterChestLooksDifferent) {
     auto& chest = *engine::Template::At("CustomRewardFlows/Chest").Create().FindBelow<views::ChestVisual>();
-    std::set<std::string> lids;
-    for (int tier = 1; tier <= 6; ++tier) {
+    const auto lidOf = [&](int tier) {
         chest.Init(tier);
-        lids.insert(
-            chest.GetObject().Get<engine::SkeletalAnimation>()->GetSkeleton().FindSlot("Lid")->attachment->sprite);
-    }
+        return chest.GetObject().Get<engine::SkeletalAnimation>()->GetSkeleton().FindSlot("Lid")->attachment->sprite;
+    };
+    std::set<std::string> lids;
+    for (int tier = 1; tier <= 6; ++tier) lids.insert(lidOf(tier));
     EXPECT_EQ(lids.size(), 6u);
+    for (int unknown : {0, 9}) EXPECT_EQ(lidOf(unknown), lidOf(6)) << unknown;
 }
 
 }  // namespace rewards

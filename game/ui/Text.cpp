@@ -26,8 +26,8 @@ void CharacterTransformation::AddTransformations(const CharacterTransformation& 
 
 float FontAnimationConfigBase::Progress(float time, size_t character, float speed, bool individually) const {
     if (individually && speed != 0) time -= character / speed;  // each character starts a little after the one before
-    const float length = duration < 0 ? 1e9f : duration;
-    return length == 0 ? 0 : Clamp01((time - startTime) / length);
+    // Below 0 it runs up to the start, from its end back to its beginning.
+    return duration == 0 ? 0 : Clamp01((time - startTime) / duration);
 }
 
 FontAnimations::FontAnimations(Handle<UIFontAnimationPreset> preset) : preset(preset) { ResetAll(); }

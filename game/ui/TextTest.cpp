@@ -200,6 +200,10 @@ TEST(FontAnimations, WavesRunThroughTheText) {
     fade.ProcessFrame(characters, 1);
     EXPECT_NEAR(characters[0].ColorMultiplier.r, 0.5f, 1e-5f);
     EXPECT_NEAR(characters[2].ColorMultiplier.r, 0.75f, 1e-5f);
+    fade.duration = -1;
+    fade.ProcessFrame(characters, 0.25f);
+    EXPECT_NEAR(characters[0].ColorMultiplier.r, 1, 1e-5f);
+    EXPECT_NEAR(characters[2].ColorMultiplier.r, 0.75f, 1e-5f) << "it has not started yet";
 }
 
 class Labels : public testtypes::Screen {

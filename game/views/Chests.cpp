@@ -19,7 +19,10 @@ void ChestVisual::Disabled() {
     if (auto* figure = Figure()) figure->GetSkeleton().color.a = 1;  // for when it is shown again
 }
 
-void ChestVisual::Init(int tier) { SetSkin(tier <= 1 ? "default" : fmt::format("Tier_{}", std::min(tier, 6))); }
+void ChestVisual::Init(int tier) {
+    constexpr int best = 6;  // also where nobody has chosen one
+    SetSkin(tier == 1 ? "default" : fmt::format("Tier_{}", tier > 1 && tier < best ? tier : best));
+}
 
 void ChestVisual::Init(GiftRewardTier tier) {
     using enum GiftRewardTier;

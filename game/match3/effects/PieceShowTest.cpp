@@ -5,6 +5,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/match3/effects/Shockwave.h"
+#include "game/match3/effects/SpecialPieces.h"
 #include "game/match3/effects/spare/GoalShow.h"
 #include "game/match3/effects/spare/HeldFigures.h"
 #include "game/match3/effects/spare/PieceExtras.h"
@@ -59,6 +60,21 @@ TEST_F(PieceShow, APieceTurnsWithItsDirectionOrAsItsTemplateSays) {
     rotatable.SetDirection(DirectionType::Up);
     Seconds(0.1f);
     EXPECT_NEAR(object.transform.LocalAngles().z, 45, 0.01f);
+}
+
+TEST_F(PieceShow, AClosedButterflyStandsUprightThoughItsObjectWasTakenWhileFluttering) {
+    auto& butterfly = *piece.AddComponent<SwitchCollectable>();
+    Object& object = Object::Create("Butterfly");
+    auto& shown = object.Add<VisualSwitchCollectable>();
+    shown.sprite = &Object::Create("Picture", &object).Add<ui::UISprite>();
+    const auto angle = [&] { return shown.sprite->GetTransform().LocalAngles().z; };
+    shown.Bind(runner, twin, piece);
+    butterfly.TurnsLeftToSwitch.Raise(1);
+    for (int i = 0; i < 100 && std::abs(angle()) < 1; ++i) Seconds(0.02f);
+    ASSERT_GT(std::abs(angle()), 1);
+    shown.Bind(runner, twin, piece);
+    Seconds(0.1f);
+    EXPECT_NEAR(angle(), 0, 0.01f);
 }
 
 TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
