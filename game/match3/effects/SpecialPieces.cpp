@@ -98,7 +98,7 @@ void VisualSwitchCollectable::OnCreated(SwitchCollectable& component) {
     fiber.Terminate();
     isLastActiveLeft = false;
     sprite->GetTransform().SetLocalScale(1);
-    sprite->GetTransform().SetLocalAngles({0, 0, 0});  // it may have left the last board fluttering
+    sprite->GetTransform().SetLocalAngles({0, 0, 0});  // it may have been taken off the board fluttering
     currentStage = 0;
     sprite->SetSprite(stageSprites[0]);
     React(component.ActiveStateChanged, [this](bool isActive) { Run([=, this] { SetStage(isActive ? 1 : 0); }); });
