@@ -63,7 +63,8 @@ void StorylinePersistableState::Merge(const StorylinePersistableState& other) {
 
 void ExtraStorylinesPersistableState::MergeFromOther(const ExtraStorylinesPersistableState& newest,
                                                      const ExtraStorylinesPersistableState*) {
-    for (auto& [id, state] : newest.StorylineStates) StorylineStates[id].Merge(state);
+    for (auto& [id, state] : newest.StorylineStates)
+        if (const auto [mine, isNew] = StorylineStates.try_emplace(id, state); !isNew) mine->second.Merge(state);
 }
 
 // ---- StorylineProgression ----

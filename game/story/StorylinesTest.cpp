@@ -254,3 +254,12 @@ TEST(StorylineState, TheFartherOfTwoPhonesWinsAndGiftsComeOnce) {
     ahead.Merge({.CurrentChapter = 2, .TaskStates = {{"A", Active}}});
     EXPECT_EQ(ahead.TaskStates, own.TaskStates);
 }
+
+TEST(StorylineMergeTest, AStoryThatIsNewHereComesWhole) {
+    ExtraStorylinesPersistableState own, there;
+    own.StorylineStates["Wedding"].CurrentChapter = 2;
+    there.StorylineStates["House"] = {.CurrentChapter = 1, .ClaimableTaskId = "lamp"};
+    own.MergeFromOther(there, nullptr);
+    EXPECT_EQ(own.StorylineStates.at("House").ClaimableTaskId, "lamp");
+    EXPECT_EQ(own.StorylineStates.at("Wedding").CurrentChapter, 2);
+}

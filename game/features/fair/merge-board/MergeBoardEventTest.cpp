@@ -560,6 +560,10 @@ TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     EXPECT_FALSE(view.resting[0]->IsEnabled());
     const auto hint = view.Game()->FindHint();
     view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true});
+    float size = 1;
+    for (const std::string first = view.lessonText->text; view.lessonText->text == first; game.Frames(1))
+        size = view.lesson->transform.LocalScale().x;
+    EXPECT_LT(size, 0.5f) << "one paper leaves before the next one comes";
     game.Play("wait 1\ntap first/card/serve\nwait 4");
     EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences, (std::vector<std::string>{"merge", "serve"}));
     const Coord shed = view.Game()->FindSpawner()->At;

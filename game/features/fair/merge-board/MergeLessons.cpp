@@ -13,9 +13,9 @@ namespace {
 
 bool IsOpen(const Handle<MergeGameView>& view) { return view && view->Game() && !view->IsClosing(); }
 
-// He looks at the board, and nobody is being served.
+// He looks at the board, nobody is being served, and the lesson before has left.
 bool IsQuiet(MergeGameView& view) {
-    return view.board->Locks == 0 && !view.board->IsDragging() &&
+    return view.board->Locks == 0 && !view.board->IsDragging() && !view.lesson->IsActive() &&
            views::UIViewManager::Instance()->GetTopLayerView() == &view;
 }
 Routine<> UntilQuiet(Handle<MergeGameView> view) {
