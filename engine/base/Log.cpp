@@ -1,7 +1,6 @@
 #include "engine/base/Log.h"
 
-#include <cxxabi.h>
-
+#include "engine/base/ClassName.h"
 #include "engine/base/Threads.h"
 
 namespace engine {
@@ -41,10 +40,8 @@ std::string CurrentExceptionText() {
     try {
         throw;
     } catch (const std::exception& error) {
-        int status = 0;
-        std::unique_ptr<char, void (*)(void*)> name(
-            abi::__cxa_demangle(typeid(error).name(), nullptr, nullptr, &status), std::free);
-        return fmt::format("{}: {}", name ? name.get() : "exception", error.what());
+        const std::string name = ClassName(typeid(error));
+        return fmt::format("{}: {}", name.empty() ? "exception" : name, error.what());
     } catch (...) {
         return "an exception of unknown type";
     }

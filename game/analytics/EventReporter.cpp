@@ -17,6 +17,7 @@ using engine::Application;
 using platform::SystemInfo;
 
 static const Category category = "CorvaneAnalytics";
+constexpr auto gameEnded = "gameEnded";
 constexpr double longestAbsence = 60 * 60;  // seconds, then a new session begins
 
 // With a point or, as earlier versions wrote it where that is usual, a comma.
@@ -47,10 +48,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
                                          DeviceFactsReader::quiet);
     logged = On(analytics.EventLogged, [this](const LoggedEvent& event) {
-        if (event.Name == gameEnded)
-            Record(event, lastActiveTime, PreviousSessionId());
-        else
-            Record(event, Now(), SessionId());
+        Record(event, event.Name == gameEnded ? lastActiveTime : Now(), SessionOf(event.Name));
     });
     NewSession();
     TellOfStart(true);
@@ -89,6 +87,10 @@ void EventReporter::BeginToSend() {
 int64_t EventReporter::SessionId() const { return static_cast<int64_t>(Fingerprint64(currentSession->Load())); }
 int64_t EventReporter::PreviousSessionId() const {
     return static_cast<int64_t>(Fingerprint64(previousSession->Load()));
+}
+
+int64_t EventReporter::SessionOf(const std::string& event) const {
+    return event == gameEnded ? PreviousSessionId() : SessionId();
 }
 
 void EventReporter::NewSession() {

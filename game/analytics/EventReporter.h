@@ -35,7 +35,6 @@ struct EVENT("gameCrashedLastSession", "CorvaneAnalytics") GameCrashedLastSessio
 };
 // With the time of the last sign of life, in the session that it ends; so it is told at the next start.
 struct EVENT("gameEnded", "CorvaneAnalytics") GameEndedEvent {};
-inline constexpr const char* gameEnded = "gameEnded";
 
 class EventReporter {
 public:
@@ -45,6 +44,7 @@ public:
 
     int64_t SessionId() const;  // the same for all events until the player was away for an hour
     int64_t PreviousSessionId() const;
+    int64_t SessionOf(const std::string& event) const;                            // in which it is told
     int64_t StateId(const std::string& name) const { return states.Hash(name); }  // by which events name it now
 
     std::function<bool()> MayReport;  // the player's consent; unset: yes

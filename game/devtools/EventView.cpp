@@ -30,8 +30,7 @@ void EventView::AddEvent(const analytics::LoggedEvent& event) {
         if (definition.isState) {
             defaults["globalStateIdHash"] = reporter->StateId(event.Name);
         } else {
-            defaults["sessionId"] =
-                event.Name == analytics::gameEnded ? reporter->PreviousSessionId() : reporter->SessionId();
+            defaults["sessionId"] = reporter->SessionOf(event.Name);
             for (auto& column : definition.states)
                 encoded[column.parameterName] = reporter->StateId(column.parameterName);
         }

@@ -20,8 +20,8 @@ class InventoryItemsDefinitions;
 
 struct RECORD("in") InventoryPersistableState {
     KEY("it") std::map<std::string, int> items;
-    std::set<std::string>
-        merged{};  // by a meeting with another phone of which nobody has heard yet; also if nothing changed
+    // By a meeting with another phone of which nobody has heard yet; also if nothing changed.
+    std::set<std::string> merged{};
 
     // What the player has gained or lost elsewhere since the last common state comes on top; of lives, the larger number.
     void MergeFromOther(const InventoryPersistableState& newest, const InventoryPersistableState* last);

@@ -1,6 +1,5 @@
 #include "game/economy/RewardGrid.h"
 
-#include "engine/input/Input.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
@@ -8,7 +7,6 @@
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
-#include "game/ui/UICamera.h"
 
 namespace economy {
 
@@ -90,14 +88,11 @@ void RewardGrid::Clear() {
 // ---- Bubble ----
 
 void RewardIndicatorBase::OnClicked() {
-    if (fiber.IsTerminated() && !tooltipOpen && tooltipPivot && !isClosedByPress) fiber.Start(Toggle(true));
+    if (fiber.IsTerminated() && !tooltipOpen && tooltipPivot && !closingPress.IsHeld()) fiber.Start(Toggle(true));
 }
 
 void RewardIndicatorBase::Update() {
-    if (!ui::UICamera::AnyPointerHeld()) isClosedByPress = false;
-    if (!fiber.IsTerminated() || !tooltipOpen || !engine::Input::AnythingWentDown()) return;
-    isClosedByPress = ui::UICamera::AnyPointerHeld();
-    fiber.Start(Toggle(false));
+    if (closingPress.Closes(fiber.IsTerminated() && tooltipOpen)) fiber.Start(Toggle(false));
 }
 
 Routine<> RewardIndicatorBase::Toggle(bool open) {

@@ -65,7 +65,7 @@ protected:
 private:
     Routine<> Toggle(bool open);
     bool tooltipOpen = false;
-    bool isClosedByPress = false;  // which is still held; it may be a slow tap on the same thing
+    views::ClosingPress closingPress;
     Fiber fiber;
 };
 

@@ -50,6 +50,9 @@ class Films {
 public:
     virtual ~Films() = default;
 
+    // Meanwhile the network finds another film: a button stays for so long.
+    static constexpr double secondsUntilNext = 2;
+
     using Earned = std::function<void(const std::vector<economy::ItemAmount>& gifts)>;
 
     virtual bool MayOffer(const std::string& place) const = 0;     // one is there, and the player may have it now

@@ -1,17 +1,13 @@
 #include "game/foundation/FlowStack.h"
 
-#include <cxxabi.h>
+#include "engine/base/ClassName.h"
 
 namespace foundation {
 
 // Also of a class that only one source file knows.
 std::string IFlow::Name() const {
-    int status = 0;
-    const std::unique_ptr<char, void (*)(void*)> whole(
-        abi::__cxa_demangle(typeid(*this).name(), nullptr, nullptr, &status), std::free);
-    const std::string_view name = whole ? whole.get() : "";
-    const size_t space = name.rfind(':');
-    return std::string(space == name.npos ? name : name.substr(space + 1));
+    const std::string name = engine::ClassName(typeid(*this));
+    return name.substr(name.rfind(':') + 1);  // all of it where there is no namespace
 }
 
 std::shared_ptr<IFlow> FlowOf(std::string name, std::function<Routine<>()> run) {

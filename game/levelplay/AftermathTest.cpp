@@ -38,14 +38,19 @@ TEST(AftermathTest, EveryKindOfHardLevelSaysSoAndPaysMore) {
     }
 }
 
+static GameBoard& OpenLevel(features::TestGame& game) {
+    game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    auto& board = *game.Await<GameView>().board;
+    game.Seconds(3);
+    return board;
+}
+
 TEST(AftermathTest, TheLastGoalIsTickedOffBeforeCoinsTakeItsPlace) {
     for (bool skips : {false, true}) {
         features::TestGame game;
-        game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
-        game.Get<LevelFlows>().StartNextLevelFlow();
-        game.Await<LevelStartView>().PlayButtonClicked.Raise();
-        const Object& goals = *game.Await<GameView>().board->goals;
-        game.Seconds(3);
+        const Object& goals = *OpenLevel(game).goals;
         game.Play("win");
         auto& view = game.Await<AftermathView>();
         game.Seconds(0.35f);
@@ -59,11 +64,7 @@ TEST(AftermathTest, TheLastGoalIsTickedOffBeforeCoinsTakeItsPlace) {
 TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     for (bool skips : {false, true}) {
         features::TestGame game;
-        game.Get<MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
-        game.Get<LevelFlows>().StartNextLevelFlow();
-        game.Await<LevelStartView>().PlayButtonClicked.Raise();
-        const auto& board = *game.Await<GameView>().board;
-        game.Seconds(3);
+        auto& board = OpenLevel(game);
         board.Session().MovesLeft = 7;
         game.Play("win");
         std::string shown;

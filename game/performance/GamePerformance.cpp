@@ -11,8 +11,8 @@
 namespace performance {
 
 bool IsLowEndDevice(const GamePerformanceConfig& config, std::string_view makerAndModel) {
+    // A blank entry would stand for every device.
     return std::ranges::any_of(config.LowEndDevicesList,
-                               // A blank entry would stand for every device.
                                [&](const std::string& part) { return !part.empty() && makerAndModel.contains(part); });
 }
 

@@ -41,6 +41,13 @@ void KeepInView(Object& box, const engine::Transform& explained) {
     moveTo(*arrow, -moved);
 }
 
+bool ClosingPress::Closes(bool isOpen) {
+    if (!UICamera::AnyPointerHeld()) isHeld = false;
+    if (!isOpen || !engine::Input::AnythingWentDown()) return false;
+    isHeld = UICamera::AnyPointerHeld();
+    return true;
+}
+
 void HideableTooltip::Show() {
     if (fiber.IsTerminated() && ReadyToShow() && !tooltipOpen && tooltipPivot) fiber.Start(ShowTooltip());
 }
@@ -85,10 +92,7 @@ void HideableTooltip::HideInstantly() {
 }
 
 void HideableTooltip::Update() {
-    if (!UICamera::AnyPointerHeld()) isClosedByPress = false;
-    if (!fiber.IsTerminated() || !tooltipOpen || manualHide || !engine::Input::AnythingWentDown()) return;
-    isClosedByPress = UICamera::AnyPointerHeld();
-    fiber.Start(HideTooltip());
+    if (closingPress.Closes(fiber.IsTerminated() && tooltipOpen && !manualHide)) fiber.Start(HideTooltip());
 }
 
 void HideableTooltip::Disabled() {

@@ -17,6 +17,16 @@ namespace views {
 // A box is as far to the side as it takes to be whole in its view; its child "arrow" stays at what it explains.
 void KeepInView(Object& box, const engine::Transform& explained);
 
+// The press that closes a bubble. It may be a slow tap on what opens it, which doesn't open it again.
+class ClosingPress {
+public:
+    bool Closes(bool isOpen);  // in each frame
+    bool IsHeld() const { return isHeld; }
+
+private:
+    bool isHeld = false;
+};
+
 class COMPONENT() HideableTooltip : public Component {
 public:
     FIELD() Handle<Object> tooltipPivot;  // what is shown and scaled
@@ -34,7 +44,7 @@ public:
     void ShowInstantly();
     void HideInstantly();
     HANDLER void OnClicked(UIEvent) {
-        if (!isClosedByPress) Show();
+        if (!closingPress.IsHeld()) Show();
     }
 
 protected:
@@ -47,7 +57,7 @@ private:
     Routine<> ShowAndHide(float seconds);
     Routine<> HideTooltip();
     bool tooltipOpen = false;
-    bool isClosedByPress = false;  // which is still held; it may be a slow tap on what opens it
+    ClosingPress closingPress;
     Fiber fiber;
 };
 

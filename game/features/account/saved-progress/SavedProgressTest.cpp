@@ -10,13 +10,18 @@
 
 namespace features::saved_progress {
 
-TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame) {
-    TestGame game;
+// The service has a progress that only version 9.9 can read.
+static void NeedNewerVersion(TestGame& game, int newestVersion) {
     game.Get<UserSettingsCompatibilitySystem>();
     game.Configure(
-        R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}},
-            "LiveVersionConfig": {"VersionNumber": 1000000000}})");
+        R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}}})");
+    game.Configure(fmt::format(R"({{"LiveVersionConfig": {{"VersionNumber": {}}}}})", newestVersion));
     game.Get<cloudsave::Compatibility>().Refused("9.9");
+}
+
+TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame) {
+    TestGame game;
+    NeedNewerVersion(game, 1'000'000'000);
     game.ShowMap();
     const auto comeBack = [&] {
         Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
@@ -37,11 +42,7 @@ TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame)
 
 TEST(SavedProgressTest, WhoHasLoggedOutSinceNeedsNoUpdate) {
     TestGame game;
-    game.Get<UserSettingsCompatibilitySystem>();
-    game.Configure(
-        R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}},
-            "LiveVersionConfig": {"VersionNumber": 0}})");
-    game.Get<cloudsave::Compatibility>().Refused("9.9");
+    NeedNewerVersion(game, 0);
     game.Get<accounts::Account>().UserChanged.Raise(nullptr);
     game.ShowMap();
     game.Seconds(3);

@@ -1,9 +1,9 @@
-#include "game/backend/BackendTestTypes.h"
 #include "game/features/account/sign-in/AccountPopup.h"
 #include "game/features/account/sign-in/Notices.h"
 
 #include "engine/device/Plugin.h"
 #include "game/accounts/AccountSystems.h"
+#include "game/accounts/AccountTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -15,15 +15,7 @@ namespace features::account {
 class AccountTest : public testing::Test {
 protected:
     AccountTest() {
-        game.backend.Answer(backend::CreateOrUpdateDevice, {{.Id = "d1", .PlayerId = "p1"}});
-        game.backend.answers[backend::CreateOrUpdateUser.path] = [](const Json& wanted) {
-            backend::CreateOrUpdateUserResult answer;
-            answer.User.Id = "u1";
-            answer.User.AccountType = wanted["user"]["accountType"].Text();
-            answer.User.ExternalId = wanted["user"]["externalId"].Text();
-            answer.User.AuthSecret = "secret";
-            return JsonSerializer::ToJson(answer);
-        };
+        accounts::AnswerSignIn(game.backend);
         for (auto* path : {backend::LogoutFromDeviceUser.path, backend::UserDelete.path})
             game.backend.answers[path] = [](const Json&) { return Json(Json::Object{}); };
         game.Configure(

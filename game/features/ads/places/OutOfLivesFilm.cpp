@@ -16,8 +16,7 @@ Routine<bool> FreeLivesAdsFlow::Run() {
     const bool wasWatched = co_await films.Watch({Place, {{InventoryItem::Life, 1}}},
                                                  [&](auto& gifts) { life = rewards.Grant(gifts, cause); });
     if (!wasWatched) {
-        constexpr double untilNext = 2;  // seconds in which the network finds another one
-        mayTryAgainUntil = engine::Clock::RealTime() + untilNext;
+        mayTryAgainUntil = engine::Clock::RealTime() + Films::secondsUntilNext;
         co_return false;
     }
     co_await rewards.Show(life, QuickRewardData{});

@@ -90,6 +90,15 @@ protected:
         game.Play("tap MergeBoardButton");
         return game.Await<MergeGameView>();
     }
+    int LeaveForLevel() {  // says how much energy he has when it begins
+        Join().CloseClicked();
+        game.Seconds(2);
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+        const int energy = feature->energy.CurrentEnergy();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
+        return energy;
+    }
     InventoryService& Inventory() { return game.Get<InventoryService>(); }
     std::string LatestSale() {  // as it is told of
         const Json sale = *game.Get<analytics::Analytics>().Last("shopPurchaseCompleted");
@@ -435,12 +444,7 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
 }
 
 TEST_F(MergeBoardEventTest, ALevelThatOutlastsTheFairStillGivesItsEnergy) {
-    Join().CloseClicked();
-    game.Seconds(2);
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
-    const int before = feature->energy.CurrentEnergy();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
+    const int before = LeaveForLevel();
     Schedule(1);
     game.Seconds(2);
     EXPECT_EQ(feature->fair.SecondsLeft(), 0);
@@ -449,12 +453,8 @@ TEST_F(MergeBoardEventTest, ALevelThatOutlastsTheFairStillGivesItsEnergy) {
 }
 
 TEST_F(MergeBoardEventTest, ALevelThatWasWonWhileTheGameWasKilledGivesItsEnergyOnce) {
-    Join().CloseClicked();
-    game.Seconds(2);
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
-    const int before = feature->energy.CurrentEnergy();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nstep 2");
+    const int before = LeaveForLevel();
+    game.Play("win\nstep 2");
     for (int start = 0; start < 2; ++start) {
         game.Kill();
         Begin();

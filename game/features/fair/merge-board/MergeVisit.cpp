@@ -237,8 +237,9 @@ Routine<> MergeVisit::Pay(PiecePtr piece) {
         OnExit goesOn{[this, piece] {
             if (game) game->Unpause(piece);
         }};
-        const auto result = co_await PayCoins(*price, "MergeBoardEngine_ConsumeCurrency-" + WhatIsPaid(*game, *piece),
-                                              [this] { return !IsOutdated(); });
+        const auto result =
+            co_await PayCoins(*price, {}, "MergeBoardEngine_ConsumeCurrency-" + WhatIsPaid(*game, *piece),
+                              [this] { return !IsOutdated(); });
         if (!result.Success || !view || !game) co_return;
         const Vec3 place = view->board->WorldPosition(piece->At);
         view->GiveBought(piece);  // in the frame of the payment
@@ -300,11 +301,13 @@ Routine<> MergeVisit::AskToSell(PiecePtr piece) {
         view->Sell();
 }
 
-// For what is no item: the caller gives it, in the same frame.
-Routine<PurchaseResult> MergeVisit::PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered) {
+// What is no item isn't named here: the caller gives it, in the same frame.
+Routine<PurchaseResult> MergeVisit::PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
+                                             std::function<bool()> isStillOffered) {
     auto purchase = std::make_shared<CoinPurchase>();
     purchase->CoinPrice = price;
-    purchase->isGivenByBuyer = true;
+    purchase->isGivenByBuyer = bought.empty();
+    purchase->Rewards = std::move(bought);
     purchase->isStillOffered = std::move(isStillOffered);
     return needs.shop.Purchase(purchase, tag);
 }
@@ -405,11 +408,9 @@ Routine<> MergeVisit::ShowEnergyShop() {
     views::ScopedView closes{shop};
     while (shop && !shop->IsClosing() && !wantsLevel) {
         if (std::exchange(wantsEnergy, false) && offer && !film.IsWatching()) {
-            auto purchase = std::make_shared<CoinPurchase>();
-            purchase->CoinPrice = offer->CurrencyPrice;
-            purchase->Rewards = {{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount}};
-            purchase->isStillOffered = [&] { return !isOutdated(); };
-            if ((co_await needs.shop.Purchase(purchase, "MergeEnergyShop")).Success) {
+            const GameItem energy{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount};
+            const auto isOffered = [&] { return !isOutdated(); };
+            if ((co_await PayCoins(offer->CurrencyPrice, {energy}, "MergeEnergyShop", isOffered)).Success) {
                 progress.IncrementProgress();
                 if (!shop) break;
                 shop->film->GetObject().Get<ui::UIButton>()->SetEnabled(false);  // it would end with the view
@@ -463,14 +464,11 @@ Routine<> MergeVisit::ShowShop() {
             show();
         }
         if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
-            auto purchase = std::make_shared<CoinPurchase>();
-            purchase->CoinPrice = *price;
-            purchase->Rewards = {otherGoods};
-            purchase->isStillOffered = [&stall = event.shop, seed = event.shop.Seed()] {
+            const auto isOffered = [&stall = event.shop, seed = event.shop.Seed()] {
                 stall.RegenerateIfNeeded();  // other goods may come by themselves while he gets himself coins
                 return stall.Seed() == seed && stall.RefreshPrice();
             };
-            if ((co_await needs.shop.Purchase(purchase, refreshTag)).Success && shop)
+            if ((co_await PayCoins(*price, {otherGoods}, refreshTag, isOffered)).Success && shop)
                 co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
         }
         event.shop.RegenerateIfNeeded();

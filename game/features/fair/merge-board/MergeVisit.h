@@ -56,7 +56,8 @@ private:
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
     Routine<bool> PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag);
     Routine<bool> PayWithFilm(std::string place, GameItem bought, std::string tag);
-    Routine<PurchaseResult> PayCoins(int price, const std::string& tag, std::function<bool()> isStillOffered);
+    Routine<PurchaseResult> PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
+                                     std::function<bool()> isStillOffered);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
     void PopUp(const ItemAmount& item, Vec3 place, int layer);
     void Ask(Routine<> answer);

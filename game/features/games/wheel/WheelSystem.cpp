@@ -144,8 +144,7 @@ Routine<> WheelSystem::Visit() {
         } else if (wish != Wish::None && wheel.SecondsOfRest() == 0) {
             const auto spin = co_await Pay(wish);
             if (spin) co_await Show(view, *spin);
-            constexpr double untilNext = 2;  // seconds in which the network finds another film: the button stays
-            nextLook = spin ? 0 : engine::Clock::RealTime() + untilNext;
+            nextLook = spin ? 0 : engine::Clock::RealTime() + Films::secondsUntilNext;
             if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }
     }

@@ -78,16 +78,22 @@ TEST(EndlessOfferTest, WhatWasTakenStaysTakenAndWhatIsPaidLaterBringsItsOwnGoods
     EXPECT_EQ(game.Get<EndlessOffer>().Progress(), 5);
 }
 
-TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
-    TestGame game;
+// The only offer there is, with these steps, and open.
+static void OpenPath(TestGame& game, const char* steps) {
     game.Get<EndlessOfferSystemBuilder>();
     game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
-    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"defaultTiers": [
-        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}, {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})")}});
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(steps)}});
     game.Seconds(3);
     game.ShowMap();
-    game.Play("until EndlessOfferView\nwait 1\ntap front/buttonParent\nwait 5");
+    game.Play("until EndlessOfferView\nwait 1");
+}
+
+TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
+    TestGame game;
+    OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]},
+                                        {"reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})");
+    game.Play("tap front/buttonParent\nwait 5");
     EXPECT_TRUE(game.View<EndlessOfferView>());
     game.Play("tap step2/buttonParent\nwait 6");
     EXPECT_FALSE(game.View<EndlessOfferView>());
@@ -95,14 +101,8 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
 
 TEST(EndlessOfferTest, TheNextGiftIsForTheTakingOnceItIsInFront) {
     TestGame game;
-    game.Get<EndlessOfferSystemBuilder>();
-    game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
-    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"loopingTiers": [
-        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})")}});
-    game.Seconds(3);
-    game.ShowMap();
-    game.Play("until EndlessOfferView\nwait 1\ntap front/buttonParent");
+    OpenPath(game, R"({"loopingTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})");
+    game.Play("tap front/buttonParent");
     const auto& next = *game.View<EndlessOfferView>()->tierWidgets[1];
     for (int frame = 0; frame < 600 && !next.button->IsActive(); ++frame) game.Frames(1);
     game.View<EndlessOfferView>()->Claimed.Raise();

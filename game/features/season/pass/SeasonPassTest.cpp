@@ -5,9 +5,8 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/accounts/Account.h"
+#include "game/accounts/AccountTestTypes.h"
 #include "game/analytics/Analytics.h"
-#include "game/backend/Accounts.h"
-#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
@@ -611,16 +610,7 @@ TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
 }
 
 TEST_F(SeasonPassTest, WhoHasNotChosenANameIsCalledAsInHisAccount) {
-    game.backend.Answer(backend::CreateOrUpdateDevice, {{.Id = "d1", .PlayerId = "p1"}});
-    game.backend.answers[backend::CreateOrUpdateUser.path] = [](const Json& wanted) {
-        backend::CreateOrUpdateUserResult answer;
-        answer.User.Id = "u1";
-        answer.User.AccountType = wanted["user"]["accountType"].Text();
-        answer.User.ExternalId = wanted["user"]["externalId"].Text();
-        answer.User.DisplayName = "Anna Meyer";
-        answer.User.AuthSecret = "secret";
-        return JsonSerializer::ToJson(answer);
-    };
+    accounts::AnswerSignIn(game.backend, "Anna Meyer");
     const Fiber signingIn([](this auto, accounts::Account& account) -> Routine<> {
         co_await account.DoLogin("google");
     }(game.Get<accounts::Account>()));

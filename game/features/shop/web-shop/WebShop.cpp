@@ -21,17 +21,17 @@ static const Category category = "WebShopClaim";
 void WebShopClaimSettingsLabel::Initialize(std::string playerId) {
     PlayerId = std::move(playerId);
     GetObject().SetActive(!PlayerId.empty());
-    GetObject().Get<ui::UILabel>()->SetText("Player ID " + PlayerId);
+    ShowNumber();
 }
+void WebShopClaimSettingsLabel::ShowNumber() { GetObject().Get<ui::UILabel>()->SetText("Player ID " + PlayerId); }
 void WebShopClaimSettingsLabel::OnClicked() {
     engine::Window::CopyText(PlayerId);
     saying.Start(SayCopied());
 }
 Routine<> WebShopClaimSettingsLabel::SayCopied() {
-    auto& label = *GetObject().Get<ui::UILabel>();
-    label.SetText(L::Get("Copied!"));
+    GetObject().Get<ui::UILabel>()->SetText(L::Get("Copied!"));
     co_await Wait{1.5f};
-    label.SetText("Player ID " + PlayerId);
+    ShowNumber();
 }
 
 std::vector<GameItem> ProductConfiguration::Items() const {

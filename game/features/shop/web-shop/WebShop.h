@@ -60,6 +60,7 @@ public:
     HANDLER void OnClicked();
 
 private:
+    void ShowNumber();
     Routine<> SayCopied();
     Fiber saying;
 };
