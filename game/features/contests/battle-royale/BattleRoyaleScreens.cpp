@@ -94,8 +94,9 @@ ProgressWidgetData BattleRoyaleScreens::Gather() const {
                             .PlayerAvatar = Player(),
                             .OpponentAvatars = GetAvatars(SeedOf(race), others),
                             .offsets = GetOffsets(SeedOf(race), others)};
-    for (auto& [stage, rewards] : meta.CustomSettings.StagesRewards)
-        pond.gifts[stage] = TooltipItems(services.inventory, rewards.ToItemAmount());
+    for (auto& one : meta.CustomSettings.StagesRewards)
+        if (const auto gift = meta.GetStageReward(one.Stage); !gift.items.empty())  // some may name a step twice
+            pond.gifts[one.Stage] = TooltipItems(services.inventory, gift.ToItemAmount());
     return pond;
 }
 

@@ -14,8 +14,8 @@ static bool IsOneOf(std::initializer_list<std::string_view> names, const std::st
 }
 static bool IsTypeValid(const std::string& type) { return IsOneOf({"default"}, type); }
 
-bool IsLevelValid(const levelplay::LevelResult& level) {
-    return IsTypeValid(level.LevelType) && IsOneOf({"main", "eoc", ""}, level.PlayFlowContextIdentifier);
+bool IsLevelValid(const std::string& type, const std::string& flowContext) {
+    return IsTypeValid(type) && IsOneOf({"main", "eoc", ""}, flowContext);
 }
 
 std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& levels, int amount) {
@@ -28,11 +28,17 @@ std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& l
     return types;
 }
 
-void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
-    if (!config->FeatureEnabled || !race.Shown() || !IsLevelValid(level)) return;
-    race.Shown()->LastLevelSessionId = level.LevelSessionId;
+// Also one that he leaves again, and the one with which a race's time is over.
+void BattleRoyaleSystem::Open(const levelplay::LevelSessionRunner& session) {
+    const auto& flow = session.PlayFlow;
+    if (!config->FeatureEnabled || !race.Shown()) return;
+    if (!IsLevelValid(flow.LevelProxy.LevelType(), flow.PlayFlowContext->Identifier())) return;
+    race.Shown()->LastLevelSessionId = session.SessionId;
     race.Save();
-    if (std::exchange(beginsAfterLevel, false)) return;
+}
+
+void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
+    if (!config->FeatureEnabled || !counts || !IsLevelValid(level.LevelType, level.PlayFlowContextIdentifier)) return;
     if (auto step = race.Resolve(level.IsWon())) screens.LevelDecided(std::move(*step));
 }
 
@@ -50,7 +56,8 @@ void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
     isResting = false;
     const State state = over.data.ProgressionState;
     const bool rests = state == State::Failed && over.data.CooldownUntil > needs.features.ServerTime();
-    if (over.reason == EndReason::Time && (state == State::InProgress || rests)) reports.SendTimeOut(over);
+    const bool isCutShort = over.reason == EndReason::Time || !config->FeatureEnabled;
+    if (isCutShort && (state == State::InProgress || rests)) reports.SendTimeOut(over);
 }
 
 void BattleRoyaleSystem::TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data,

@@ -14,7 +14,7 @@ namespace features::battle_royale {
 
 // The types of the player's next levels, as many as are asked for. What comes after the last one is normal.
 std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& levels, int amount);
-bool IsLevelValid(const levelplay::LevelResult& level);  // it counts for a sprint
+bool IsLevelValid(const std::string& type, const std::string& flowContext);  // it counts for a sprint
 
 // Takes over the sprints that are paid for.
 struct BattleRoyaleGameItemConsumer : economy::IGameItemConsumer {
@@ -77,11 +77,13 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                                  needs.visualInventory, needs.bought, needs.profiles, needs.levelFlows, needs.views}};
 
     // ---- Levels ----
-    bool hasPlayed = false;         // a level, while it was on; in this run of the game
-    bool beginsAfterLevel = false;  // the sprint began during one, which doesn't count
+    bool hasPlayed = false;  // a level, while it was on; in this run of the game
+    // A level that he plays as a sprint begins doesn't count for it.
+    const levelplay::BegunWhile counts{needs.flows, [this] { return race.GetState() == State::InProgress; }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
-    On left;
+    On opened, left;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
+                   opened = On(flow.LevelSessionStarted, [this](auto& session) { Open(session); });
                    left = On(flow.LevelSessionEnded, [this](auto&) { hasPlayed |= race.IsOn(); });
                }};
     levelplay::AroundLevel around{
@@ -102,10 +104,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                       .badge = {.redNumber = [this] { return race.Data().IsPrizeWaiting() ? 1 : 0; },
                                 .redSign = [this] { return race.CanStart() && race.GetState() == State::Ready; },
                                 .seenIn = "BattleRoyaleIntroView"}}};
-    On started{race.SprintStarted, [this] {
-                   beginsAfterLevel = needs.levelFlows.IsPlaying();
-                   RefreshButton();
-               }};
+    On started{race.SprintStarted, [this] { RefreshButton(); }};
     On failed{race.SprintFailed, [this] { button.Badge().Remind(); }};
     On changed{event.Changed, [this] {
                    if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
@@ -130,9 +129,13 @@ struct BattleRoyaleSystem : composition::SystemComposer {
 
     // He is told when a rest is over that he has seen begin.
     bool isResting = false;
-    On moment{needs.features.MomentCame, [this] { FollowRest(); }};
+    On moment{needs.features.MomentCame, [this] {
+                  if (!config->FeatureEnabled) event.End();
+                  FollowRest();
+              }};
 
 private:
+    void Open(const levelplay::LevelSessionRunner& session);
     void Decide(const levelplay::LevelResult& level);
     void End(const BattleRoyaleEvent::Ended& over);
     void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);

@@ -60,10 +60,8 @@ protected:
         Begin();
     }
     void Decide(levelplay::LevelEndState end, std::string type = "Default", std::string context = "Main") {
-        game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end,
-                                                                .LevelSessionId = "session",
-                                                                .PlayFlowContextIdentifier = std::move(context),
-                                                                .LevelType = std::move(type)});
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = end, .PlayFlowContextIdentifier = std::move(context), .LevelType = std::move(type)});
     }
     void Win(int times = 1) {
         for (int i = 0; i < times; ++i) Decide(levelplay::LevelEndState::Completed);
@@ -87,7 +85,9 @@ protected:
         "rewards": {"items": [{"id": "Inventory|Coin", "amount": 700}, {"id": "Inventory|BoosterBomb", "amount": 2}]},
         "precalculatedSettings": {"finalPlayersAmount": [{"amountOfPlayers": 6, "weight": 1}]},
         "customSettings": {
-            "stagesRewards": [{"stage": 2, "rewards": {"items": [{"id": "Inventory|BoosterRocket", "amount": 1}]}}],
+            "stagesRewards": [{"stage": 2, "rewards": {"items": [{"id": "Inventory|BoosterRocket", "amount": 1}]}},
+                              {"stage": 2, "rewards": {"items": [{"id": "Inventory|BoosterRocket", "amount": 50}]}},
+                              {"stage": 1}],
             "continuePurchaseTypesSettings": {
                 "cancelCooldown": {"enabled": true, "coinPrice": 150},
                 "replaySprint": {"enabled": true, "coinPrice": 150, "purchaseCount": 1}}}})";
@@ -302,8 +302,45 @@ TEST_F(BattleRoyaleTest, APlatformWithSeveralGiftsTellsOfTheOneToCome) {
     EXPECT_EQ(pond.rewardsTooltip->rewardLayout->GetObject().FindBelow<ui::UILabel>()->text, "x4");
 }
 
+TEST_F(BattleRoyaleTest, OnlyGiftsThatHeWillGetStandOnTheirPlatforms) {
+    ASSERT_TRUE(race->StartSprint());
+    Visit();
+    const auto& pond = *game.Await<BattleRoyaleMainView>().progressWidget;
+    EXPECT_FALSE(pond.platforms.at(1)->stageReward->IsActive()) << "an empty one";
+    pond.platforms.at(2)->Clicked.Raise();
+    const std::string amount = pond.rewardsTooltip->rewardLayout->GetObject().FindBelow<ui::UILabel>()->text;
+    EXPECT_FALSE(amount.contains("50")) << "the first of two counts";
+}
+
+// The one that he plays as it begins doesn't, though he leaves that without a move.
+TEST_F(BattleRoyaleTest, LevelsCountThatBeginDuringASprint) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+    game.ShowMap();
+    auto& flows = game.Get<levelplay::LevelFlows>();
+    flows.StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 3");
+    ASSERT_TRUE(race->StartSprint());
+    game.Play("tap pause\ntap LevelPauseView(Clone)/panel/leave\ngone GameView\nwait 1");
+    const std::string session = race->Shown()->LastLevelSessionId;
+    EXPECT_FALSE(session.empty());
+    flows.StartNextLevelFlow();
+    EXPECT_NE(race->Shown()->LastLevelSessionId, session);
+    Win();
+    EXPECT_EQ(race->Data().Progress, 1);
+    game.Play("until LevelStartView\nwait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
+}
+
+TEST_F(BattleRoyaleTest, SwitchedOffItEndsAndSaysThatASprintWasCutShort) {
+    race->StartSprint();
+    game.Configure(R"({"BattleRoyale": {"FeatureEnabled": false}})");
+    game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+    EXPECT_FALSE(system->event.Data());
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("skerrowRushEnded"))["ReasonEnded"].Text(), "TimeOut");
+}
+
 TEST_F(BattleRoyaleTest, WhatIsToldOfTheLastWinComesInItsOrder) {
     ASSERT_TRUE(race->StartSprint());
+    race->Shown()->LastLevelSessionId = "session";
     Win(2);
     std::string told;
     On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
