@@ -205,7 +205,7 @@ void LeagueInfoView::Show(int tier, int count) {
         item.plate->GetObject().SetActive(shown < count);
         item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");
         item.badge->SetSprite(TierLook::Of(shown).badge);
-        item.title->SetText(L::Get(TierLook::Of(shown).title));
+        item.title->SetText(L::Get(TierLook::Of(shown).shortTitle));
     }
 }
 
