@@ -166,10 +166,10 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
     if (AdUnit* unit = Of(ad.Format) ? Of(ad.Format)->Find(ad.AdUnitIdentifier) : nullptr) {
         if (event->second == AdEvent::Loaded)
             unit->NotifyLoadSucceeded(ad);
-        else if (event->second == AdEvent::LoadError)
-            unit->NotifyLoadFailed();
-        else
+        else if (event->second != AdEvent::LoadError)
             ad = unit->Complete(ad);
+        else if (unit->IsAwaited())
+            unit->NotifyLoadFailed();
     }
     if (event->second == AdEvent::Closed) latest[static_cast<size_t>(ad.Format)] = ad;
     Happened.Raise(event->second, ad);

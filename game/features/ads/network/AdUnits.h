@@ -90,6 +90,7 @@ public:
     // What is told of a showing says little: its network, creative and price are known since it was fetched.
     AdInfo Complete(AdInfo told) const;
     bool IsLoading() const { return engine::Clock::RealTime() < loadingUntil; }
+    bool IsAwaited() const { return loadingUntil > 0; }  // an answer, however late
     bool IsReady() const;
     bool IsInDelay() const;  // or cooldown
     std::string TimerName() const { return "AdUnit." + config.Name; }
