@@ -13,7 +13,7 @@ AppleAccount::AppleAccount(ILocalStorage& storage, composition::ILifeCycle& life
       stored(storage, "AppleSynchronization", "Persistence"),
       state(stored.Load()) {
     const auto update = [this] {
-        if (state.AppleUser) check.Start(UpdateCredentials(state.AppleUser->UserId));
+        if (phone && state.AppleUser) check.Start(UpdateCredentials(state.AppleUser->UserId));
     };
     booted = On(life.BootCompleted, update);
     returned = On(life.ApplicationWillEnterForeground, update);

@@ -1,5 +1,6 @@
 #include "game/economy/FlyingItems.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
@@ -10,6 +11,8 @@
 #include "game/ui/UICamera.h"
 
 namespace economy {
+
+using engine::Clock;
 
 InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryService& inventory, Options options)
     : visual(visual), inventory(inventory), options(std::move(options)) {
@@ -122,9 +125,23 @@ Routine<> InventoryItemAnimator::Run(Flight flight) {
     visual.AnimationEnded.Raise(told, start, end);
 }
 
+// A counter of a view that has made room for another one comes back with it, and grows until it is in its place.
+static Routine<> WaitUntilBack(Handle<InventoryCollectTarget> counter) {
+    constexpr float mostSeconds = 2;
+    const auto size = [&] { return counter ? counter->GetTransform().Scale().x : 1; };
+    if (size() > 0.01f) co_return;
+    float before = 0;
+    for (float left = mostSeconds; left > 0 && (size() == 0 || size() != before); left -= Clock::FrameTime()) {
+        before = size();
+        co_await Frame{};
+    }
+}
+
 Routine<> InventoryItemAnimator::Fly(Flight flight, std::string to, int visibleItems) {
     const auto& [item, start, end, amountChanged, _] = flight;
-    const auto& target = *visual.RewardAreaModel.GetTargetPosition(to);
+    co_await WaitUntilBack(visual.RewardAreaModel.GetTargetPosition(to));
+    const auto* target = visual.RewardAreaModel.GetTargetPosition(to);
+    if (!target) co_return;
     auto animator = options.flyingItemsAnimator;
     if (!animator) animator = std::make_shared<FlyingItemsAnimator>(*inventory.GetItemMetaData(item));
     On created{animator->ItemCreated, [this](Object& object) { ItemCreated.Raise(object); }};
@@ -133,10 +150,10 @@ Routine<> InventoryItemAnimator::Fly(Flight flight, std::string to, int visibleI
                      ItemDestroyed.Raise(object);
                      if (arrives) visual.ItemLanded.Raise(to);
                  }};
-    Vec3 source = startPoint(item), destination = target.GetTransform().Position();
+    Vec3 source = startPoint(item), destination = target->GetTransform().Position();
     if ((end < start) != ReverseAnimation) std::swap(source, destination);
     source.z = destination.z = std::min(source.z, destination.z) - 20;
-    Fiber flying(animator->AnimateFlyingItems(item, target.GetObject().layer, source, destination, visibleItems),
+    Fiber flying(animator->AnimateFlyingItems(item, target->GetObject().layer, source, destination, visibleItems),
                  FiberBucket::Manual);
     while (flying.Step()) {
         const float shown = static_cast<float>(end - start) * std::clamp(animator->Progress, 0.f, 1.f);

@@ -17,6 +17,7 @@
 #include "game/liveops/ButtonAreas.h"
 #include "game/match3/Regions.h"
 #include "game/persistence/UserSettings.h"
+#include "game/views/StackAnimation.h"
 
 namespace levelplay {
 namespace {
@@ -336,6 +337,33 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("shopPurchaseCompleted"))["Tag"].Text(), "ShopItemBoosterRocket");
+}
+
+TEST_F(BoostersTest, WhatIsNewOrBoughtFliesToItsButton) {
+    game.Get<views::ViewStackAnimationSystem>();
+    const char* id = InventoryItem::BoosterRocket;
+    int landed = 0;
+    On lands{game.Get<economy::VisualInventory>().ItemLanded, [&](const std::string&) {
+                 const Vec3 place = engine::Scene::Find("flyingSprite")->transform.Position();
+                 const Vec3 button = game.Get<BoosterButtonsListener>().GetButton(Of(id))->GetTransform().Position();
+                 EXPECT_LT(std::hypot(place.x - button.x, place.y - button.y), 60);
+                 ++landed;
+             }};
+    std::erase(game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters, id);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<BoosterUnlockedView>();
+    game.Seconds(1);
+    game.View<BoosterUnlockedView>()->Clicked.Raise();
+    game.Seconds(4);
+    EXPECT_EQ(std::exchange(landed, 0), 3);
+    Own(id, 0);
+    Own("Coin", 10'000);
+    Tap(id);
+    game.Await<BuyBoosterView>();
+    game.Seconds(1);
+    game.View<BuyBoosterView>()->Bought.Raise();
+    game.Seconds(4);
+    EXPECT_EQ(landed, 3);
 }
 
 TEST_F(BoostersTest, WhoGetsSomeWithHisCoinsDoesNotPayForMore) {

@@ -132,8 +132,8 @@ void Profile::UpdateFrame() {
     Avatar changed = profile.Avatar;
     changed.Features["frame"] = wanted;
     const auto orDefault = [](const std::string& text, const char* usual) { return text.empty() ? usual : text; };
+    changed.Type = changed.Id.empty() ? "game" : orDefault(changed.Type, "game");
     changed.Id = orDefault(changed.Id, "default");
-    changed.Type = orDefault(changed.Type, "game");
     frameUpdate.Start([](this auto, accounts::ProfileAccess& profiles, std::string name, Avatar avatar) -> Routine<> {
         co_await profiles.SetProfileInformation(name, avatar);
     }(needs.profiles, orDefault(profile.Name, "default"), changed));

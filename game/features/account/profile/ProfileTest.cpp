@@ -185,4 +185,14 @@ TEST_F(ProfileTest, WhoMayWearTheNightFrameHasIt) {
     }
 }
 
+// It never had one, or lost it.
+TEST_F(ProfileTest, WhoHasNoPictureGetsTheGamesOwnWithHisFrame) {
+    service = Json::Parse(R"({"_id": "p1", "userName": "Bob", "avatar": {"type": "google", "value": ""}})");
+    game.Get<Profile>();
+    Fiber synchronizing(game.Get<accounts::ProfileAccess>().Synchronize());
+    game.Seconds(1);
+    EXPECT_EQ(service["avatar"]["type"].Text(), "game");
+    EXPECT_EQ(service["avatar"]["value"].Text(), "default");
+}
+
 }  // namespace features::profile

@@ -39,7 +39,8 @@ void SocialSystem::Refresh() {
 
 Routine<> SocialSystem::ShowAccountPopup() {
     enum class Wish { None, Logout, Delete };
-    for (bool isOpen = true; isOpen;) {  // who changes his mind comes back to it
+    // Who changes his mind comes back to it, unless the service has signed him out meanwhile.
+    for (bool isOpen = true; isOpen && needs.account.IsUserLoggedIn();) {
         const auto user = needs.account.GetExternalUser();
         auto& view = Create<AccountPopupView>("Social/AccountPopupView");
         view.Initialize({.accountType = user ? user->AccountType : "",

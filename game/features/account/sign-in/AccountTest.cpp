@@ -120,6 +120,17 @@ TEST_F(AccountTest, AnAccountIsDeletedOnlyAfterAQuestionAndThePlayerHearsWhatCam
     EXPECT_TRUE(popup.IsTerminated());
 }
 
+// Such as by the service.
+TEST_F(AccountTest, WhoIsSignedOutWhileHeLooksAtHisAccountDoesNotComeBackToIt) {
+    SignIn();
+    Fiber popup = Start([this] { return game.Get<SocialSystem>().ShowAccountPopup(); });
+    game.Play("until AccountPopupView\nwait 1");
+    Fiber refused = Start([this] { return game.Get<accounts::Account>().DoLogout({.SilentLogout = true}); });
+    game.Play("wait 2\ntap logout\nuntil InfoView\nwait 2\ntap go\nuntil LoginView\nwait 1\ntap close\nwait 1");
+    EXPECT_FALSE(game.View<AccountPopupView>());
+    EXPECT_TRUE(popup.IsTerminated());
+}
+
 TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
     auto& notices = game.Get<LogoutNotices>();
     notices.pending = {LogoutNotices::Reason::Natively, "google"};

@@ -80,6 +80,7 @@ Routine<> PlatformBenefitsComponent::Animate() {
     for (size_t i = 0; i < rings.size(); ++i) {
         if (!rings[i] || !rings[i]->IsActive()) continue;
         const Handle<Object> mark = activeCheckMarks[i];
+        rings[i]->SetActive(false);
         mark->SetActive(true);
         co_await FiberAnimation::Animate(0.3f, [=](float part) {  // a little too large, and back
             if (mark) mark->transform.SetLocalScale(engine::Vec3(part * (1 + 1.5f * (1 - part))));

@@ -84,8 +84,15 @@ void PurchaseRecords::Deliver(const SerializablePurchase& purchase, const std::s
     auto& ids = delivered.Change().Ids;
     ids.push_back(order);
     if (ids.size() > mostDelivered) ids.erase(ids.begin());
-    for (auto* list : {&pending, &failed})
-        std::erase_if(list->Change().IapPurchases, [&](auto& one) { return one.SessionId == purchase.SessionId; });
+    for (auto* list : {&pending, &failed}) {
+        auto& all = list->Change().IapPurchases;
+        const auto found = std::ranges::find_if(all, [&](auto& one) {  // earlier versions wrote down no session
+            return one.SessionId == purchase.SessionId && one.IapIdentifier == purchase.IapIdentifier;
+        });
+        if (found == all.end()) continue;
+        all.erase(found);
+        return;
+    }
 }
 
 bool PurchaseRecords::WasDelivered(const std::string& order) const { return Contains(delivered.value.Ids, order); }

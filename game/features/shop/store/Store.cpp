@@ -63,7 +63,7 @@ Store::Store(Services services)
 // ---- Products ----
 
 Routine<> Store::Keep() {
-    while (!co_await UpdateStoreProducts()) co_await Wait{15};
+    while (!co_await UpdateStoreProducts()) co_await Wait{3};
 }
 
 Routine<bool> Store::UpdateStoreProducts(float mostSeconds) {
@@ -136,7 +136,9 @@ void Store::Hear(const std::string& what, const Json& data) {
         for (auto& order : data.Items()) OrderIsKnown(order);
     } else if (what == "purchasePending") {
         OrderArrived(data);
-    } else if (session && !session->status && data["productId"].Text() == session->product) {
+    } else if (session && !session->status && !session->product.empty()) {
+        const std::string& product = data["productId"].Text();  // of a failure it may be missing
+        if (!product.empty() && product != session->product) return;
         if (what == "purchaseFailed") session->failure = data["reason"].Text("unknown");
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
     }

@@ -130,6 +130,41 @@ TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThe
     EXPECT_EQ(Coins(), 1000);
 }
 
+TEST_F(StoreTest, AFailureThatNamesNoProductEndsThePurchase) {
+    Answer("lost");
+    Fiber purchase(Buy(1));
+    game.Seconds(4);
+    billing.Told.Raise("purchaseFailed", Json::Object{{"reason", "paymentDeclined"}});
+    CloseDialog();
+    EXPECT_EQ(result, false);
+}
+
+// They did not write down in which session it was paid.
+TEST_F(StoreTest, WhatEarlierVersionsHadToDeliverIsAllDelivered) {
+    Json::Array purchases;
+    for (const int number : {1, 2, 2})
+        purchases.push_back(Json::Object{
+            {"tag", "Shop"},
+            {"iapIdentifier", InAppProductCorvaneInfo::FullIdentifier(fmt::format("c{}", number))},
+            {"gameItems",
+             Json::Array{Json::Object{
+                 {"itemType", "Inventory"}, {"itemId", "Coin"}, {"amount", Pack(number)->Amount("Coin")}}}}});
+    game.Kill({{"CorvaneModules.PurchasingPendingIAPPurchases",
+                Json(Json::Object{{"pendingIapPurchases", purchases}}).Write()}});
+    Begin();
+    game.Seconds(1);
+    system->store.records.Deliver({}, "bought on the web");
+    int number = 0;
+    for (const Json& purchase : purchases) {
+        const Json token = Json::Object{{"purchaseToken", fmt::format("t{}", ++number)}};
+        const Json receipt = Json::Object{{"Payload", Json(Json::Object{{"json", token.Write()}}).Write()}};
+        billing.Told.Raise("purchasePending", Json::Object{{"transactionId", fmt::format("o{}", number)},
+                                                           {"productId", purchase["iapIdentifier"]},
+                                                           {"receipt", receipt.Write()}});
+    }
+    EXPECT_EQ(Coins(), 2100);
+}
+
 TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
     Json order;
     On told{billing.Told, [&](const std::string& what, const Json& data) {
