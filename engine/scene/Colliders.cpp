@@ -9,7 +9,9 @@ namespace {
 std::vector<BoxCollider*> colliders;
 
 std::optional<float> Hit(const BoxCollider& box, const Vec3& origin, const Vec3& direction, float length) {
-    const Matrix toBox = box.GetTransform().FromWorld();
+    const Matrix& world = box.GetTransform().ToWorld();
+    if (glm::determinant(world) == 0) return std::nullopt;  // it has shrunk to nothing
+    const Matrix toBox = glm::inverse(world);
     const Vec3 from = Vec3(toBox * Vec4(origin, 1)) - box.center, along = Vec3(toBox * Vec4(direction, 0)),
                half = glm::abs(box.size) * 0.5f;
     float enter = 0, leave = length;

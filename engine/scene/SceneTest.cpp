@@ -5,6 +5,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Fields.h"
 #include "engine/scene/SceneTestTypes.h"
 #include "engine/scene/SpawnPool.h"
@@ -55,6 +56,18 @@ TEST_F(SceneTest, CallbacksComeInTheirOrder) {
     Application::Step(0.01f);
     EXPECT_EQ(Taken(), "early destroyed:lamp ");
     EXPECT_FALSE(handle);
+}
+
+// Such as a button that has yet to grow: it would catch every tap.
+TEST_F(SceneTest, WhatHasShrunkToNothingIsNotHit) {
+    Object& object = Object::Create("box");
+    object.Add<BoxCollider>().size = {1, 1, 1};
+    const auto isHit = [](float x) { return static_cast<bool>(Rays::Nearest({x, 0, -5}, {0, 0, 1}, 10, -1)); };
+    EXPECT_TRUE(isHit(0));
+    EXPECT_FALSE(isHit(3));
+    object.transform.SetLocalScale(0);
+    EXPECT_FALSE(isHit(0));
+    EXPECT_FALSE(isHit(3));
 }
 
 TEST_F(SceneTest, WhatIsTakenOutOfATreeThatGoesLivesOn) {

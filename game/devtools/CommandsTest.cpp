@@ -95,5 +95,10 @@ TEST(ManagedCameraTest, LooksAtItsCentre) {
     camera.yawDegrees = 90;
     look(CameraMode::FixedPerspective);
     EXPECT_FALSE(object.Get<engine::Camera>()->orthographic);
+    camera.followTarget = &engine::Object::Create("target");
+    camera.followTarget->transform.SetPosition(camera.center);
+    camera.followOffset = {0, camera.distance, 0};  // from right above
+    look(CameraMode::Follow);
+    camera.followTarget->Destroy();
     object.Destroy();
 }

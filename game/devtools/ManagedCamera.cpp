@@ -20,7 +20,7 @@ void McpManagedCamera::Apply() {
     camera.orthographicSize = std::max(orthographicSize, nearest);
     camera.fieldOfView = std::clamp(fieldOfView, 1.f, 179.f);
 
-    const float yaw = glm::radians(yawDegrees), pitch = glm::radians(pitchDegrees);
+    const float yaw = glm::radians(yawDegrees), pitch = glm::radians(std::clamp(pitchDegrees, -89.f, 89.f));
     const Vec3 ahead{std::sin(yaw), 0, std::cos(yaw)};
     const Vec3 base = followTarget ? followTarget->transform.Position() : center;
     const Vec3 seen = lookAtTarget ? lookAtTarget->transform.Position() : base;
@@ -36,11 +36,15 @@ void McpManagedCamera::Apply() {
 }
 
 void McpManagedCamera::MoveTo(const Vec3& position, const Vec3& direction, const Vec3& up) {
-    const auto rotation = glm::quatLookAtLH(glm::normalize(direction), up);
-    const float part =
-        smoothing > 0 ? std::clamp(1 - std::pow(smoothing, engine::Clock::FrameTime() * 60), 0.f, 1.f) : 1;
+    constexpr float mostSmoothing = 0.99f;  // with 1 it would never arrive
+    const float left = std::pow(std::clamp(smoothing, 0.f, mostSmoothing), engine::Clock::FrameTime() * 60);
+    const float part = smoothing > 0 ? 1 - left : 1;
     auto& transform = GetTransform();
     transform.SetPosition(glm::mix(transform.Position(), position, part));
+    if (glm::length(direction) < nearest) return;  // it stands in what it looks at
+    const Vec3 ahead = glm::normalize(direction);
+    const bool isAlongUp = std::abs(glm::dot(ahead, up)) > 0.9999f;
+    const auto rotation = glm::quatLookAtLH(ahead, isAlongUp ? Vec3(0, 0, 1) : up);
     transform.SetRotation(glm::slerp(transform.Rotation(), rotation, part));
 }
 

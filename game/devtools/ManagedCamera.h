@@ -24,11 +24,11 @@ public:
     FIELD() float orthographicSize = 5;  // Half-height of the orthographic projection.
     FIELD() float fieldOfView = 60;      // Field of view for perspective modes.
     FIELD() bool orthographic = false;   // Follow mode only; other modes set this implicitly.
-    FIELD() float pitchDegrees = 45;     // Degrees down from horizontal. 0 = horizon, 90 = straight down.
+    FIELD() float pitchDegrees = 45;     // Degrees down from horizontal, -89 to 89. 0 = horizon.
     FIELD() float yawDegrees = 0;        // Degrees around the vertical.
     FIELD() engine::Handle<engine::Object> followTarget, lookAtTarget;
     FIELD() Vec3 followOffset{0, 10, -10};
-    FIELD() float smoothing = 0;  // Damping factor (0 = snap, 1 = very smooth).
+    FIELD() float smoothing = 0;  // Damping factor, up to 0.99 (0 = snap, 1 = very smooth).
 
     void Apply();
 

@@ -13,14 +13,16 @@ namespace devtools {
 
 class Sample {
 public:
-    explicit Sample(std::string name) : name(std::move(name)) {}
-    ~Sample() { timings.emplace_back(name, (engine::Clock::Stopwatch() - started) * 1000); }
+    explicit Sample(const std::string& name) : milliseconds(TimingOf(name)) { milliseconds = -1; }
+    ~Sample() { milliseconds = (engine::Clock::Stopwatch() - started) * 1000; }
     Sample(const Sample&) = delete;
 
-    static inline std::vector<std::pair<std::string, double>> timings;  // milliseconds
+    // The latest of each name, in the order in which they first began; -1: it goes on.
+    static inline std::deque<std::pair<std::string, double>> timings;
 
 private:
-    const std::string name;
+    static double& TimingOf(const std::string& name);
+    double& milliseconds;
     const double started = engine::Clock::Stopwatch();
 };
 

@@ -38,6 +38,12 @@ Routine<> PopIn(Handle<Object> object, float delay) {
     });
 }
 
+// From nothing at once: without the step it would be seen at full size until the next frame.
+void Play(Fiber& animation, Object& object, float delay) {
+    animation.Start(PopIn(&object, delay));
+    animation.Step();
+}
+
 void Show(const Handle<Object>& part, bool shown) {
     if (part) part->SetActive(shown);
 }
@@ -152,10 +158,10 @@ void AnimatedButton::ReflectState() {
 }
 
 void AnimatedButton::PrepareAppearAnim() { PlayAppearAnim(std::numeric_limits<float>::infinity()); }
-void AnimatedButton::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
+void AnimatedButton::PlayAppearAnim(float delay) { Play(animation, GetObject(), delay); }
 
 void WobbleAnimation::PrepareAppearAnim() { PlayAppearAnim(std::numeric_limits<float>::infinity()); }
-void WobbleAnimation::PlayAppearAnim(float delay) { animation.Start(PopIn(&GetObject(), delay)); }
+void WobbleAnimation::PlayAppearAnim(float delay) { Play(animation, GetObject(), delay); }
 void WobbleAnimation::Update() {
     if (!animation.IsTerminated()) {
         animation.Step();

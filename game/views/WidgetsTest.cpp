@@ -431,7 +431,11 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     Frames(3);
     EXPECT_GT(slide.GetTransform().LocalPosition().y, 500);
     EXPECT_EQ(button.transform.LocalScale().x, 0);
-    Frames(120);
+    for (int frame = 0; frame < 120; ++frame) {
+        const float before = button.transform.LocalScale().x;
+        Frames(1);
+        EXPECT_LT(button.transform.LocalScale().x - before, 0.5f) << "it grows";
+    }
     EXPECT_EQ(slide.GetTransform().LocalPosition().y, 20);
     EXPECT_NEAR(button.transform.LocalScale().x, 1, 0.02f);
     manager->CloseAll();

@@ -9,29 +9,29 @@
 namespace features::external_survey {
 
 Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
-    if (!survey.Data()) co_return;
+    const std::string id = survey.Id();
+    if (id.empty()) co_return;
     if (!survey.Data()->ViewedSurvey) {
         const auto meta = survey.Meta();
         if (!meta || survey.Always().DoNotShowAgain || survey.Data()->Invitation == InvitationResult::No) co_return;
         const auto answer = co_await Invite(views);
-        if (!survey.Data()) co_return;
-        survey.Data()->Invitation = answer;
+        if (!answer || survey.Id() != id) co_return;
+        survey.Data()->Invitation = *answer;
         survey.Data()->ViewedSurvey = answer == InvitationResult::Yes;  // before the browser opens: also a game that
         survey.Always().DoNotShowAgain |= answer == InvitationResult::DoNotAskAgain;  // is closed meanwhile pays
         survey.Save();
         if (answer != InvitationResult::Yes) co_return;
         co_await Visit(meta->SurveyData.URL);
     }
-    co_await HandleSurveyEnded();
+    if (survey.Id() == id) co_await HandleSurveyEnded();  // the next one may have begun meanwhile
 }
 
-Routine<InvitationResult> ExternalSurvey::Invite(PlacementViewMediator& views) {
+Routine<std::optional<InvitationResult>> ExternalSurvey::Invite(PlacementViewMediator& views) {
     using enum InvitationResult;
     auto& view = Create<SurveyInvitationView>("InvitationView");
-    co_return co_await views::Ask<InvitationResult>(
+    co_return co_await views::Ask<std::optional<InvitationResult>>(
         views, view, views::Closes::NextFrame,
-        {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}},
-        No);
+        {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}});
 }
 
 // Until the player is back from the browser. Where none comes up, nobody waits for it.

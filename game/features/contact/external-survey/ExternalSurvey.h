@@ -85,7 +85,7 @@ struct ExternalSurvey : composition::SystemComposer {
 
 private:
     Routine<> Run(PlacementViewMediator& views);
-    Routine<InvitationResult> Invite(PlacementViewMediator& views);
+    Routine<std::optional<InvitationResult>> Invite(PlacementViewMediator& views);  // none: the game has closed it
     Routine<> Visit(std::string url);
     Routine<> HandleSurveyEnded();
     void HasEnded(const SurveyEvent::Ended& over);

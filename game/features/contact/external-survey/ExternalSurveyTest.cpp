@@ -97,4 +97,23 @@ TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
     EXPECT_EQ(opened, "");
 }
 
+TEST_F(ExternalSurveyTest, WhoeverWasInterruptedIsAskedAgainAndTheNextSurveyIsAnother) {
+    game.Configure(R"({"ExternalSurvey": {"Enabled": true},
+        "Placements": {"MapIdle": {"Skippable": [{"ID": "ExternalSurveyPlacement", "Enabled": true}]}}})");
+    Schedule("s1");
+    game.ShowMap();
+    game.Await<SurveyInvitationView>();
+    game.Seconds(1);
+    Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(2);
+    game.Await<SurveyInvitationView>().YesClicked.Raise();
+    game.Seconds(0.5f);
+    feature->survey.End();  // while he is in the browser
+    Schedule("s2");
+    feature->survey.EndOrBegin();
+    game.Seconds(8);
+    EXPECT_EQ(feature->survey.Id(), "s2");
+    EXPECT_EQ(Coins(), 0);
+}
+
 }  // namespace features::external_survey

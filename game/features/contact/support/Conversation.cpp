@@ -91,8 +91,8 @@ std::vector<std::string> LinksIn(const std::string& text) {
         for (std::sregex_iterator found(word.begin(), word.end(), form), end; found != end; ++found) {
             std::string link = found->str();
             while (link.ends_with('.') || link.ends_with('?')) link.pop_back();  // of the sentence
-            const size_t protocol = link.find("://");
-            links.push_back("https://" + (protocol == link.npos ? link : link.substr(protocol + 3)));
+            if (link.starts_with("http://")) link = std::regex_replace(link, std::regex("http://"), "https://");
+            links.push_back(link.starts_with("https://") ? link : "https://" + link);
         }
     }
     return links;

@@ -113,7 +113,10 @@ static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
     support.tried.clear();
     support.ClaimGifts(true, messageId);
     while (!support.claiming.IsTerminated()) co_await Frame{};
-    if (count == 0) Log::Info(category, "[USS] No attachments was claimed!");
+    if (support.claimed.Exists())
+        Log::Error(category, "[USS] Failed to claim attachments");  // they are asked for again
+    else if (count == 0)
+        Log::Info(category, "[USS] No attachments was claimed!");
 }
 
 void ClaimAllAttachmentsInMessages(UserSupport& support) { FiberCtrl::Pool.Run(ClaimOf(support, ""), false); }

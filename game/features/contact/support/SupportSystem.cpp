@@ -10,7 +10,7 @@ static const Category category = "UserSupport";
 
 // ---- May the phone ring? ----
 
-bool NotificationAuthorizationRequest::IsDue() {
+void NotificationAuthorizationRequest::CountVisit() {
     auto counter = stored.Load();
     counter.Count = counter.Count == std::numeric_limits<int>::max() ? 0 : counter.Count + 1;
     const bool isAsked = push.HasAuthorizationBeenRequested();
@@ -19,11 +19,11 @@ bool NotificationAuthorizationRequest::IsDue() {
         counter.Count = 0;
     stored.Save(counter);
     const int step = config->NotificationAuthorizationRequestRepeatStep;
-    return !isAsked && (step == 0 ? counter.Count == 0 : counter.Count % step == 0);
+    isDue |= step == 0 ? counter.Count == 0 : counter.Count % step == 0;
 }
 
 Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views) {
-    if (!IsDue()) co_return;
+    if (push.HasAuthorizationBeenRequested() || !std::exchange(isDue, false)) co_return;
     auto& view = Create<NotificationAuthorizationView>("UserSupport/NotificationAuthorizationView");
     if (co_await views::Ask<bool>(views, view, {{view.RequestAuthorization, true}, {view.ViewClosed, false}}))
         push.RequestAuthorization();
@@ -81,6 +81,7 @@ Routine<> UserSupportSystem::AskToRing(views::IViewPresentation& views) {
 Routine<> UserSupportSystem::ShowConversation(views::IViewPresentation& views) {
     co_await Photograph();
     Conversation conversation({needs.support, needs.garden, needs.inventory, needs.caching, views});
+    ringing.CountVisit();
     Fiber afterwards(AskToRing(views));
     co_await conversation.Run();
 }

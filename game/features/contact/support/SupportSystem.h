@@ -44,9 +44,9 @@ struct NotificationAuthorizationRequest {
     const ConfigGetter<UserSupportConfig> config;
     notifications::PushNotifications& push;
     const persistence::DeviceRecord<RepeatCounter> stored;
-    bool isFirstQueryAfterBoot = true;
+    bool isFirstQueryAfterBoot = true, isDue = false;
 
-    bool IsDue();  // counts this visit
+    void CountVisit();
     Routine<> Run(views::IViewPresentation& views);
 };
 

@@ -423,11 +423,24 @@ TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
 }
 
+TEST_F(SupportTest, MayThePhoneRingIsAskedAfterEachStartAndThenAtEveryThirdVisit) {
+    for (int start = 0; start < 2; ++start) {
+        auto& ringing = game.Get<UserSupportSystem>().ringing;
+        for (const bool isAsked : {true, false, false, true, false}) {
+            ringing.CountVisit();
+            EXPECT_EQ(std::exchange(ringing.isDue, false), isAsked);
+        }
+        Kill();
+    }
+}
+
 TEST(LinksTest, AreFoundInWords) {
     using Links = std::vector<std::string>;
     EXPECT_EQ(LinksIn("See (https://a.com/x), or http://b.org."), (Links{"https://a.com/x", "https://b.org"}));
     EXPECT_EQ(LinksIn("www.roses.example/help?id=3 is new"), Links{"https://www.roses.example/help?id=3"});
     EXPECT_EQ(LinksIn("https://roses.photography/a"), Links{"https://roses.photography/a"});
+    EXPECT_EQ(LinksIn("http://a.com/?to=http://b.org or www.c.net/?to=https://d.org"),
+              (Links{"https://a.com/?to=https://b.org", "https://www.c.net/?to=https://d.org"}));
     EXPECT_EQ(LinksIn("詳しくはhttps://a.com/xをご覧ください。またはwww.b.org、https://c.net"),
               (Links{"https://a.com/x", "https://www.b.org", "https://c.net"}));
     EXPECT_EQ(LinksIn("(https://a.com,https://b.org)"), (Links{"https://a.com", "https://b.org"}));

@@ -16,13 +16,19 @@ constexpr float warmUp = 1, pause = 1.5f;  // seconds: to look at the first pict
 
 // ---- On the map ----
 
+std::shared_ptr<const FindTheDifferenceMetaData> FindTheDifferenceSystem::Meta() const {
+    const bool isLocal = event.Id().starts_with(FeatureData::LOCAL_FEATURE_INSTANCE_PREFIX);
+    return isLocal ? std::make_shared<const FindTheDifferenceMetaData>(config->LocalGameConfig) : event.Meta();
+}
+
 void FindTheDifferenceSystem::BeginLocal() {
     auto& ever = event.Always();
     const bool hasHadHis = ever.HasEverStartedLocalFeature && !isLocalRequested;
     if (event.IsOn() || hasHadHis || config->MaxPlayTimeDurationLocal == 0) return;
     const int level = needs.levels.GetFarthestUnlockedHumanNumber();
-    if (level < config->LevelRequiredLocal || !HasReached(config->LocalGameConfig)) return;
-    if (!event.BeginLocal(config->MaxPlayTimeDurationLocal, config->LocalGameConfig)) return;
+    const auto& game = config->LocalGameConfig;
+    if (level < config->LevelRequiredLocal || !HasReached(game) || game.Puzzles.empty()) return;
+    if (!event.BeginLocal(config->MaxPlayTimeDurationLocal)) return;
     ever.HasEverStartedLocalFeature = true;
     isLocalRequested = false;
     event.Save();
@@ -38,7 +44,7 @@ Routine<> FindTheDifferenceSystem::AtMap(PlacementViewMediator& views, bool& bre
 Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
     if (!event.Data()) co_return;
     if (!std::exchange(event.Data()->StartViewShownOnce, true)) event.Save();
-    const auto meta = event.Meta();
+    const auto meta = Meta();
     if (!meta || meta->Puzzles.empty()) co_return;
     auto& start = assets.Create<FindTheDifferenceStartGameView>("Views/FindTheDifferenceStartGameView");
     start.rewards->Initialize(needs.inventory, meta->Rewards, true);
@@ -71,7 +77,7 @@ Routine<> FindTheDifferenceSystem::CountDown(Handle<FindTheDifferenceStartGameVi
 
 // His in the frame in which the event ends; so it comes once.
 Routine<> FindTheDifferenceSystem::GivePrize() {
-    const auto meta = event.Meta();
+    const auto meta = Meta();
     if (!event.Data() || !meta) co_return;
     auto prize = needs.rewards.Grant(meta->Rewards, tag);
     event.Always().LatestWin = event.Id();
@@ -91,7 +97,7 @@ void FindTheDifferenceSystem::TakeBackWhatWasPaidTwice() {
 // ---- A game ----
 
 Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
-    const auto puzzles = PuzzlesOf(*event.Meta(), event.Data()->Week, config->Pictures);
+    const auto puzzles = PuzzlesOf(*Meta(), event.Data()->Week, config->Pictures);
     needs.analytics.LogEvent(FindTheDifferenceStartedEvent{.FeatureInstanceID = event.Id(),
                                                            .PuzzleCount = static_cast<int>(puzzles.size())});
     auto& made = assets.Create<FindTheDifferenceGameView>("Views/FindTheDifferenceGameView");

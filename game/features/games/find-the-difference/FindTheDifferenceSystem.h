@@ -54,7 +54,8 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
     FindTheDifferenceEvent event{needs.features,
                                  {.type = "find-the-difference",
                                   .enabled = [this] { return config->FeatureEnabled; },
-                                  .conditions = {{"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
+                                  .conditions = {{"HasPuzzles", [](auto& meta) { return !meta.Puzzles.empty(); }},
+                                                 {"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
                                   .begun = [this](auto& data) { data.Week = ThisWeek(); }}};
     On synced = WhenMerged(needs.settings, [this] { TakeBackWhatWasPaidTwice(); });
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
@@ -75,6 +76,8 @@ private:
     bool HasReached(const FindTheDifferenceMetaData& meta) const {
         return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.RequiredLevel;
     }
+    // Also of a game that needs no schedule and has begun on his other phone. None while there is no game.
+    std::shared_ptr<const FindTheDifferenceMetaData> Meta() const;
     int ThisWeek() const { return static_cast<int>(needs.features.ServerTime() / (7 * oneDay)); }
     void BeginLocal();
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

@@ -163,6 +163,24 @@ TEST_F(FindTheDifferenceTest, WhoIsDueAGameOfHisOwnGetsThatBeforeTheNextWeekend)
     }
 }
 
+TEST_F(FindTheDifferenceTest, AGameOfHisOwnIsAsItsConfigurationIsNow) {
+    const auto configure = [&](int coins) {
+        game.Configure(fmt::format(R"({{"FindTheDifferenceConfig": {{"Enabled": true, "MaxPlayTimeDuration": 600,
+            "LocalGameConfig": {{"Rewards": [{{"Type": "Coin", "Amount": {}}}],
+                                 "Puzzles": [{{"PuzzleID": "Pond", "TimeLimitSeconds": 20}}]}}}}}})",
+                                   coins));
+    };
+    system->event.End();
+    configure(5);
+    game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+    configure(7);  // as on his other phone, which never knew another one
+    auto& view = Play();
+    EXPECT_EQ(view.levelProgressText->text, "1/1");
+    Solve(view);
+    game.Seconds(3);
+    EXPECT_EQ(Coins(), 7);
+}
+
 TEST_F(FindTheDifferenceTest, APictureIsJudgedAsItIsShown) {
     auto& view = Play();
     auto& puzzle = *view.SecondPuzzle;
