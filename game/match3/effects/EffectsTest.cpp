@@ -186,7 +186,6 @@ TEST_F(Effects, EndWithTheLevelWhosePiecesTheyHold) {
     EXPECT_FALSE(EffectPool::Instance().AnyEffectsPlaying());
 }
 
-// One mesh for all of a kind: it has gone as soon as the next level has none.
 TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
     World logic, visual;
     Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
@@ -232,6 +231,7 @@ TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
     EXPECT_EQ(spawned["BombEffect"]->GetTransform().Position().x, 300) << "it is on its own now";
 }
 
+// One mesh for all of a kind: it has gone as soon as the next level has none.
 TEST_F(Effects, PiecesOfAKindAreJoined) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     LevelSimulation simulation(pieces);

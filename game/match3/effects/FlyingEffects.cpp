@@ -51,24 +51,32 @@ void ShowPictures(Object& body) {
 // ---- Rockets ----
 
 Routine<> RocketEffect::AnimationLogic(EffectParameters parameters) {
-    const bool isVertical = parameters.direction && !IsHorizontal(*parameters.direction);
-    if (rotationPivot) rotationPivot->transform.SetLocalAngles({0, 0, isVertical ? 90.0f : 0.0f});
+    Turn(parameters.direction && !IsHorizontal(*parameters.direction));
     for (auto& body : rockets) {
         body->transform.SetLocalPosition({0, 0, 0});
         ShowPictures(*body);
     }
     for (auto& object : pivotsToHideWhenComplete) object->SetActive(true);
-    if (squashTransform) co_await AnimateSquashStretch();
-    co_await FiberAnimation::Animate(duration, movementCurve, [this](float t) {
-        for (auto& body : rockets)
-            body->transform.SetLocalPosition(body->transform.LocalRotation() * Vec3(distance * t, 0, 0));
-    });
+    co_await FiberHelper::RunParallel(
+        AnimateSquashStretch(), FiberAnimation::Animate(duration, movementCurve, [this](float t) {
+            for (auto& body : rockets)
+                body->transform.SetLocalPosition(body->transform.LocalRotation() * Vec3(distance * t, 0, 0));
+        }));
     for (auto& body : rockets) Land(*body);
     co_await Wait{waitTimeBeforeTermination};
     for (auto& object : pivotsToHideWhenComplete) object->SetActive(false);
 }
 
+void RocketEffect::Turn(bool isVertical) {
+    const float angle = isVertical ? 90 : 0;
+    if (rotationPivot) rotationPivot->transform.SetLocalAngles({0, 0, angle});
+    if (counterRotationPivot) counterRotationPivot->transform.SetLocalAngles({0, 0, -angle});
+    if (rocketAnimation)
+        rocketAnimation->GetTracks().Set(0, isVertical ? upDownAnimationName : leftRightAnimationName, true);
+}
+
 Routine<> RocketEffect::AnimateSquashStretch() {
+    if (!squashTransform) co_return;
     OnExit show([this] {
         squashTransform->SetActive(false);
         for (auto& object : pivotsToHideWhenSquashing) object->SetActive(true);
@@ -186,8 +194,10 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
 
     const float scale = GetTransform().Scale().x;
     const Vec2 start(GetTransform().Position()), end(target.position);
-    const Vec2 first = start + startTangent * scale, second = end + endTangent * scale;
+    const Vec2 bow(scale, bowDoublesAt > 0 ? scale + std::abs(end.x - start.x) / bowDoublesAt : scale);
+    const Vec2 first = start + startTangent * bow, second = end + endTangent * bow;
     const float turning = GlobalRandom::Float() < 0.5f ? tumbling : -tumbling;
+    const float size = GlobalRandom::Float(sizes.x, sizes.y);
     MoveInPlane(*trailPivot, start);
     ShowPictures(*trailPivot);
     Launch(*trailPivot);
@@ -200,7 +210,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
             trailPivot->transform.SetLocalAngles({0, 0, turning * t * flight});
         else
             TurnTo(*trailPivot, Bezier(start, first, second, end, part + 0.01f) - place, 0);
-        if (scaleCurve.KeyCount()) trailPivot->transform.SetLocalScale(scaleCurve.Evaluate(t));
+        trailPivot->transform.SetLocalScale(scaleCurve.KeyCount() ? size * scaleCurve.Evaluate(t) : size);
     });
     Land(*trailPivot);
 

@@ -18,7 +18,7 @@ class COMPONENT() RocketEffect : public SpawnedEffect {
 public:
     FIELD() std::vector<Handle<Object>> rockets;
     FIELD() std::vector<Handle<Object>> pivotsToHideWhenComplete;
-    FIELD() Handle<Object> squashTransform;  // shown before the bodies, which wait for it
+    FIELD() Handle<Object> squashTransform;  // shown at the launch, and so long the following are not
     FIELD() std::vector<Handle<Object>> pivotsToHideWhenSquashing;
     FIELD() Vec2 squashAmount{1, 1};
     FIELD() Curve squashCurve;
@@ -27,11 +27,17 @@ public:
     FIELD() float duration = 0.48f;
     FIELD() float waitTimeBeforeTermination = 0.3f;  // for the trails
     FIELD() Handle<Object> rotationPivot;            // turned for vertical rockets
+    FIELD() Handle<Object> counterRotationPivot;     // below it, and stays upright
+    // Of a figure in place of pictures: over and over on its way.
+    FIELD() Handle<engine::SkeletalAnimation> rocketAnimation;
+    FIELD() std::string leftRightAnimationName;
+    FIELD() std::string upDownAnimationName;
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;
 
 private:
+    void Turn(bool isVertical);
     Routine<> AnimateSquashStretch();
 };
 
@@ -114,10 +120,12 @@ public:
     FIELD() Curve movementCurve;
     FIELD() Vec2 startTangent{0, 0};
     FIELD() Vec2 endTangent{0, 0};
+    FIELD() float bowDoublesAt = 0;        // so far to the side the tangents are twice as high; 0: everywhere the same
     FIELD() float duration = 0.3f;         // unless the caller gives one
     FIELD() float fullDurationBeyond = 0;  // this distance; who flies less far takes less time,
     FIELD() float minDuration = 0.2f;      // but at least this
     FIELD() Curve scaleCurve;
+    FIELD() Vec2 sizes{1, 1};    // it is as much larger, by chance between the two
     FIELD() float tumbling = 0;  // degrees a second, in place of the nose
     FIELD() std::string hitEffect;
     FIELD() float maxShakeAngle = 0;

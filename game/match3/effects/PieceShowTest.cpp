@@ -62,6 +62,14 @@ TEST_F(PieceShow, APieceTurnsWithItsDirectionOrAsItsTemplateSays) {
     EXPECT_NEAR(object.transform.LocalAngles().z, 45, 0.01f);
 }
 
+TEST_F(PieceShow, APieceMayShowHowLargeItsGroupIs) {
+    VisualNormalPiecesSetup setup;
+    setup.groupSizes = {7, 5};
+    const VisualNormalPiecesSetup::PieceInfo apple{.sprite = "Apple", .groupSprites = {"Heap", "Bowl"}};
+    for (auto& [size, sprite] : std::map<int, std::string>{{1, "Apple"}, {4, "Apple"}, {5, "Bowl"}, {9, "Heap"}})
+        EXPECT_EQ(setup.GetSprite(apple, size), sprite) << size;
+}
+
 TEST_F(PieceShow, AClosedButterflyStandsUprightThoughItsObjectWasTakenWhileFluttering) {
     auto& butterfly = *piece.AddComponent<SwitchCollectable>();
     Object& object = Object::Create("Butterfly");
@@ -164,6 +172,8 @@ TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
     auto& bar = Object::Create("Bar").Add<ui::UIFilledSprite>();
     auto& filling = bar.GetObject().Add<VisualRocketFillWithAnimation>();
     filling.bar = &bar;
+    bar.GetObject().Add<ui::UIElement>().SetSize({20, 100});
+    filling.surface = &Object::Create("Foam", &bar.GetObject());
     filling.Bind(runner, twin, piece);
     EXPECT_EQ(bar.fillAmount, 0);
     gatherer.SetAmount(3);
@@ -173,6 +183,7 @@ TEST_F(PieceShow, ABarRisesAndAStackBouncesFromItsSecondLandingOn) {
     EXPECT_LT(bar.fillAmount, 0.7f);
     Seconds(0.3f);
     EXPECT_FLOAT_EQ(bar.fillAmount, 0.75f);
+    EXPECT_FLOAT_EQ(filling.surface->transform.LocalPosition().y, 25);
 
     auto& landable = *twin.AddComponent<GravityLandable>();
     auto& stack = Object::Create("Books").Add<VisualBookStack>();

@@ -75,6 +75,7 @@ void CollectGoalAnimator::LogicWorldCleared() {
         if (slot) slot->GetObject().Destroy();
     slots.clear();
     collectedPieceOrders.clear();
+    landed = 0;
 }
 
 void CollectGoalAnimator::GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot) {
@@ -128,8 +129,9 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
         if (copy) copy->Destroy();
     });
     copy.Get<ui::UISprite>()->SetSprite(sprite);
-    // Above the panel, and those that start later above the earlier ones.
-    start.z = slot.picture->GetTransform().Position().z - 20 - order->Delay;
+    // Above the panel, and those that come later above the earlier ones, also of another tap.
+    const auto rank = landed + (std::ranges::find(collectedPieceOrders, order) - collectedPieceOrders.begin());
+    start.z = slot.picture->GetTransform().Position().z - 20 - 0.05f * static_cast<float>(rank);
     Vec3 end = slot.picture->GetTransform().Position();
     end.z = start.z;
     const float cell = cellSize * board.transform.Scale().x;
@@ -142,6 +144,7 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
     const bool isLast = order->AmountLeft == 0 && slot.ShownAmount() > 0;
     if (slot.ShownAmount() >= order->AmountLeft) slot.UpdateUI(order->AmountLeft);
     std::erase(collectedPieceOrders, order);
+    landed = collectedPieceOrders.empty() ? 0 : landed + 1;
     PieceLanded.Raise();
     if (isLast) GoalCompleted.Raise();
 }

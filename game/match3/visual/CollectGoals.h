@@ -74,6 +74,7 @@ private:
 
     std::vector<Handle<CollectGoalSlot>> slots;
     std::vector<std::shared_ptr<CollectedPieceOrder>> collectedPieceOrders;  // in the air
+    int landed = 0;                                                          // since the air was last empty
 };
 
 // The goals on other views: before a level, and when it is left.

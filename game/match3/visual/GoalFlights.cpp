@@ -51,7 +51,7 @@ Routine<> CollectGoalAnimatePivot::Animate(AnimationData data) {
 
 // Through points beside the straight way, by turns to its left and right.
 Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
-    const Vec2 start = data.startPosition, end = data.endPosition, way = end - start;
+    const Vec2 start = data.startPosition, end = Vec2(data.endPosition) + endOffset, way = end - start;
     const float length = std::max(glm::length(way), 1.0f);
     const Vec2 aside = Vec2(-way.y, way.x) / length;
     const int count = std::max(static_cast<int>(std::ceil(length / distancePerNode)), 2);
@@ -62,6 +62,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
                         aside * (i % 2 ? side : -side) *
                             GlobalRandom::Float(minMaxWobbleOffset.x, minMaxWobbleOffset.y));
     nodes.push_back(end);
+    if (endOffset != Vec2(0)) nodes.emplace_back(data.endPosition);
     const auto at = [nodes](float t) {
         const float place = std::clamp(t, 0.0f, 1.0f) * static_cast<float>(nodes.size() - 1);
         const auto i = std::min(static_cast<size_t>(place), nodes.size() - 2);

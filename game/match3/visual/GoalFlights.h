@@ -48,6 +48,7 @@ class COMPONENT() CollectGoalWobbleMovementAnimator : public VisualAnimator {
 public:
     FIELD() float distancePerNode = 120;
     FIELD() Vec2 minMaxWobbleOffset{20, 60};  // from the straight way, to either side
+    FIELD() Vec2 endOffset{0, 0};             // by which it flies past the goal, and comes back
     FIELD() Curve movementCurve;
     FIELD() float forwardAngleOffset = -90;  // degrees
     FIELD() float flapping = 0;              // beats of its wings a second

@@ -55,9 +55,10 @@ void VisualNormalPiece::OnCreated(Colorable& newColorable, Matchable& matchable)
 void VisualNormalPiece::SetColorInstantly(ColorType color) {
     auto* info = setup ? setup->GetPieceInfo(color) : nullptr;
     if (!nakedIcon || !info) return;
-    nakedIcon->SetSprite(info->sprite);
     auto* merge = colorable->entity->GetComponent<ClusterMergeInfo>();
     const std::string& power = merge ? setup->GetPowerIcon(merge->groupMergeType, merge->directionType) : std::string();
+    auto* matchable = power.empty() ? colorable->entity->GetComponent<Matchable>() : nullptr;
+    nakedIcon->SetSprite(setup->GetSprite(*info, matchable ? matchable->GroupSize() : 0));
     if (!power.empty()) {
         mergeIcon->SetSprite(power);
         mergeIcon->SetColor(info->color);
@@ -68,6 +69,12 @@ void VisualNormalPiece::SetColorInstantly(ColorType color) {
 const VisualNormalPiecesSetup::PieceInfo* VisualNormalPiecesSetup::GetPieceInfo(ColorType color) const {
     const auto found = std::ranges::find(pieces, color, &PieceInfo::colorType);
     return found == pieces.end() ? nullptr : &*found;
+}
+
+const std::string& VisualNormalPiecesSetup::GetSprite(const PieceInfo& piece, int groupSize) const {
+    const auto fits = std::ranges::find_if(groupSizes, [=](int size) { return groupSize >= size; });
+    const auto index = static_cast<size_t>(fits - groupSizes.begin());
+    return index < piece.groupSprites.size() ? piece.groupSprites[index] : piece.sprite;
 }
 
 const std::string& VisualNormalPiecesSetup::GetPowerIcon(const EntityType& type, DirectionType direction) const {

@@ -50,7 +50,8 @@ public:
     struct PieceInfo {
         FIELD() ColorType colorType = ColorType::Red;
         FIELD() std::string sprite;
-        FIELD() Color color{0.5f, 0.5f, 0.5f, 1};  // of the sign
+        FIELD() Color color{0.5f, 0.5f, 0.5f, 1};       // of the sign
+        FIELD() std::vector<std::string> groupSprites;  // in place of the sprite, for each of groupSizes
     };
     struct PowerOverlay {
         FIELD() std::string type;  // the piece that would be made
@@ -59,8 +60,10 @@ public:
     };
     FIELD() std::vector<PieceInfo> pieces;
     FIELD() std::vector<PowerOverlay> mergeIcons;
+    FIELD() std::vector<int> groupSizes;  // from so many in a group on; the largest first
 
     const PieceInfo* GetPieceInfo(ColorType color) const;
+    const std::string& GetSprite(const PieceInfo& piece, int groupSize) const;
     const std::string& GetPowerIcon(const EntityType& type, DirectionType direction) const;  // empty: none
 };
 

@@ -189,6 +189,29 @@ TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
     EXPECT_EQ(done, 1);
 }
 
+TEST_F(GoalsOnScreen, WhatIsCollectedLaterFliesAboveTheRest) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "board": ["gbg", "bgb", "rrr", "yyy"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    goals->GetObject().Get<CollectGoalBezierAnimator>()->movementCurve = Curve({{0, 0}, {3, 1}});
+    const auto& panel = goals->area->GetObject().Parent()->Children();
+    float nearest = 0;
+    for (int tap = 0; tap < 2; ++tap) {
+        const size_t before = panel.size();
+        shown.Simulate(Point{0, 0});
+        for (int frame = 0; frame < 60 && panel.size() < before + 3; ++frame) Advance(1 / 60.f);
+        ASSERT_EQ(panel.size(), before + 3);
+        const float above = nearest;
+        for (size_t i = before; i < panel.size(); ++i) {
+            const float depth = panel[i]->transform.Position().z;
+            EXPECT_LT(depth, above);
+            nearest = std::min(nearest, depth);
+        }
+    }
+}
+
 // A lantern goes off a moment after the tap: by then the goal has taken in the weeds that the tap itself has hit.
 TEST_F(GoalsOnScreen, WeedsThatGoOneAfterTheOtherAreAllCounted) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Weed", "count": 7}],

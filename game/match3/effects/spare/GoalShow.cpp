@@ -24,7 +24,10 @@ Routine<> CollectGoalShowAnimator::Animate(AnimationData data) {
         Object& made = figure->Create(&*data.piece);
         made.SetLayerBelow(data.piece->layer);
         const Handle<engine::SkeletalAnimation> body = made.FindBelow<engine::SkeletalAnimation>();
-        if (const auto first = body->GetTracks().Set(0, preMovementAnimation, false)) co_await Wait{first->Duration()};
+        if (const auto first = body->GetTracks().Set(0, preMovementAnimation, false)) {
+            first->timeScale = preAnimationSpeed;
+            co_await Wait{first->Duration() / preAnimationSpeed + afterPreAnimationWaitDuration};
+        }
         if (body && !flyingAnimation.empty()) body->GetTracks().Set(0, flyingAnimation, true);
     }
     co_await AnimateBezier(std::move(data), 0);

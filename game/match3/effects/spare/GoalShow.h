@@ -20,6 +20,8 @@ public:
     // A figure in the picture's place: plays once before it sets out, and over and over on its way.
     FIELD() Handle<engine::Template> figure;
     FIELD() std::string preMovementAnimation;
+    FIELD() float preAnimationSpeed = 1;
+    FIELD() float afterPreAnimationWaitDuration = 0;
     FIELD() std::string flyingAnimation;
 
     Routine<> Animate(AnimationData data) override;

@@ -9,12 +9,16 @@ void VisualRocketFillWithAnimation::OnCreated(Gatherer& gatherer) {
         return std::clamp(static_cast<float>(gatherer.Amount()) / static_cast<float>(std::max(gatherer.Goal(), 1)),
                           0.0f, 1.0f);
     };
-    bar->SetFillAmount(part());
+    Fill(part());
     React(gatherer.OnHitted, [this, part] {
-        rising.Start(FiberAnimation::Animate(duration, [this, from = bar->fillAmount, to = part()](float done) {
-            bar->SetFillAmount(glm::mix(from, to, done));
-        }));
+        rising.Start(FiberAnimation::Animate(
+            duration, [this, from = bar->fillAmount, to = part()](float done) { Fill(glm::mix(from, to, done)); }));
     });
+}
+
+void VisualRocketFillWithAnimation::Fill(float part) {
+    bar->SetFillAmount(part);
+    if (surface) surface->transform.SetLocalPosition({0, (part - 0.5f) * bar->Size().y, 0});
 }
 
 void VisualScalerInBox::OnCreated(CellElement& element) {

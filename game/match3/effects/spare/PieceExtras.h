@@ -12,12 +12,14 @@ namespace match3 {
 class COMPONENT() VisualRocketFillWithAnimation : public VisualComponent<Gatherer> {
 public:
     FIELD() Handle<ui::UIFilledSprite> bar;
+    FIELD() Handle<Object> surface;  // below the bar, and rides on it
     FIELD() float duration = 0.25f;  // until it has risen
 
 protected:
     void OnCreated(Gatherer& gatherer) override;
 
 private:
+    void Fill(float part);
     Fiber rising;
 };
 

@@ -20,8 +20,16 @@ public:
         for (size_t i = 0; i < parts.size(); ++i) {
             const bool isCorner = i % 2 == 1, hasStrip = isCorner && (cells[i - 1] || cells[(i + 1) % 8]);
             parts[i]->SetActive(cells[i] && !hasStrip);
+            // A strip with several pictures below it has them by turns, all round the board.
+            const auto& pictures = parts[i]->Children();
+            if (!parts[i]->IsActive() || pictures.size() < 2) continue;
+            const size_t chosen = ++stripsShown % pictures.size();
+            for (size_t k = 0; k < pictures.size(); ++k) pictures[k]->SetActive(k == chosen);
         }
     }
+
+private:
+    static inline size_t stripsShown = 0;
 };
 
 class COMPONENT() BoardEdgeCellSystem : public VisualSystem {
