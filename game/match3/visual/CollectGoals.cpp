@@ -141,6 +141,10 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
         ->Animate({&copy, start, end, cell / picture, slotScale, order->Delay});
 
     slot.StartHit();
+    // Whichever lands, the number goes down by one: the rules have counted them in an order of their own.
+    for (auto& other : collectedPieceOrders)
+        if (other->Goal == order->Goal && other->AmountLeft > order->AmountLeft)
+            std::swap(other->AmountLeft, order->AmountLeft);
     const bool isLast = order->AmountLeft == 0 && slot.ShownAmount() > 0;
     if (slot.ShownAmount() >= order->AmountLeft) slot.UpdateUI(order->AmountLeft);
     std::erase(collectedPieceOrders, order);

@@ -189,6 +189,21 @@ TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
     EXPECT_EQ(done, 1);
 }
 
+TEST_F(GoalsOnScreen, TheNumberGoesDownWithEachPieceThatLands) {
+    const auto level =
+        Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "color": "Red", "count": 6}],
+        "board": ["grgrb", "rrrrb", "gbgbg"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    const auto& red = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
+    std::vector<int> numbers;
+    On lands{goals->PieceLanded, [&] { numbers.push_back(red.ShownAmount()); }};
+    shown.Simulate(Point{2, 1});
+    ComeToRest();
+    EXPECT_EQ(numbers, (std::vector{5, 4, 3, 2, 1, 0}));
+}
+
 TEST_F(GoalsOnScreen, WhatIsCollectedLaterFliesAboveTheRest) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "board": ["gbg", "bgb", "rrr", "yyy"]})");
