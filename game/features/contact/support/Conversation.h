@@ -108,6 +108,7 @@ public:
     };
     explicit Conversation(Services services) : services(services), support(services.support) {}
     Routine<> Run();
+    bool HasDialog() const { return !dialog.IsTerminated(); }
 
 private:
     void Updated();

@@ -72,9 +72,9 @@ Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views, bool& b
 }
 
 // Once he has seen what was there, with its gifts.
-Routine<> UserSupportSystem::AskToRing(views::IViewPresentation& views) {
+Routine<> UserSupportSystem::AskToRing(views::IViewPresentation& views, std::function<bool()> isBusy) {
     co_await Wait{1.5f};
-    while (!needs.support.claiming.IsTerminated()) co_await Frame{};
+    while (!needs.support.claiming.IsTerminated() || isBusy()) co_await Frame{};
     co_await ringing.Run(views);
 }
 
@@ -82,7 +82,7 @@ Routine<> UserSupportSystem::ShowConversation(views::IViewPresentation& views) {
     co_await Photograph();
     Conversation conversation({needs.support, needs.garden, needs.inventory, needs.caching, views});
     ringing.CountVisit();
-    Fiber afterwards(AskToRing(views));
+    Fiber afterwards(AskToRing(views, [&] { return conversation.HasDialog(); }));
     co_await conversation.Run();
 }
 

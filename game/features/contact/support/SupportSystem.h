@@ -93,7 +93,7 @@ private:
     void Hear(const notifications::PushNotification& push);  // the service may call after all
     void Remind();
     Routine<> ShowConversation(views::IViewPresentation& views);
-    Routine<> AskToRing(views::IViewPresentation& views);
+    Routine<> AskToRing(views::IViewPresentation& views, std::function<bool()> isBusy);
     Routine<> TellOfNews(views::IViewPresentation& views, bool& breakFlow);
 };
 
