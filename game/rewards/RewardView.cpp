@@ -1,5 +1,6 @@
 #include "game/rewards/RewardView.h"
 
+#include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
@@ -48,7 +49,7 @@ Object& LandingPlaceOf(const RewardReceiverAnimator& receiver) {
 
 }  // namespace
 
-Routine<> RewardShade::Fade(float from, float to) {
+Routine<> RewardBackdrop::Fade(float from, float to) {
     return FiberAnimation::Animate(0.3f, [sprite = Handle(GetObject().Get<ui::UISprite>()), from, to](float part) {
         if (sprite) sprite->SetAlpha(from + (to - from) * part);
     });
@@ -133,7 +134,7 @@ void BasicRewardView::Initialize(const InventoryService& from, VisualInventory& 
 
     titleObject->SetActive(gift && !gift->AreLabelsHidden);
     // What stands behind the gift has words of its own then.
-    if (gift && gift->AreLabelsHidden) GetObject().FindBelow<RewardShade>()->darkness = 0;
+    if (gift && gift->AreLabelsHidden) shade->opacity = 0;
     if (gift && !gift->RewardText.empty()) title->SetText(gift->RewardText);
     if (titleObject->IsActive()) titleShow.Start(ShowTitle(titleObject));
     tapToContinue->SetActive(false);
@@ -171,9 +172,13 @@ void BasicRewardView::FindReceivers() {
         used.insert(receiver);
     }
     for (auto* receiver : all) receiver->GetObject().SetActive(used.contains(receiver));
-    for (auto& [item, receiver] : byItem)
-        if (auto* target = visualInventory->RewardAreaModel.GetTargetPosition(item); target && used.contains(receiver))
-            covered.emplace_back(receiver, target);
+    int highest = 0;  // only that view is seen: its counters lie where others have theirs
+    for (auto& [item, receiver] : byItem) {
+        auto* target = visualInventory->RewardAreaModel.GetTargetPosition(item);
+        if (!target || !used.contains(receiver) || target->GetObject().layer < highest) continue;
+        if (target->GetObject().layer > std::exchange(highest, target->GetObject().layer)) covered.clear();
+        covered.emplace_back(receiver, target);
+    }
     itemContainers->GetObject().SetActive(false);
 }
 
@@ -186,6 +191,13 @@ Routine<> BasicRewardView::Run() {
     co_await AnimateGiveRewards();
     co_await Wait{steps.pauseAtTheEnd};
     if (!IsClosing()) Close(HasShownAll{});
+}
+
+Routine<> BasicRewardView::AnimateOut() {
+    std::vector<Routine<>> together;
+    together.push_back(UIView::AnimateOut());
+    together.push_back(Fade(&itemContainers->GetObject(), 1, 0));
+    return FiberHelper::RunParallel(std::move(together));
 }
 
 Handle<IVisualGift> BasicRewardView::AddGift(Handle<IVisualGift> added, GiftRewardTier tier) {
@@ -283,11 +295,23 @@ Routine<> BasicRewardView::AnimateItemContainersIn() {
         const Vec3 place =
             ui::UICamera::MovePosition(below->GetTransform().Position(), below->GetObject(), GetObject());
         const Vec2 way = place - LandingPlaceOf(*own).transform.Position();
+        const Vec3 left = own->GetTransform().LocalPosition();
         own->GetTransform().SetPosition(own->GetTransform().Position() + Vec3(way, 0));
+        ChangePlaces(*own, left);
     }
     const Vec3 place = counters->transform.LocalPosition();
     co_await FiberAnimation::MoveLocalTransform(counters, place + Vec3(0, 150, 0), place, engine::Curve::EaseInOut(),
                                                 0.15f);
+}
+
+// Another counter that stands where this one has come to goes to where it was.
+void BasicRewardView::ChangePlaces(const RewardReceiverAnimator& moved, Vec3 left) const {
+    const Vec2 size = ui::GetElementSize(moved.GetObject());
+    for (auto& [item, other] : receivers) {
+        if (!other || other == &moved || Contains(covered, other, [](auto& pair) { return pair.first; })) continue;
+        const Vec2 apart = glm::abs(other->GetTransform().LocalPosition() - moved.GetTransform().LocalPosition());
+        if (apart.x < size.x && apart.y < size.y) other->GetTransform().SetLocalPosition(left);
+    }
 }
 
 // ---- To the counters ----

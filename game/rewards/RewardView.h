@@ -49,12 +49,13 @@ public:
     Object& GetSceneObject() override { return GetObject(); }
 };
 
-// What lies behind gets darker than behind other views, for only what he has got shall shine.
-class COMPONENT() REQUIRES(ui::UISprite) RewardShade : public views::UIViewAnimator {
+// What lies behind gets darker than behind other views, for only what he has got shall shine. So does the light round it come
+// and go.
+class COMPONENT() REQUIRES(ui::UISprite) RewardBackdrop : public views::UIViewAnimator {
 public:
-    FIELD() float darkness = 0.6f;
-    Routine<> AnimateIn() override { return Fade(0, darkness); }
-    Routine<> AnimateOut() override { return Fade(darkness, 0); }
+    FIELD() float opacity = 0.6f;
+    Routine<> AnimateIn() override { return Fade(0, opacity); }
+    Routine<> AnimateOut() override { return Fade(opacity, 0); }
 
 private:
     Routine<> Fade(float from, float to);
@@ -62,6 +63,7 @@ private:
 
 class COMPONENT() BasicRewardView : public views::UIView {
 public:
+    FIELD() Handle<RewardBackdrop> shade;
     FIELD() Handle<RewardGrid> rewardGrid;
     FIELD() Handle<Object> rewardsPresenter;  // the gift stands here, and all comes out here
     FIELD() Handle<engine::Template> basicVisualGift;
@@ -91,6 +93,7 @@ public:
 
     HANDLER void Tap() { hasTapped = true; }
     HANDLER void ViewWillAppear() override { show.Start(Run()); }
+    Routine<> AnimateOut() override;
 
 protected:
     void Destroyed() override {
@@ -109,6 +112,7 @@ private:
     Routine<> AnimateRewardsIn();
     Routine<> ComeOut(Handle<RewardItem> item, Vec3 place, float delay);
     Routine<> AnimateItemContainersIn();
+    void ChangePlaces(const RewardReceiverAnimator& moved, Vec3 left) const;
     Routine<> AnimateGiveRewards();
     Routine<> Give(RewardGrid::RewardGridSlot slot, float delay);
 

@@ -108,6 +108,23 @@ TEST_F(RewardsTest, WhatLandsOnACounterLeavesItsNumberReadable) {
     }
 }
 
+// The shop has its coins where the map has the lives.
+TEST_F(RewardsTest, NoCounterHidesAnother) {
+    auto& below = Create<views::UIView>("LevelPlaying/OutOfMovesView");
+    game.Get<views::UIViewManager>().ShowViewInstance(below);
+    game.Seconds(1);
+    auto& coins = below.GetObject().FindChild("Coins")->transform;
+    coins.SetLocalPosition({-200, coins.LocalPosition().y, 0});
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 20}, {InventoryItem::UnlimitedLives, 60}}, ""),
+                          DefaultRewardData{}));
+    game.Seconds(2);
+    const Object& counters = *game.Await<BasicRewardView>().GetObject().FindChild("counters");
+    const auto placeOf = [&](const char* name) { return counters.FindChild(name)->transform.LocalPosition().x; };
+    EXPECT_NEAR(placeOf("Coins"), -200, 20);
+    EXPECT_GT(placeOf("Lives"), 100);
+}
+
 TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
     auto& quick = game.Get<QuickRewardFlowFactory>();
     auto& basic = game.Get<BasicRewardFlowFactory>();

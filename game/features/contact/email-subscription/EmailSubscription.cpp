@@ -60,6 +60,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
             view->error->SetText(L::Get("That isn't an e-mail address"));
             continue;
         }
+        view->error->SetText("");
         view->ShowLoadingSpinner(true);
         isNew = co_await Subscribe(address);
         isDone = true;

@@ -4,6 +4,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
+#include "game/ui/Label.h"
 
 namespace features::email_subscription {
 
@@ -44,6 +45,8 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     EXPECT_FALSE(IsValidAddress("ü@b.")) << "four letters are too few";
     view->form->SetFieldValues({{"email", "rose@garden.org"}});
     view->ConfirmClicked.Raise();
+    game.Frames(1);
+    EXPECT_EQ(view->error->text, "") << "this one is";
     game.Seconds(2);
     EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);

@@ -303,6 +303,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     bool hasBought = false;
     while (IsOn(id)) {
         std::optional<Sale> bought;
+        std::shared_ptr<void> counters;  // wait for it
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile
@@ -335,6 +336,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         On sold{Sold, [&](const Sale& sale) {
                     if (sale.offer != id) return;
                     bought = sale;
+                    counters = std::move(notShownYet);
                     close();
                 }};
         On changed{live.Changed, [&] {

@@ -105,6 +105,7 @@ struct OfferServices : composition::SystemComposer {
         composition::Prerequisites& prerequisites;
         backend::UrlCachingService& caching;
         InventoryService& inventory;
+        VisualInventory& visualInventory;
         GameItemsDistributor& items;
         Shop& shop;
         store::Store& store;
@@ -173,6 +174,8 @@ protected:
     void Sell(Sale sale);
     bool IsSelling() const { return underWay.has_value(); }
     Event<const Sale&> Sold;  // also if it is paid late, while its view is open again
+    // He has the goods and will see them come: whoever shows them takes this, and until he lets go of it the counters wait.
+    std::shared_ptr<void> notShownYet;
 
     template <class E> E About(const std::string& id, E event = {}) const {
         FillIn(event, id);
@@ -186,6 +189,7 @@ private:
     void FillIn(SpecialOfferBasicEvent& event, const std::string& id) const;
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == live.facts.type; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+    std::shared_ptr<void> HoldBack(const std::vector<ItemAmount>& rewards) const;
     GameItem NoteFor(const Sale& sale) const;
     void TakeNote(const std::string& note);
     Routine<> Pay(Sale wanted);

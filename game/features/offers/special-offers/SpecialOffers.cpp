@@ -107,6 +107,7 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     auto& made = CreateView(id);
     Handle<SpecialOfferView> view = &made;
     bool hasBought = false, wasLate = false;
+    std::shared_ptr<void> counters;  // wait for what he has bought
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };
@@ -119,6 +120,7 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
                 if (bought.offer != id) return;
                 hasBought = true;
                 wasLate = bought.isLate;
+                counters = std::move(notShownYet);
                 close();
             }};
     On changed{live.Changed, [&] {  // his other phone has bought it

@@ -68,7 +68,11 @@ TEST_F(SpecialOffersTest, ComesUpOnTheMapAndIsBoughtForCoins) {
     game.Seconds(1);
     game.ShowMap();
     game.Await<SpecialOfferView>();
-    game.Play("wait 1\ntap buy\nwait 2");
+    game.Play("wait 1\ntap buy");
+    for (int frame = 0; frame < 120; ++frame) {
+        game.Frames(1);
+        EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("BoosterBomb"), 0) << "they have not come yet";
+    }
     EXPECT_FALSE(game.View<SpecialOfferView>());
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
     EXPECT_EQ(Bombs(), 5);
