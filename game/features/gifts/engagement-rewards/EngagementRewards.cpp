@@ -49,6 +49,7 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     views::SpinnerViewController spinner(views);
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
+    co_await Wait{0.5f};  // nobody can read what flashes up
     spinner.CloseView();
 
     const std::string items = RewardsText(ItemsOf(answer.reward));
