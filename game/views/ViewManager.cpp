@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/FeatureGuard.h"
@@ -124,7 +125,7 @@ void UIViewLayer::ChangeLayer(int layer) {
     if (!object) return;
     object->name = fmt::format("ViewLayer {}", layer);
     object->SetLayerBelow(layer);
-    ViewCamera->cullingMask = 1 << layer;
+    if (ViewCamera->cullingMask != 0) ViewCamera->cullingMask = 1 << layer;  // else its pictures are still to come
     ViewCamera->depth = static_cast<float>(layer);
     ViewCamera->GetObject().Get<UICamera>()->eventReceiverMask = 1 << layer;
     UICamera::SortCamerasByDepth();
@@ -144,10 +145,45 @@ Routine<> UIViewLayer::FadeBackfill(float target) {
 
 void UIViewLayer::ShowView() { fiber.Start(FiberHelper::RunParallel(Appear(), FadeBackfill(manager.BackQuadAlpha))); }
 
+static std::vector<Handle<engine::Texture>> PicturesOf(const UIView& view) {
+    std::vector<Handle<engine::Texture>> pictures;
+    std::vector<engine::Submesh> parts;
+    for (auto* renderer : view.GetObject().FindAllBelow<engine::Renderer>()) {
+        if (auto* widget = dynamic_cast<UIWidget*>(renderer))
+            pictures.push_back(widget->MainTexture());
+        else
+            renderer->Collect(parts);
+    }
+    for (auto& part : parts)
+        if (part.material) pictures.push_back(part.material->texture);
+    return pictures;
+}
+
+// Large ones that nobody has seen for a while come back from their files in some frames. Without them the view would have
+// holes.
+static Routine<> WaitForPictures(UIViewLayer& layer) {
+    constexpr float longest = 0.3f;
+    OnExit seen{[&layer] {
+        if (layer.ViewCamera) layer.ViewCamera->cullingMask = 1 << layer.CameraLayer;
+    }};
+    const auto pictures = PicturesOf(*layer.View);
+    const auto isOnItsWay = [](auto& picture) {
+        if (!picture || picture->comesAtOnce || !engine::IsPictureAway(*picture)) return false;
+        engine::ExpectPicture(*picture);
+        return true;
+    };
+    for (float waited = 0; waited < longest && std::ranges::count_if(pictures, isOnItsWay) > 0;
+         waited += engine::Clock::FrameTime()) {
+        layer.ViewCamera->cullingMask = 0;
+        co_await Frame{};
+    }
+}
+
 Routine<> UIViewLayer::Appear() {
     animationState = AnimationState::AnimatingIn;
     View->GetObject().Broadcast("ViewWillAppear");
     if (View) manager.ViewWillAppear.Raise(*View);
+    if (View) co_await WaitForPictures(*this);
     if (!View) co_return;
     auto animation = View->GetViewLayerAnimation();
     co_await FiberHelper::RunParallel(animation ? animation->AnimateIn(View) : Routine<>(), View->AnimateIn());

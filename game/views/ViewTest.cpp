@@ -1,11 +1,13 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/ui/Button.h"
 #include "game/ui/Element.h"
 #include "game/ui/Settings.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 #include "game/views/LayerAnimations.h"
 #include "game/views/LoadingView.h"
@@ -70,6 +72,24 @@ protected:
 };
 
 }  // namespace
+
+TEST_F(ViewTest, NobodySeesAViewWithoutItsPictures) {
+    auto& view = Make();
+    engine::Texture large(1024, 1024);
+    Object& scene = Object::Create("scene", &view.GetObject());
+    scene.Add<UIElement>();
+    scene.Add<UITextureQuad>().SetTexture(&large);
+    engine::PictureFile::All()[&large] = {.read = [] { return std::string(); }, .isAway = true};
+    manager->ShowViewInstance(view);
+    const auto& camera = *manager->Layers()[0]->ViewCamera;
+    Frames(2);
+    EXPECT_EQ(camera.cullingMask, 0);
+    EXPECT_TRUE(large.isArriving) << "it is asked for";
+    large.Uploaded();
+    Frames(2);
+    EXPECT_EQ(camera.cullingMask, 1 << 20);
+    engine::PictureFile::All().erase(&large);
+}
 
 TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
     auto& view = Make();
