@@ -94,10 +94,10 @@ void FPSOverlay::Draw() const {
     constexpr float textHeight = 20, gap = 4;
     const float left = screen.x * 0.05f, width = screen.x * 0.3f, height = screen.y * 0.03f;
     float y = 10;
-    auto line = [&](const std::string& text) {
+    auto line = [&](const std::string& text, const Color& color = {}) {
         Overlay::Box({left, y, std::max(width, Overlay::Measure(text, textHeight).x + gap), textHeight + gap},
                      background);
-        Overlay::Text({left + 2, y + 2}, text, textHeight);
+        Overlay::Text({left + 2, y + 2}, text, textHeight, color);
         y += textHeight + gap;
     };
     if (showFPS)
@@ -122,7 +122,7 @@ void FPSOverlay::Draw() const {
         }
         y += height + gap;
     }
-    if (!info.empty()) line(info);
+    if (!info.empty()) line(info, {1, 0, 0, 1});
 }
 
 void ToggleOverlay(const std::string& form) {

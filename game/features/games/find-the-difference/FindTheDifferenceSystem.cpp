@@ -7,6 +7,7 @@
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/views/Buttons.h"
 
 namespace features::find_the_difference {
 
@@ -173,7 +174,11 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindT
     ui::InputLock lock;
     const bool isSolved = result == Result::Completed;
     audio::Sounds::Play(isSolved ? "GoalDone" : "Lose");
-    if (view) (isSolved ? view->levelCompletedPivot : view->levelFailedPivot)->SetActive(true);
+    if (view) {
+        const auto sign = isSolved ? view->levelCompletedPivot : view->levelFailedPivot;
+        sign->SetActive(true);
+        if (auto* grows = sign->Get<views::WobbleAnimation>()) grows->PlayAppearAnim(0);
+    }
     co_await Wait{pause};
     if (view)
         for (auto& sign : {view->levelCompletedPivot, view->levelFailedPivot}) sign->SetActive(false);
