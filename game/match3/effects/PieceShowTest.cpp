@@ -139,6 +139,29 @@ TEST_F(PieceShow, OneThatOnlyAnswersHitsRestsFromAnyMomentOn) {
     EXPECT_EQ(figure.AnimationName(), "Idle") << "the hit began at 0.2 of 0.5 seconds";
 }
 
+TEST_F(PieceShow, FiguresMayRestAsAWaveOverTheBoard) {
+    std::vector<SkeletalAnimation*> figures;
+    for (const float x : {0, 300}) {
+        Object& object = Object::Create("Dispenser");
+        figures.push_back(&Figure(object));
+        auto& table = object.Add<FigureTable>();
+        table.rest = "Idle";
+        table.reactions = {{.to = "Hit", .animation = "Duck"}};
+        auto& shown = object.Add<PieceFigure>();
+        shown.figure = &table;
+        shown.restsBehindNeighbour = 0.4f;
+        Entity& place = visual.CreateEntity();
+        place.AddComponent<Transform2d>()->Position.x = x;
+        shown.Bind(runner, place, piece);
+        table.React("Hit");
+        Seconds(0.3f);
+    }
+    Seconds(2);
+    const auto time = [&](size_t i) { return figures[i]->GetTracks().Current(0)->Time(); };
+    EXPECT_EQ(figures[1]->AnimationName(), "Idle");
+    EXPECT_NEAR(time(0) - time(1), 3 * 0.4f, 0.02f);
+}
+
 TEST_F(PieceShow, AFigureLooksAboutAndAnswersWhatHappensBesideIt) {
     piece.AddComponent<Health>()->SetHitpoints(2);
     auto& beside = *piece.AddComponent<NeighborHittable>();

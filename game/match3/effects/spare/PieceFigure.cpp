@@ -1,5 +1,6 @@
 #include "game/match3/effects/spare/PieceFigure.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
@@ -12,6 +13,7 @@
 namespace match3 {
 
 void PieceFigure::Create(Entity& piece) {
+    if (restsBehindNeighbour > 0) KeepInStep();
     figure->React("Created");
     const auto isGoal = piece.HasComponent<CollectGoal>();
     if (auto* colorable = piece.GetComponent<Colorable>()) {
@@ -48,6 +50,17 @@ void PieceFigure::Create(Entity& piece) {
     if (hittable && !isGoal) React(hittable->Hitted, [this] { Tell("Hit", -1); });
 }
 
+void PieceFigure::KeepInStep() {
+    auto& tracks = figure->GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
+    const auto follow = [this](const engine::Tracks::Entry& entry) {
+        if (entry->animation->name != figure->rest) return;
+        const float column = visualEntity->GetComponent<Transform2d>()->Position.x / cellSize;
+        entry->SetTime(static_cast<float>(engine::Clock::Time()) - restsBehindNeighbour * column);
+    };
+    if (const auto entry = tracks.Current(0)) follow(entry);
+    rests = On(tracks.Started, follow);
+}
+
 Routine<> PieceFigure::Idle() {
     while (true) {
         co_await Wait{engine::GlobalRandom::Float(idleTimes.x, idleTimes.y)};
@@ -59,7 +72,11 @@ void PieceFigure::ShowColor(int color) {
     static constexpr std::array names{"Red", "Green", "Blue", "Yellow", "Pink", "Purple", "Random"};
     figure->ShowColor(names[static_cast<size_t>(color)]);
     if (color == static_cast<int>(ColorType::Random)) return;
-    for (auto& widget : tinted) widget->SetColor(EffectColor(static_cast<ColorType>(color)));
+    for (auto& widget : tinted) {
+        Color tint = EffectColor(static_cast<ColorType>(color));
+        tint.a = widget->Alpha();
+        widget->SetColor(tint);
+    }
 }
 
 }  // namespace match3

@@ -29,6 +29,8 @@ public:
     FIELD() Handle<FigureTable> figure;
     FIELD() std::vector<Handle<ui::UIWidget>> tinted;  // labels and pictures that take the piece's colour
     FIELD() Vec2 idleTimes{0, 0};                      // seconds from one "Idle" to the next: any between; 0: none
+    // Above 0 the figures rest in step, as a wave over the board: each by so many seconds behind its left neighbour.
+    FIELD() float restsBehindNeighbour = 0;
 
 protected:
     void Create(Entity& piece) override;
@@ -38,9 +40,11 @@ private:
         Run([this, what, amount] { figure->React(what, amount); });
     }
     void ShowColor(int color);
+    void KeepInStep();
     Routine<> Idle();
     int hitpoints = -1;
     Fiber idling;
+    On rests;
 };
 
 }  // namespace match3
