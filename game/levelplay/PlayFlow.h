@@ -70,7 +70,7 @@ public:
     HookList<LevelAttempt&> LevelStartedHook;                // before any play
     BreakableHookList<LevelAttempt&> ContinueDismissedHook;  // true: play goes on all the same
     HookList<LevelAttempt&, KeepPlayingResult> LevelContinuedHook;
-    HookList<LevelAttempt&> LevelEndedHook;  // with the final result, before a life is taken
+    HookList<LevelAttempt&> LevelEndedHook;  // with the final result; what it costs is taken (LevelResult.h)
     HookList<CorePlayFlow&, PostLevelPlayedAction> ResultsShownHook;
     HookList<LevelSessionRunner&> UserDismissedOutOfLives;
 
