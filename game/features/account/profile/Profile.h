@@ -5,6 +5,7 @@
 //
 //     co_await profile.EnsureChosen();                     // shows the choice once, and only to who has never made it
 
+#include "game/accounts/Account.h"
 #include "game/accounts/GoogleAccount.h"
 #include "game/accounts/Portraits.h"
 #include "game/accounts/Profile.h"
@@ -69,6 +70,7 @@ public:
 
 struct Profile : composition::SystemComposer {
     struct Needs {
+        accounts::Account& account;
         accounts::ProfileAccess& profiles;
         accounts::ExternalAccountRepository& externalAccounts;
         accounts::GoogleExternalAccount& google;
@@ -84,6 +86,7 @@ struct Profile : composition::SystemComposer {
                       .created = [this](auto&) { Refresh(); }}};
     On updated{needs.profiles.ProfileUpdated, [this] { Refresh(); }};
     On synchronized{needs.profiles.ProfileSynchronized, [this] { Refresh(), UpdateFrame(); }};
+    On loggedOut{needs.account.LoggedOut, [this] { Refresh(); }};  // he may have deleted it
     On framesChanged{avatarFrames.RequirementsChanged, [this] { UpdateFrame(); }};
 
     Fiber frameUpdate;

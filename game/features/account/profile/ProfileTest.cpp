@@ -3,8 +3,11 @@
 #include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Scene.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/settings/Settings.h"
+#include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
 
 namespace features::profile {
@@ -183,6 +186,23 @@ TEST_F(ProfileTest, WhoMayWearTheNightFrameHasIt) {
         game.Seconds(1);
         EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), may ? "Night" : "");
     }
+}
+
+TEST_F(ProfileTest, WhoHasDeletedHisAccountSeesNothingOfItInTheSettings) {
+    service = Json::Parse(R"({"_id": "p1", "userName": "Bob", "avatar": {"type": "game", "value": "Face02"}})");
+    game.Get<Profile>();
+    game.Get<settings::SettingsSystem>();
+    auto& profiles = game.Get<accounts::ProfileAccess>();
+    Fiber synchronizing(profiles.Synchronize());
+    game.ShowMap();
+    game.Play("tap SettingsButton\nuntil EditProfileButton(Clone)");
+    const auto shown = [] {
+        return engine::Scene::Find("EditProfileButton(Clone)")->Get<EditProfileButton>()->name->text;
+    };
+    EXPECT_EQ(shown(), "Bob");
+    profiles.ClearCache();
+    game.Get<accounts::Account>().LoggedOut.Raise();
+    EXPECT_EQ(shown(), "Who are you?");
 }
 
 // It never had one, or lost it.

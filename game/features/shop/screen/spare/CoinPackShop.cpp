@@ -10,8 +10,12 @@ Routine<> CoinPackShop::Run(int coinsNeeded) {
     if (!services.store.products.HasStoreReadyProducts()) co_await WaitForStore();
     view = &services.assets.Create<ShopView>("ShopView/HollowmereShopView");
     ShopView::Page page;
-    for (auto& item : services.catalog->CatalogItems)
-        if (item.Category == Category) page.small.push_back(item.Identifier);
+    packs.clear();
+    for (auto& item : services.catalog->CatalogItems) {
+        if (item.Category != Category || !item.Purchase) continue;  // later versions may pay in other ways
+        packs.push_back(item);
+        page.small.push_back(item.Identifier);
+    }
     view->Show(std::move(page), [this](const std::string& id) { return Create(id); });
     On buys{view->BuyClicked, [this, coinsNeeded](const std::string& id) {
                 if (purchase.IsTerminated()) purchase.Start(Buy(id, coinsNeeded));
@@ -34,7 +38,7 @@ Routine<> CoinPackShop::WaitForStore() {
 }
 
 const CatalogItem& CoinPackShop::Find(const std::string& id) const {
-    return *std::ranges::find(services.catalog->CatalogItems, id, &CatalogItem::Identifier);
+    return *std::ranges::find(packs, id, &CatalogItem::Identifier);
 }
 
 ShopViewItem* CoinPackShop::Create(const std::string& id) const {

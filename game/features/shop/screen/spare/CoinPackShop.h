@@ -33,6 +33,7 @@ private:
     Routine<> Buy(std::string id, int coinsNeeded);
 
     const Services services;
+    std::vector<CatalogItem> packs;  // as they were when he came
     Handle<ShopView> view;
     Fiber purchase;
 };

@@ -11,6 +11,7 @@ TEST(CoinPackShopTest, ClosesOnceThePlayerHasEnough) {
     game.Configure(R"({"ShopCatalogConfig": {"CatalogItems": [
         {"Identifier": "few", "Category": "CoinPack", "Purchase": {"_type_": "FreePurchase",
          "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 100}]}},
+        {"Identifier": "strange", "Category": "CoinPack"},
         {"Identifier": "lives", "Category": "Lives", "Purchase": {"_type_": "FreePurchase",
          "Rewards": [{"itemType": "Inventory", "itemId": "ExtraLives", "amount": 1}]}}]}})");
     auto& system = game.Get<ShopSystem>();
