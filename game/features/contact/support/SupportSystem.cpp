@@ -43,9 +43,12 @@ Routine<> UserSupportSystem::AskForNews() {
 
 void UserSupportSystem::Hear(const notifications::PushNotification& push) {
     const std::string& event = push.Data["event"].Text();
-    const bool isAnswer = event.contains("newSupportMessage") && push.Data.Has("unreadMessages");
+    Json unread = push.Data["unreadMessages"];  // also as text
+    if (unread.IsText()) unread = JsonSerializer::ParseText(unread.Text()).value_or(unread);
+    const bool isReadable = push.Data.Has("unreadMessages") && (unread.IsNumber() || unread.IsNull());
+    const bool isAnswer = event.contains("newSupportMessage") && isReadable;
     Log::Info(category, "Pushed: {}: {}, with {}; parsedPayload event: {}, parsedPayload unread: {}", push.Title,
-              push.Body, push.Data.Write(), event, push.Data["unreadMessages"].Int());
+              push.Body, push.Data.Write(), event, unread.Int());
     if (isAnswer) Ask();
 }
 
