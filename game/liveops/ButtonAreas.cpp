@@ -35,7 +35,9 @@ void ButtonArea::FitButtonSizeToArea(ButtonAreaButton& button) {
 static void TakeAway(ButtonAreaButton& button) {
     Object* place = button.GetObject().Parent();
     auto* column = place && button.GetObject().IsActiveInHierarchy() ? place->Get<FoldingButtons>() : nullptr;
-    column ? column->LetGo(button) : button.GetObject().Destroy();
+    if (column) return column->LetGo(button);
+    button.GetObject().SetActive(false);  // at once: another may take its place in this frame
+    button.GetObject().Destroy();
 }
 
 struct ButtonAreaModel::RegisteredButton {

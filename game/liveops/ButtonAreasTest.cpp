@@ -199,9 +199,11 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     isDownloaded = true;
     Frames(61);
     EXPECT_EQ(In(map), "Shop ");
-    services->areas.controller.GetButton<ButtonAreaButton>()->ButtonClicked();
+    engine::Object& button = services->areas.controller.GetButton<ButtonAreaButton>()->GetObject();
+    button.Get<ButtonAreaButton>()->ButtonClicked();
     isActive = false;
     active.Evaluate();
+    EXPECT_FALSE(button.IsActive()) << "gone from sight before the frame's end";
     EXPECT_EQ(In(map), "");
     EXPECT_EQ(heard, "setup torn down setup clicked torn down ");
 }
