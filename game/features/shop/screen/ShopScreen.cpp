@@ -282,9 +282,9 @@ ShopItem ShopScreen::FreeReward() {
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
-    if (SecondsToFreebie() > 0) co_return ShopViewPurchaseResults{};
-    lastFreebie = NextFreebie();
     const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
+    if (SecondsToFreebie() > 0 || !slot.IsThere()) co_return ShopViewPurchaseResults{};
+    lastFreebie = NextFreebie();
     // Written in the frame in which he gets it.
     freebie->FreebieIndex = PlaceIn(slot.Freebies, PlaceIn(slot.Freebies, freebie->FreebieIndex) + 1);
     ++freebie->Taken;

@@ -7,6 +7,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/screen/ShopTutorials.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
@@ -195,6 +196,15 @@ TEST_F(ShopScreenTest, TheGiftOnShowIsTheOneThatComes) {
     ++state->FreebieIndex;  // his other phone has taken that one
     game.Seconds(1);
     EXPECT_NE(shown, first);
+}
+
+TEST_F(ShopScreenTest, AGiftThatIsNoLongerGivenWhileHeLooksStartsNoWait) {
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    game.Configure(R"({"ShopViewConfig": {}})");
+    view.BuyClicked.Raise("FreeRewards");
+    game.Seconds(1);
+    EXPECT_FALSE(game.Get<persistence::TimeTracker>().GetTimer("FreebieCooldown"));
 }
 
 TEST_F(ShopScreenTest, AGiftThatBothPhonesHaveTakenIsTakenBackOnce) {

@@ -109,7 +109,8 @@ void FreeRewardShopViewItem::Update() {
     cooldownPivot->SetActive(seconds > 0);
     const ItemAmount next = Next();  // his other phone may have taken the one before
     const std::pair now(next.ItemId, next.Amount);
-    if (std::exchange(shown, now) != now) rewardItem->Show(*inventory, next);
+    const bool isThere = next.Amount > 0;  // else there are none from now on
+    if (isThere && std::exchange(shown, now) != now) rewardItem->Show(*inventory, next);
 }
 
 // ---- The screen ----
