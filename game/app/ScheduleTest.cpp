@@ -28,6 +28,16 @@ TEST(ScheduleTest, FeaturesUnderstandWhatIsScheduledForThem) {
     }
 }
 
+TEST(ScheduleTest, WhatNamesNoVersionIsRead) {
+    features::TestGame game;
+    game.GetAll();
+    for (auto* type : {"season-pass-double-tokens", "merge-board", "find-the-difference", "wheel-of-fortune",
+                       "shop-coins-multiplier", "endless-offer"}) {
+        liveops::IFeatureTypeHandler& handler = *game.Get<liveops::FeatureManager>().FindHandler(type);
+        EXPECT_TRUE(handler.UpgradeMetaData(Json::Object{}, 0, 1)) << type;
+    }
+}
+
 TEST(ScheduleTest, NobodyWinsABoosterThatHasNoButton) {
     features::TestGame game;
     const std::string schedule = *engine::Resources::ReadFile("Schedule/schedule", ".json");

@@ -104,7 +104,8 @@ struct MergeBoardEvent : composition::SystemComposer {
          .enabled = [this] { return config->Enabled; },
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
-         .ended = [this](auto& over) { HasEnded(over); }}};
+         .ended = [this](auto& over) { HasEnded(over); },
+         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
     EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.wonLevels, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};

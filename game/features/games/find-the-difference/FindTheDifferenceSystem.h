@@ -56,7 +56,8 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                                   .enabled = [this] { return config->FeatureEnabled; },
                                   .conditions = {{"HasPuzzles", [](auto& meta) { return !meta.Puzzles.empty(); }},
                                                  {"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
-                                  .begun = [this](auto& data) { data.Week = ThisWeek(); }}};
+                                  .begun = [this](auto& data) { data.Week = ThisWeek(); },
+                                  .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
     On synced = WhenMerged(needs.settings, [this] { TakeBackWhatWasPaidTwice(); });
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
 

@@ -56,13 +56,14 @@ struct WheelSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     const ConfigGetter<WheelOfFortuneConfig> config = needs.configuration.GetConfiguration<WheelOfFortuneConfig>();
-    WheelEvent event{needs.features,
-                     {.type = "wheel-of-fortune",
-                      .metaVersion = 3,
-                      .enabled = [this] { return config->FeatureEnabled; },
-                      .conditions = {{"LevelReached", [this] {
-                                          return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired;
-                                      }}}}};
+    WheelEvent event{
+        needs.features,
+        {.type = "wheel-of-fortune",
+         .metaVersion = 3,
+         .enabled = [this] { return config->FeatureEnabled; },
+         .conditions = {{"LevelReached",
+                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
+         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
     Wheel wheel{event, needs.day, needs.rewards};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 

@@ -56,7 +56,8 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
         {.type = "shop-coins-multiplier",
          .enabled = [this] { return config->FeatureEnabled; },
          .conditions = {{"LevelReached", [this] { return IsLevelReached(); }}},
-         .ended = [this](auto&) { SetStarted(false); }}};
+         .ended = [this](auto&) { SetStarted(false); },
+         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event, [this] {
                              return IsLevelReached();
                          }};

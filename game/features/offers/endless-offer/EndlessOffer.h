@@ -106,7 +106,10 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
     } needs;
-    EndlessOfferEvent live{needs.services.needs.features, {.type = "endless-offer", .moment = Moment::Own}};
+    EndlessOfferEvent live{needs.services.needs.features,
+                           {.type = "endless-offer", .moment = Moment::Own, .upgrade = [](Json meta, int) {
+                                return std::optional(std::move(meta));
+                            }}};
     const ConfigGetter<EndlessOfferConfig> config =
         needs.services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
     FeatureBundle assets{needs.bundles, needs.life, [this] { return std::string(IsNeeded() ? "endless-offer" : ""); }};

@@ -8,7 +8,8 @@ DoubleTokens::DoubleTokens(liveops::FeatureManager& features, ConfigGetter<Seaso
       config(config),
       feature(features, {.type = "season-pass-double-tokens",
                          .enabled = [config] { return config->FeatureEnabled; },
-                         .conditions = {{"SeasonStage", [this](auto& meta) { return FitsPlayer(meta); }}}}) {
+                         .conditions = {{"SeasonStage", [this](auto& meta) { return FitsPlayer(meta); }}},
+                         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}) {
     season.Multiplier = [this] { return this->season.AllowsMultiplier() ? Multiplier() : 1; };
 }
 
