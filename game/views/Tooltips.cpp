@@ -91,6 +91,15 @@ void HideableTooltip::HideInstantly() {
     Hidden.Raise();
 }
 
+bool HideableTooltip::MoveTo(Vec2 place) {
+    const Vec3 before = GetTransform().Position();
+    if (closingPress.IsHeld() && glm::distance(Vec2(before), place) < 1) return false;
+    fiber.Terminate();
+    HideInstantly();
+    GetTransform().SetPosition({place, before.z});
+    return true;
+}
+
 void HideableTooltip::Update() {
     if (closingPress.Closes(fiber.IsTerminated() && tooltipOpen && !manualHide)) fiber.Start(HideTooltip());
 }

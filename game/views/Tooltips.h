@@ -43,6 +43,9 @@ public:
     void ShowForDuration(float seconds);  // and it goes by itself
     void ShowInstantly();
     void HideInstantly();
+    // One bubble for many things: it goes from the one at once, and is free for the other. False: the press was one on what it
+    // stood at, and has closed it there.
+    bool MoveTo(Vec2 place);
     HANDLER void OnClicked(UIEvent) {
         if (!closingPress.IsHeld()) Show();
     }

@@ -359,6 +359,38 @@ TEST_F(WidgetsTest, ASlowTapOnWhatHasOpenedATooltipClosesIt) {
     }
 }
 
+TEST_F(WidgetsTest, ABubbleForManyThingsGoesOnToTheNextThatIsTapped) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    auto& bubble = Create<RewardTooltip>("Kinds/bubble", &view.GetObject());
+    std::vector<On> taps;
+    for (auto& [name, x] : {std::pair("one", -150.f), {"other", 150.f}}) {
+        Object& thing = engine::Resources::Load<Template>("Kinds/button")->Create(&view.GetObject());
+        thing.name = name;
+        thing.transform.SetLocalPosition({x, 0, -50});
+        taps.emplace_back(thing.Get<UIButton>()->Clicked, [&bubble, &thing] {
+            if (!bubble.MoveTo(thing.transform.Position())) return;
+            bubble.Initialize(thing.name);
+            bubble.Show();
+        });
+    }
+    manager->ShowViewInstance(view);
+    Frames(30);
+    for (const int frames : {1, 30})  // a quick tap, and a slow one
+        for (auto& [name, isOpen] : {std::pair("one", true),
+                                     {"other", true},
+                                     {"other", false},
+                                     {"other", true},
+                                     {"one", true},
+                                     {"one", false}}) {
+            Down(name);
+            Frames(frames);
+            Up();
+            Frames(30);
+            EXPECT_EQ(bubble.IsOpen(), isOpen) << name << frames;
+            EXPECT_EQ(bubble.tooltipLabel->text, name);
+        }
+}
+
 TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     auto& tooltip = Create<HideableTooltip>("Kinds/tooltip");
     std::string told;

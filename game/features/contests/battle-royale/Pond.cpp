@@ -212,8 +212,7 @@ void BattleRoyaleProgressWidget::Explain(size_t platform) {
     const auto gift = std::ranges::find_if(shown.gifts, isHere);
     if (gift == shown.gifts.end() || !clicked.stageReward || !clicked.stageReward->IsActive())
         return tooltip->OpenIslandTooltip(at);
-    const Vec3 box = clicked.stageReward->transform.Position();
-    rewardsTooltip->GetTransform().SetPosition({box.x, box.y, rewardsTooltip->GetTransform().Position().z});
+    if (!rewardsTooltip->MoveTo(clicked.stageReward->transform.Position())) return;
     rewardsTooltip->Initialize(gift->second);
     rewardsTooltip->Show();
 }

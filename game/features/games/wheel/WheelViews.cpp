@@ -30,9 +30,7 @@ void WheelOfFortuneVisualReward::Initialize(const InventoryService& inventory, c
 }
 
 void WheelOfFortuneVisualReward::OnRewardClicked() {
-    if (content.empty() || !tooltip || tooltip->IsOpen()) return;
-    tooltip->GetTransform().SetPosition(
-        Vec3(Vec2(icon->GetTransform().Position()), tooltip->GetTransform().Position().z));
+    if (content.empty() || !tooltip || !tooltip->MoveTo(icon->GetTransform().Position())) return;
     tooltip->Initialize(content);
     tooltip->Show();
 }

@@ -71,11 +71,13 @@ bool SeasonPass::CanClaim(Side side, int stage) const {
     return IsOn() && Track(side).CanTake(stage - 1) && !GiftOf(side, stage).empty();
 }
 
+// While there are as many as it promises.
 bool SeasonPass::IsOfferedWithStages() const {
-    if (!IsOn() || CountReached() == static_cast<int>(AllStages().size())) return false;
+    if (!IsOn()) return false;
     const auto& extra = feature.Meta()->ExtraStages;
     return extra.ExtraStagesAmount > 0 && LatestIndex() >= extra.OfferFromStage &&
-           LatestIndex() <= extra.OfferUntilStage;
+           LatestIndex() <= extra.OfferUntilStage &&
+           LatestIndex() + extra.ExtraStagesAmount < static_cast<int>(AllStages().size());
 }
 
 int SeasonPass::PointsOfExtraStages() const {

@@ -15,6 +15,12 @@ namespace features::season {
 using foundation::L;
 using foundation::SceneObjectPool;
 
+engine::Color CardState::ColorOfAmounts() const {
+    constexpr engine::Color usual{1, 1, 1, 1}, twice{1, 0.93f, 0.35f, 1};
+    const bool isDoubled = group.IsDoubleUp() && !gift.empty() && gift.front().Amount > group.Items().front().Amount;
+    return isDoubled ? twice : usual;
+}
+
 std::string WordsForExpired(const Group& group) {
     return group.IsDoubleUp() ? L::Get("The Doubled reward has expired") : L::Get("You missed the Last Call reward!");
 }
@@ -92,6 +98,7 @@ void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardSe
                   : AppearanceOf(card, services).useUnformattedItemCount
                       ? std::to_string(amounts.front().Amount)
                       : GetFormattedQuantity(services.inventory, amounts.front()));
+    label.SetColor(card.ColorOfAmounts());
     label.SetAlpha(AlphaOf(card));
 }
 
@@ -241,15 +248,24 @@ void SeasonPassMainViewScrollList::Refresh(bool hidesGate) {
     }
 }
 
-Routine<> SeasonPassMainViewScrollList::PopIn(int stage) const {
+template <class Part>
+Routine<> SeasonPassMainViewScrollList::PopIn(const std::vector<int>& stages, const std::vector<Side>& sides) const {
     static const engine::Curve pop({{0, 0, 0, 3}, {0.2f, 1.15f, 0, 0}, {0.3f, 1, 0, 0}});
-    std::vector<Routine<>> buttons;
-    for (auto side : bothSides)
-        if (auto* card = Card(side, stage))
-            if (auto* button = card->Find<SeasonPassCardClaimButtonVisual>())
-                buttons.push_back(
-                    foundation::FiberAnimation::ScaleTransform(&button->GetObject(), Vec3(0), Vec3(1), pop, 0));
-    co_await foundation::FiberHelper::RunParallel(std::move(buttons));
+    std::vector<Routine<>> parts;
+    for (int stage : stages)
+        for (auto side : sides)
+            if (auto* card = Card(side, stage))
+                if (auto* part = card->Find<Part>())
+                    parts.push_back(
+                        foundation::FiberAnimation::ScaleTransform(&part->GetObject(), Vec3(0), Vec3(1), pop, 0));
+    return foundation::FiberHelper::RunParallel(std::move(parts));
+}
+
+Routine<> SeasonPassMainViewScrollList::PopInButtons(const std::vector<int>& stages, Side side) const {
+    return PopIn<SeasonPassCardClaimButtonVisual>(stages, {side});
+}
+Routine<> SeasonPassMainViewScrollList::PopInClocks(int stage) const {
+    return PopIn<SeasonPassCardTimerVisual>({stage}, {Side::Premium, Side::Free});
 }
 
 void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {

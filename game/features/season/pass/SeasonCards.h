@@ -35,6 +35,8 @@ struct CardState {
     bool isReached = false, isTaken = false, canClaim = false, isLocked = false;
     bool isOver = false;  // it was there for some time only, and he knows it
     int secondsLeft = 0;  // 0: its time has not begun
+
+    engine::Color ColorOfAmounts() const;  // they shine while he gets twice as much
 };
 
 // What is different on the cards of some items. A season names its own where its list stands:
@@ -218,7 +220,9 @@ public:
     };
     void Initialize(Content content);
     void Refresh(bool hidesGate = false);  // all that is in sight; the gate may be about to close before his eyes
-    Routine<> PopIn(int stage) const;      // its buttons
+    // What has just come there.
+    Routine<> PopInButtons(const std::vector<int>& stages, Side side) const;
+    Routine<> PopInClocks(int stage) const;
     SeasonPassStageBadge BadgeOf(int stage) const { return content->stages.at(static_cast<size_t>(stage - 1)); }
     void SetScrollToStage(int stage);
     Routine<> AnimateScrollToStage(int stage);
@@ -235,6 +239,7 @@ private:
     void Appear(int stage, Object& place);
     void Disappear(int stage) { shown.erase(stage); }
     void Fill(Shown& column);
+    template <class Part> Routine<> PopIn(const std::vector<int>& stages, const std::vector<Side>& sides) const;
     int CountStages() const { return static_cast<int>(content->stages.size()); }
     foundation::SceneObjectPool& PoolOf(const Handle<engine::Template>& look);
 

@@ -5,7 +5,8 @@
 
 namespace features::season {
 
-shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() const {
+shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() {
+    isOnPage = true;
     auto& item = needs.pass.assets.Create<SeasonPassShopViewItem>("Widgets/SeasonPassShopViewItem");
     const auto meta = needs.pass.feature.Meta();
     item.seasonName->SetText(foundation::L::Get(meta->SeasonName));

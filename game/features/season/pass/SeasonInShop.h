@@ -27,9 +27,14 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
                                  .RunPurchase = [this] { return Sell(); },
                                  .AnimateRewards = [this] { return ShowTicket(); }});
     }};
+    bool isOnPage = false;
+    On changed{needs.pass.feature.Changed, [this] {  // it may be his by now, or too late for it
+                   if (!needs.pass.IsTicketForSale() && std::exchange(isOnPage, false))
+                       needs.shop.RewardsChanged.Raise();
+               }};
 
 private:
-    shop::ShopViewItem& Create() const;
+    shop::ShopViewItem& Create();
     Routine<shop::ShopViewPurchaseResults> Sell();
     Routine<> ShowTicket();
 };

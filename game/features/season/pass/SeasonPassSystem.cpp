@@ -66,16 +66,18 @@ Routine<> SeasonPassSystemComposer::GreetAndOpen(views::IViewPresentation& views
 
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
     if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
-    const bool hadTicket = season.HasTicket();
+    const auto hasTried = [this, before = screens.CountPurchases()] { return screens.CountPurchases() > before; };
     if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket() || screens.HasLocksToOpen())) {
         const bool isNew = !season.Data()->HasSeenIntroView;
         if (!needs.placements.HasRoomFor(isNew ? 2 : 1)) co_return;
         co_await GreetAndOpen(views);
         if (!season.IsOn()) co_return;
     }
-    if (!needs.placements.IsFull(1) && moments.TakeReminder()) co_await screens.OfferTicket(views, "Main", true);
+    // Whoever has turned back at the cash desk is not sent there again.
+    if (!hasTried() && !needs.placements.IsFull(1) && moments.TakeReminder())
+        co_await screens.OfferTicket(views, "Main", true);
     if (screens.HasNewTicket()) co_await Open(views);  // he has bought it just now
-    breakFlow = season.HasTicket() && !hadTicket;
+    breakFlow = hasTried();
 }
 
 Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& views) {

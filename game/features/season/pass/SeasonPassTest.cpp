@@ -10,6 +10,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
+#include "game/features/season/pass/SeasonInShop.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
@@ -328,15 +329,34 @@ TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     EXPECT_EQ(view.words->text + " " + view.claim->Title(), "This gift is still yours! Take it");
 }
 
-TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreMore) {
-    game.Schedule({Listed("s1", 4)});
-    EXPECT_TRUE(season->IsOfferedWithStages());
-    season->AddPoints(30);
-    EXPECT_FALSE(season->IsOfferedWithStages()) << "he would pay more for nothing";
+TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreAsMany) {
+    game.Schedule({Listed("s1", 6)});
+    for (const bool isOffered : {true, true, false}) {
+        EXPECT_EQ(season->IsOfferedWithStages(), isOffered) << season->CountReached();
+        season->AddPoints(10);
+    }
+}
+
+TEST_F(SeasonPassTest, WhoTurnsBackAtTheCashDeskIsNotSentThereAgainAtOnce) {
+    auto reminding = Listed("s1");
+    reminding.Meta["targetedStagesReminder"] = Json::Object{{"targetStagesToShowReminder", Json::Array{1}}};
+    game.Schedule({reminding});
+    season->Data()->HasSeenIntroView = true;
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "cancelled"});
+    game.ShowMap();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(5);
+    view.OnBuyPassClicked.Raise();
+    game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
+    game.Seconds(3);
+    view.OnCloseClicked.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<SeasonPassBuyPassView>());
+    EXPECT_TRUE(feature->moments.TakeReminder()) << "another time";
 }
 
 TEST_F(SeasonPassTest, StagesGoWhileHeLooksIfHisOtherPhoneReachesTheLastOne) {
-    game.Schedule({Listed("s1", 4)});
+    game.Schedule({Listed("s1", 5)});
     Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
     const auto& stages = game.Await<SeasonPassBuyPassView>().tickets->extraStagesButton->GetObject();
     EXPECT_TRUE(stages.IsActive());
@@ -393,6 +413,21 @@ TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOffered
     EXPECT_FALSE(feature->screens.HasLocksToOpen()) << "they have sprung open";
     EXPECT_EQ(feature->screens.SeenPoints(), 35);
     EXPECT_EQ(view.stageNumber->text, "5");
+}
+
+TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) {
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Away(1);  // its pictures come with a start
+    Begin();
+    game.ShowMap();
+    game.Play("calm");
+    game.Get<shop::ShopScreen>().Push(0);
+    auto& view = game.Await<shop::ShopView>().GetObject();
+    EXPECT_TRUE(view.FindBelow<SeasonPassShopViewItem>());
+    season->Data()->SeasonPassPurchased = true;
+    season->feature.manager.OnFeaturesMerged.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(view.FindBelow<SeasonPassShopViewItem>());
 }
 
 TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
@@ -517,6 +552,14 @@ TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
     EXPECT_EQ(look(Side::Premium, "BoosterBomb"), "CardGold x3");
 }
 
+TEST_F(SeasonPassTest, AmountsShineWhileTheyAreDoubled) {
+    const Group doubled{.RewardItems = {{.ItemId = "Coin", .Amount = 3}},
+                        .TimeLimitedRewardSeconds = 60,
+                        .IsTimeLimitedDoubleUp = true};
+    EXPECT_NE((CardState{.group = doubled, .gift = doubled.Items(2)}.ColorOfAmounts()),
+              (CardState{.group = doubled, .gift = doubled.Items()}.ColorOfAmounts()));
+}
+
 TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     KnowFox();
     season->Claim(Side::Free, 1);
@@ -538,6 +581,28 @@ TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     game.Await<FinalPrizeView>().Closed.Raise();
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
+}
+
+TEST_F(SeasonPassTest, AChestIsHisAtOnceAndAnAnimalWaitsUntilItIsUnpacked) {
+    KnowFox();
+    auto both = Listed("s1", 10, {{"rewardItems", Json::Array{Json::Object{{"specialItemId", "Fox"}, {"amount", 1}}}}});
+    Json::Array stages = both.Meta["rewards"].Items();
+    const Json coin = stages[2]["freeRewards"]["rewardItems"].Items().at(0);
+    stages[2]["freeRewards"]["rewardItems"] = Json::Array{coin, Json::Object{{"itemId", "BoosterBomb"}, {"amount", 2}}};
+    both.Meta["rewards"] = std::move(stages);
+    game.Schedule({both});
+    season->AddPoints(25);
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& gifts = *game.Await<SeasonPassMainView>().scrollList;
+    game.Seconds(8);
+    gifts.Claimed.Raise(Side::Free, 3);
+    EXPECT_FALSE(gifts.Card(Side::Free, 3)->Find<SeasonPassCardClaimButtonVisual>()->GetObject().IsActive());
+    game.Frames(3);
+    gifts.Claimed.Raise(Side::Free, 2);
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<FinalPrizeView>());
+    game.Play("dismiss BasicRewardView(Clone)/touch");
+    game.Await<FinalPrizeView>();
 }
 
 TEST_F(SeasonPassTest, AGreatPrizeThatHeHasMissedMakesRoomForTheNext) {

@@ -192,11 +192,15 @@ Routine<> SeasonScreens::PlayOpening(Handle<SeasonPassMainView> view) {
     co_await TellWhatIsOver(view);  // before a gate opens to a gift that has gone
     if (view) co_await PlayProgress(view);
     if (!view) co_return;
+    const bool hasBegun = std::ranges::any_of(bothSides, [this](auto side) { return season.SecondsLeft(side) > 0; });
     season.StartCountdowns();
     view->scrollList->Refresh();
     ShowWhatWaits(*view);
-    if (!season.Data()->MainViewShownForCurrentFeatureInstance)
-        view->scrollList->SetScrollToStage(0);  // his first gift is explained to him
+    if (!hasBegun) co_await view->scrollList->PopInClocks(season.CountReached() + 1);
+    if (view && !season.Data()->MainViewShownForCurrentFeatureInstance && season.CountReached() > 1) {
+        ui::InputLock lock;
+        co_await view->scrollList->AnimateScrollToStage(0);  // his first gift is explained to him
+    }
     co_await TellWhatIsOver(view);
 }
 
@@ -219,7 +223,9 @@ Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
                 locks.push_back(one->Unlock());
     co_await FiberHelper::RunParallel(std::move(locks));
     See([](auto& data) { data.HasSeenPremiumAnimation = true; });
-    if (view) view->scrollList->Refresh();
+    if (!view) co_return;
+    view->scrollList->Refresh();
+    co_await view->scrollList->PopInButtons(view->scrollList->InSight(), Side::Premium);
 }
 
 Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
@@ -232,7 +238,8 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     if (ways.size() > most) {
         ways.erase(ways.begin(), ways.end() - most);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(ways.front().Step) - ways.front().Length; });
-        view->scrollList->SetScrollToStage(ways.front().Step);
+        co_await view->scrollList->AnimateScrollToStage(ways.front().Step);
+        if (!view) co_return;
         view->scrollList->Refresh();
     }
     for (auto& way : ways) {
@@ -258,10 +265,10 @@ Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
     if (column()) co_await column()->AnimateLockDivider(false);
     if (!view) co_return;
     view->scrollList->Refresh(stage == season.CountReached());  // the next one closes before his eyes
-    std::vector<Routine<>> both;
-    both.push_back(view->scrollList->AnimateScrollToStage(stage));
-    both.push_back(view->scrollList->PopIn(stage));
-    co_await FiberHelper::RunParallel(std::move(both));
+    std::vector<Routine<>> together;
+    together.push_back(view->scrollList->AnimateScrollToStage(stage));
+    for (auto side : bothSides) together.push_back(view->scrollList->PopInButtons({stage}, side));
+    co_await FiberHelper::RunParallel(std::move(together));
 }
 
 Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
@@ -301,12 +308,17 @@ Routine<> SeasonScreens::Claim(Handle<SeasonPassMainView> view, Side side, int s
     const Vec3 place = card ? card->GetTransform().Position() : Vec3(0);
     auto granted = season.Claim(side, stage);
     if (!granted) co_return;
-    if (auto* chest = card ? card->Find<views::ChestVisual>() : nullptr) {
-        audio::Sounds::Play("Chest");
-        co_await chest->AnimateOpen();
-    }
-    if (view) ShowTaken(*view);
-    co_await Show(std::move(granted), place, view);
+    ShowTaken(*view);
+    co_await Show(std::move(granted), place, view, [=, this] { return OpenChest(view, side, stage); });
+}
+
+Routine<> SeasonScreens::OpenChest(Handle<SeasonPassMainView> view, Side side, int stage) {
+    auto* card = view ? view->scrollList->Card(side, stage) : nullptr;
+    auto* chest = card ? card->Find<views::ChestVisual>() : nullptr;
+    if (!chest) co_return;
+    audio::Sounds::Play("Chest");
+    chest->PlayOpenAnimation();
+    co_await Wait{0.4f};
 }
 
 Routine<> SeasonScreens::ClaimAll(Handle<SeasonPassMainView> view) {
@@ -329,21 +341,25 @@ void SeasonScreens::ShowTaken(SeasonPassMainView& view) const {
 
 // One thing flies to its counter, several are unpacked, one lot after the other; an animal has a moment for itself,
 // and then he finds it in the garden.
-Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view) {
+Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view,
+                              std::function<Routine<>()> open) {
     auto goods = granted->GetItems();
     const auto friends =
         std::ranges::stable_partition(goods, [this](auto& item) { return !services.prizes.Find(item.ItemId); });
     const std::vector<ItemAmount> animals(friends.begin(), friends.end());
     goods.erase(friends.begin(), friends.end());
     if (!animals.empty()) granted.reset();
+    std::shared_ptr<void> turn;
+    if (goods.size() > 1 || !animals.empty()) {
+        while (!unpacking.expired()) co_await Frame{};
+        unpacking = turn = std::make_shared<char>();
+    }
+    if (open) co_await open();
     if (goods.size() == 1) {
         QuickRewardData quick;
         quick.WorldPos = place;
         co_await (granted ? season.giver.Show(std::move(granted), quick) : services.bought.ShowAt(place, goods));
     } else if (!goods.empty()) {
-        while (isUnpacking) co_await Frame{};
-        isUnpacking = true;
-        OnExit over{[this] { isUnpacking = false; }};
         DefaultRewardData show;
         show.BlockOtherViews = true;  // on the map they would lie among its buttons
         co_await (granted ? season.giver.Show(std::move(granted), show) : services.bought.Show(goods));
@@ -357,18 +373,15 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
     if (!card || !season.IsOn()) return;
     const CardState state = StateOf(side, stage);
     if (auto* lock = card->Find<SeasonPassCardLockVisual>(); lock && state.isLocked) lock->Refuse();
-    if (const std::string words = WordsFor(state, ForCards()); !words.empty()) {
-        view.Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
-    } else if (state.gift.size() > 1) {
-        constexpr engine::Color usual{1, 1, 1, 1}, twice{1, 0.93f, 0.35f, 1};
-        view.Explain(*card, [&](auto& bubble) {
-            bubble.Initialize(TooltipItems(services.inventory, state.gift));
-            bubble.SetColor(state.group.IsDoubleUp() && !state.isOver ? twice : usual);
-        });
-    } else {
-        return;
-    }
-    services.reports.GiftLookedAt(side, stage, [this](auto& group) { return KindOfWords(group, ForCards()); });
+    const std::string words = WordsFor(state, ForCards());
+    if (words.empty() && state.gift.size() <= 1) return;
+    const bool isShown = view.Explain(*card, [&](auto& bubble) {
+        if (!words.empty()) return bubble.Initialize(words);
+        bubble.Initialize(TooltipItems(services.inventory, state.gift));
+        bubble.SetColor(state.ColorOfAmounts());
+    });
+    if (isShown)
+        services.reports.GiftLookedAt(side, stage, [this](auto& group) { return KindOfWords(group, ForCards()); });
 }
 
 Routine<> SeasonScreens::ExplainTimer(Side side, int stage) {
@@ -435,6 +448,7 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
         views, view,
         {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});
     if (answer == Answer::No) co_return;
+    ++purchases;
     purchase.Start(Buy(answer == Answer::WithStages, std::move(where)));
     while (!purchase.IsTerminated()) co_await Frame{};
 }

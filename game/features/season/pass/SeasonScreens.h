@@ -63,6 +63,9 @@ public:
 
     std::string Price(const std::string& product) const;
     bool IsKnownToStore(const std::string& product) const { return Price(product) != "-"; }
+    int CountPurchases() const {
+        return purchases;
+    }  // of a ticket, begun in this run, also if he has thought better of it
     int SeenPoints() const { return Seen().LastSeenPoints; }
     bool HasNewTicket() const { return ticket.Load().HasPendingSeasonPassTicket; }
     bool HasLocksToOpen() const { return season.HasTicket() && !Seen().HasSeenPremiumAnimation; }
@@ -77,7 +80,9 @@ private:
     Routine<> TellWhatIsOver(Handle<SeasonPassMainView> view);  // gifts that he was too late for
     Routine<> Claim(Handle<SeasonPassMainView> view, Side side, int stage);
     Routine<> ClaimAll(Handle<SeasonPassMainView> view);
-    Routine<> Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view = {});
+    Routine<> OpenChest(Handle<SeasonPassMainView> view, Side side, int stage);
+    Routine<> Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view = {},
+                   std::function<Routine<>()> open = {});  // what it lies in
     void Explain(SeasonPassMainView& view, Side side, int stage);
     Routine<> Buy(bool withStages, std::string where);
     using Filler = std::function<void(SeasonPassPopUp&)>;
@@ -107,7 +112,8 @@ private:
     const persistence::DeviceRecord<SeasonPassPendingPurchaseData> ticket;
     Fiber purchase{FiberBucket::Update}, info{FiberBucket::Update};
     On ticketGiven;
-    bool isUnpacking = false;  // several things that he has taken
+    std::weak_ptr<void> unpacking;  // who has the screen for several things that he has taken, or for an animal
+    int purchases = 0;
 };
 
 }  // namespace features::season

@@ -51,23 +51,13 @@ Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {
     audio::Sounds::Play("Magic");
 }
 
-void SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
-                                 const std::function<void(views::RewardTooltip&)>& fill) {
-    Object& place = bubble->GetObject();
+bool SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
+                                 const std::function<void(views::RewardTooltip&)>& fill) const {
     const Vec3 top = card.GetTransform().Position() + Vec3(0, ui::GetElementSize(card.GetObject()).y / 2, 0);
-    place.transform.SetPosition({top.x, top.y, place.transform.Position().z});
+    if (!bubble->MoveTo(top)) return false;
     fill(*bubble);
-    // The card may stand at the edge of the screen; the arrow still points to it.
-    const float room = (ui::GetElementSize(GetObject()).x - bubble->boxSprite->Size().x) / 2;
-    const float x = place.transform.LocalPosition().x, shift = std::clamp(x, -room, room) - x;
-    Object& box = bubble->boxSprite->GetObject();
-    const auto move = [](Object& moved, float to) {
-        const Vec3 at = moved.transform.LocalPosition();
-        moved.transform.SetLocalPosition({to, at.y, at.z});
-    };
-    move(box, shift);
-    if (auto* arrow = box.FindChild("arrow")) move(*arrow, -shift);
     bubble->Show();
+    return true;
 }
 
 void SeasonPassTickets::ShowAlone() {
@@ -78,7 +68,10 @@ void SeasonPassTickets::ShowAlone() {
 
 void SeasonPassQuitConsequencesDisplay::Enabled() {
     static const engine::Curve pop({{0, 0, 0, 3}, {0.25f, 1.12f, 0, 0}, {0.35f, 1, 0, 0}});
-    growing.Start(foundation::FiberAnimation::ScaleTransform(&GetObject(), Vec3(0.001f), Vec3(1), pop, 0));
+    growing.Start(foundation::FiberAnimation::Animate(0, pop, [this](float part) {
+        GetObject().transform.SetLocalScale(std::max(part, 0.001f));
+        if (overlay) overlay->SetAlpha(std::min(part, 1.f));
+    }));
 }
 
 void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int multiplier) {

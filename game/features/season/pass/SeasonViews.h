@@ -45,7 +45,8 @@ public:
     void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
     Routine<> CelebrateStage() const;  // it has been reached: its badge hops
     Routine<> FlyTo(Vec3 gate) const;  // and opens the gate
-    void Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill);
+    // False: the same tap has just closed what was said of this card.
+    bool Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill) const;
 };
 
 // All pop-ups of the season.
@@ -108,6 +109,7 @@ public:
 class COMPONENT() SeasonPassQuitConsequencesDisplay : public Component {
 public:
     FIELD() Handle<ui::UILabel> fromAmountLabel, toAmountLabel;
+    FIELD(0) Handle<ui::UIWidget> overlay;  // that fades in meanwhile
 
 protected:
     void Enabled() override;  // it grows into its place
