@@ -66,14 +66,6 @@ void SeasonPassTickets::ShowAlone() {
     buy.SetLocalPosition({0, buy.LocalPosition().y, buy.LocalPosition().z});
 }
 
-void SeasonPassQuitConsequencesDisplay::Enabled() {
-    static const engine::Curve pop({{0, 0, 0, 3}, {0.25f, 1.12f, 0, 0}, {0.35f, 1, 0, 0}});
-    growing.Start(foundation::FiberAnimation::Animate(0, pop, [this](float part) {
-        GetObject().transform.SetLocalScale(std::max(part, 0.001f));
-        if (overlay) overlay->SetAlpha(std::min(part, 1.f));
-    }));
-}
-
 void SeasonPassGameBoardWidget::Show(const std::string& before, int usual, int multiplier) {
     points->SetText(before + std::to_string(usual));
     doubleTokensTag->SetActive(false);

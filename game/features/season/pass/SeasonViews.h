@@ -109,13 +109,6 @@ public:
 class COMPONENT() SeasonPassQuitConsequencesDisplay : public Component {
 public:
     FIELD() Handle<ui::UILabel> fromAmountLabel, toAmountLabel;
-    FIELD(0) Handle<ui::UIWidget> overlay;  // that fades in meanwhile
-
-protected:
-    void Enabled() override;  // it grows into its place
-
-private:
-    Fiber growing;
 };
 
 }  // namespace features::season
