@@ -101,6 +101,25 @@ struct Camera::Part {
     std::optional<Rect> crop;  // in the world
 };
 
+// What lies equally deep is told apart by the hierarchy, also where a window that grows or shrinks has rounded its depth
+// differently.
+template <class Parts> static void SortByDepth(Parts& parts) {
+    constexpr float error = 2e-4f;
+    const auto sort = [&] { std::ranges::stable_sort(parts, {}, [](auto& part) -> auto& { return part.order; }); };
+    sort();
+    bool areEqual = false;
+    for (size_t i = 1; i < parts.size(); ++i) {
+        const auto& [queue, layer, order, depth, place, index] = parts[i - 1].order;
+        auto& [nextQueue, nextLayer, nextOrder, nextDepth, nextPlace, nextIndex] = parts[i].order;
+        if (std::tie(queue, layer, order) != std::tie(nextQueue, nextLayer, nextOrder) || nextDepth == depth ||
+            nextDepth - depth > error)
+            continue;
+        nextDepth = depth;
+        areEqual = true;
+    }
+    if (areEqual) sort();
+}
+
 void Camera::Draw() {
     Drawing.Raise(*this);
     static std::vector<Submesh> submeshes;
@@ -134,7 +153,7 @@ void Camera::Draw() {
                  crop});
         }
     }
-    if (!IsUnseen(target)) std::ranges::stable_sort(parts, {}, &Part::order);
+    if (!IsUnseen(target)) SortByDepth(parts);
     Submit(parts, true);
     Drawn.Raise(*this);
 }

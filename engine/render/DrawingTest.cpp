@@ -95,6 +95,27 @@ TEST_F(Drawing, FollowsQueueLayerOrderDistanceAndHierarchy) {
     EXPECT_EQ(order, (std::vector{4, 3, 5, 2, 1, 0}));
 }
 
+TEST_F(Drawing, WhatLiesEquallyDeepKeepsItsOrderWhileItsWindowShrinks) {
+    Material text, shade;
+    shade.blend = Blend::Screen;  // so that they don't join
+    Object& window = Object::Create("window");
+    window.transform.SetLocalPosition({0, -44, -100.3f});
+    Object& button = Object::Create("button", &window);
+    button.transform.SetLocalPosition({0, 0, -2});
+    Object& label = AddQuad("label", {0, 0, 10, 10}, text).GetObject();
+    label.SetParent(&button, Keep::Local);
+    label.transform.SetLocalPosition({0, 0, -1});
+    Object& overlay = AddQuad("overlay", {0, 0, 10, 10}, shade).GetObject();
+    overlay.SetParent(&window, Keep::Local);
+    overlay.transform.SetLocalPosition({0, 0, -3});
+    for (float scale = 1; scale > 0.7f; scale -= 0.003f) {
+        window.transform.SetLocalScale(scale);
+        const auto& calls = Frame().calls;
+        ASSERT_EQ(calls.size(), 2u);
+        EXPECT_EQ(calls[1].material, &shade) << scale;
+    }
+}
+
 TEST_F(Drawing, NeighboursOfEqualLookShareADrawCall) {
     Material first, second, other;
     first.texture = second.texture = *stripes;
