@@ -66,6 +66,14 @@ TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
     EXPECT_TRUE(first.IsTerminated());
 }
 
+TEST_F(AccountTest, AccountsStandInTheOrderInWhichTheyAreOffered) {
+    auto& view = Create<LoginView>("PlatformAuthentication/LoginView");
+    view.Offer(AuthenticationType::Login, {"google", "apple"});
+    const auto buttons = view.GetObject().FindAllBelow<PlatformButton>();
+    ASSERT_EQ(buttons.size(), 2u);
+    EXPECT_GT(buttons[0]->GetTransform().Position().y, buttons[1]->GetTransform().Position().y);
+}
+
 // As who keeps this phone's progress when his account has one of its own.
 TEST_F(AccountTest, WhoIsSignedOutBehindTheResultIsNotToldThatHeIsSignedIn) {
     game.ShowMap();

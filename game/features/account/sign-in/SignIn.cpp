@@ -32,7 +32,6 @@ void PlatformButton::Initialize(AuthenticationType type, const std::string& exte
 void PlatformView::Offer(AuthenticationType type, const std::vector<std::string>& accountTypes) {
     for (auto& accountType : accountTypes) {
         auto& button = Create<PlatformButton>("PlatformAuthentication/PlatformButton", &grid->GetObject());
-        button.GetObject().name = accountType;
         button.Initialize(type, accountType);
         clicks.emplace_back(button.Clicked, [this, accountType] { Chosen = accountType; });
     }
