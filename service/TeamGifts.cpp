@@ -24,7 +24,7 @@ std::string Teams::GiveToAll(const std::string& team, const std::string& sender,
 std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::string& profile, int64_t now) {
     const auto source = file.Find(
         "SELECT source FROM gift JOIN member ON member.team = gift.team WHERE gift.id = ? AND member.profile = ? AND "
-        "gift.profile != member.profile AND gift.time > member.since AND gift.time > ?",
+        "gift.profile != member.profile AND gift.time > member.since AND gift.time >= ?",
         gift, profile, now - GiftsLast());
     if (!source || file.Find("SELECT gift FROM taken WHERE gift = ? AND profile = ?", gift, profile))
         return std::nullopt;
@@ -48,7 +48,7 @@ std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::
     file.Each(
         "SELECT gift.id, gift.profile, source, time FROM gift JOIN member ON member.team = gift.team WHERE gift.team = "
         "? "
-        "AND member.profile = ? AND time > since AND time > ? ORDER BY time",
+        "AND member.profile = ? AND time > since AND time >= ? ORDER BY time",
         [&](const Row& row) {
             gifts.push_back({.Id = row.Text(0),
                              .Team = TeamDTO{.Id = team},
@@ -71,7 +71,7 @@ void Teams::AddGifts() {
         const Team team = Own(me);
         if (source.empty() || source.size() > longestSource)
             throw Refusal(ReturnCode::ValidationError, "What is this gift for?");
-        if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time > ?", me, source,
+        if (file.Find("SELECT id FROM gift WHERE profile = ? AND source = ? AND time >= ?", me, source,
                       asked.now - GiftsLast()))
             throw Refusal(ReturnCode::NotAllowedOperation, "His last one is still there");
         constexpr int mostGifts = 5;  // of one member, all in each answer to all others

@@ -37,7 +37,7 @@ struct GameItemAmount {
 };
 
 struct GameItemsPackage {
-    KEY("items") std::vector<GameItemAmount> items;
+    KEY("items") TITLE("Items") std::vector<GameItemAmount> items;
     std::string id = NewId();
     static std::string NewId();
     std::vector<ItemAmount> ToItemAmount() const;  // without their domains

@@ -27,10 +27,11 @@ const std::string& InputField::DefaultValue() const {
 void InputField::SetText(const std::string& text) {
     DefaultValue();
     Label().SetText(characterLimit > 0 ? engine::FirstCharacters(text, characterLimit) : text);
+    isTyped = !text.empty();
 }
 
 void InputField::Select() {
-    if (Text() == DefaultValue()) SetText("");
+    if (!isTyped) SetText("");
 }
 void InputField::Deselect() {
     if (Text().empty()) Label().SetText(DefaultValue());

@@ -29,7 +29,7 @@ public:
     UILabel& Label() const;
     const std::string& DefaultValue() const;  // the placeholder
     const std::string& Text() const;
-    std::string Typed() const { return Text() == DefaultValue() ? "" : Text(); }  // by the player
+    std::string Typed() const { return isTyped ? Text() : ""; }  // by the player, be it the placeholder's word
     void SetText(const std::string& text);
     void Select();    // an untouched field becomes empty,
     void Deselect();  // an empty one shows its placeholder again
@@ -44,6 +44,7 @@ protected:
 private:
     mutable std::optional<std::string> defaultValue;
     bool wasShown = false, isWritten = false;
+    bool isTyped = false;  // else its text is the placeholder
 };
 
 // Beside a field; all of a field's sanitizers run before its validators are asked.

@@ -68,6 +68,11 @@ TEST_F(InputFieldsTest, WhatIsTypedGoesIntoTheTappedField) {
     EXPECT_EQ(name->Text(), "Team name") << "left empty, it shows its placeholder again";
     EXPECT_TRUE(form.IsInputValid("mail"));
     EXPECT_FALSE(form.IsInputValid());
+
+    EXPECT_EQ(name->Typed(), "");
+    Tap({0, 100});
+    Type("Team name");
+    EXPECT_EQ(name->Typed(), "Team name") << "he may write just that";
 }
 
 TEST_F(InputFieldsTest, TheFormTellsWhatIsWrong) {

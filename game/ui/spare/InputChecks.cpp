@@ -4,7 +4,9 @@
 
 namespace ui {
 
-void InputEmojiSanitizer::Sanitize() { Field().SetText(StripEmojis(Input())); }
+void InputEmojiSanitizer::Sanitize() {
+    if (!Field().Typed().empty()) Field().SetText(StripEmojis(Input()));
+}
 
 bool InputDefaultOrEmptyValidator::IsValid() const { return !Input().empty() && Input() != Field().DefaultValue(); }
 

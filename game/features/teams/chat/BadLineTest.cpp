@@ -88,6 +88,7 @@ TEST_P(BadLineTest, ChangingToAnother) {
         tap SearchView(Clone)/dialog/form/words
         type Moonlight
         key return
+        tap SearchView(Clone)/dialog/search
         until SearchTeamEntry
         wait 1)");
     const std::string before = mine.Get().Id;

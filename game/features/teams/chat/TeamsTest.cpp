@@ -301,6 +301,7 @@ TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
         tap SearchView(Clone)/dialog/form/words
         type Thyme
         key return
+        tap SearchView(Clone)/dialog/search
         until SearchTeamEntry
         wait 1)");
     EXPECT_TRUE(game.View<SearchView>()->GetObject().FindBelow<TeamEntry>()->join->IsButtonDisabled());
@@ -320,6 +321,7 @@ TEST_F(TeamsTest, WhoeverFindsHisOwnTeamIsInItAlready) {
         tap SearchView(Clone)/dialog/form/words
         type Zebra
         key return
+        tap SearchView(Clone)/dialog/search
         until SearchTeamEntry
         wait 1)");
     const auto& found = *game.View<SearchView>()->GetObject().FindBelow<TeamEntry>();

@@ -72,7 +72,7 @@ void PleaEntry::ShowTiers(const Plea& plea, bool isOwn, const engine::Template& 
         shown.own->SetActive(isOwn);
         shown.other->SetActive(!isOwn);
         shown.done->SetActive(static_cast<int>(plea.Helpers.size()) >= tier.Helps);
-        shown.time->SetText(fmt::format(fmt::runtime(L::Get("{0}m")), tier.Reward));
+        shown.time->SetText(fmt::format(fmt::runtime(L::Get("{0} min.")), tier.Reward));
         bar->PlaceTransformAtFillPosition(shown.GetObject(), static_cast<float>(tier.Helps) / std::max(plea.Amount, 1),
                                           -4);
     }
@@ -170,7 +170,7 @@ Routine<> HelpSystem::ShowPause(Handle<views::AnimatedButton> button, HelpKind k
         const bool isGray = left > 0 || (kind == HelpKind::Lives && help.IsInboxFull());
         button->SetGrayed(isGray);
         ShowGray(*button->GetObject().Parent(), isGray);
-        button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero) : L::Get("Ask"));
+        button->SetTitle(left > 0 ? L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero) : L::Get("Request"));
         if (left == 0) co_return;
         co_await Wait{0.5f};
     }

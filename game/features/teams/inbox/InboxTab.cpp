@@ -60,7 +60,8 @@ void InboxTab::Shown() {
 
 Routine<> InboxTab::Fetch() {
     isAsking = true;
-    Refresh();
+    mail.news = 0;  // he looks; only lives stay new until he has taken them
+    mail.Changed.Raise();
     co_await mail.Fetch();
     isAsking = false;
     Refresh();

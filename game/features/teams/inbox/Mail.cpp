@@ -73,7 +73,7 @@ Routine<> Mail::Fetch() {
 Routine<> Mail::AskForNews() {
     if (!needs.access.IsAvailable() || !needs.account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, {latest.Load().Time});
-    if (reply.WasSuccessful()) news = reply.result.Invites + reply.result.JoinRequests;
+    if (reply.WasSuccessful() && !isRead) news = reply.result.Invites + reply.result.JoinRequests;
     co_await needs.received.SynchronizeAndApply();
     Changed.Raise();
 }
@@ -91,8 +91,9 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
             L::Get("The owner of the team has been notified that you want to join. Please wait for their response."));
         co_return true;
     }
+    ++letter.Team.MembersCount;
     needs.analytics.LogEvent(
-        TeamJoinedEvent{{.TeamId = letter.Team.Id}, "INVITE", letter.Team.MembersCount + 1, needs.mine.ProfileId()});
+        TeamJoinedEvent{{.TeamId = letter.Team.Id}, "INVITE", letter.Team.MembersCount, needs.mine.ProfileId()});
     needs.mine.Set(letter.Team);
     co_await needs.mine.Synchronize();
     co_return true;

@@ -103,6 +103,13 @@ TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\nwait 1");
     EXPECT_EQ(mail->news, before + 1);
+
+    game.Play("tap TeamMapButton\nuntil TeamView\nwait 1");
+    const auto& sign = *game.Get<InboxSystem>().button->news;
+    EXPECT_TRUE(sign.IsActive());
+    game.backend.secondsToAnswer = 5;
+    game.Play("tap InboxTabButton(Clone)\nstep 2");
+    EXPECT_FALSE(sign.IsActive()) << "he looks";
 }
 
 TEST_F(MailTest, WhoeverHasRoomAgainMayTakeLives) {

@@ -19,8 +19,6 @@ static Failure JoinFailure() {
             {{inTeam, "You're already part of a team."},
              {full, "The team you tried to join is already full."},
              {levelTooLow, tooLow},
-             {askedBefore,
-              "You already tried to join this team. Please wait for the owner of the team to respond to your request."},
              {removedBefore, "The owner has removed you from this team. You can come back after a week."},
              {tooManyTeams,
               "You've joined too many teams during the past 24 hours. Please wait a bit before trying to join another "
@@ -68,7 +66,8 @@ Routine<bool> Joining::Join(TeamDTO team) {
         if (reply.WasAnswered()) co_await mine.Synchronize();  // he may be in a team without having heard of it
         co_return false;
     }
-    analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount + 1, mine.ProfileId()});
+    ++team.MembersCount;
+    analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount, mine.ProfileId()});
     mine.Set(team);  // also if the line breaks now
     co_await mine.Synchronize();
     co_return true;
@@ -79,7 +78,11 @@ Routine<> Joining::AskToBeLetIn(TeamDTO team) {
                                 Fill("{0} is a closed team. Do you want to request to join?", team.Name), L::Get("Yes"),
                                 L::Get("No")))
         co_return;
-    const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, JoinFailure());
+    Failure failure = JoinFailure();
+    failure.reasons.push_back(
+        {askedBefore,
+         "You already tried to join this team. Please wait for the owner of the team to respond to your request."});
+    const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, failure);
     if (!reply.WasSuccessful()) co_return;
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(

@@ -33,15 +33,13 @@ Routine<> SearchTeams(TeamWindow& window) {
     auto words = [&] { return view.form->fields.at(0)->Typed(); };
     auto check = [&] { view.search->SetDisabled(engine::ToUtf16(words()).size() < fewestLetters); };
     auto search = [&] {
-        if (engine::ToUtf16(words()).size() >= fewestLetters && searching.IsTerminated())
-            searching.Start(FillList(window, view, words()));
+        if (searching.IsTerminated()) searching.Start(FillList(window, view, words()));
     };
     auto close = [&] {
         if (!view.IsClosing()) view.Close();
     };
     check();
     const On typed{view.form->InputChanged, [&](const std::string&) { check(); }};
-    const On submitted{view.form->Submit, [&](const std::string&) { search(); }};
     const On searched{view.SearchPressed, search};
     const On pressed{view.list->EntryPressed,
                      [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};
