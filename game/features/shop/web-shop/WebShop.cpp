@@ -87,8 +87,9 @@ std::string WebShop::WhyNot(const std::string& product) const {
     if (!items) return "No configuration";
     if (items->empty()) return "No rewards";
     std::string unknown;
-    for (auto& item : *items)
-        if (!needs.inventory.DoesItemExist(item.ItemId)) unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
+    for (auto& item : *items)  // nobody would give one that doesn't say whose it is
+        if (item.ItemType.empty() || !needs.inventory.DoesItemExist(item.ItemId))
+            unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
     return unknown.empty() ? "" : "Unsupported game items: " + unknown;
 }
 

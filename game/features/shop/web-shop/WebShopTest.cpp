@@ -22,6 +22,7 @@ protected:
         game.Configure(fmt::format(R"({{"Webshop": {{"Products": [
             {{"Id": "{}", "Rewards": [{{"id": "Inventory|Coin", "amount": {}}}]}},
             {{"Id": "odd", "Rewards": [{{"id": "Inventory|Sock", "amount": 1}}]}},
+            {{"Id": "plain", "Rewards": [{{"id": "Coin", "amount": 5}}]}},
             {{"Id": "empty", "Rewards": []}}]}}}})",
                                    offered, offered == "coins" ? 500 : 20));
         game.Get<WebShop>();
@@ -104,7 +105,9 @@ TEST_F(WebShopTest, WithAFullDiskItStaysWithTheService) {
 }
 
 TEST_F(WebShopTest, WhatTheGameCantGiveWaits) {
-    for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"}, {"empty", "No rewards"}}) {
+    for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"},
+                                   {"plain", "Unsupported game items: Coin"},
+                                   {"empty", "No rewards"}}) {
         sold = fmt::format(R"({{"products": [{{"transactionId": "t3", "productId": "{}"}}]}})", product);
         game.Kill();
         Begin();
