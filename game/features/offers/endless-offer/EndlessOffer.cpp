@@ -165,7 +165,8 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
                 if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;
                 hasBought = true;
                 ++front;
-                const Vec3 place = view->tierWidgets.front()->GetTransform().Position();
+                const Vec3 above{0, 110, 0};  // where its own pictures don't mix with them
+                const Vec3 place = view->tierWidgets.front()->GetTransform().Position() + above;
                 advance.Start(Advance(view, sale.isLate ? std::vector<ItemAmount>() : sale.rewards, place,
                                       ContentAt(*view, *path, front + steps - 1), !path->TierAt(front)));
             }};
