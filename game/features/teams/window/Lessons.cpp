@@ -11,11 +11,16 @@ Routine<> TutorialView::AnimateIn() {
     const Handle box = messageBox;
     box->SetActive(false);
     co_await UIView::AnimateIn();
-    if (box) box->SetActive(true);
+    if (!box) co_return;
+    box->SetActive(true);
+    if (auto* pop = box->FindBelow<views::UIViewAnimator>()) co_await pop->AnimateIn();
 }
 
 Routine<> TutorialView::AnimateOut() {
-    messageBox->SetActive(false);
+    const Handle box = messageBox;
+    if (auto* pop = box->FindBelow<views::UIViewAnimator>()) co_await pop->AnimateOut();
+    if (!box) co_return;
+    box->SetActive(false);
     co_await UIView::AnimateOut();
 }
 
