@@ -16,6 +16,10 @@ void SeasonPassSystemComposer::Begin() {
     data.TriesBefore = needs.results.CurrentAttempt() - 1;
 }
 
+Routine<> SeasonPassSystemComposer::WatchCountdowns() {
+    for (;; co_await Wait{1}) season.SettleCountdowns();
+}
+
 void SeasonPassSystemComposer::KeepFrame() {
     const std::string& now = config->SeasonPassAvatarFrameId;
     if (std::exchange(frame, now) != now)
@@ -51,7 +55,8 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
 
 // He may be here before the season's pictures.
 Routine<> SeasonPassSystemComposer::Follow(PlacementViewMediator& views) {
-    if (season.IsOn() && co_await assets.FetchNow(needs.downloads) && season.IsOn()) co_await GreetAndOpen(views);
+    if (season.IsOn() && feature.IsOn() && co_await assets.FetchNow(needs.downloads) && season.IsOn())
+        co_await GreetAndOpen(views);
 }
 
 Routine<> SeasonPassSystemComposer::GreetAndOpen(views::IViewPresentation& views) {
@@ -65,7 +70,7 @@ Routine<> SeasonPassSystemComposer::GreetAndOpen(views::IViewPresentation& views
 }
 
 Routine<> SeasonPassSystemComposer::PopUp(PlacementViewMediator& views, bool& breakFlow) {
-    if (!season.IsOn() || !assets.AreAssetsReady()) co_return;
+    if (!season.IsOn() || !feature.IsOn() || !assets.AreAssetsReady()) co_return;  // or its time is up
     const auto hasTried = [this, before = screens.CountPurchases()] { return screens.CountPurchases() > before; };
     if (moments.IsSeasonDue(screens.SeenPoints(), screens.HasNewTicket() || screens.HasLocksToOpen())) {
         const bool isNew = !season.Data()->HasSeenIntroView;

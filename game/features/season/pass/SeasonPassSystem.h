@@ -3,6 +3,7 @@
 // How a season meets the game: levels bring points, a button and pop-ups on the map open it, the shop delivers tickets.
 
 #include "engine/scene/Colliders.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/GiftSales.h"
 #include "game/feature/MapButton.h"
@@ -109,6 +110,9 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                    doubleTokens.EndWithSeason();
                }};
 
+    Fiber countdowns;  // reports say when a gift's time was over, and not when he looked next
+    On booted{needs.life.BootCompleted, [this] { countdowns.Start(WatchCountdowns()); }};
+
     // ---- On the map ----
     SeasonMoments moments{season, needs.day};
     std::optional<int> shownPoints;  // on the map, or in the season's view
@@ -197,6 +201,7 @@ private:
     bool IsDayReached() const { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }
     void Begin();
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
+    Routine<> WatchCountdowns();
     void OwnersMayHaveChanged();
     void KeepFrame();  // for owners of the ticket; the service may name a newer one
     std::string ReminderOfEnd(int secondsLeft) const;

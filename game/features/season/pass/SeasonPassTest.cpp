@@ -272,6 +272,19 @@ TEST_F(SeasonPassTest, OfTwoCountdownsTheGoldenOneIsToldFirst) {
     EXPECT_EQ(told, "gold0 free0 gold1 free1 ");
 }
 
+TEST_F(SeasonPassTest, ReportsHearOfAGiftThatIsOverAlsoWhenNobodyLooks) {
+    feature->feature.End();
+    game.Schedule({Listed("brief", 10, {{"timeLimitedRewardSeconds", 60}})});
+    feature->feature.EndOrBegin();
+    season->StartCountdowns();
+    const auto state = [this] {
+        return (*game.Get<analytics::Analytics>().Last("timeLimitedRewardCards"))["State"].Text();
+    };
+    EXPECT_EQ(state(), "TimerStarted");
+    game.Seconds(62);
+    EXPECT_EQ(state(), "Expired");
+}
+
 TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSpringOpen) {
     game.Schedule({Listed("s1", 40)});
     season->AddPoints(25);
@@ -641,6 +654,8 @@ TEST_F(SeasonPassTest, APhoneWhoseClockIsAheadEndsNothing) {
     game.Away(40 * oneDay);
     Begin();
     game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<SeasonPassPopUp>()) << "nobody is greeted at its end";
     game.Play("tap SeasonPassMapButton\nwait 3");
     EXPECT_EQ(season->feature.Id(), "s1") << "only the service knows what time it is";
 }
