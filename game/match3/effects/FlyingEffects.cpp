@@ -190,7 +190,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     if (parameters.color) ShowInColor(*trailPivot, *parameters.color);
     if (picture) picture->SetSprite(parameters.text);
     trailPivot->SetActive(false);
-    co_await Wait{parameters.delay};
+    if (!leavesAtOnce) co_await Wait{parameters.delay};
 
     const float scale = GetTransform().Scale().x;
     const Vec2 start(GetTransform().Position()), end(target.position);
@@ -201,7 +201,9 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     MoveInPlane(*trailPivot, start);
     ShowPictures(*trailPivot);
     Launch(*trailPivot);
-    const float flight = parameters.duration > 0 ? parameters.duration : FlightTime(glm::distance(start, end) / scale);
+    const float flight =
+        (leavesAtOnce ? parameters.delay : 0) +
+        (parameters.duration > 0 ? parameters.duration : FlightTime(glm::distance(start, end) / scale));
     co_await FiberAnimation::Animate(flight, [=, this](float t) {
         const float part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
         const Vec2 place = Bezier(start, first, second, end, part);

@@ -124,6 +124,7 @@ public:
     FIELD() float duration = 0.3f;         // unless the caller gives one
     FIELD() float fullDurationBeyond = 0;  // this distance; who flies less far takes less time,
     FIELD() float minDuration = 0.2f;      // but at least this
+    FIELD() bool leavesAtOnce = false;     // a delay makes its way longer, in place of its wait
     FIELD() Curve scaleCurve;
     FIELD() Vec2 sizes{1, 1};    // it is as much larger, by chance between the two
     FIELD() float tumbling = 0;  // degrees a second, in place of the nose
