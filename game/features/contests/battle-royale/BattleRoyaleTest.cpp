@@ -310,6 +310,13 @@ TEST_F(BattleRoyaleTest, OnlyGiftsThatHeWillGetStandOnTheirPlatforms) {
     pond.platforms.at(2)->Clicked.Raise();
     const std::string amount = pond.rewardsTooltip->rewardLayout->GetObject().FindBelow<ui::UILabel>()->text;
     EXPECT_FALSE(amount.contains("50")) << "the first of two counts";
+    for (const size_t stone : {0, 1, 0}) {
+        const auto& tapped = *pond.platforms[stone];
+        tapped.Clicked.Raise();
+        game.Seconds(0.5f);
+        EXPECT_TRUE(pond.tooltip->IsOpen()) << stone;
+        EXPECT_NEAR(pond.tooltip->arrow->transform.Position().x, tapped.GetTransform().Position().x, 1);
+    }
 }
 
 // The one that he plays as it begins doesn't, though he leaves that without a move.

@@ -57,15 +57,14 @@ void BattleRoyalePlatform::Update() {
 // ---- What is what ----
 
 void BattleRoyaleTooltip::Open(Vec3 at, const std::string& text) {
-    description->SetText(text);
-    auto& place = GetTransform();
-    place.SetPosition({at.x, at.y, place.Position().z});
     // It keeps within the screen; its arrow stays.
     constexpr float edge = 96;
-    const Vec3 pointed = place.LocalPosition();
+    const auto& pond = GetObject().Parent()->transform;
+    const Vec3 pointed = pond.PointFromWorld(at);
     const float kept = std::clamp(pointed.x, -edge, edge);
-    place.SetLocalPosition({kept, pointed.y, pointed.z});
+    if (!MoveTo(pond.PointToWorld({kept, pointed.y, pointed.z}))) return;
     arrow->transform.SetLocalPosition({pointed.x - kept, 36, -1});
+    description->SetText(text);
     Show();
 }
 void BattleRoyaleTooltip::OpenIslandTooltip(Vec3 at) {
