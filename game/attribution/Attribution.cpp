@@ -144,6 +144,11 @@ void Attribution::AddInvite(const std::string& by) {
     UserInvited.Raise(by);
 }
 
+On Attribution::HearInvites(const std::function<void(const std::string& by)>& hear) {
+    for (auto& by : std::vector(invites)) hear(by);
+    return On(UserInvited, hear);
+}
+
 std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("ownId") : ""; }
 
 void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {

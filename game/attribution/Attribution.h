@@ -3,7 +3,7 @@
 // Where players come from: an outside service knows which advertisement or invitation has led to this installation. The
 // game tells it of milestones (ExternalAnalytics.h), hears of links by which players come, and makes such links.
 //
-//     On invited{attribution.UserInvited, [](const std::string& by) { … }};      // earlier ones: attribution.Invites()
+//     On invited = attribution.HearInvites([](const std::string& by) { … });
 //
 // It runs only in builds that have an account there (ATTRIBUTION_DEV_KEY). It begins once it is known whether the player must
 // agree to that, and collects nothing about him before he has.
@@ -85,9 +85,10 @@ public:
     const PersistableAttribution& GetAttribution() const { return known; }
     std::string UserId() const;  // the service's own; empty if it does not run
 
-    Event<const Json&> DeepLinkReceived;  // see FlattenDeepLink
-    Event<const std::string&> UserInvited;
-    const std::vector<std::string>& Invites() const { return invites; }  // of this run, by whom
+    Event<const Json&> DeepLinkReceived;    // see FlattenDeepLink
+    Event<const std::string&> UserInvited;  // by whom
+    // The same, and at once for those that came earlier in this run.
+    On HearInvites(const std::function<void(const std::string& by)>& hear);
 
     void GenerateUserInviteLink(const DeepLinkParams& params);  // and offers to send it
 

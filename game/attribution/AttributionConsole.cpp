@@ -14,7 +14,7 @@ static void Send(const std::string& event, const Json& values) {
 std::string LogConfiguration() {
     const AttributionSdkConfig config = AttributionSystem::ConfigOfThisBuild();
     if (config.DevKey.empty()) return "The configuration is not available";
-    return fmt::format("DevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: False",
+    return fmt::format("Attribution\nDevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: False",
                        config.DevKey.substr(0, 2), config.AppId, config.LinkTemplateId, config.UriScheme);
 }
 

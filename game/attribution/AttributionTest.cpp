@@ -65,7 +65,11 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     service.onDeepLinking(
         R"({"status": "NOT_FOUND", "deepLink": {"deep_link_value": "invite", "deep_link_sub1": "nobody"}})");
     engine::EngineLog::SetTerminal(true);
-    EXPECT_EQ(attribution.Invites(), (std::vector<std::string>{"odrin", "juno"}));
+    std::string invitedBy;
+    const On late = attribution.HearInvites([&](const std::string& by) { invitedBy += by + " "; });
+    EXPECT_EQ(invitedBy, "odrin juno ");
+    service.onAppOpenAttribution(R"({"af_sub1": "rosa"})");
+    EXPECT_EQ(invitedBy, "odrin juno rosa ");
     const Attribution later({}, storage, outside, consent);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
     engine::Phone::Get().locale = locale;

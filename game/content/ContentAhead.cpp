@@ -43,7 +43,7 @@ Routine<> ContentAhead::FetchAll() const {
 }
 
 Routine<bool> ContentAhead::FetchReplaced(AssetBundleInfo manifest) const {
-    const DownloadResult opened = needs.downloader.LoadAssetBundle(manifest.Url);
+    const DownloadResult opened = needs.downloader.LoadAssetBundle(manifest.Url, BundleLocator::DownloadedBundle);
     if (!opened.Success()) co_return false;
     std::set<int32_t> owned;
     for (auto& entry : needs.databases.Entries())
@@ -74,11 +74,12 @@ bool ContentAhead::HasItsTexts() const {
 // A download that has to make way for something goes on where it was.
 Routine<bool> ContentAhead::Fetch(AssetBundleDatabaseEntry bundle) const {
     const std::string url = needs.urls.GetCloudUrl(bundle.Filename);
+    const std::string id = bundle.Filename.substr(0, bundle.Filename.find('.'));  // as GetFilenameId, for reports
     while (!url.empty() && !needs.existence.IsThere(bundle)) {
         while (IsPaused()) co_await Frame{};
         Fiber download([](this auto, AssetBundleDownloader& downloader, std::string url, std::string id) -> Routine<> {
             co_await downloader.DownloadAssetBundleIntoCache(url, id);
-        }(needs.downloader, url, bundle.Filename));
+        }(needs.downloader, url, id));
         while (!download.IsTerminated() && !IsPaused()) co_await Frame{};
         if (download.IsTerminated() && !needs.existence.IsThere(bundle)) co_return false;
     }

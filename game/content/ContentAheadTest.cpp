@@ -13,11 +13,14 @@ using namespace content;
 TEST(ContentAheadTest, WhatCannotBeHadKeepsNothingElseWaiting) {
     features::TestGame game;
     auto isHere = [&](const char* bundle) { return game.Get<ExistenceQuerier>().IsAssetBundleCached({bundle, {}}); };
+    std::set<std::string> told;
+    const On reported{game.Get<AssetBundleDownloader>().Reported, [&](auto& report) { told.insert(report.id); }};
     engine::WebFail(404, "*/House_Ground*");
     game.Get<ContentAhead>();
     game.Seconds(60);
     EXPECT_FALSE(isHere("House_Ground"));
     EXPECT_TRUE(isHere("Woods_Clearing")) << "the last but one";
+    EXPECT_TRUE(told.contains("Woods_Clearing")) << "as it is named when the player waits for it";
     engine::WebOk();
     game.Seconds(60);
     EXPECT_TRUE(isHere("House_Ground"));

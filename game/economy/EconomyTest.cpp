@@ -6,6 +6,7 @@
 #include "game/economy/InventorySystem.h"
 #include "game/economy/LifeRequests.h"
 #include "game/economy/NewPlayer.h"
+#include "game/economy/RewardGrid.h"
 #include "game/economy/TimedItems.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -82,6 +83,7 @@ TEST_F(EconomyTest, AWildcardIsTheBoosterThatThePlayerHasLessOf) {
     Inventory().Add("BoosterSlot1Wildcard", 2, "Gift");
     EXPECT_EQ(Inventory().GetAmount("BoosterRocket"), 2);
     EXPECT_EQ(Inventory().WhatIsMeantBy("BoosterSlot1Wildcard"), "BoosterMissile");
+    EXPECT_EQ(TooltipItems(Inventory(), {{"BoosterSlot1Wildcard", 1}}).at(0).sprite, "BoosterMissile");
     Inventory().Add("BoosterSlot1Wildcard", 1, "Gift");
     EXPECT_EQ(Inventory().GetAmount("BoosterMissile"), 1);
     EXPECT_EQ(Inventory().GetAmount("BoosterSlot1Wildcard"), 0);

@@ -27,7 +27,7 @@ std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inv
                                                      const std::vector<ItemAmount>& items) {
     std::vector<views::RewardTooltip::Item> shown;
     for (auto& item : items)
-        if (auto* metaData = inventory.GetItemMetaData(item.ItemId))
+        if (auto* metaData = inventory.GetItemMetaData(inventory.WhatIsMeantBy(item.ItemId)))
             shown.push_back({metaData->IconSpriteName, metaData->GetFormattedString(item.Amount)});
     return shown;
 }

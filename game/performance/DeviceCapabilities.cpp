@@ -15,6 +15,20 @@ int Kilobytes(int64_t bytes) {
     return static_cast<int>(std::min<int64_t>(bytes / 1024, std::numeric_limits<int>::max()));
 }
 
+// OpenGL names a graphics processor, but not the number of its maker.
+static int MakerOf(std::string_view graphics) {
+    for (auto [part, maker] : {std::pair("Adreno", 0x5143),
+                               {"Mali", 0x13b5},
+                               {"PowerVR", 0x1010},
+                               {"NVIDIA", 0x10de},
+                               {"AMD", 0x1002},
+                               {"Radeon", 0x1002},
+                               {"Intel", 0x8086},
+                               {"llvmpipe", 0x10005}})
+        if (graphics.contains(part)) return maker;
+    return 0;
+}
+
 void TellCapabilities(analytics::IAnalytics& analytics) {
     using platform::DeviceUtilsAndroid;
     const Phone& phone = Phone::Get();
@@ -46,6 +60,7 @@ void TellCapabilities(analytics::IAnalytics& analytics) {
                                                .GraphicsMemorySize = static_cast<int>(GraphicsMegabytes()),
                                                .SupportedRenderTargetCount = graphics.renderTargets,
                                                .MaxTextureSize = graphics.largestTexture,
+                                               .GraphicsDeviceVendorID = MakerOf(graphics.name),
                                                .GraphicsDeviceName = graphics.name,
                                                .SupportsImageEffects = true,
                                                .CopyTextureSupport = "Basic, TextureToRT, RTToTexture",

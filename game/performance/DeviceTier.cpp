@@ -86,9 +86,10 @@ std::optional<Tier> DeviceTier::FindScored(const std::string& model) const {
                     usual.ThresholdNormalToHigh};
     }
     for (auto& [from, scores] : databases) {
+        constexpr int unknown = -1;  // as if the phone were not listed
         const auto found = scores.find(model);
-        if (found == scores.end()) continue;
-        const int score = static_cast<int>(found->second);
+        const int score = found != scores.end() ? static_cast<int>(found->second) : unknown;
+        if (score == unknown) continue;
         const TierType type = TierOfScore(score, from);
         if (type == TierType::None) return std::nullopt;
         return Tier{type,

@@ -24,6 +24,10 @@ PrerequisiteList StoryPrerequisites::Get(const StorylineChapter& chapter) const 
 
 // ---- What a day needs ----
 
+static auto IsOf(const StorylineChapter& chapter) {
+    return std::views::filter([&](auto& one) { return StorylineChapter{one.storylineId, one.chapter} == chapter; });
+}
+
 // Where the things stand that its tasks change, and what else the content names.
 static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, content::IVistelAssetLoader& assets) {
     std::vector<std::string> bundles;
@@ -37,16 +41,15 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
             for (auto& area : map->areaScenes)
                 if (isNeeded(area)) add(area.assetBundleId.id);
     };
-    auto isOfChapter = [&](auto& one) { return StorylineChapter{one.storylineId, one.chapter} == chapter; };
     const auto tasks = assets.LoadAsset<TaskInfoDatabase>();
     if (const auto changes = assets.LoadAsset<TaskPropInfoDatabase>(); tasks && changes)
-        for (auto& task : changes->tasks | std::views::filter(isOfChapter))
+        for (auto& task : changes->tasks | IsOf(chapter))
             addAreas(tasks->GetTaskInfo(task.taskId).MapId, [&](auto& area) {
                 return std::ranges::any_of(task.propChanges,
                                            [&](auto& one) { return Contains(area.props, one.propID); });
             });
     if (const auto listed = assets.LoadAsset<RequiredDownloadsDatabase>())
-        for (auto& one : listed->areasRequiredByChapters | std::views::filter(isOfChapter))
+        for (auto& one : listed->areasRequiredByChapters | IsOf(chapter) | std::views::take(1))
             addAreas(map::MapsSetup::DefaultMapID, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
     return bundles;
 }
@@ -60,10 +63,9 @@ PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) cons
     all.push_back(content::BundlePrerequisite(*tasks));
     for (auto& place : PlacesOf(chapter, needs.assets)) all.push_back(content::BundlePrerequisite(place));
     if (const auto listed = needs.assets.LoadAsset<RequiredDownloadsDatabase>())
-        for (auto& one : listed->assetsRequiredByChapters)
-            if (StorylineChapter{one.storylineId, one.chapter} == chapter)
-                for (auto& asset : one.assets)
-                    all.push_back(std::make_shared<content::StreamingAssetPrerequisite>(asset.assetGuid));
+        for (auto& one : listed->assetsRequiredByChapters | IsOf(chapter) | std::views::take(1))
+            for (auto& asset : one.assets)
+                all.push_back(std::make_shared<content::StreamingAssetPrerequisite>(asset.assetGuid));
     return all;
 }
 

@@ -14,7 +14,7 @@ namespace story {
 
 class ChapterTaskLoader;
 
-// What the tasks do not say by themselves. The content may come without it.
+// What the tasks do not say by themselves; of each chapter the first entry counts. The content may come without it.
 struct ChapterAssetInfo {
     FIELD() std::string assetName;  // for people
     FIELD() std::string assetGuid;  // of a streaming asset
