@@ -23,12 +23,13 @@ std::string HelpLesson::FindRequest() const {
     return {};
 }
 
-Routine<> HelpLesson::Teach(Handle<views::ListWidget> list) {
+Routine<> HelpLesson::Teach() {
+    do co_await Wait{0.3f};
+    while (!needs.window.action.IsTerminated());  // the card of the team that he has just joined goes first
     const std::string request = FindRequest();
     if (request.empty() || !tutorials::AreTutorialsAllowed()) co_return;
     ++needs.rows.Holders;
     OnExit release{[this] { --needs.rows.Holders; }};
-    co_await Frame{};  // the list has its place then
     if (!list || !list->GetObject().IsActiveInHierarchy()) co_return;
     needs.rows.Wanted.Raise(request);
     if (!list->Find(request)) co_return;

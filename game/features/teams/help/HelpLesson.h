@@ -39,14 +39,16 @@ struct HelpLesson : composition::SystemComposer {
         KEY("seen") bool IsSeen = false;
     };
     const persistence::DeviceRecord<Seen> seen{needs.storage, "TeamChat", "BoosterHelpTutorialTrigger"};
+    Handle<views::ListWidget> list;  // of the chat that is open
     Fiber lesson;
-    On shown{needs.rows.Shown, [this](views::ListWidget& list) {
-                 if (lesson.IsTerminated() && !seen.Load().IsSeen) lesson.Start(Teach(list));
+    On shown{needs.rows.Shown, [this](views::ListWidget& now) {
+                 list = now;
+                 if (lesson.IsTerminated() && !seen.Load().IsSeen) lesson.Start(Teach());
              }};
 
 private:
     std::string FindRequest() const;  // of somebody else, whom the player hasn't helped; the oldest
-    Routine<> Teach(Handle<views::ListWidget> list);
+    Routine<> Teach();
 };
 
 }  // namespace features::teams
