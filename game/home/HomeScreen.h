@@ -89,7 +89,8 @@ public:
 
     MainMapUI UI;
     map::Map& GetMap() override { return map; }
-    map::IMapUI& GetUI() override { return UI; }
+    map::IMapUI& GetUI() override { return otherUI ? *otherUI : UI; }
+    void SetUI(map::IMapUI* other) { otherUI = other; }  // in place of these buttons, which still come and go; or none
     map::IChoosePropController* GetChoosePropController() override { return choosing.get(); }
 
     Routine<> Run() override;
@@ -104,6 +105,7 @@ private:
     map::Map& map;
     const map::ChoosePropControllerFactory& choosingFactory;
     std::unique_ptr<map::IChoosePropController> choosing;  // while the map is shown
+    map::IMapUI* otherUI = nullptr;
     Fiber customFlow{FiberBucket::Manual};
     bool flowHasFocus = false, screenIsReady = false;
     std::optional<ProfiledStretch> measured;  // while it has the focus

@@ -39,6 +39,20 @@ TEST(HomeScreenTest, AFlowThatHasTheMapToItselfStopsAllElseUntilItEnds) {
     EXPECT_EQ(count(), std::pair(true, true));
 }
 
+TEST(HomeScreenTest, OtherButtonsMayTakeThePlaceOfItsOwn) {
+    features::TestGame game;
+    auto& map = game.ShowMap();
+    struct : map::IMapUI {
+        Routine<> HideUI() override { return {}; }
+        Routine<> ShowUI() override { return {}; }
+        engine::Camera* UICamera() const override { return nullptr; }
+    } other;
+    map.SetUI(&other);
+    EXPECT_EQ(&map.GetUI(), &other);
+    map.SetUI(nullptr);
+    EXPECT_EQ(&map.GetUI(), &map.UI);
+}
+
 // The story changes the map below the buttons.
 TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {
     features::TestGame game;

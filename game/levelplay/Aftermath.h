@@ -39,14 +39,14 @@ struct CoinAftermathConfigBoostersSettings {
     KEY("Cross") CoinAftermathConfigBoosterSettings Cross;
 };
 struct CoinAftermathConfigSettings {
-    KEY("BaseCoinsAmount") int BaseCoinsAmount = 0;  // of every win, before any piece
-    KEY("BoostersSettings") CoinAftermathConfigBoostersSettings BoostersSettings;
+    KEY("BaseCoinsAmount") int BaseCoinsAmount = 0;                                // of every win, before any piece
+    KEY("BoostersSettings") CoinAftermathConfigBoostersSettings BoostersSettings;  // by power piece
 
     int GetCoinsForPowerPieceId(std::string_view id) const;  // 0 for other pieces
 };
 struct CONFIG("CoinAftermathConfig") CoinAftermathConfig {
-    KEY("RegularLevelSettings") CoinAftermathConfigSettings RegularLevelSettings;
-    KEY("HardLevelSettings") CoinAftermathConfigSettings HardLevelSettings;  // of super hard levels, too
+    KEY("RegularLevelSettings") CoinAftermathConfigSettings RegularLevelSettings;  // of levels that are not hard
+    KEY("HardLevelSettings") CoinAftermathConfigSettings HardLevelSettings;        // of super hard levels, too
 };
 
 class COMPONENT() AftermathView : public views::UIView {

@@ -104,7 +104,7 @@ BoosterButtonsListener::BoosterButtonsListener(BoosterModel& model, liveops::But
           }));
       }) {
     std::vector<std::string> all;
-    for (auto& booster : model.Boosters())
+    for (auto& booster : model.Boosters() | std::views::reverse)
         if (booster->MetaData.ShouldBeVisible()) all.push_back(booster->Id());
     RegisterButtons(liveops::ButtonAreaCategory::AllBoosters, all);
     UpdateBoosterLists({}, {});

@@ -195,7 +195,9 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     views.ShowView(view);
     views::ScopedView closed(&view);
     co_await Frame{};
-    views::MaskOverlay dark;
+    if (!darkness) darkness = std::make_shared<views::MaskOverlay>();
+    views::MaskOverlay& dark = *darkness;
+    dark.Clear();
     dark.SetDepthAboveView(*playing.View());
     dark.SetAlpha(0.62f);
     const auto camera = views::MaskOverlay::FindCameraFromSceneObject(board.GetObject());
@@ -213,7 +215,7 @@ Routine<> BoosterRunner::ChooseCell(PlayLevelImplementation& playing, std::strin
     if (auto* button = buttons.GetButton(booster))
         dark.AddCutout("button").SetOvalFromSceneObject(button->GetObject(), Vec2(150));
     dark.Enable();
-    OnExit brighten([&dark] { dark.Disable(); });
+    OnExit brighten([dark = darkness] { dark->Disable(); });
 
     while (!*chosenCell) {
         const Point tapped = co_await board.WaitForClick();

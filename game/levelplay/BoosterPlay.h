@@ -13,6 +13,10 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/match3/effects/EffectPool.h"
 
+namespace views {
+class MaskOverlay;
+}
+
 namespace levelplay {
 
 // Names what the booster does, while the player chooses a cell.
@@ -83,7 +87,8 @@ private:
     };
     std::vector<Chosen> chosen;  // before the present attempt
     std::optional<Lesson> lesson;
-    std::weak_ptr<void> use;  // of one during play, as long as it lasts
+    std::weak_ptr<void> use;                       // of one during play, as long as it lasts
+    std::shared_ptr<views::MaskOverlay> darkness;  // round the cells to choose from; it fades after the choice
     On flowCreated, newGame, selected, spent;
     std::vector<On> flowHooks, gameHooks;
 };

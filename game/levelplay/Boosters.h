@@ -32,8 +32,8 @@ struct CONFIG("BoosterConfig") BoosterConfig {
     DESCRIPTION("Show one consolidated BoosterUnlockView for multiple boosters unlocking simultaneously")
     KEY("ShowBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously") bool
         ShowConsolidatedBoosterUnlockViewForMultipleBoostersUnlockingSimultaneously = false;
-    KEY("UnlockAmounts") std::vector<UnlockAmount> UnlockAmounts;
-    int GetUnlockAmount(const std::string& boosterId) const;  // 0 without an entry
+    KEY("UnlockAmounts") std::vector<UnlockAmount> UnlockAmounts;  // by booster; who is not named gives none
+    int GetUnlockAmount(const std::string& boosterId) const;       // 0 without an entry
 };
 
 class Booster {

@@ -104,6 +104,24 @@ TEST_F(BoostersTest, OneIsSpentInTheFrameInWhichTheBoardChanges) {
     }
 }
 
+TEST_F(BoostersTest, TheDarkRoundTheCellsFadesAfterTheChoice) {
+    Own(InventoryItem::BoosterClearSingle, 2);
+    GameBoard& board = StartPlay(OpenLevel());
+    const auto isDark = [] {
+        const auto* overlay = engine::Scene::Find("OverlayCamera");
+        return overlay && overlay->IsActive();
+    };
+    for (const bool putsBack : {true, false}) {
+        Tap(InventoryItem::BoosterClearSingle);
+        game.Seconds(1);
+        putsBack ? Tap(InventoryItem::BoosterClearSingle) : TouchCell(board, {4, 4});
+        game.Seconds(0.3f);
+        EXPECT_TRUE(isDark());
+        game.Seconds(0.5f);
+        EXPECT_FALSE(isDark());
+    }
+}
+
 // Whoever closes the game, leaves, loses or wins just before, in or after that frame has either used it or kept it.
 TEST_F(BoostersTest, HoweverALevelEndsABoosterIsSpentOnceOrKept) {
     struct {

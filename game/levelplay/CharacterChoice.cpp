@@ -16,13 +16,14 @@ namespace levelplay {
 // ---- What is on screen ----
 
 void RpgCharacterSwitchPivot::Select(bool isChosen, bool instantly) {
-    nameLabel->SetActive(isChosen);
+    nameLabel->SetActive(isChosen && instantly);
     if (instantly) return SetAtTime(isChosen);
     animFiber.Start(Move(isChosen));
 }
 
 Routine<> RpgCharacterSwitchPivot::Move(bool isChosen) {
-    return FiberAnimation::Animate(duration, [this, isChosen](float part) { SetAtTime(isChosen ? part : 1 - part); });
+    co_await FiberAnimation::Animate(duration, [this, isChosen](float part) { SetAtTime(isChosen ? part : 1 - part); });
+    nameLabel->SetActive(isChosen);
 }
 
 void RpgCharacterSwitchPivot::SetAtTime(float time) {

@@ -21,7 +21,7 @@ class COMPONENT() RpgCharacterSwitchPivot : public engine::Component {
 public:
     FIELD() std::string characterId;
     FIELD() Handle<Object> visual;
-    FIELD() Handle<Object> nameLabel;         // of the chosen one
+    FIELD() Handle<Object> nameLabel;         // of the chosen one, once he is in front
     FIELD() Handle<Object> recommendedPivot;  // of the one that the level prefers
     FIELD() Vec3 deselectOffset{0, 0, 0};
     FIELD() Vec3 midOffset{50, 0, 0};

@@ -128,6 +128,15 @@ TEST_F(MovesAdjustmentTest, ALevelKeepsWhatItHasGot) {
     EXPECT_EQ(Total(7), 5) << "another level has been adjusted since";
 }
 
+TEST_F(MovesAdjustmentTest, WhoHasASayIsNamedAlsoIfHeAddsNone) {
+    auto& levels = game.Get<MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    const auto named = [this] { return game.Get<MovesAdjustment>().Calculate({"Main", 50}); };
+    EXPECT_TRUE(named().empty());
+    game.Configure(R"({"MovesAdjustmentForEndOfContent": {"Enabled": true}})");
+    EXPECT_EQ(named(), (std::vector{std::pair(std::string("eoc"), 0)}));
+}
+
 TEST_F(MovesAdjustmentTest, ALostRowOfWinsCountsOnAtTheLevelThatEndedIt) {
     auto& wins = game.Get<ConsecutiveWinsCounter>();
     for (int level : {38, 39, 40}) wins.LevelEnded(level, true, false);

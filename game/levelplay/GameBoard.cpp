@@ -27,6 +27,7 @@ void GameBoard::Initialize(LevelProxy level) {
 
     session = std::make_unique<LevelSession>(level, StartingMoves);
     session->Reset(-1);
+    session->SetState(SessionState::Playing);
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
     if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;
     turnsWorth.emplace(*simulation);

@@ -11,8 +11,7 @@ void LevelSession::Reset(int levelSeed) {
                 : level->Seed != -1 ? level->Seed
                                     : engine::GlobalRandom::Int(0, std::numeric_limits<int>::max());
     MovesLeft = GetStartingMovesAvailable();
-    MovesUsed = Shuffles = Points = 0;
-    SetState(SessionState::Playing);
+    MovesUsed = Points = 0;
     extraMoves.clear();
     levelBeginTime = engine::DateTime::UtcNow();
 }

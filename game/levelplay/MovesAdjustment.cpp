@@ -15,7 +15,7 @@ void MovesAdjustment::Register(std::string id, Adjuster adjuster) {
 std::vector<std::pair<std::string, int>> MovesAdjustment::Calculate(const LevelProxy& level) const {
     std::vector<std::pair<std::string, int>> changes;
     for (auto& [id, adjuster] : adjusters)
-        if (const int moves = adjuster(level)) changes.emplace_back(id, moves);
+        if (const auto moves = adjuster(level)) changes.emplace_back(id, *moves);
     return changes;
 }
 
@@ -101,14 +101,14 @@ void ConsecutiveWinsCounter::LevelEnded(int levelIndex, bool isWon, bool usedCon
 
 // What the level has got once, or else what it gets now.
 template <class Record>
-static int Kept(const persistence::Saved<Record>& record, const LevelProxy& level, const std::function<int()>& get) {
+static std::optional<int> Kept(const persistence::Saved<Record>& record, const LevelProxy& level,
+                               const std::function<int()>& get) {
     if (record->LastAdjustedLevel == level.HumanNumber()) return record->LastMovesAdjustment;
     const int moves = get();
-    if (moves != 0) {
-        record->LastAdjustedLevel = level.HumanNumber();
-        record->LastMovesAdjustment = moves;
-        record.Save();
-    }
+    if (moves == 0) return std::nullopt;
+    record->LastAdjustedLevel = level.HumanNumber();
+    record->LastMovesAdjustment = moves;
+    record.Save();
     return moves;
 }
 
@@ -118,23 +118,25 @@ void MovesAdjustmentSystem::Register() {
                                         record = persistence::Saved<MovesAdjustmentForMainLevelsPersistence>(
                                             needs.settings)](const LevelProxy& level) {
         const auto moves = level.Database() == "Main" ? config->GetAdjustment(level.HumanNumber()) : std::nullopt;
-        return moves ? Kept(record, level, [&] { return *moves; }) : 0;
+        return moves ? Kept(record, level, [&] { return *moves; }) : std::nullopt;
     });
     adjustment.Register("eoc", [this, config = configuration.GetConfiguration<MovesAdjustmentForEndOfContentConfig>()](
                                    const LevelProxy& level) {
         const bool isReplayed =
             needs.levels.AllLevelsCompleted() && level.Database() == "Main" && level.LevelType() != "Bonus";
-        return config->Enabled && isReplayed ? config->MovesAdjustment : 0;
+        return config->Enabled && isReplayed ? std::optional(config->MovesAdjustment) : std::nullopt;
     });
-    adjustment.Register("ConsecutiveWins", [this, config = configuration.GetConfiguration<ConsecutiveWinsConfig>(),
-                                            record = persistence::Saved<ConsecutiveWinsLastAdjustment>(needs.settings)](
-                                               const LevelProxy& level) {
-        if (!IsDefaultType(level.LevelType())) return 0;
-        return Kept(record, level, [&] {
-            return config->GetMovesToAddAtConsecutiveWins(wins.GetConsecutiveWins(level.Index()),
-                                                          ToString(level.Difficulty()), level.LevelAsset().Moves);
-        });
-    });
+    adjustment.Register("ConsecutiveWins",
+                        [this, config = configuration.GetConfiguration<ConsecutiveWinsConfig>(),
+                         record = persistence::Saved<ConsecutiveWinsLastAdjustment>(needs.settings)](
+                            const LevelProxy& level) -> std::optional<int> {
+                            if (!IsDefaultType(level.LevelType())) return std::nullopt;
+                            return Kept(record, level, [&] {
+                                return config->GetMovesToAddAtConsecutiveWins(wins.GetConsecutiveWins(level.Index()),
+                                                                              ToString(level.Difficulty()),
+                                                                              level.LevelAsset().Moves);
+                            });
+                        });
     needs.playLevels.StartingMoves.Adjustment = [this](const LevelProxy& level) { return adjustment.Total(level); };
     needs.playLevels.StartingMoves.Minimum = [config = configuration.GetConfiguration<MinimumMovesConfig>()] {
         return config->MinimumMoves;

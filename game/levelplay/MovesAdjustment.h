@@ -3,7 +3,7 @@
 // Moves that a level starts with beyond its own number, or below it: corrections of single levels and of replayed ones,
 // and what a row of wins changes. The configuration holds all of them, and they are off by default.
 //
-//     adjustment.Register("event", [](const LevelProxy& level) { return level.Index() == 7 ? 2 : 0; });
+//     adjustment.Register("event", [](auto& level) { return level.Index() == 7 ? std::optional(2) : std::nullopt; });
 //
 // Whatever a level has got once it keeps for all attempts, also when the configuration changes in between.
 
@@ -17,10 +17,10 @@ namespace levelplay {
 
 class MovesAdjustment {
 public:
-    using Adjuster = std::function<int(const LevelProxy&)>;  // moves to add; 0: none
-    void Register(std::string id, Adjuster adjuster);        // the first one of an id stays
+    using Adjuster = std::function<std::optional<int>(const LevelProxy&)>;  // moves to add; none: not its business
+    void Register(std::string id, Adjuster adjuster);                       // the first one of an id stays
 
-    std::vector<std::pair<std::string, int>> Calculate(const LevelProxy& level) const;  // by id, those that change it
+    std::vector<std::pair<std::string, int>> Calculate(const LevelProxy& level) const;  // by id; some may add 0
     int Total(const LevelProxy& level) const;
 
 private:
@@ -59,7 +59,7 @@ struct RECORD("movesAdjustmentForMainLevels") MovesAdjustmentForMainLevelsPersis
 
 // Of levels that are played again after the last one.
 struct CONFIG("MovesAdjustmentForEndOfContent") MovesAdjustmentForEndOfContentConfig {
-    KEY("Enabled") bool Enabled = false;
+    KEY("Enabled") bool Enabled = false;             // changes levels that come again after the last one
     KEY("MovesAdjustment") int MovesAdjustment = 0;  // moves to add to each, but for bonus levels
 };
 

@@ -1,6 +1,7 @@
 #include "engine/graphics/Device.h"
 #include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/spare/CameraTools.h"
 
 using namespace map;
 
@@ -105,4 +106,13 @@ TEST_F(CameraTest, WhoOnlyWantsAnotherSizeStaysWhereHeIs) {
         EXPECT_FLOAT_EQ(camera.OrthoSize(), (teleport ? 450 : 500) / 2.56f);
         EXPECT_EQ(camera.Position(), place);
     }
+}
+
+TEST_F(CameraTest, AToolLooksAtAPlaceAtOnce) {
+    camera.SwitchMap(Land("Main"));
+    ASSERT_EQ(GetMapCamera(), &camera);
+    FocusBounds(camera, {{300, 0, 300}, {600, 100, 600}});
+    const Rect seen = camera.View();
+    EXPECT_TRUE(seen.Contains(Vec2(view.FromWorld({450, 50, 450}))));
+    EXPECT_FALSE(seen.Contains(Vec2(view.FromWorld({0, 0, 0}))));
 }

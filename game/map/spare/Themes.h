@@ -6,6 +6,7 @@
 
 namespace map {
 
+inline std::string_view DescribeTheme(std::string_view theme) { return theme.empty() ? "Main" : theme; }
 MapPropVariation* GetFirstPropVariationMatchingTheme(const MapProp& prop, std::string_view theme);
 inline bool ContainsTheme(const MapProp& prop, std::string_view theme) {
     return GetFirstPropVariationMatchingTheme(prop, theme);

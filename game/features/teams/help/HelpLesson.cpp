@@ -47,9 +47,10 @@ Routine<> HelpLesson::Teach() {
     const auto choice = co_await views::Ask<Choice>(
         needs.views, view,
         {{view.ContinuePressed, Choice::Seen}, {view.HelpPressed, Choice::Help}, {needs.mine.Moved, Choice::Gone}});
-    if (choice == Choice::Gone) co_return;  // next time again
-    seen.Save({true});
+    dark.Disable();
+    if (choice != Choice::Gone) seen.Save({true});  // else next time again
     if (choice == Choice::Help && entry) entry->HelpPressed.Raise();
+    co_await Wait{0.5f};  // it fades
 }
 
 }  // namespace features::teams
