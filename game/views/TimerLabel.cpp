@@ -21,13 +21,13 @@ void TimerWithLabel::Setup(float seconds, Options with) {
     if (options.StartUpdatingImmediately) StartUpdating();
 }
 
+static bool IsOver(double secondsLeft) { return std::nearbyint(secondsLeft) < 1; }
+
 void TimerWithLabel::StartUpdating() {
     isRunning = true;
-    nextUpdate = Clock::Time() + 0.5;
     UpdateTimerLabel();
+    nextUpdate = Clock::Time() + (IsOver(secondsLeft) ? 0 : 0.5);
 }
-
-static bool IsOver(double secondsLeft) { return std::nearbyint(secondsLeft) < 1; }
 
 void TimerWithLabel::Update() {
     if (!isRunning || Clock::Time() < nextUpdate) return;

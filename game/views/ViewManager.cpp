@@ -43,6 +43,54 @@ Routine<> UIViewState::Close() {
     return WaitForClose();
 }
 
+// ---- Back fill ----
+
+// Has a camera of its own, since it fades longer than its view takes to go, and is there while the view's pictures are still
+// to come.
+class BackFill {
+public:
+    BackFill(Object& layer, float alpha) : alpha(alpha) {
+        object = Object::Create("[BackFill]", &layer);
+        camera = &object->Add<Camera>();
+        camera->cullingMask = 0;
+        camera->orthographicSize = 1;
+        camera->clear = engine::Clear::Nothing;
+        drawn = On(camera->Drawn, [this](Camera&) { Draw(); });
+    }
+    ~BackFill() {
+        if (object) object->Destroy();
+    }
+
+    Routine<> Fade(float target) {
+        constexpr float seconds = 0.3f;
+        co_await FiberAnimation::Animate(
+            seconds, [this, from = alpha, target](float part) { alpha = from + (target - from) * part; });
+    }
+    void FadeOut() { fading.Start(Fade(0)); }
+    void LieBelow(const Camera& view) {
+        camera->depth = DepthBelow(view.depth);
+        camera->viewport = view.viewport;
+    }
+    static float DepthBelow(float view) { return view - 0.1f; }
+
+    float alpha;
+    Handle<Object> object;
+    Handle<Camera> camera;
+
+private:
+    void Draw() const {
+        static const Material* material = new Material();
+        const Vec2 size = camera->TargetSize() * Vec2(camera->viewport.width, camera->viewport.height);
+        const float wide = size.x / std::max(size.y, 1.f);
+        engine::Mesh quad;
+        quad.AddQuad({-wide, -1, 2 * wide, 2}, {0, 0, 1, 1}, engine::Premultiplied({0, 0, 0, alpha}));
+        if (alpha > 0) camera->DrawMesh(quad, *material, engine::Matrix(1));
+    }
+
+    On drawn;
+    Fiber fading;
+};
+
 // ---- Layers ----
 
 UIViewLayer::UIViewLayer(UIViewManager& manager, UIView& view, int layer)
@@ -58,18 +106,7 @@ UIViewLayer::UIViewLayer(UIViewManager& manager, UIView& view, int layer)
     ViewCamera->depth = static_cast<float>(layer);
     auto& input = camera.Add<UICamera>();
     input.BlockOtherCameras = view.BlockOtherViews;
-    if (view.ShowBackfillQuad()) {
-        Object& quad = Object::Create("[BackFillQuad]", object.Get());
-        quad.Add<UIElement>();
-        backfillQuad = &quad.Add<UITextureQuad>();
-        backfillQuad->color = {0, 0, 0, 0};
-        static Material* material = [] {
-            auto* made = new Material();
-            made->queue = 0;  // below all that the view draws
-            return made;
-        }();
-        backfillQuad->SetMaterial(material);
-    }
+    if (view.ShowBackfillQuad()) backfill = std::make_unique<BackFill>(*object, manager.TakeFadingBackFills(layer));
     view.GetObject().SetParent(object.Get(), Keep::Local);
     view.GetTransform().SetLocalPosition({0, 0, 0});
     object->SetLayerBelow(layer);
@@ -109,8 +146,8 @@ void UIViewLayer::AdjustViewAndCamSize() {
     const Vec2 size = View->CalculateViewSizeForScreen({place.width, seen});
     const float unitsPerPixel = size.y / seen;
 
-    if (backfillQuad) backfillQuad->SetSize(Vec2(screen.x, cameraHeight) * unitsPerPixel * 1.1f);
     ViewCamera->viewport = below ? Rect{0, 0, 1, zone / screen.y} : Rect{0, zone / screen.y, 1, 1 - zone / screen.y};
+    if (backfill) backfill->LieBelow(*ViewCamera);
     ViewCamera->orthographicSize = (size.y + (cameraHeight - seen) * unitsPerPixel) / 2;
     ViewCamera->GetTransform().SetLocalPosition({(screen.x / 2 - place.Center().x) * unitsPerPixel,
                                                  ((baseY + cameraHeight / 2) - (seenFrom + seen / 2)) * unitsPerPixel,
@@ -127,21 +164,16 @@ void UIViewLayer::ChangeLayer(int layer) {
     object->SetLayerBelow(layer);
     if (ViewCamera->cullingMask != 0) ViewCamera->cullingMask = 1 << layer;  // else its pictures are still to come
     ViewCamera->depth = static_cast<float>(layer);
+    if (backfill) backfill->LieBelow(*ViewCamera);
     ViewCamera->GetObject().Get<UICamera>()->eventReceiverMask = 1 << layer;
     UICamera::SortCamerasByDepth();
 }
 
 void UIViewLayer::ToggleBackFill(bool show) {
-    if (backfillQuad) backfillQuad->GetObject().SetActive(show);
+    if (backfill) backfill->object->SetActive(show);
 }
 
-Routine<> UIViewLayer::FadeBackfill(float target) {
-    if (!backfillQuad) co_return;
-    const float from = backfillQuad->Alpha();
-    co_await FiberAnimation::Animate(0.3f, [quad = backfillQuad, from, target](float part) {
-        if (quad) quad->SetAlpha(from + (target - from) * part);
-    });
-}
+Routine<> UIViewLayer::FadeBackfill(float target) { return backfill ? backfill->Fade(target) : Routine<>(); }
 
 void UIViewLayer::ShowView() { fiber.Start(FiberHelper::RunParallel(Appear(), FadeBackfill(manager.BackQuadAlpha))); }
 
@@ -195,7 +227,8 @@ void UIViewLayer::HandleCloseView() {
     closed.End();
     closedImmediately.End();
     if (ViewCamera) ViewCamera->GetObject().Get<UICamera>()->IsDeaf = true;  // one answer is enough
-    fiber.Start(FiberHelper::RunParallel(Disappear(), FadeBackfill(0)));
+    if (backfill) backfill->FadeOut();
+    fiber.Start(Disappear());
 }
 
 Routine<> UIViewLayer::Disappear() {
@@ -204,6 +237,10 @@ Routine<> UIViewLayer::Disappear() {
     if (View) {
         auto animation = View->GetViewLayerAnimation();
         co_await FiberHelper::RunParallel(View->AnimateOut(), animation ? animation->AnimateOut(View) : Routine<>());
+    }
+    if (backfill && backfill->object->IsActiveInHierarchy()) {
+        backfill->object->SetParent(manager.root.Get(), Keep::Local);
+        manager.fadingBackFills.push_back(std::move(backfill));
     }
     Release();
 }
@@ -317,8 +354,20 @@ UIViewManager::Screen UIViewManager::PresentScreen() const {
     return {engine::Device::ScreenSize(), SafeArea::GetSafeArea(), bottomViewZoneHeight};
 }
 
+// A view that follows another one goes on with its darkness: what lies below neither flashes up nor darkens twice.
+float UIViewManager::TakeFadingBackFills(int layer) {
+    float light = 1;
+    std::erase_if(fadingBackFills, [&](auto& fading) {
+        if (fading->camera->depth < BackFill::DepthBelow(static_cast<float>(layer))) return false;
+        light *= 1 - fading->alpha;
+        return true;
+    });
+    return 1 - light;
+}
+
 void UIViewManager::Update() {
     gone.clear();
+    std::erase_if(fadingBackFills, [](auto& fading) { return fading->alpha <= 0; });
     // A view that was destroyed rather than closed must not leave its layer behind, which takes all taps.
     auto isLost = [](auto& layer) { return !layer->View; };
     for (auto lost = layerStack.begin(); (lost = std::ranges::find_if(layerStack, isLost)) != layerStack.end();)

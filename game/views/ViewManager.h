@@ -1,7 +1,7 @@
 #pragma once
 
 // All views that are on screen. Each has a layer: an object layer from 20 upwards, drawn by a camera of its own, with a
-// dark quad below it if it blocks others. A higher number lies on top; the front fill, a full-screen colour for
+// dark fill below it if it blocks others. A higher number lies on top; the front fill, a full-screen colour for
 // transitions, lies on top of all.
 
 #include "game/views/View.h"
@@ -18,6 +18,7 @@ class UICamera;
 namespace views {
 
 class UIViewManager;
+class BackFill;  // what darkens all below a view
 
 class UIViewLayer {
 public:
@@ -48,7 +49,7 @@ private:
 
     UIViewManager& manager;
     Handle<Object> object;
-    Handle<UITextureQuad> backfillQuad;
+    std::unique_ptr<BackFill> backfill;
     On closed, closedImmediately, screenChanged;
     Fiber fiber;
     bool isReleased = false;
@@ -116,10 +117,12 @@ private:
     void ReleaseLayer(UIViewLayer& layer);
     void SortAndUpdateCurrentLayers();
     void ShiftFadeCameraLayer(int layer);
+    float TakeFadingBackFills(int layer);
     void Update();
 
     std::vector<std::unique_ptr<UIViewLayer>> layerStack;
-    std::vector<std::unique_ptr<UIViewLayer>> gone;  // freed in the next frame: one of them may be running
+    std::vector<std::unique_ptr<UIViewLayer>> gone;          // freed in the next frame: one of them may be running
+    std::vector<std::unique_ptr<BackFill>> fadingBackFills;  // of views that have gone
     std::map<const engine::Type*, std::unique_ptr<Pool>> pools;
     Handle<Object> root, poolRoot, fadeObject, fadeQuad;
     std::unique_ptr<Material> fadeMaterial;

@@ -91,6 +91,43 @@ TEST_F(ViewTest, NobodySeesAViewWithoutItsPictures) {
     engine::PictureFile::All().erase(&large);
 }
 
+TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
+    auto& device = static_cast<engine::RecordingDevice&>(*engine::Device::Current());
+    const auto light = [&device] {
+        device.records.clear();
+        Frames(1);
+        float left = 1;
+        for (auto& record : device.records)
+            for (size_t i = 0; i < record.vertices.size(); i += 4)
+                left *= 1 - static_cast<float>(record.vertices[i].color.a) / 255;
+        return left;
+    };
+    const auto brightest = [&light](int frames) {
+        float most = 0;
+        for (int i = 0; i < frames; ++i) most = std::max(most, light());
+        return most;
+    };
+    auto& first = Make();
+    manager->ShowViewInstance(first);
+    Frames(30);
+    EXPECT_NEAR(light(), 0.4f, 0.01f);
+    first.Close();
+    Frames(11);
+    EXPECT_TRUE(manager->Layers().empty());
+    EXPECT_NEAR(light(), 0.8f, 0.05f) << "after two thirds of 0.3 s";
+    Handle<UIView> second = Make();
+    manager->ShowViewInstance(*second);
+    EXPECT_LT(brightest(30), 0.85f) << "it goes on from there";
+    EXPECT_NEAR(light(), 0.4f, 0.01f);
+
+    second->Close();
+    manager->ShowViewInstance(Make());
+    EXPECT_LT(brightest(30), 0.55f);
+    EXPECT_NEAR(light(), 0.4f, 0.01f) << "not twice as dark";
+    manager->CloseAll();
+    EXPECT_EQ(light(), 1);
+}
+
 TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
     auto& view = Make();
     Handle<UIView> handle = view;
