@@ -7,7 +7,8 @@
 
 namespace map {
 
-void AreaLoadingUI::SetLoadingProgress(float progress) {
+void AreaLoadingUI::SetLoadingProgress(float to) {
+    progress = to;
     constexpr float leastShown = 0.01f;
     const bool isWaiting = progress <= leastShown || engine::Phone::Get().Reachability() == 0;
     waitingPivot->SetActive(isWaiting);
@@ -19,6 +20,7 @@ void AreaLoadingUI::Update() {
     constexpr float moment = 0.4f;  // seconds
     age += engine::Clock::FrameTime();
     all->SetActive(age > moment);
+    SetLoadingProgress(progress);  // the connection comes and goes
 }
 
 engine::Template* AreaLoadingDatabase::Find(std::string_view areaName) const {

@@ -24,7 +24,7 @@ protected:
     void Update() override;
 
 private:
-    float age = 0;
+    float age = 0, progress = 0;
 };
 
 struct AreaLoadingInfo {

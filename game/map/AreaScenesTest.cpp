@@ -1,6 +1,8 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
+#include "game/map/AreaLoading.h"
 #include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
@@ -59,6 +61,22 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_EQ(told, "Pond ended");
     EXPECT_EQ(Count("Pond"), 1);
+}
+
+TEST_F(AreaScenesTest, TheMistOverAPlaceWaitsWhileThereIsNoLine) {
+    auto& line = engine::Phone::Get().reachability;
+    OnExit restore{[&, before = line] { line = before; }};
+    line = 2;
+    auto& mist = Create<AreaLoadingUI>("AreaLoading/Mist");
+    for (auto& [reachability, progress, isWaiting] :
+         std::vector<std::tuple<int, float, bool>>{{2, 0.01f, true}, {2, 0.011f, false}, {0, 0.6f, true}}) {
+        line = 2;
+        mist.SetLoadingProgress(progress);
+        line = reachability;  // it goes in the middle
+        world.Pass(0.1f);
+        EXPECT_EQ(mist.waitingPivot->IsActive(), isWaiting) << progress;
+        EXPECT_EQ(mist.loadingPivot->IsActive(), !isWaiting) << progress;
+    }
 }
 
 // Who comes without a line stands on a lawn; the floor of his room follows as soon as it can.

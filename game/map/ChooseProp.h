@@ -58,6 +58,9 @@ public:
     FIELD() float ZoomToPropDuration = 0.6f;
     FIELD() engine::Curve MoveToPropCurve;
     FIELD() engine::Curve ZoomToPropCurve;
+    FIELD() float ZoomOutFromPropDuration = 0.6f;  // back to where he was
+    FIELD() engine::Curve MoveOutFromPropCurve;
+    FIELD() engine::Curve ZoomOutFromPropCurve;
     FIELD() std::vector<std::string> ThemeSortOrder;  // of the cards; the main theme comes first, then any other
     int RankOf(const std::string& theme) const;
 };
@@ -98,10 +101,10 @@ public:
     void Refresh(const MapProp& prop, std::vector<MapPropVariation*> variations);
     void MarkSelected(int id);
     void SelectVariation(MapPropVariation& variation);  // as if he had tapped it
+    void ScrollToSelection();
     void SetConfirmButtonActive(bool active);
 
 private:
-    void ScrollToSelection();
     struct Card {
         Handle<ChoosePropVariationButton> button;
         On clicked;

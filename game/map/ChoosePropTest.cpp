@@ -34,6 +34,9 @@ struct ChoosePropTest : testing::Test {
         object Chest +MapPropVariation id=4 icon=Chest +MapProjectedImage offset=[-35,45]
         object Star5 +MapPropVariation id=5 icon=Star +MapProjectedImage sprite=Star offset=[-35,45]
         object Life6 +MapPropVariation id=6 icon=Life +MapProjectedImage sprite=Life offset=[-35,45]
+    object Rug 0,0,-340 +MapObjectID +MapProp defaultVariationID=1
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage zLayer=Flat offset=[-35,45]
+        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage zLayer=Flat offset=[-35,45]
     object Sofa 160,0,-160 +MapObjectID +MapProp defaultVariationID=0 isFree=true
         object Sheet +MapPropVariation id=0 +MapProjectedImage sprite=Coin offset=[-35,45]
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
@@ -124,6 +127,14 @@ TEST_F(ChoosePropTest, WhoSaysNoSeesWhatHisOtherPhoneHasChosenMeanwhile) {
     EXPECT_EQ(Fountain().CurrentVariationId(), 3);
 }
 
+TEST_F(ChoosePropTest, WhatLiesOnTheGroundIsSeenAsNearAsAnythingElse) {
+    Enter();
+    const float zoom = game.Get<Map>().Camera.OrthoSize();
+    game.Play("hold Rug\nwait 1");
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    EXPECT_LT(game.Get<Map>().Camera.OrthoSize(), zoom - 1);
+}
+
 // As by a link, or somebody who logs in.
 TEST_F(ChoosePropTest, WhoIsCalledAwayWhileHeChoosesKeepsWhatHeHad) {
     Enter();
@@ -188,6 +199,10 @@ TEST_F(ChoosePropTest, WhoTurnsToAnotherThingPointsAtALookBeforeHeBuildsIt) {
 
 TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
     Enter();
+    ChoosePropFlow* flow = nullptr;
+    auto& chooser =
+        *static_cast<ChoosePropController*>(static_cast<IMapController&>(game.ShowMap()).GetChoosePropController());
+    On begun{chooser.OnChoosePropFlowCreated, [&](ChoosePropFlow& one) { flow = &one; }};
     game.Play("hold Hat");
     ASSERT_TRUE(game.View<ChoosePropView>());
     auto isSeen = [&](const char* card) {
@@ -196,6 +211,11 @@ TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
     };
     EXPECT_TRUE(isSeen("6")) << "what it looks like now";
     EXPECT_FALSE(isSeen("1"));
+    flow->SelectVariation(2);
+    game.Seconds(0.5f);
+    EXPECT_TRUE(isSeen("2")) << "also if he did not point at it himself";
+    flow->SelectVariation(6);
+    game.Seconds(0.5f);
     game.Play("drag 0.2 0.2 0.9 0.2\ndrag 0.2 0.2 0.9 0.2\nwait 1\ntap 1\ntap build");
     game.Seconds(1);
     EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Hat"), 1);

@@ -29,11 +29,25 @@ engine::MeshRenderer& AddPicture(const std::string& name, Object& parent, const 
 
 }  // namespace
 
+std::vector<MapProjectedImage*> BodyOf(const MapProp& prop) {
+    const auto all = prop.GetObject().FindAllBelow<MapProjectedImage>();
+    auto body = all;
+    std::erase_if(body, [](auto* picture) { return picture->zLayer == MapZLayer::Flat; });
+    return body.empty() ? all : body;
+}
+
 void PropHighlight::Show(MapProp& prop) {
     Restore();
-    if (IsBackground(prop.GetObject())) return;  // a room's walls are seen anyway
-    for (auto* picture : prop.GetObject().FindAllBelow<MapProjectedImage>())
-        if (picture->zLayer != MapZLayer::Flat) Raise(*picture);
+    const bool isRoom = IsBackground(prop.GetObject());
+    for (auto* picture : BodyOf(prop)) {
+        raised.push_back({picture, picture->zLayer, nullptr});
+        if (!isRoom && picture->zLayer != MapZLayer::Flat) Raise(raised.back());
+    }
+    if (!isRoom) Cover(prop);
+    glow.Start(Glow());
+}
+
+void PropHighlight::Cover(MapProp& prop) {
     const auto texture = engine::Resources::Load<engine::Texture>("Backgrounds/MapSpot");
     if (texture) {
         constexpr float clear = 1;  // the picture is as large as the gap in the veil
@@ -51,11 +65,10 @@ void PropHighlight::Show(MapProp& prop) {
         quad.mesh.AddQuad({inner.Right(), inner.y, far - inner.Right(), inner.height}, edge, engine::Pixel());
         veil = quad.GetObject();
     }
-    glow.Start(Glow());
 }
 
-void PropHighlight::Raise(MapProjectedImage& picture) {
-    Raised one{picture, picture.zLayer, nullptr};
+void PropHighlight::Raise(Raised& one) {
+    auto& picture = *one.picture;
     auto* area = picture.GetObject().FindAbove<MapArea>();
     if (const auto texture = area ? area->LoadPicture("Icons/" + picture.SpriteName() + "Halo") : nullptr) {
         constexpr float margin = 26;  // of the halo's picture, round that of the prop
@@ -66,7 +79,6 @@ void PropHighlight::Raise(MapProjectedImage& picture) {
     picture.zLayer = MapZLayer::Overlay;
     picture.sortingOrder = Prop;
     picture.FieldsChanged();
-    raised.push_back(std::move(one));
 }
 
 Routine<> PropHighlight::Glow() {
