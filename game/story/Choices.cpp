@@ -122,6 +122,7 @@ bool MultiTapView::IsDone() const {
 }
 
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
+    while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
     co_await on.screens.HideBars();
     co_await on.dialogs.CloseDialog();
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
@@ -202,6 +203,7 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     }
     const auto choices = story.GetActiveTasks();
     if (choices.empty()) co_return;
+    while (on.dialogs.IsDialogRunning()) co_await Frame{};
     co_await on.screens.HideBars();
     std::vector<Routine<>> silences;
     silences.push_back(on.dialogs.CloseDialog());

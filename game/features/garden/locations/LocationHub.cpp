@@ -20,9 +20,9 @@ LocationDescription::State LocationDescription::StateIn(const story::StorylinePr
     return isOpen ? State::Open : State::Locked;
 }
 
-const LocationDescription* LocationHubDescriptions::Find(std::string_view mapId) const {
+const LocationDescription& LocationHubDescriptions::Find(std::string_view mapId) const {
     auto found = std::ranges::find(locationDescriptions, mapId, &LocationDescription::mapId);
-    return found == locationDescriptions.end() ? nullptr : &*found;
+    return found == locationDescriptions.end() ? defaultDescription : *found;
 }
 
 // ---- The view ----
@@ -31,13 +31,14 @@ static Handle<engine::Texture> PictureOf(const LocationDescription& location) {
     return engine::Resources::Load<engine::Texture>(location.picture);
 }
 
-void LocationHubView::Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries) {
+void LocationHubView::Initialize(std::string mapId, const LocationDescription& current,
+                                 const std::vector<LocationHubEntry>& entries) {
     constexpr float step = 150, margin = 46;  // from one place to the next; below the last
-    if (current) {
-        currentLocationNameLabel->SetText(L::Get(current->name));
-        currentLocationDescriptionLabel->SetText(L::Get(current->description));
-        descriptionImage->SetTexture(PictureOf(*current));
-        here = current->mapId;
+    here = std::move(mapId);
+    if (!current.name.empty()) {  // else the view's own words stay
+        currentLocationNameLabel->SetText(L::Get(current.name));
+        currentLocationDescriptionLabel->SetText(L::Get(current.description));
+        descriptionImage->SetTexture(PictureOf(current));
     }
     const float height = step * static_cast<float>(entries.size());
     dialog->SetSizeAndDoLayout(dialog->Size() + Vec2(0, height));
@@ -105,7 +106,8 @@ Routine<> LocationHub::Show() {
     auto& made = Create<LocationHubView>("LocationHub/LocationHubView");
     const Handle<LocationHubView> view = made;
     const auto places = engine::Resources::Load<LocationHubDescriptions>("LocationHub/LocationHubDescriptions");
-    made.Initialize(places->Find(needs.locations.GetCurrentMapId()), entries);
+    const auto& here = needs.locations.GetCurrentMapId();
+    made.Initialize(here, places->Find(here), entries);
     auto data = seen.Load();
     for (auto& entry : entries)
         if (entry.shouldShowNewButton) ++data.TimesSeenButton[entry.location->mapId];

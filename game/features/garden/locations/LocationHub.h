@@ -37,7 +37,8 @@ struct LocationDescription {
 class ASSET() LocationHubDescriptions : public engine::DataAsset {
 public:
     FIELD() std::vector<LocationDescription> locationDescriptions;  // in the order in which they are listed
-    const LocationDescription* Find(std::string_view mapId) const;
+    FIELD() LocationDescription defaultDescription;                 // of a map that is not among them
+    const LocationDescription& Find(std::string_view mapId) const;
 };
 
 // How often the player has seen a place in the list: it is new twice.
@@ -70,7 +71,8 @@ public:
 
     std::string Chosen;  // a map's id, once he has; where he is already, he has lost his way
     HANDLER void HomeClicked();
-    void Initialize(const LocationDescription* current, const std::vector<LocationHubEntry>& entries);
+    void Initialize(std::string mapId, const LocationDescription& current,
+                    const std::vector<LocationHubEntry>& entries);
     void ViewWillAppear() override;  // its places pop up one after the other
 
 private:

@@ -171,6 +171,8 @@ void MapPetSystem::LoadPet(const std::string& petType) {
     auto* pet = database ? database->GetPet(petType) : nullptr;
     if (!pet)
         return Log::Warning(category, "Pet added to inventory not available in current database. Pet: {}", petType);
+    if (mapPets.GetPetByType(petType))
+        return Log::Warning(category, "Pet added to inventory that is already present in map. Pet: {}", petType);
     if (needs.map.CurrentMap.empty()) return;
     mapPets.Add(*pet, true);
     newcomers.push_back(petType);
