@@ -182,12 +182,22 @@ void FoldingButtons::ArrangeShelf(int count) {
 }
 
 void FoldingButtons::Open(bool open) {
-    if (shelf) shelf->SetActive(open);
+    isOpen = open && shelf;
     openedAt = engine::Clock::FrameCount();
     closeIn = 0;
 }
 
+void FoldingButtons::Unfold() {
+    constexpr float seconds = 0.12f;
+    if (!shelf) return;
+    const float step = engine::Clock::FrameTime() / seconds;
+    unfolded = std::clamp(unfolded + (isOpen ? step : -step), 0.f, 1.f);
+    shelf->SetActive(unfolded > 0);
+    shelf->transform.SetLocalScale({Vec2(unfolded), 1});
+}
+
 void FoldingButtons::Update() {
+    Unfold();
     if (!leaving) {  // who comes meanwhile waits for the place
         const bool isMeasured = Measure(), isGathered = Gather();
         if (isMeasured || isGathered) Fold();

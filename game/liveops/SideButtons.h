@@ -60,7 +60,7 @@ public:
     FIELD() int mostPlaces = 6;
 
     HANDLER void MoreClicked() { Open(!IsOpen()); }
-    bool IsOpen() const { return shelf && shelf->IsActive(); }
+    bool IsOpen() const { return isOpen; }
     int Places() const { return places; }
     void LetGo(ButtonAreaButton& button);  // of this column: it is none any more, and soon gone
 
@@ -79,12 +79,15 @@ private:
     void Fold();
     void ArrangeShelf(int count);
     void Open(bool open);
+    void Unfold();
     float WayOut() const;  // to beyond the edge
     Routine<> SlideIn(Handle<Object> button);
     SideButtonsLayoutWithDoubleColumns& Column() const {
         return *GetObject().Get<SideButtonsLayoutWithDoubleColumns>();
     }
 
+    bool isOpen = false;
+    float unfolded = 0;                         // the part of the shelf that is there
     int places = 0, openedAt = 0, closeIn = 0;  // frames
     std::vector<Button> buttons;
     std::vector<Handle<Object>> shown;  // those of them that want to be seen

@@ -1,5 +1,6 @@
 #include "game/story/NewTaskBubble.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/particles/ParticleSystem.h"
 #include "game/foundation/FiberAnimation.h"
@@ -17,12 +18,16 @@ void NewTaskBubble::StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, 
         fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
 }
 
-// Waits while the buttons are away, or something lies over them.
+// Waits while the buttons are away, or something lies over them: it makes room for that, and comes back as it goes.
 void NewTaskBubble::Update() {
+    constexpr float seconds = 0.15f;
     const auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
     const bool isOnTop = camera && camera->HandlesEvents();
     if (isOnTop) fiber.Step();
-    pivot->SetActive(isOnTop && CurrentTask);
+    const float step = engine::Clock::FrameTime() / seconds;
+    room = std::clamp(room + (isOnTop ? step : -step), 0.f, 1.f);
+    pivot->SetActive(room > 0 && CurrentTask);
+    pivot->transform.SetLocalScale({Vec2(size * room), 1});
 }
 
 void NewTaskBubble::StopAnimating() { fiber.Terminate(); }
@@ -45,10 +50,9 @@ Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, Ta
         CurrentTask = nullptr;
         if (pivot) pivot->SetActive(false);
     }};
-    auto scale = [this](float size) { pivot->transform.SetLocalScale({size, size, 1}); };
+    auto scale = [this](float to) { size = to; };
     for (auto* task : tasks) {
         Show(*task, pictures);
-        scale(0);
         if (particles) particles->Play();
         co_await FiberAnimation::Animate(appearing.Length(), appearing, scale);
         while (stays) co_await Frame{};

@@ -35,6 +35,7 @@ protected:
 private:
     Routine<> AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures, bool stays);
     void Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures);
+    float size = 0, room = 1;
     Fiber fiber{FiberBucket::Manual};
 };
 
