@@ -66,6 +66,10 @@ void AssetBundleDownloader::Fail(const Session& session, const std::string& erro
     stats.DownloadFailed();
 }
 
+void AssetBundleDownloader::GiveUp(const Session& session) {
+    if (!session.session.empty()) stats.DownloadGivenUp();
+}
+
 bool AssetBundleDownloader::IsAssetBundleCached(std::string_view url) const {
     return !url.empty() && BundleCache::Contains(url);
 }
@@ -74,11 +78,14 @@ Routine<DownloadResult> AssetBundleDownloader::DownloadAssetBundle(std::string u
                                                                    OnProgress onProgress, BundleLoadStrategy strategy) {
     const Session session = Begin(url, id);
     BundleRequest request(url, strategy == BundleLoadStrategy::Asynchronous);
+    bool isOver = false;
+    OnExit end{[&] {
+        if (!isOver) GiveUp(session);
+    }};
     request.Send();
-    while (!request.IsDone()) {
+    for (; !request.IsDone(); co_await Frame{})
         if (onProgress) onProgress(request.Progress());
-        co_await Frame{};
-    }
+    isOver = true;
     if (onProgress) onProgress(1);
     if (!request.Error().empty()) {
         Fail(session, request.Error());
@@ -99,9 +106,14 @@ Routine<bool> AssetBundleDownloader::DownloadAssetBundleIntoCache(std::string ur
                                                                   OnProgress onProgress) {
     const Session session = Begin(url, id);
     BundleRequest request(url, false);
+    bool isOver = false;
+    OnExit end{[&] {
+        if (!isOver) GiveUp(session);
+    }};
     request.Send();
     for (; !request.IsDone(); co_await Frame{})
         if (onProgress) onProgress(request.Progress());
+    isOver = true;
     const bool success = request.Error().empty();
     success ? Complete(session, request.ReceivedBytes()) : Fail(session, request.Error());
     co_return success;

@@ -43,15 +43,16 @@ public:
     int64_t TotalBytesDownloaded() const { return bytes; }
     int TotalDownloadsCompleted() const { return completed; }
     int TotalFailedDownloads() const { return failed; }
-    int NumActiveDownloads() const { return started - completed - failed; }  // and those that were given up
+    int NumActiveDownloads() const { return started - completed - failed - givenUp; }
     int NumDownloadsStarted() const { return started; }
 
     void DownloadStarted();
     void DownloadCompleted(int bytesDownloaded);
     void DownloadFailed();
+    void DownloadGivenUp() { ++givenUp; }  // nobody waits for it any more, or it makes way for a level
 
 private:
-    int started = 0, completed = 0, failed = 0;
+    int started = 0, completed = 0, failed = 0, givenUp = 0;
     int64_t bytes = 0;
 };
 
@@ -86,6 +87,7 @@ public:
 private:
     struct Session;
     Session Begin(std::string url, std::string id);
+    void GiveUp(const Session& session);
     void Complete(const Session& session, int64_t bytes);
     void Fail(const Session& session, const std::string& error);
     DownloadStatsTracker& stats;

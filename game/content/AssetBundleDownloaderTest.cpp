@@ -165,9 +165,16 @@ TEST_F(AssetBundleDownloaderTest, ALineThatHasFallenSilentIsGivenUp) {
         engine::WebRequest::Serve("https://test.garden", [&](auto&) { return engine::WebAnswer{.body = emptyBundle}; });
     BundleRequest::SetFetch(FetchFromWeb);
     engine::WebSlow(100'000);
-    Fiber fiber([](this auto, auto& downloader) -> Routine<> {
+    const auto download = [](this auto, auto& downloader) -> Routine<> {
         co_await downloader.DownloadAssetBundle("https://test.garden/silent.bundle");
-    }(downloader));
+    };
+    {
+        const Fiber impatient(download(downloader));
+        EXPECT_EQ(stats.NumActiveDownloads(), 1);
+    }
+    EXPECT_EQ(Numbers(), "1 started, 0 active, 0 completed, 0 failed, 0 bytes") << "nobody waits for it any more";
+    Heard();
+    Fiber fiber(download(downloader));
     for (int quarter = 0; quarter < 4 * 40 && !fiber.IsTerminated(); ++quarter) engine::Application::Step(0.25f);
     EXPECT_EQ(Heard(), "started ; failed Nothing comes any more; ");
     engine::WebOk();

@@ -143,7 +143,7 @@ void TimeChecker::Compare(int64_t time) {
     if (std::exchange(isOff, isOffNow) == isOffNow) return;
     const std::string text = isOff ? DescribeTimeOffset(*this) : "";
     if (isOff) Log::Warning(category, "{}", text);
-    if (auto* overlay = performance::FPSOverlay::instance) overlay->SetInfoText(text);
+    if (auto* overlay = performance::FPSOverlay::instance) overlay->SetInfoText(text, {1, 0, 0, 1});
 }
 
 std::string FormatTime(double seconds) {

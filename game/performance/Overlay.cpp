@@ -122,7 +122,7 @@ void FPSOverlay::Draw() const {
         }
         y += height + gap;
     }
-    if (!info.empty()) line(info, {1, 0, 0, 1});
+    if (!info.empty()) line(info, infoColor);
 }
 
 void ToggleOverlay(const std::string& form) {

@@ -41,7 +41,10 @@ public:
 
     void Show(bool isShown, bool isMinimal = false);
     bool IsShown() const { return isShown; }
-    void SetInfoText(std::string text) { info = std::move(text); }
+    void SetInfoText(std::string text, engine::Color color = {}) {
+        info = std::move(text);
+        infoColor = color;
+    }
 
 private:
     void Measure();
@@ -51,6 +54,7 @@ private:
     content::DownloadStatsTracker& downloads;
     bool isShown = false, isMinimal = false;
     std::string info;
+    engine::Color infoColor;
     double sinceMemory = 0;
     PerformanceCounter frameTime, belowTarget, textureMemory, heapMemory, appMemory, activeDownloads, downloaded;
     engine::On frame, drawing;
