@@ -4,6 +4,13 @@
 
 namespace views {
 
+// What fades may be off in the template, so that nobody sees it before it has its alpha.
+void BoneFollower::Started() {
+    LateUpdate();
+    for (auto& part : {particleSystemRoot, Handle<Object>(instantiator ? instantiator->GetInstance() : nullptr)})
+        if (part) part->SetActive(true);
+}
+
 void BoneFollower::LateUpdate() {
     if (!skeletonRenderer || !skeletonRenderer->IsValid() || boneName.empty()) return;
     auto& skeleton = skeletonRenderer->GetSkeleton();
@@ -15,7 +22,7 @@ void BoneFollower::LateUpdate() {
             picture->SetAlpha(alpha);
         for (const Object* root : {particleSystemRoot.Get(), made})
             if (root)
-                for (auto* system : root->FindAllBelow<engine::ParticleSystem>())
+                for (auto* system : root->FindAllBelow<engine::ParticleSystem>(engine::Inactive::Include))
                     system->startColor.from.a = system->startColor.to.a = alpha;
         if (objectToDisable) objectToDisable->SetActive(slot->attachment != nullptr);
     }

@@ -23,6 +23,7 @@ public:
     FIELD() bool followsScale = false;              // this object
 
 protected:
+    void Started() override;
     void LateUpdate() override;
 };
 

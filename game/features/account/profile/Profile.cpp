@@ -114,6 +114,8 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
 
 Routine<> Profile::EnsureChosen() {
     if (needs.profiles.HasValidLocalProfile()) co_return;
+    needs.spinner.ShowView(L::Get("Please Wait"));  // until the choice comes
+    OnExit arrived{[this] { needs.spinner.CloseView(); }};
     if (co_await needs.profiles.EnsureProfileExists()) co_await ShowEditView();
 }
 

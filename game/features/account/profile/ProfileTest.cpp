@@ -94,6 +94,20 @@ TEST_F(ProfileTest, AFaceAndANameStayUntilTheyAreChangedAndTheFrameStaysWithThem
     EXPECT_EQ(Known().Avatar.Id, another);
 }
 
+TEST_F(ProfileTest, WhoWaitsForHisFirstChoiceSeesThatItTakesAMoment) {
+    bool wasTold = false;
+    auto& create = game.backend.answers[backend::CreateProfile.path];
+    create = [this, &wasTold, answer = create](const Json& wanted) {
+        wasTold = bool(game.View<views::SpinnerView>());
+        return answer(wanted);
+    };
+    Fiber choosing(game.Get<Profile>().EnsureChosen());
+    game.Await<ProfileEditView>();
+    EXPECT_TRUE(wasTold);
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<views::SpinnerView>());
+}
+
 TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
     auto& profile = game.Get<Profile>();
     std::optional<bool> isSaved;
