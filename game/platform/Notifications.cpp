@@ -23,7 +23,9 @@ LocalNotifications::LocalNotifications(ILocalStorage& storage, composition::Appl
     service->Call("registerChannel", important, "Default", "Normal notifications", "high");
     service->Call("registerChannel", unintrusive, "Unintrusive", "Unintrusive notifications", "default");
     told = On(service->Told, [this](const std::string& what, const Json& delivered) {
-        if (what == "delivered") Receive(delivered, false);
+        if (what != "delivered") return;
+        const Json opened = service->Invoke("lastOpened", {});  // he may have come back by this very one
+        Receive(delivered, !opened.IsNull() && opened["id"] == delivered["id"]);
     });
     booted = On(life.BootCompleted, [this] {
         if (const Json opened = service->Invoke("lastOpened", {}); !opened.IsNull()) Receive(opened, true);

@@ -27,11 +27,13 @@ struct Notification {
     KEY("id") std::string Id;
     KEY("utcWhen") DateTime UtcWhen;
     KEY("title") std::string Title;
+    KEY("subtitle") std::string Subtitle;  // this kind of phone shows none, and no number at the game's icon
     KEY("body") std::string Body;
     KEY("isImportant") bool IsImportant = false;  // with a sound
     KEY("isSmall") bool IsSmall = false;          // any other of the same day is shown in its place
+    KEY("badgeCount") int BadgeCount = 1;
     KEY("groupId") std::string GroupId;
-    KEY("iconUrl") std::string IconUrl;  // a large picture
+    KEY("iconUrl ") std::string IconUrl;  // a large picture; stored lists have the blank, too
     // Comes back with it; "originId" is for statistics.
     KEY("customData") std::map<std::string, std::string> CustomData;
     KEY("androidId") int PlatformId = 0;  // 0: not posted

@@ -241,6 +241,20 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     Frames(5);
     EXPECT_EQ(received, "gift later") << "the phone has shown it; he was not playing";
 
+    auto& phone = *engine::Plugin::Find("LocalNotifications");
+    std::string opened;
+    On back{notifications->NotificationReceived,
+            [&](const Notification& one, bool hasOpenedGame) { opened += one.Id + (hasOpenedGame ? "! " : " "); }};
+    const auto shown = [](int number, const char* id) {
+        return engine::Json(
+            engine::Json::Object{{"id", number}, {"notification", engine::Json::Object{{"id", id}, {"body", ""}}}});
+    };
+    phone.Script("lastOpened", {.answer = shown(7, "lives")});
+    phone.Told.Raise("delivered", shown(7, "lives"));
+    phone.Script("lastOpened", {.answer = shown(7, "lives")});
+    phone.Told.Raise("delivered", shown(8, "race"));
+    EXPECT_EQ(opened, "lives! race ");
+
     for (const char* key : {"title", "notification"})
         engine::Plugin::Find("LocalNotifications")->Told.Raise("delivered", engine::Json::Object{{key, "another's"}});
     EXPECT_EQ(received, "gift later");

@@ -1,5 +1,6 @@
 #include "game/views/Tooltips.h"
 
+#include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
@@ -58,7 +59,8 @@ void HideableTooltip::ShowForDuration(float seconds) {
 
 Routine<> HideableTooltip::ShowAndHide(float seconds) {
     co_await ShowTooltip();
-    co_await Wait{seconds};
+    const auto isTapped = [] { return engine::Input::AnythingWentDown() && !UICamera::InputDisabled(); };
+    for (; seconds > 0 && (manualHide || !isTapped()); seconds -= engine::Clock::FrameTime()) co_await Frame{};
     co_await HideTooltip();
 }
 

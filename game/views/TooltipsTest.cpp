@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -75,11 +76,15 @@ TEST_F(TooltipsTest, ABubbleStandsBesideWhatItExplainsAndGoesByItself) {
     tooltip.Initialize({}, "For you");
     EXPECT_EQ(tooltip.tooltipLabelWithMultipleRewards->text, "For you");
     EXPECT_TRUE(tooltip.boxSpriteMultipleRewardsWithLabel->IsActive());
-    tooltip.ShowForDuration(0.5f);
-    Frames(25);
-    EXPECT_TRUE(tooltip.IsOpen());
-    Frames(40);
-    EXPECT_FALSE(tooltip.IsOpen());
+    for (const bool isTapped : {false, true}) {  // or with the next tap
+        tooltip.ShowForDuration(isTapped ? 9 : 0.5f);
+        Frames(25);
+        EXPECT_TRUE(tooltip.IsOpen());
+        if (isTapped) engine::Input::PointerDown(engine::Input::Mouse, {5, 5});
+        Frames(40);
+        EXPECT_FALSE(tooltip.IsOpen());
+    }
+    engine::Input::PointerUp(engine::Input::Mouse, {5, 5});
 }
 
 }  // namespace views

@@ -69,7 +69,6 @@ AgeInfoManager::AgeInfoManager(ConfigurationService& configuration, ILocalStorag
 
 std::optional<CountryConsentRequirement> AgeInfoManager::Requirement() const {
     const std::string country = platform::SystemInfo::GetLocaleCountryCode();
-    if (country.empty()) return CountryConsentRequirement();  // a language alone: it may be one that wants the terms
     const auto& countries = config->CountryFilter.CountryConsentRequirements;
     const auto own = std::ranges::find(countries, country, &CountryConsentRequirement::CountryCode);
     return own == countries.end() ? std::nullopt : std::optional(*own);

@@ -51,13 +51,13 @@ TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
     EXPECT_TRUE(asking.IsTerminated());
 }
 
-TEST_F(ConsentTest, APhoneThatNamesNoCountryAsksForTheTerms) {
+TEST_F(ConsentTest, APhoneThatNamesNoCountryIsInNoneOfTheList) {
     auto& locale = engine::Phone::Get().locale;
     const std::string usual = std::exchange(locale, "de");
     Configure(true, here, true);
     Ask();
-    EXPECT_TRUE(game.View<UserConsentView>());
-    EXPECT_FALSE(game.View<AgeInfoView>());
+    EXPECT_TRUE(asking.IsTerminated());
+    EXPECT_FALSE(game.View<UserConsentView>());
     locale = usual;
 }
 

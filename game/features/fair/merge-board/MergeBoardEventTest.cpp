@@ -514,11 +514,17 @@ TEST_F(MergeBoardEventTest, AnOrderIsToldWithItsFilmAndALateGiftWithItsFair) {
 }
 
 TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
-    JoinAsOldHand();
+    Schedule();
+    game.ShowMap();
+    SkipStory();
     int steps = 0;
-    const On logged{game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
-                        steps += event.Name == "photoAlbumStageUnlockedEvent";
-                    }};
+    const On logged{
+        game.Get<analytics::IAnalytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+            if (event.Name != "photoAlbumStageUnlockedEvent") return;
+            ++steps;
+            EXPECT_EQ(event.Parameters["MergeLevelSessionId"].Text(), "00000000-0000-0000-0000-000000000000")
+                << "he has not been at the board yet";
+        }};
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 4, "Gift");
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 6, "Gift");
     EXPECT_EQ(feature->album.Film(), 10);
@@ -1036,6 +1042,40 @@ TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {
     }
     game.Play("tap panel/row/buy\ngone MergeEnergyShopView");
     EXPECT_EQ(Inventory().Coins(), 800) << "as the button says now";
+}
+
+TEST_F(MergeBoardEventTest, WhoTapsTwiceIsAskedOnceWhetherHeWantsCoins) {
+    JoinAsOldHand();
+    int asked = 0;
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [&](int) {
+        ++asked;
+        return FiberHelper::Wait(1);
+    };
+    Inventory().Consume(InventoryItem::Coin, Inventory().Coins(), "test");
+    for (auto& [opens, button] : {std::pair("tap plus\nuntil MergeEnergyShopView", "panel/row/buy"),
+                                  {"key escape\nwait 1\ntap shop\nuntil MergeShopView", "a/buy"},
+                                  {"wait 1", "g/buy"},
+                                  {"wait 1", "refresh"}}) {
+        game.Play(fmt::format("{0}\nwait 1\ntap {1}\nstep 8\ntap {1}\nwait 3", opens, button));
+        EXPECT_EQ(std::exchange(asked, 0), 1) << button;
+    }
+}
+
+TEST_F(MergeBoardEventTest, JustBeforeTheGoodsChangeNobodyPaysForOthers) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    auto config = *feature->config;
+    config.MergeShopConfig.ManualRefreshMinimumSecondsForNextAutoRefresh = 300;
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1");
+    const auto& refresh = *game.View<MergeShopView>()->refresh;
+    for (auto& [left, isOpen] : {std::pair(302, true), {300, false}, {2, false}, {-1, true}}) {
+        const int64_t change = feature->shop.GetSecondsToNextRefresh() - left;
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + change * 1000);
+        game.Frames(2);
+        EXPECT_EQ(refresh.IsButtonDisabled(), !isOpen) << left;
+    }
+    EXPECT_EQ(refresh.title->text, "Other goods   50 [C]");
 }
 
 TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {

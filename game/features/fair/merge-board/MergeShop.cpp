@@ -84,10 +84,13 @@ void MergeShop::ForceRegenerate() {
 }
 
 std::optional<int> MergeShop::RefreshPrice() const {
-    auto& shop = needs.config->MergeShopConfig;
+    const int cost = needs.config->MergeShopConfig.RefreshCost;
+    return cost < 1 ? std::nullopt : std::optional(cost);
+}
+bool MergeShop::CanRefresh() const {
     const int64_t left = GetSecondsToNextRefresh();
-    if (shop.RefreshCost < 1 || (left > 0 && left <= shop.ManualRefreshMinimumSecondsForNextAutoRefresh)) return {};
-    return shop.RefreshCost;
+    return RefreshPrice() &&
+           (left < 1 || left > needs.config->MergeShopConfig.ManualRefreshMinimumSecondsForNextAutoRefresh);
 }
 
 void MergeShop::AllowFreebies() {
@@ -252,6 +255,10 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
     const auto price = shop.RefreshPrice();
     refresh->GetObject().SetActive(price.has_value());
     if (price) refresh->SetPrice(*price);
+    if (canRefresh == shop.CanRefresh()) return;  // a lesson may have switched them off meanwhile
+    canRefresh = !canRefresh;
+    refresh->SetDisabled(!canRefresh);
+    film->Get<views::AnimatedButton>()->SetDisabled(!canRefresh);
 }
 
 static void ShowPrice(views::AnimatedButton& buy, const MergeShopOffer& offer, const IShop& store) {

@@ -55,7 +55,8 @@ public:
     void RegenerateIfNeeded();
     void ForceRegenerate();                   // it has been paid
     int64_t GetSecondsToNextRefresh() const;  // 0: never
-    std::optional<int> RefreshPrice() const;  // none while it is not for sale
+    std::optional<int> RefreshPrice() const;  // none: it is not for sale
+    bool CanRefresh() const;                  // not just before the goods change by themselves
     std::vector<MergeShopOffer> GetOffers() const;
     std::vector<MergeShopOffer> GetBaskets() const;  // of each list the one that was bought least
     std::optional<MergeShopOffer> OfferAt(int place) const;
@@ -108,6 +109,9 @@ public:
     void Show(const Wares& wares);
     void ShowTime(const MergeShop& shop);
     Vec3 ItemPosition(int place, size_t item) const;
+
+private:
+    bool canRefresh = true;  // as its buttons say
 };
 
 // Energy for coins, for a film, or for playing.

@@ -10,7 +10,8 @@ namespace features::merge_board {
 
 struct EVENT() MergeBoardAnalyticsBaseEvent : analytics::BasicEvent {
     KEY("mergeFeatureInstanceId") std::string MergeFeatureInstanceId;  // Active Feature Instance ID for Merge Feature
-    KEY("mergeLevelSessionId") std::string MergeLevelSessionId;  // Unique random identifier of the Merge Board session
+    DESCRIPTION("Unique random identifier of the Merge Board session")
+    KEY("mergeLevelSessionId") std::string MergeLevelSessionId = "00000000-0000-0000-0000-000000000000";  // none yet
 };
 // Player enters Merge Board
 struct EVENT("mergeLevelStarted", "MergeBoard") MergeLevelStarted : MergeBoardAnalyticsBaseEvent {

@@ -225,7 +225,7 @@ void MergeVisit::Save(LevelData board, bool immediately) {
 
 static std::string WhatIsPaid(const MergeGame& game, const Piece& piece) {  // for statistics
     if (game.BubbleOver(piece)) return "BubbleWaitSkipped";
-    if (!piece.Spawner || !game.IsWaiting(piece)) return "WebRemoved";
+    if (game.GetBoard().CoverOf(piece.At)) return "WebRemoved";
     return (piece.Is(PieceRole::Consumer) ? "ConsumerWaitSkipped_" : "SpawnerWaitSkipped_") + piece.Id();
 }
 
@@ -407,7 +407,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
     while (shop && !shop->IsClosing() && !wantsLevel) {
-        if (std::exchange(wantsEnergy, false) && offer && !film.IsWatching()) {
+        if (wantsEnergy && offer && !film.IsWatching()) {
             const GameItem energy{"Inventory", InventoryItem::MergeBoardEnergy, offer->EnergyAmount};
             const auto isOffered = [&] { return !isOutdated(); };
             if ((co_await PayCoins(offer->CurrencyPrice, {energy}, "MergeEnergyShop", isOffered)).Success) {
@@ -419,6 +419,8 @@ Routine<> MergeVisit::ShowEnergyShop() {
                 break;
             }
         }
+        // A second tap while he pays is no other purchase.
+        wantsEnergy = false;
         if (hasWatched && !film.IsWatching()) break;  // and the jar has another price now
         if (shop && !film.IsWatching() && isOutdated()) {
             offer = progress.GetOffer();
@@ -457,24 +459,25 @@ Routine<> MergeVisit::ShowShop() {
     On configured{needs.configuration.ConfigurationUpdated, show};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
-    filmHint.Start(ExplainFilm(filmPlace, shop->film));
+    if (event.shop.CanRefresh()) filmHint.Start(ExplainFilm(filmPlace, shop->film));
     while (shop && !shop->IsClosing()) {
         if (wanted) {
-            co_await BuyOffer(shop, *std::exchange(wanted, std::nullopt));
+            co_await BuyOffer(shop, *wanted);
             show();
-        }
-        if (const auto price = event.shop.RefreshPrice(); std::exchange(wantsOther, false) && price) {
+        } else if (const auto price = event.shop.RefreshPrice(); wantsOther && price && event.shop.CanRefresh()) {
             const auto isOffered = [&stall = event.shop, seed = event.shop.Seed()] {
                 stall.RegenerateIfNeeded();  // other goods may come by themselves while he gets himself coins
-                return stall.Seed() == seed && stall.RefreshPrice();
+                return stall.Seed() == seed && stall.CanRefresh();
             };
             if ((co_await PayCoins(*price, {otherGoods}, refreshTag, isOffered)).Success && shop)
                 co_await ShowTrade(*price, {}, shop->refresh->GetTransform().Position());
         }
+        wanted.reset();  // what he has tapped while he paid, too
+        wantsOther = false;
         event.shop.RegenerateIfNeeded();
         if (shop) {
             shop->ShowTime(event.shop);
-            film.Refresh();  // just before the goods change by themselves, nobody need watch one for that
+            film.Refresh();
         }
         co_await Frame{};
     }
