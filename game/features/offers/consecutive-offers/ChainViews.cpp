@@ -27,11 +27,12 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
 }
 
 void OfferUI::Show(OfferStatus status) {
-    Switch(buyButton, status != OfferStatus::Purchased);
+    const bool isOffered = status == OfferStatus::Active || (status == OfferStatus::Locked && !buysAll);
+    Switch(buyButton, isOffered);
     if (purchasedLabel) purchasedLabel->GetObject().SetActive(status == OfferStatus::Purchased);
     Switch(greenOverlay, hasTick && status == OfferStatus::Purchased);
     Switch(grayOverlay, status == OfferStatus::Locked);
-    Switch(discountSticker, hasDiscount && status != OfferStatus::Purchased);
+    Switch(discountSticker, hasDiscount && isOffered);
 }
 
 void OfferUI::Explain(const std::string& whyLocked) const {

@@ -23,6 +23,7 @@ public:
     FIELD(0) Handle<ui::UILabel> purchasedLabel;
     FIELD(0) Handle<views::HideableTooltip> lockedHint;
     FIELD(0) Handle<ui::UILabel> lockedHintLabel;
+    FIELD() bool buysAll = false;  // once it is locked, nothing opens it: so it names no price
 
     struct Content {
         std::vector<ItemAmount> rewards;

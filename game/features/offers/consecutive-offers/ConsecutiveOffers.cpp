@@ -29,6 +29,10 @@ std::optional<Json> UpgradedChain(Json metaData, int from) {
     if (from == 4) {
         copy(overview, "allAvailableFromStart", "AllAvailableFromStart");
         copy(overview, "buttonTextureURL", "sideMapButtonTextureURL");
+        auto offers = metaData["offers"].TakeItems();
+        for (Json& offer : offers)
+            for (auto* isOn : {"automaticRewardLayout", "useClaimedOverlay"}) offer[isOn] = true;
+        metaData["offers"] = std::move(offers);
     }
     if (from == 5) {
         const Json button = std::as_const(overview)["buttonTextureURL"],
@@ -297,11 +301,11 @@ void ConsecutiveOffers::ShowPrices(const ConsecutiveOfferView& view, const Conse
     }
 }
 
-// After each purchase it opens again, with the next offer.
+// After each purchase it opens again, with the next offer, unless its time is up by then, or the service has spoilt it.
 Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& views) {
     std::vector<OfferStatus> before;
     bool hasBought = false;
-    while (IsOn(id)) {
+    while (Contains(Shown(), id)) {
         std::optional<Sale> bought;
         std::shared_ptr<void> counters;  // wait for it
         const auto meta = live.Meta(id);

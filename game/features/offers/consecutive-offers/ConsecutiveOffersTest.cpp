@@ -80,6 +80,20 @@ protected:
         meta["overview"]["allAvailableFromStart"] = isAllFromStart;
         return {.Id = id, .Type = "consecutive-offer", .Meta = meta, .MetaVersion = 9};
     }
+    // So many bombs, one after the other or all at once, each for so many coins.
+    static backend::FeatureDTO ForCoins(const char* look, int bombs, const char* coins) {
+        auto chain = Offer("chain", "[]");
+        chain.Meta["overview"]["ConsecutiveOfferTemplate"] = look;
+        Json::Array parts;
+        for (int i = 0; i < bombs; ++i) {
+            Json offer = Json::Parse(R"({"specialOfferType": 1, "reward": [{"Type": "BoosterBomb", "Amount": 1}]})");
+            offer["analyticsId"] = std::to_string(i);
+            offer["coinOrStarPrice"] = coins;
+            parts.push_back(std::move(offer));
+        }
+        chain.Meta["offers"] = std::move(parts);
+        return chain;
+    }
     int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
     engine::Plugin& billing = *engine::Plugin::Find("Billing");
     int hadBefore = 0;
@@ -169,35 +183,45 @@ TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
     auto chain = Offer("chain", "[]");
     chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";
     chain.Meta["offers"] = Json::Parse(R"([
-        {"analyticsId": "a", "specialOfferType": 3, "reward": [{"Type": "Coin", "Amount": 1}]},
+        {"analyticsId": "a", "specialOfferType": 2, "coinOrStarPrice": "9999999999", "reward": [{"Type": "Coin", "Amount": 1}]},
         {"analyticsId": "a", "specialOfferType": 1, "coinOrStarPrice": "-5"}])");
     game.Schedule({chain});
-    EXPECT_EQ(game.Get<ConsecutiveOffersSystemBuilder>().live.missing(),
-              "chain: SubOffer #1 a = Coin price should not be negative , No rewards , Duplicated AnalyticId=(a) , "
-              "Wrong number of offers configured. Expected=(3); Configured=(2)  ");
+    EXPECT_EQ(
+        game.Get<ConsecutiveOffersSystemBuilder>().live.missing(),
+        "chain: SubOffer #0 a = (9999999999) is no price , SubOffer #1 a = Coin price should not be negative , "
+        "No rewards , Duplicated AnalyticId=(a) , Wrong number of offers configured. Expected=(3); Configured=(2)  ");
 }
 
 TEST_F(ChainInGameTest, ItCostsWhatItsButtonSaysAlsoIfTheServiceChangesThePriceMeanwhile) {
-    const auto costing = [](const char* coins) {
-        auto chain = Offer("chain", "[]");
-        chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "TwoOffers";
-        Json::Array parts;
-        for (auto* part : {"a", "b"}) {
-            Json offer = Json::Parse(R"({"specialOfferType": 1, "reward": [{"Type": "BoosterBomb", "Amount": 1}]})");
-            offer["analyticsId"] = part;
-            offer["coinOrStarPrice"] = coins;
-            parts.push_back(std::move(offer));
-        }
-        chain.Meta["offers"] = std::move(parts);
-        return chain;
-    };
     game.Get<InventoryService>().Add(InventoryItem::Coin, 1000, {});
-    game.Schedule({costing("100")});
+    game.Schedule({ForCoins("TwoOffers", 2, "100")});
     game.ShowMap();
     game.Await<ConsecutiveOfferView>();
-    game.Schedule({costing("700")});
+    game.Schedule({ForCoins("TwoOffers", 2, "700")});
     game.Play("wait 1\ntap offer1/buy\nwait 2");
     EXPECT_EQ(Amount(InventoryItem::Coin), 900);
+}
+
+TEST_F(ChainInGameTest, OneThatTheServiceHasSpoiltMeanwhileDoesNotOpenAgain) {
+    game.Schedule({ForCoins("ThreeOffers", 3, "0")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    game.Schedule({ForCoins("ThreeOffers", 2, "0")});
+    game.Play("wait 1\ntap offer1/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 2");
+    EXPECT_EQ(Amount("BoosterBomb"), 1);
+    EXPECT_FALSE(game.View<ConsecutiveOfferView>());
+}
+
+TEST_F(ChainInGameTest, AllAtOnceNamesNoPriceAnyMoreToWhoHasBoughtOne) {
+    game.Schedule({ForCoins("ThreeOffersPlusBuyAll", 4, "")});
+    game.ShowMap();
+    const auto priceOfAll = [this] {
+        const auto& all = *game.Await<ConsecutiveOfferView>().offers.back();
+        return all.price->GetObject().IsActiveInHierarchy() ? all.price->text : "";
+    };
+    EXPECT_EQ(priceOfAll(), "Buy all 0 [C]");
+    game.Play("wait 1\ntap offer1/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 2");
+    EXPECT_EQ(priceOfAll(), "");
 }
 
 TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {

@@ -31,7 +31,7 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
     if (!config->Enabled && !IsOn(id)) return "Endless offers are switched off";
     if (!assets.AreAssetsReady()) return "Its pictures have not arrived";
-    if (!meta->TierAt(0)) return "It has no tiers";
+    if (!meta->TierAt(IsOn(id) ? live.Data(id)->Progress : 0)) return "There is nothing to take";
     for (auto* tiers : {&meta->Tiers, &meta->LoopingTiers})
         for (auto& tier : *tiers)
             for (auto& problem : {services.ProblemOf(tier.Price()), services.ProblemOf(tier.Rewards)})
@@ -114,11 +114,10 @@ EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, 
                                       .rewards = tier->Rewards,
                                       .price = services.TextOf(tier->Price()),
                                       .isFree = tier->IapIdentifier.empty()};
-    const bool isChest = tier->Rewards.size() > mostInSight || tier->RewardChest > 0;
     const int chests = static_cast<int>(view.chests.size());
     if (tier->RewardChest > chests)
         Log::Error("SpecialOffers", "Cannot find chest entry for chest: {} in EndlessOfferView", tier->RewardChest);
-    if (isChest && chests > 0)
+    if (tier->Rewards.size() > mostInSight && chests > 0)
         content.chest = view.chests[static_cast<size_t>(std::clamp(tier->RewardChest, 1, chests)) - 1];
     return content;
 }
@@ -141,7 +140,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     Fiber advance;
     std::vector<On> chests;
     for (auto& tier : made.tierWidgets)
-        chests.emplace_back(tier->chest->Shown, [this, shown = tier] { TellOfChest(shown->position); });
+        chests.emplace_back(tier->inChest->Shown, [this, shown = tier] { TellOfChest(shown->position); });
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };

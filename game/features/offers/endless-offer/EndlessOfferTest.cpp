@@ -99,6 +99,13 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     EXPECT_FALSE(game.View<EndlessOfferView>());
 }
 
+TEST(EndlessOfferTest, WhoIsHelpedPastItsEndIsShownNoEmptyPath) {
+    TestGame game;
+    OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})");
+    game.Get<EndlessOffer>().SetProgress(3);
+    EXPECT_TRUE(game.Get<EndlessOffer>().Shown().empty());
+}
+
 TEST(EndlessOfferTest, TheNextGiftIsForTheTakingOnceItIsInFront) {
     TestGame game;
     OpenPath(game, R"({"loopingTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})");

@@ -11,13 +11,16 @@ namespace features::offers {
 void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Content& content) {
     position = content.position;
     const bool hasChest = !content.chest.empty();
-    RewardGrid& grid = hasChest ? *chest->rewards : *rewards;
     rewards->GetObject().SetActive(!hasChest);
     chest->GetObject().SetActive(hasChest);
-    if (hasChest) chest->picture->SetSprite(content.chest);
-    grid.Clear();
-    grid.itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
-    grid.Initialize(inventory, content.rewards);
+    if (hasChest) {
+        chest->SetSprite(content.chest);
+        inChest->Initialize(TooltipItems(inventory, content.rewards));
+    } else {
+        rewards->Clear();
+        rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
+        rewards->Initialize(inventory, content.rewards);
+    }
     free->SetActive(content.isFree);
     ShowPrice(content.price);
 }

@@ -10,21 +10,11 @@ namespace features::offers {
 
 using namespace economy;
 
-// More than fits on a step. A tap shows what is in it.
-class COMPONENT() EndlessOfferChest : public RewardIndicatorBase {
-public:
-    FIELD() Handle<ui::UISprite> picture;
-    FIELD() Handle<RewardGrid> rewards;
-    Event<> Shown;
-
-protected:
-    void OnTooltipShown() override { Shown.Raise(); }
-};
-
 class COMPONENT() EndlessOfferTierWidget : public engine::Component {
 public:
     FIELD() Handle<RewardGrid> rewards;
-    FIELD() Handle<EndlessOfferChest> chest;
+    FIELD() Handle<ui::UISprite> chest;                   // for more than fits on a step
+    FIELD() Handle<views::RewardTooltip> inChest;         // a tap on it
     FIELD() std::vector<Handle<engine::Object>> inFront;  // shown only there
     FIELD() std::vector<Handle<engine::Object>> waiting;  // shown only behind
     FIELD() Handle<engine::Object> free;                  // what costs nothing looks so

@@ -20,7 +20,8 @@ template <class P> static std::shared_ptr<Purchase> Costing(int P::* price, cons
     auto purchase = std::make_shared<P>();
     int& amount = purchase.get()->*price;
     const char* last = digits.data() + digits.size();
-    const bool isNumber = digits.empty() || std::from_chars(digits.data(), last, amount).ptr == last;
+    const auto [end, problem] = std::from_chars(digits.data(), last, amount);
+    const bool isNumber = digits.empty() || (end == last && problem == std::errc());  // and not too large for one
     return isNumber && amount >= 0 ? purchase : nullptr;
 }
 
@@ -92,8 +93,9 @@ Event<>& OfferServices::PricesTold() const { return needs.store.products.StorePr
 std::string OfferServices::TextOf(const OfferPrice& price) const {
     if (price.type == SpecialOfferTypeEnum::Free) return L::Get("FREE");
     const auto purchase = price.ToPurchase();
-    if (!purchase || (price.product.empty() && price.coinsOrStars.empty())) return "";
-    if (price.type == SpecialOfferTypeEnum::IAP) return needs.shop.GetFormattedPrice(*purchase);
+    if (!purchase) return "";
+    if (price.type == SpecialOfferTypeEnum::IAP)
+        return price.product.empty() ? "" : needs.shop.GetFormattedPrice(*purchase);
     const auto amount = L::FormatNumber(std::llround(needs.shop.GetPrice(*purchase)));
     return amount + (price.type == SpecialOfferTypeEnum::Coins ? " [C]" : " [S]");
 }

@@ -99,7 +99,9 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
 void SpecialOffers::ShowPrices(SpecialOfferView& view, const SpecialOfferMetaData& offer) const {
     const bool isFree = offer.Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;
     offer.NewPrice.Show(*view.priceNew, isFree && view.buyNow ? "" : services.TextOf(offer.PriceNow()));
-    offer.OldPrice.Show(*view.priceOld, isFree ? "" : services.TextOf(offer.PriceBefore()));
+    const auto before = offer.PriceBefore();
+    const bool wasDearer = !isFree && !(before.product.empty() && before.coinsOrStars.empty());
+    offer.OldPrice.Show(*view.priceOld, wasDearer ? services.TextOf(before) : "");
 }
 
 Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& views) {
