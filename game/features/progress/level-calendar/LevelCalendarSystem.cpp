@@ -24,7 +24,7 @@ std::optional<Json> LevelCalendarSystem::Upgrade(Json meta, int from) {
 
 void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
     latest = {};
-    if (!level.IsWon() || !inTime || !event.Data() || !event.Data()->PeriodInfoShownOnce) return;
+    if (!level.IsWon() || !inTime || !config->Enabled || !event.Data() || !event.Data()->PeriodInfoShownOnce) return;
     const int next = calendar.NextToComplete();
     const int before = event.Data()->CompletedLevels;
     calendar.LevelWon();
@@ -183,9 +183,9 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
     const auto days = calendar.Days();
     const auto& data = *event.Data();
     const int next = calendar.NextToComplete(), count = static_cast<int>(days.size());
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < count && view.DayAt(i); ++i) {
         const CalendarDay& one = days[static_cast<size_t>(i)];
-        VisualDay& visual = *view.VisualDays()[static_cast<size_t>(i)];
+        VisualDay& visual = *view.DayAt(i);
         const auto state = calendar.StateOf(one);
         const bool waits = Contains(data.RewardsToGiveIndexes, i);
         const bool isNext = i == next && state == DayState::Available;
@@ -238,7 +238,7 @@ std::string LevelCalendarSystem::Explain(int dayIndex) const {
 Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     co_await Wait{0.5f};  // the view comes first
     for (int day = calendar.Waiting(); day >= 0 && view; day = calendar.Waiting()) {
-        const Handle<VisualDay> visual = view->VisualDays().at(static_cast<size_t>(day));
+        const Handle<VisualDay> visual = view->DayAt(day);
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
         if (visual) co_await visual->Hop();
         if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
@@ -250,7 +250,8 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     const int next = calendar.NextToComplete();
     if (!view || next < 0 || calendar.StateOf(calendar.Days()[static_cast<size_t>(next)]) != DayState::Available)
         co_return;
-    const Handle<VisualDay> visual = view->VisualDays().at(static_cast<size_t>(next));
+    const Handle<VisualDay> visual = view->DayAt(next);
+    if (!visual) co_return;
     auto& data = *event.Data();
     if (next <= data.LastUnlockedDayIndex) co_return co_await CrackIce(visual, next, data.CompletedLevels);
     data.LastUnlockedDayIndex = next;

@@ -19,15 +19,16 @@ protected:
         game.Configure(R"({"LevelCalendar": {"Enabled": true}, "NewToday": {"Things": []}})");
         Build();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(4);
-        game.Schedule({{.Id = "month-1",
-                        .Type = "level-calendar",
-                        .EndAt = game.Now() + 30 * oneDay,
-                        .Meta = Json::Parse(R"({"Id": "Winter", "LevelRequired": 5, "Days": [
+        month = {.Id = "month-1",
+                 .Type = "level-calendar",
+                 .EndAt = game.Now() + 30 * oneDay,
+                 .Meta = Json::Parse(R"({"Id": "Winter", "LevelRequired": 5, "Days": [
                 {"Date": "2026-01-01", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 1}]}},
                 {"Date": "2026-01-02", "requiredCompletedLevels": 2, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 10}]}},
                 {"Date": "2026-01-03", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": []}},
                 {"Date": "2026-01-04", "requiredCompletedLevels": 1, "dayRewards": {"Rewards": [{"Type": "Coin", "Amount": 100}]}}]})"),
-                        .MetaVersion = 3}});
+                 .MetaVersion = 3};
+        game.Schedule({month});
     }
     void Build() { feature = &game.Get<LevelCalendarSystem>(); }
     void Begin() {
@@ -55,6 +56,7 @@ protected:
     }
 
     TestGame game;
+    backend::FeatureDTO month;
     LevelCalendarSystem* feature = nullptr;
 };
 
@@ -207,6 +209,18 @@ TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * oneDay);
     game.Seconds(2);
     EXPECT_FALSE(next.shut->IsActive());
+}
+
+TEST_F(LevelCalendarTest, ADayThatTheServiceAddsWhileHeLooksHasItsWindowTheNextTime) {
+    Begin();
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
+    auto days = month.Meta["Days"].Items();
+    for (int i = 0; i < 20; ++i) days.push_back(days.back());
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    feature->event.Changed.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(game.View<LevelCalendarView>()->VisualDays().size(), 4u);
 }
 
 TEST_F(LevelCalendarTest, APresentOfADayThatIsGoneHoldsNothingUp) {

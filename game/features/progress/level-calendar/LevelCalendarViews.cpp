@@ -105,6 +105,10 @@ void LevelCalendarView::Place(std::vector<Handle<VisualDay>> made) {
     }
 }
 
+Handle<VisualDay> LevelCalendarView::DayAt(int index) const {
+    return index < std::ssize(visualDays) ? visualDays[static_cast<size_t>(index)] : nullptr;
+}
+
 void LevelCalendarView::Update() {
     if (!UpdateTime || engine::Clock::RealTime() < nextUpdate) return;
     nextUpdate = engine::Clock::RealTime() + 1;

@@ -68,6 +68,7 @@ public:
     // Few days fill the house too: they are larger, and fewer stand in a row.
     void Place(std::vector<Handle<VisualDay>> made);
     const std::vector<Handle<VisualDay>>& VisualDays() const { return visualDays; }
+    Handle<VisualDay> DayAt(int index) const;  // none for one that the service has added since
 
     std::function<void()> UpdateTime;  // each second
 
