@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "game/feature/FeatureBundle.h"
 #include "game/foundation/FeatureGuard.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/QuitConsequences.h"
@@ -13,7 +14,8 @@ namespace levelplay {
 
 namespace {
 
-constexpr float untilTheStarIsThere = 0.45f, longestStep = 1.5f, allSteps = 4, lastPicture = 0.25f;  // seconds
+constexpr float untilTheStarIsThere = 0.45f, longestStep = 1.5f, allSteps = 4, lastPicture = 0.13f,
+                toVanish = 0.1f;  // seconds
 
 // A tap, or the end of its time, ends the step; the next one may wait until its last picture has been seen.
 Routine<> PlayStep(Routine<> step, float seconds, LevelCompletedSequence& result) {
@@ -63,8 +65,11 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view, LevelCompletedSeque
         if (!present[i]->isThere()) continue;  // an event may have ended meanwhile, on his other phone
         const Handle<Object> made = present[i]->create(view.steps->GetObject());
         if (!made) continue;
-        co_await PlayStep(present[i]->play(*made), std::min(share, longestStep), sequence);
-        if (made && i + 1 < present.size()) made->Destroy();
+        co_await PlayStep(present[i]->play(*made), std::min(share, longestStep) - toVanish, sequence);
+        if (!made || i + 1 == present.size()) continue;
+        auto vanishes = FiberAnimation::ScaleTransform(made, made->transform.LocalScale(), Vec3(0), {}, toVanish);
+        co_await FiberHelper::RunWhile(std::move(vanishes), [&] { return !sequence.GoesOn(); });
+        if (made) made->Destroy();
     }
 }
 

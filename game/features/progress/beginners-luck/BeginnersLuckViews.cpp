@@ -45,6 +45,15 @@ void BeginnersLuckProgressWidget::Setup(Shelf shelf, bool canEarn,
     unavailable->SetActive(!canEarn);
 }
 
+Routine<> BeginnersLuckProgressWidget::Appear() {
+    static const engine::Curve pop({{0, 0, 0, 3}, {0.1f, 1.04f, 0, 0}, {0.15f, 1, 0, 0}});
+    const Handle<Object> shelf = &GetObject();
+    OnExit whole([shelf] {
+        if (shelf) shelf->transform.SetLocalScale(1);
+    });
+    co_await FiberAnimation::ScaleTransform(shelf, Vec3(0), Vec3(1), pop, 0);
+}
+
 // Each flies to its hook, swings there, and makes the chest hop.
 Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
     const Handle<BeginnersLuckProgressWidget> self = this;
@@ -54,7 +63,8 @@ Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
         self->tokens->GetObject().SetActive(false);
         self->cabinet->Pose(last.tier, static_cast<float>(last.medals + 1));
     });
-    const float seconds = 1.2f / static_cast<float>(places.size());
+    const float seconds = 1.05f / static_cast<float>(places.size());
+    co_await Appear();
     for (const Shelf place : places) {
         if (!self) co_return;
         tokens->Initialize(1);
@@ -78,7 +88,7 @@ Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, fl
         if (!token) return;
         const float way = part * part * (3 - 2 * part);
         token->transform.SetPosition(from + (hook - from) * way + Vec3(0, 70 * std::sin(glm::pi<float>() * part), 0));
-        token->transform.SetLocalScale(1.3f - 0.5f * way);
+        token->transform.SetLocalScale(std::min(1.f, 5 * part) * (1.3f - 0.5f * way));  // it grows where it appears
     });
     if (token) token->SetActive(false);
     audio::Sounds::Play("Clink");
@@ -97,6 +107,8 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     OnExit end([self] {
         if (self) self->unavailable->SetActive(false);
     });
+    co_await Appear();
+    if (!self) co_return;
     const Handle<Object> flying = lock;
     const Vec3 from = flying->transform.LocalPosition();
     audio::Sounds::Play("Key");
