@@ -122,9 +122,7 @@ bool MultiTapView::IsDone() const {
 }
 
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
-    while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
-    co_await on.screens.HideBars();
-    co_await on.dialogs.CloseDialog();
+    co_await on.screens.EndTalk();
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
     view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
     on.views.ShowView(*view);
@@ -203,10 +201,8 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     }
     const auto choices = story.GetActiveTasks();
     if (choices.empty()) co_return;
-    while (on.dialogs.IsDialogRunning()) co_await Frame{};
-    co_await on.screens.HideBars();
+    co_await on.screens.EndTalk();
     std::vector<Routine<>> silences;
-    silences.push_back(on.dialogs.CloseDialog());
     for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) {
         one->SetIsListening(false);
         if (one->IsSpeaking()) silences.push_back(one->HideSpeechBubble());

@@ -331,13 +331,6 @@ static Routine<> Await(std::function<bool()> isThere) {
     for (float waited = 0; waited < patience && !isThere(); co_await Frame{}) waited += engine::Clock::FrameTime();
 }
 
-// Nothing else is on the screen while he chooses.
-Routine<> StoryActions::EndTalk() const {
-    while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
-    if (map::SproutworkSetup::Get().choosePropHidesBars) co_await on.screens.HideBars();
-    co_await on.dialogs.CloseDialog();
-}
-
 // For who begins the task further down. The player's own choice stays as it is.
 void StoryActions::ChooseAutomatically(const std::string& propId) const {
     With<MapProp>(propId, [](auto& prop) {
@@ -352,7 +345,7 @@ Routine<> StoryActions::Choose(const MapActionChoose* action, TaskRunContext* ru
         prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
         return static_cast<bool>(prop);
     });
-    co_await EndTalk();
+    co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
     if (auto* choosing = run->Map.GetChoosePropController())
         co_await choosing->ChooseProp({.prop = prop,
                                        .propId = action->mapDecorationId,
@@ -367,7 +360,7 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;
     if (!prop || !known) co_return;
-    co_await EndTalk();
+    co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
     std::vector<int> unlocked;
     for (auto& one : known->variations)
         if (one.theme == action->themeToUnlock) {

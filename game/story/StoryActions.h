@@ -82,7 +82,6 @@ private:
     Routine<> Stay(std::string id) const;
     Routine<> ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) const;
     void ChooseAutomatically(const std::string& propId) const;
-    Routine<> EndTalk() const;
     Routine<> Choose(const MapActionChoose* action, TaskRunContext* run) const;
     Routine<> UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const;
     void SyncProps(const MapActionSyncPropVariations& action) const;

@@ -99,8 +99,8 @@ void BarsView::Snap(float part) {
 Routine<> BarsView::Slide(bool in) {
     if (std::exchange(isIn, in) == in) co_return;
     const float from = shown, to = in ? 1 : 0;
-    const auto place = [=, this](float part) {
-        if (isIn == in) Snap(from + (to - from) * part);  // else they have turned back
+    const auto place = [=, self = Handle(this)](float part) {
+        if (self && self->isIn == in) self->Snap(from + (to - from) * part);  // else they have turned back
     };
     OnExit there{[=] { place(1); }};
     co_await FiberAnimation::Animate(in ? showDuration : hideDuration, place);
@@ -116,6 +116,11 @@ Routine<> StoryScreens::ShowBars() {
 }
 Routine<> StoryScreens::HideBars() {
     if (bars && !bars->IsClosing()) co_await bars->Slide(false);
+}
+Routine<> StoryScreens::EndTalk(bool hidesBars) {
+    while (on.dialogs.IsDialogRunning()) co_await Frame{};  // a line that the task did not wait for
+    if (hidesBars) co_await HideBars();
+    co_await on.dialogs.CloseDialog();
 }
 void StoryScreens::RefreshBars() {
     if (bars && !bars->IsClosing()) on.screen.MoveViewToTop(*bars);
@@ -262,8 +267,10 @@ void UISlantModifier::Modify(ui::MeshData& mesh) {
 
 Routine<> ImageRevealView::Wipe(float to, float duration) {
     const float from = progress;
-    auto set = [this](float part) {
-        progress = part;
+    const auto set = [self = Handle(this)](float part) {
+        if (!self) return;  // the task did not wait, and has hidden it
+        const auto& edge = self->edge;
+        self->progress = part;
         edge->SetPlace(edge->Start() + (edge->End() - edge->Start()) * part);
     };
     OnExit there{[=] { set(to); }};
@@ -271,8 +278,7 @@ Routine<> ImageRevealView::Wipe(float to, float duration) {
 }
 
 Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContext* run) {
-    co_await HideBars();
-    co_await on.dialogs.CloseDialog();
+    co_await EndTalk();
     OnTerminate cut{[this] {
         Clear();
         on.screen.SetFrontFill(0);
@@ -285,7 +291,7 @@ Routine<> StoryScreens::Reveal(const MapActionImageReveal* action, TaskRunContex
     view->edge->SetPlace(view->edge->Start());
     view->promptLabel->SetText(L::Get(action->prompt, run->Task.TextContext()));
     view->prompt->SetActive(waitsForTap);
-    view->tapAnimationParent->SetActive(false);
+    view->tapAnimationParent->SetActive(waitsForTap && CountReveal() < view->seenCountToDisableTutorial);
     co_await Cover(view, &run->Map, action->doInitialFade);
     if (waitsForTap) co_await AwaitTap(view, action->speedSetting);
 }
@@ -294,11 +300,15 @@ static float DurationOf(ImageRevealSpeedSetting speed) {
     return speed == ImageRevealSpeedSetting::Standard ? 1 : speed == ImageRevealSpeedSetting::Explosive ? 0.5f : 0;
 }
 
-Routine<> StoryScreens::AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed) {
+// How many he has seen before this one, on this phone.
+int StoryScreens::CountReveal() const {
     auto text = on.storage.Signed("ImageReveal", "NumberOfTimesSeen");
     const int seen = atoi(text->Load().c_str());
     text->Save(std::to_string(seen + 1));
-    view->tapAnimationParent->SetActive(seen < view->seenCountToDisableTutorial);
+    return seen;
+}
+
+Routine<> StoryScreens::AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed) {
     bool isTapped = false;
     On tapped{view->Tapped, [&] { isTapped = true; }};
     while (!isTapped && view) co_await Frame{};
@@ -332,13 +342,16 @@ void SplitView::Place(float line) {
 Routine<> SplitView::Slide(bool opens) {
     const float hidden = edge->keepsRight ? edge->End() : edge->Start();
     const float from = opens ? hidden : target, to = opens ? target : hidden;
-    OnExit done{[=, this] {
-        Place(to);
-        if (!opens && !IsClosing()) Close();
+    const Handle<SplitView> self = this;
+    OnExit done{[=] {
+        if (!self) return;
+        self->Place(to);
+        if (!opens && !self->IsClosing()) self->Close();
     }};
     if (duration > 0)
-        co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(),
-                                         [=, this](float part) { Place(from + (to - from) * part); });
+        co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(), [=](float part) {
+            if (self) self->Place(from + (to - from) * part);
+        });
 }
 
 Routine<> StoryScreens::Split(const MapActionSplit* action, TaskRunContext* run) {

@@ -218,6 +218,7 @@ public:
 
     Routine<> ShowBars();
     Routine<> HideBars();
+    Routine<> EndTalk(bool hidesBars = true);  // nothing else is on the screen while the player is asked
     Routine<> ShowMap() { return cover ? Uncover(true) : Routine<>(); }  // if a picture lies over it
     void End();                                                          // all of it goes at once
 
@@ -233,6 +234,7 @@ private:
     Routine<> HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run);
     Routine<> PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run);
     Routine<> Reveal(const MapActionImageReveal* action, TaskRunContext* run);
+    int CountReveal() const;
     Routine<> AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed);
     Routine<> Split(const MapActionSplit* action, TaskRunContext* run);
     template <class T> Handle<T> Find(const content::StreamingAsset& shown, const TaskRunContext& run) const;

@@ -82,20 +82,24 @@ TEST_F(StoryScreensTest, BarsStayUntilTheTaskEnds) {
     EXPECT_FALSE(game.View<BarsView>());
 }
 
-TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerChooses) {
+TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerIsAsked) {
     const auto top = [&] { return game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y; };
-    Fiber bars(Play(Action<MapActionShowBars>()));
-    game.Seconds(0.5f);
-    const float in = top();
-    auto& line = Action<MapActionDialog>();
-    line.text = "Well, listen to that.";
-    Fiber talk(Play(line)), choice(Play(Action<MapActionChoose>()));
-    game.Seconds(12);  // it also waits for the thing, for some seconds
-    EXPECT_EQ(top(), in);
-    game.View<DialogOverlayView>()->Dismissed.Raise();
-    game.Seconds(2);
-    EXPECT_GT(top(), in);
-    EXPECT_FALSE(game.View<DialogOverlayView>());
+    for (MapAction* asks : std::vector<MapAction*>{&Action<MapActionChoose>(), &Action<MapActionMultiTap>(),
+                                                   &Action<MapActionImageReveal>()}) {
+        SCOPED_TRACE(engine::Type::Of(*asks).Name());
+        Fiber bars(Play(Action<MapActionShowBars>()));
+        game.Seconds(0.5f);
+        const float in = top();
+        auto& line = Action<MapActionDialog>();
+        line.text = "Well, listen to that.";
+        Fiber talk(Play(line)), asked(Play(*asks));
+        game.Seconds(12);  // the first one also waits for its thing, for some seconds
+        EXPECT_EQ(top(), in);
+        game.View<DialogOverlayView>()->Dismissed.Raise();
+        game.Seconds(2);
+        EXPECT_GT(top(), in);
+        EXPECT_FALSE(game.View<DialogOverlayView>());
+    }
 }
 
 TEST_F(StoryScreensTest, WhatStandsOnABarMovesWithIt) {
@@ -213,6 +217,12 @@ TEST_F(StoryScreensTest, APictureComesOffAnotherAsFarAsTheTaskSays) {
     }
     step.percentage = 101;
     EXPECT_THROW(Fiber wiped(Play(step)), std::out_of_range);
+    step.percentage = 100;
+    step.animationDuration = 3;
+    Fiber wiping(Play(step)), hidden(Play(Action<MapActionHideImageReveal>()));
+    game.Seconds(4);
+    EXPECT_TRUE(wiping.IsTerminated()) << "it does not mind that the picture has gone";
+    EXPECT_FALSE(game.View<ImageRevealView>());
 }
 
 TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {

@@ -257,7 +257,8 @@ Routine<> TaskPanel::Show() {
     bool isLeaving = !hasTasks, wantsToPlay = false;
     On close{view->Closed, [&] { isLeaving = true; }};
     On choose{view->Chose, [&](auto& order) {
-                  chosen = order;  // he may be quicker than the greeting
+                  if (bought) return;  // the stars are on their way
+                  chosen = order;      // he may be quicker than the greeting
                   if (order.task) needs.events.TaskClicked.Raise(*order.task);
               }};
     On earned{needs.inventory.InventoryChanged, [&] {  // by a gift of this day, for instance

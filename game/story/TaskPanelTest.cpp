@@ -61,7 +61,10 @@ TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
     inventory.Set("star", task.StarsRequired, std::nullopt);
     auto& next = Open();
     next.Chose.Raise({.task = &task, .stars = task.StarsRequired});
+    game.Frames(10);
+    clicked = 0;
     next.Chose.Raise({.task = &task, .stars = task.StarsRequired});
+    EXPECT_EQ(clicked, 0) << "the stars fly already";
     game.Seconds(5);
     EXPECT_EQ(bought, fmt::format("{} {}, ", task.ID, task.StarsRequired));
     EXPECT_TRUE(visit.IsTerminated());

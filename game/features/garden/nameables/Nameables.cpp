@@ -142,10 +142,13 @@ Routine<> Nameables::Ask(const Nameable* nameable, std::string title, std::strin
     view->title->SetText(title);
     ShowPicture(*view->picture, *nameable);
     view->form->SetFieldValues({{"Name", present}});
-    std::string name;
-    On typed{view->ConfirmClicked, [&] { name = view->TypedName(); }};
+    bool isNamed = false;  // at once, and not when the form has gone
+    On confirmed{view->ConfirmClicked, [&] {
+                     if (std::exchange(isNamed, true)) return;
+                     const std::string name = view->TypedName();
+                     model.SetName(*nameable, name.empty() ? present : name);
+                 }};
     co_await views::Ask<bool>(needs.views, *view, views::Closes::NextFrame, {{view->ConfirmClicked, true}});
-    model.SetName(*nameable, name.empty() ? present : name);
 }
 
 std::vector<const Nameable*> Nameables::GetThoseToName() const {
@@ -178,16 +181,17 @@ Routine<> Nameables::Edit() {
         lines.push_back({nameable, &item, On(item.Pressed, [&pressed, nameable] { pressed = nameable; })});
     }
     view->list->EndAdding();
+    On renamed{model.NameableNamed, [&](const Nameable& nameable) {
+                   for (auto& line : lines)
+                       if (line.nameable == &nameable && line.item) line.item->name->SetText(model.GetName(nameable));
+               }};
     bool isDone = false;
     On close{view->CloseClicked, [&] { isDone = true; }};
     views::ScopedView open{view};
     auto state = needs.views.ShowView(*view);
     for (; !isDone && !state->ClosingResult.has_value(); co_await Frame{}) {
-        auto* nameable = std::exchange(pressed, nullptr);
-        if (!nameable) continue;
-        co_await Ask(nameable, L::Get("Another name"), model.GetName(*nameable));
-        for (auto& line : lines)
-            if (line.nameable == nameable && line.item) line.item->name->SetText(model.GetName(*nameable));
+        if (auto* nameable = std::exchange(pressed, nullptr))
+            co_await Ask(nameable, L::Get("Another name"), model.GetName(*nameable));
     }
     co_await state->Close();
 }

@@ -53,6 +53,26 @@ TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
     EXPECT_EQ(names.GetThoseToName()[0]->id, "Scarecrow");
 }
 
+TEST(NameablesTest, ANameHoldsAsSoonAsItIsConfirmed) {
+    TestGame game;
+    auto& model = game.Get<Nameables>().model;
+    int named = 0;
+    engine::On told{model.NameableNamed, [&] { ++named; }};
+    story::ITaskInfo info;
+    auto& object = engine::Object::Create("Task");
+    story::TaskRunContext run(object.Add<story::MapTask>(), info, game.ShowMap());
+    auto& question = object.Add<MapActionSetName>();
+    question.nameable = "Boat";
+    foundation::Fiber asked(game.Get<story::MapActionLogicRegistry>().Run(question, run));
+    auto& form = game.Await<NameForm>();
+    form.form->SetFieldValues({{"Name", " Rosa "}});
+    for (int i = 0; i < 2; ++i) form.ConfirmClicked.Raise();
+    EXPECT_EQ(L::Get("{Boat}"), "Rosa") << "the form has not gone yet";
+    game.Seconds(1);
+    EXPECT_TRUE(asked.IsTerminated());
+    EXPECT_EQ(named, 1);
+}
+
 TEST(NameablesTest, ABoardShowsLettersOneAfterTheOtherAsOthers) {
     const Nameable boat{.replacementPatterns = {{"a", "b"}, {"b", "c"}, {"", "x"}}};
     EXPECT_EQ(boat.OnBoard("abba!"), "cccc!");
