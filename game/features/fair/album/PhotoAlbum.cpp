@@ -122,6 +122,8 @@ void PhotoAlbum::CollectPhotos() {
     if (const auto now = fair()) CollectPhotos(*now);
 }
 void PhotoAlbum::CollectPhotos(const AlbumOfFair& now) {
+    // Where photos have come together from two phones, each phone finds that out for itself: it is no news.
+    CompleteGroups(now.plan->PhotoAlbumId, Tells::No);
     RewardTrack track = Track(now);
     for (int step : track.Waiting())
         if (Stage stage = StageAt(now, step); stage.GivesPhoto() && track.Take(step)) {
@@ -130,7 +132,6 @@ void PhotoAlbum::CollectPhotos(const AlbumOfFair& now) {
             CompleteGroups(now.plan->PhotoAlbumId);
             RewardClaimed.Raise(stage);
         }
-    CompleteGroups(now.plan->PhotoAlbumId);  // also those whose photos have come together from two phones
 }
 
 std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
@@ -185,18 +186,18 @@ AlbumPhoto PhotoAlbum::Find(const std::string& album, const std::string& photo) 
     return {};
 }
 
-void PhotoAlbum::Add(AlbumPhoto photo) {
+void PhotoAlbum::Add(AlbumPhoto photo, Tells tells) {
     state->Photos.push_back(photo);
-    PhotoClaimed.Raise(photo);
+    if (tells == Tells::Yes) PhotoClaimed.Raise(photo);
 }
 
-void PhotoAlbum::CompleteGroups(const std::string& id) {
+void PhotoAlbum::CompleteGroups(const std::string& id, Tells tells) {
     const auto* album = FindAlbum(id);
     if (!album) return;
     for (auto& group : album->Groups) {
         const bool isComplete =
             std::ranges::all_of(group.Photos, [&](auto& photo) { return Has({album->Id, group.Id, photo.Id}); });
-        if (const AlbumPhoto whole{album->Id, group.Id}; isComplete && !Has(whole)) Add(whole);
+        if (const AlbumPhoto whole{album->Id, group.Id}; isComplete && !Has(whole)) Add(whole, tells);
     }
 }
 

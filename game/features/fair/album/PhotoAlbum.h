@@ -166,8 +166,9 @@ private:
     void TakeBackWhatWasClaimedTwice();
     void CollectPhotos(const AlbumOfFair& now);
     std::optional<ItemAmount> Claim(const AlbumOfFair& now, int step);
-    void Add(AlbumPhoto photo);
-    void CompleteGroups(const std::string& album);
+    enum class Tells { No, Yes };
+    void Add(AlbumPhoto photo, Tells tells = Tells::Yes);
+    void CompleteGroups(const std::string& album, Tells tells = Tells::Yes);
 
     const persistence::Saved<PhotoAlbumPersistableState> state;
     economy::InventoryService& inventory;

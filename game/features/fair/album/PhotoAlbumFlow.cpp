@@ -66,14 +66,14 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
-    const bool isExplained = needs.album.NeedsExplaining();  // else that waits until it may be
-    if (isExplained) view->Explain();
+    if (needs.album.NeedsExplaining()) {  // else that waits until it may be
+        co_await view->Explain();
+        if (!IsOpen()) co_return Page::None;
+        needs.album.MarkAsExplained();
+    }
     view->stages->EnableDragging();
     canTap = true;
-    while (IsOpen() && !view->Wanted) {
-        if (isExplained && !view->infoOverlay->IsActive()) needs.album.MarkAsExplained();
-        co_await Frame{};
-    }
+    while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }
 

@@ -89,6 +89,7 @@ TEST_F(PhotoAlbumTest, PhotosOfTwoPhonesMakeAGroup) {
     other.Photos = {{"GardenFair", "OpeningDay", "HighKite"}, {"GardenFair", "OpeningDay", "CatNap"}};
     state->MergeFromOther(other, nullptr);
     EXPECT_EQ(state->Photos.size(), 4u);
+    const On told{album.PhotoClaimed, [](auto&) { ADD_FAILURE() << "both phones would tell it"; }};
     album.CollectPhotos();
     EXPECT_TRUE(album.Has({"GardenFair", "OpeningDay"}));
 }

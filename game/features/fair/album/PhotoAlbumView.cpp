@@ -1,6 +1,5 @@
 #include "game/features/fair/album/PhotoAlbumView.h"
 
-#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Button.h"
@@ -12,6 +11,12 @@ namespace features::album {
 using audio::Sounds;
 
 static float Smooth(float part) { return part * part * (3 - 2 * part); }
+static float PoppingIn(float part) { return part + 0.3f * std::sin(part * glm::pi<float>()); }  // a little over
+
+static float TiltOf(const Object& object) {  // -2 and not 358, which would be a whole turn on the way to 0
+    const float angle = object.transform.LocalAngles().z;
+    return angle > 180 ? angle - 360 : angle;
+}
 
 // ---- A photo ----
 
@@ -35,19 +40,20 @@ void PhotoAlbumPhotoDisplay::ShowHint(const std::string& photoId, const std::str
 
 Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text) {
     const Handle<PhotoAlbumPhotoDisplay> self = this;
-    const Vec3 place = GetTransform().LocalPosition(), angles = GetTransform().LocalAngles(), near(0, 110, -20);
+    const Vec3 place = GetTransform().LocalPosition(), near(0, 110, -20);
+    const float tilt = TiltOf(GetObject());
     OnExit shown{[=] {
         if (!self) return;
         self->Show(photo, text);
         self->GetTransform().SetLocalPosition(place);
-        self->GetTransform().SetLocalAngles(angles);
+        self->GetTransform().SetLocalAngles({0, 0, tilt});
         self->GetTransform().SetLocalScale(1);
     }};
     const auto pose = [=](float nearness, float width) {
         if (!self) return;
         const float scale = 1 + 0.8f * nearness;
         self->GetTransform().SetLocalPosition({glm::mix(Vec2(place), Vec2(near), nearness), near.z});
-        self->GetTransform().SetLocalAngles(angles * (1 - nearness));
+        self->GetTransform().SetLocalAngles({0, 0, tilt * (1 - nearness)});
         self->GetTransform().SetLocalScale({scale * width, scale, 1});
     };
     Sounds::Play("ViewOpen");
@@ -79,7 +85,7 @@ Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
     Sounds::Play("Land");
     GetObject().FindBelow<engine::ParticleSystem>()->Play();
     co_await FiberAnimation::Animate(0.35f, [self](float part) {
-        if (self) self->GetTransform().SetLocalScale(part + 0.3f * std::sin(part * glm::pi<float>()));
+        if (self) self->GetTransform().SetLocalScale(PoppingIn(part));
     });
 }
 
@@ -98,6 +104,7 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
         if (!self) return;
         self->lockedIcon->transform.SetLocalPosition(place);
         self->GetTransform().SetLocalScale(1);
+        self->claimButton->GetTransform().SetLocalScale(1);
         self->Show(true, wasClaimed);
     }};
     Sounds::Play("Key");
@@ -106,7 +113,13 @@ Routine<> StageDisplay::Unlock(bool wasClaimed) {
         self->lockedIcon->transform.SetLocalPosition(place + Vec3(0, 60 * part - 190 * part * part, 0));
         self->GetTransform().SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
     });
-    if (self && wasClaimed) co_await Claim();
+    if (!self) co_return;
+    if (wasClaimed) co_return co_await Claim();
+    lockedIcon->SetActive(false);
+    claimButton->GetObject().SetActive(true);
+    co_await FiberAnimation::Animate(0.3f, [self](float part) {
+        if (self) self->claimButton->GetTransform().SetLocalScale(PoppingIn(part));
+    });
 }
 
 Routine<> StageDisplay::Claim() {
@@ -123,6 +136,7 @@ Routine<> StageDisplay::Claim() {
     if (isPhoto) Sounds::Play("Magic");
     lockedIcon->SetActive(false);
     claimedIcon->SetActive(true);
+    rewardClaimedParticles->Play();
     const Vec3 from = icon->GetTransform().LocalPosition();
     co_await FiberAnimation::Animate(0.4f, [=](float part) {
         if (!self) return;
@@ -139,6 +153,37 @@ Routine<> StageDisplay::Claim() {
 void PhotoAlbumView::ShowShade(bool shown, bool canTap) {
     shade->GetObject().SetActive(shown);
     tapToContinue->SetActive(shown && canTap);
+    tapToContinue->transform.SetLocalScale(1);
+}
+
+static Routine<> Unfold(Handle<Object> overlay, bool isComing) {
+    constexpr float darkness = 0.9f;
+    const Handle<Object> card = overlay->FindChild("card");
+    const Handle<ui::UISprite> dark = overlay->FindChild("shade")->Get<ui::UISprite>();
+    co_await FiberAnimation::Animate(0.25f, [=](float part) {
+        if (!card) return;
+        dark->SetAlpha(darkness * (isComing ? part : 1 - part));
+        card->transform.SetLocalScale(isComing ? PoppingIn(part) : 1 - Smooth(part));
+    });
+}
+
+Routine<> PhotoAlbumView::Explain() {
+    const Handle<Object> overlay = infoOverlay;
+    bool isTapped = false;
+    On tapped{OverlayClicked, [&] { isTapped = true; }};
+    overlay->SetActive(true);
+    co_await Unfold(overlay, true);
+    co_await Wait{0.25f};
+    while (overlay && !isTapped) co_await Frame{};
+    if (overlay) co_await Unfold(overlay, false);
+    if (overlay) overlay->SetActive(false);
+}
+
+static Routine<> Resize(Handle<Object> label, float from, float to) {
+    label->SetActive(true);
+    co_await FiberAnimation::Animate(0.2f, [=](float part) {
+        if (label) label->transform.SetLocalScale(glm::mix(from, to, Smooth(part)));
+    });
 }
 
 Routine<> PhotoAlbumView::FadeDusk(bool isComing) {
@@ -156,24 +201,35 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
     const Handle<PhotoAlbumView> self = this;
     auto& shown = caption.empty() ? *simplePhoto : *widePhoto;
     const Handle<Object> frame = shown.GetObject().Parent();
+    const float darkness = shade->color.a;
     OnExit hidden{[=] {
         if (!self) return;
         frame->SetActive(false);
+        self->flash->GetObject().SetActive(false);
+        self->shade->SetAlpha(darkness);
         self->ShowShade(false);
     }};
     shown.SetTexture(photo);
     widePhotoCaptionLabel->SetText(caption);
     frame->SetActive(true);
-    ShowShade(true);
+    ShowShade(true, !place);
     Sounds::Play("ViewOpen");
     bool isTapped = false;
     On tapped{TappedToContinue, [&] { isTapped = true; }};
     co_await FiberAnimation::Animate(0.25f, [=](float part) {
-        if (frame) frame->transform.SetLocalScale(0.3f + 0.7f * Smooth(part));
+        if (!self) return;
+        frame->transform.SetLocalScale(0.3f + 0.7f * Smooth(part));
+        if (place) return self->flash->SetAlpha(1 - part);
+        self->shade->SetAlpha(darkness * part);
+        self->tapToContinue->transform.SetLocalScale(part);
     });
-    if (place) isTapped = false;  // a new one is seen, whoever was still tapping
+    if (self && place) {
+        co_await Resize(tapToContinue, 0, 1);
+        isTapped = false;  // a new one is seen, whoever was still tapping
+    }
     while (self && !isTapped) co_await Frame{};
     Sounds::Play("ViewClose");
+    if (self && place) co_await Resize(tapToContinue, 1, 0);
     if (self && place) co_await FlyTo(frame, place);
 }
 
@@ -181,7 +237,7 @@ Routine<> PhotoAlbumView::Magnify(Handle<Texture> photo, std::string caption, Ha
 Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
     const Handle<ui::UISprite> dark = shade;
     const Vec3 from = frame->transform.LocalPosition(), start = frame->transform.Position();
-    const float alpha = dark->color.a, tilt = place->transform.LocalAngles().z;
+    const float alpha = dark->color.a, tilt = TiltOf(*place);
     const float size = ui::GetElementSize(*place).x / ui::GetElementSize(*frame).x;
     OnExit landed{[=] {
         if (frame) {
@@ -191,14 +247,13 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
         }
         if (dark) dark->SetAlpha(alpha);
     }};
-    tapToContinue->SetActive(false);
     co_await FiberAnimation::Animate(0.5f, [=](float part) {
         if (!frame || !place || !dark) return;
         const float way = Smooth(part);
         const Vec2 at = glm::mix(Vec2(start), Vec2(place->transform.Position()), way);
         frame->transform.SetPosition({at, start.z});
         frame->transform.SetLocalScale(1 + (size - 1) * way);
-        frame->transform.SetLocalAngles({0, 0, (tilt > 180 ? tilt - 360 : tilt) * way});
+        frame->transform.SetLocalAngles({0, 0, tilt * way});
         dark->SetAlpha(alpha * (1 - part));
     });
     if (!place) co_return;
@@ -212,7 +267,6 @@ Routine<> PhotoAlbumView::Fuse(Photos parts) {
     OnExit end{[=] {
         if (!self) return;
         self->fusion->SetActive(false);
-        self->flash->GetObject().SetActive(false);
         self->ShowShade(false);
     }};
     for (size_t i = 0; i < fusedPhotos.size(); ++i) {  // a group may have fewer
@@ -235,17 +289,18 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
         Vec3 from;
         float turn;
         Vec3 onPage{}, near{};
-        float size = 0;  // on the page
+        float size = 0, tilt = 0;  // on the page
     };
     std::vector<Way> ways;
     for (size_t i = 0; i < fusedPhotos.size(); ++i) {
         Object& photo = fusedPhotos[i]->GetObject();
-        ways.push_back({&photo, photo.transform.LocalPosition(), i % 2 ? -5.0f : 6.0f});
+        ways.push_back({&photo, photo.transform.LocalPosition(), i % 2 ? -360.0f : 360.0f});
         if (!photo.IsActive()) continue;
         Object& part = parts[i]->GetObject();
         ways[i].onPage = part.transform.Position();
         ways[i].near = photo.transform.Position();
         ways[i].size = ui::GetElementSize(part).x / ui::GetElementSize(photo).x;
+        ways[i].tilt = TiltOf(part);
         part.SetActive(false);
     }
     OnExit back{[=] {
@@ -260,6 +315,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
             const Vec2 at = glm::mix(Vec2(way.onPage), Vec2(way.near), Smooth(part));
             way.photo->transform.SetPosition({at, way.near.z});
             way.photo->transform.SetLocalScale(glm::mix(way.size, 1.f, Smooth(part)));
+            way.photo->transform.SetLocalAngles({0, 0, way.tilt * (1 - Smooth(part))});
         }
     };
     comeNear(0);
@@ -274,7 +330,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
             if (!one.photo) continue;
             const Vec3 to(pile.x, pile.y, one.from.z);
             one.photo->transform.SetLocalPosition(one.from + (to - one.from) * way);
-            one.photo->transform.SetLocalAngles({0, 0, one.turn * (1 - way) + 360 * way * (one.turn > 0 ? 1 : -1)});
+            one.photo->transform.SetLocalAngles({0, 0, one.turn * way});
         }
     });
     if (!self) co_return;

@@ -2,7 +2,7 @@
 
 // What the album shows: two pages of one book, and what comes near over them. PhotoAlbumFlow.h fills it.
 
-#include "engine/base/Clock.h"
+#include "engine/particles/ParticleSystem.h"
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/ui/ListPanels.h"
 #include "game/views/Progress.h"
@@ -38,8 +38,9 @@ public:
     FIELD() Handle<Object> lockedIcon;
     FIELD() Handle<Object> claimedIcon;
     FIELD() Handle<ui::UIButton> claimButton;
+    FIELD() Handle<engine::ParticleSystem> rewardClaimedParticles;
     void Show(bool isUnlocked, bool wasClaimed);
-    Routine<> Unlock(bool wasClaimed);  // the lock drops
+    Routine<> Unlock(bool wasClaimed);  // the lock drops, and the button comes
     Routine<> Claim();                  // the check mark comes; a photo flies off into the album
 };
 
@@ -67,7 +68,7 @@ public:
     FIELD() Handle<Object> tapToContinue;
     FIELD() Handle<Object> fusion;
     FIELD() std::vector<Handle<PhotoAlbumPhotoDisplay>> fusedPhotos;
-    FIELD() Handle<ui::UISprite> flash;
+    FIELD() Handle<ui::UISprite> flash;  // out of it comes the group photo
     FIELD() Handle<ui::UITextureQuad> widePhoto;
     FIELD() Handle<ui::UILabel> widePhotoCaptionLabel;
     FIELD() Handle<ui::UITextureQuad> simplePhoto;
@@ -79,14 +80,9 @@ public:
     HANDLER void HandleCollectionTabOpenerButtonClicked() { Wanted = Page::Collection; }
     HANDLER void HandleRewardsTabOpenerButtonClicked() { Wanted = Page::Rewards; }
     HANDLER void HandleOutsideClicked() { Wanted = collection->IsActive() ? Page::Rewards : Page::None; }
-    HANDLER void HandleInfoButtonClicked() { Explain(); }
-    HANDLER void HandleOverlayClicked() {  // who was still tapping gets to read it
-        if (engine::Clock::Time() > explainedSince + 0.5f) infoOverlay->SetActive(false);
-    }
-    void Explain() {
-        infoOverlay->SetActive(true);
-        explainedSince = engine::Clock::Time();
-    }
+    HANDLER void HandleInfoButtonClicked() { explaining.Start(Explain()); }
+    BUTTON(HandleOverlayClicked) Event<> OverlayClicked;
+    Routine<> Explain();  // until a tap, and half a second at least
     BUTTON(HandleTapToContinueClicked) Event<> TappedToContinue;
 
     using Photos = std::vector<Handle<PhotoAlbumPhotoDisplay>>;
@@ -99,7 +95,7 @@ public:
 private:
     Routine<> FlyTo(Handle<Object> frame, Handle<Object> place);
     Routine<> SlideTogether(Photos parts);
-    float explainedSince = 0;
+    Fiber explaining;
 };
 
 }  // namespace features::album

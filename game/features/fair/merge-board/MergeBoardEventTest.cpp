@@ -619,9 +619,9 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     const album::AlbumPhoto photo{"GardenFair", "TeaForAll", "TeaTime"};
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 1");
     EXPECT_TRUE(feature->album.IsNew(photo)) << "who leaves now sees it the next time";
-    game.Play("until infoOverlay\ntap infoOverlay/shade\nwait 1");
-    EXPECT_TRUE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive()) << "he was still tapping";
-    game.Play("tap infoOverlay/shade\nwait 1");
+    game.Play("until infoOverlay\ntap infoOverlay/shade\nwait 0.2");
+    EXPECT_TRUE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive()) << "he was still tapping, and sees it";
+    game.Play("wait 1");
     EXPECT_FALSE(feature->album.IsNew(photo));
     const int coins = Inventory().Coins();
     game.Play("tap StageDisplay(Clone)/claim\nwait 1");
