@@ -2,7 +2,6 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
-#include "engine/base/DateTime.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
@@ -14,10 +13,7 @@ using backend::ReturnCode;
 using engine::Clock;
 using engine::DateTime;
 
-// Others' clocks and words are outside input: what is no time is older than all.
-template <class T> static DateTime TimeOf(const T& message) {
-    return DateTime::ParseAny(message.CreatedAt).value_or(DateTime());
-}
+DateTime TimeOf(const std::string& createdAt) { return DateTime::ParseAny(createdAt).value_or(DateTime()); }
 
 Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::ProfileAccess& profiles,
            ILocalStorage& storage, ConfigurationService& configuration, analytics::IAnalytics& analytics)
@@ -73,7 +69,7 @@ int64_t Chat::NewestRequest() const {
     DateTime newest;
     const auto look = [&](ChatMessageType type, auto& requests) {
         if (!IsHidden(type))
-            for (auto& request : requests) newest = std::max(newest, TimeOf(request));
+            for (auto& request : requests) newest = std::max(newest, TimeOf(request.CreatedAt));
     };
     look(LifeRequest, LifeRequests());
     look(BoosterRequest, BoosterRequests());
@@ -112,8 +108,8 @@ Routine<> Chat::Fetch() {
             since.LastReceivedMessageId = messages.back().Id;
             since.LastReceivedMessageTimestamp = messages.back().CreatedAt;
         }
-        auto reply = co_await backend.Call(backend::GetTeamChat, since);
         asked = Clock::RealTime();
+        auto reply = co_await backend.Call(backend::GetTeamChat, since);
         if (reply.WasSuccessful())
             Take(std::move(reply.result));
         else if (reply.code == ReturnCode::NotAllowedOperation)  // he was removed
@@ -148,7 +144,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
         if (isUnsaid && message.Sender && message.Sender->Id == mine.ProfileId()) std::erase(unsaid, message.Text);
         if (isFull || !Contains(messages, message.Id, &ChatMessageDTO::Id)) messages.push_back(std::move(message));
     }
-    std::ranges::stable_sort(messages, {}, TimeOf<ChatMessageDTO>);
+    std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     NoteRead();
     Updated.Raise();

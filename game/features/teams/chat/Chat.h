@@ -8,6 +8,7 @@
 //     chat.Say("Good morning!");                                          // goes out by and by, also without the window
 
 #include "engine/base/Collections.h"
+#include "engine/base/DateTime.h"
 #include "game/features/teams/team/Team.h"
 
 namespace features::teams {
@@ -103,6 +104,8 @@ private:
 
 // What is said in the team's own name: "Ann joined the team."
 std::string TextOf(const ChatMessageDTO& message);
+// Others' clocks are outside input: what is no time is older than all.
+engine::DateTime TimeOf(const std::string& createdAt);
 std::string AgeText(int64_t seconds);  // 5 min
 
 }  // namespace features::teams

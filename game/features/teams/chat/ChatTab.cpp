@@ -106,13 +106,13 @@ std::vector<ChatRow> ChatTab::NewestRows() {
         const char* look = message.Type == "system" ? "TeamChatAssets/ListEntries/SystemChatMessage"
                            : isOwn                  ? "TeamChatAssets/ListEntries/MyPlainChatMessage"
                                                     : "TeamChatAssets/ListEntries/OtherPlainChatMessage";
-        all.push_back({message.CreatedAt,
+        all.push_back({TimeOf(message.CreatedAt),
                        {message.Id, assets.GetTemplate(look),
                         [message, &mine = mine](Object& row, int) { row.Get<ChatEntry>()->Show(message, mine); }}});
     }
     std::ranges::reverse(all);
     for (auto& add : others.Sources) add(all);
-    std::ranges::stable_sort(all, {}, &ChatRow::CreatedAt);
+    std::ranges::stable_sort(all, {}, &ChatRow::Time);
     hasOlder |= all.size() > mostRows;
     if (all.size() > mostRows) all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(mostRows));
     return all;
@@ -122,10 +122,10 @@ void ChatTab::Refresh() {
     const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
     std::vector<views::ListRow> rows;
     std::vector<std::string> fresh;  // since the last time
-    const std::string before = newest;
+    const engine::DateTime before = newest;
     for (auto& row : NewestRows()) {
-        if (!before.empty() && row.CreatedAt > before) fresh.push_back(row.Row.Id);
-        newest = std::max(newest, row.CreatedAt);
+        if (before > engine::DateTime() && row.Time > before) fresh.push_back(row.Row.Id);
+        newest = std::max(newest, row.Time);
         rows.push_back(std::move(row.Row));
     }
     content.list->HideLoadingGraphics();

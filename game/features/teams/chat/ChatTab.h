@@ -25,7 +25,7 @@ private:
 
 // What stands among the words besides, such as a request for help; for whoever adds it.
 struct ChatRow {
-    std::string CreatedAt;
+    engine::DateTime Time;
     views::ListRow Row;
 };
 struct ChatRows {
@@ -92,8 +92,8 @@ private:
     std::string picked;
     bool hasSpoken = false;
     size_t mostRows = rowsAtOnce;
-    bool hasOlder = false;  // than those that are shown
-    std::string newest;     // time of the last row that was shown
+    bool hasOlder = false;    // than those that are shown
+    engine::DateTime newest;  // time of the last row that was shown
     Fiber following, aging, reporting;
     On news, write, written, cancelled, sent, said, asked, wanted, spoke, older, pressed, reported;
 };

@@ -358,6 +358,20 @@ TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {
     EXPECT_FALSE(chat->HasNews());
 }
 
+TEST_F(TeamsTest, RowsFollowTheirTimesHoweverThoseAreWritten) {
+    Join();
+    const std::vector<std::string> times{"2090-01-01T12:00:00Z", "2090-01-01T12:00:00.5Z", "2090-01-01T11:30:00-01:00"};
+    const auto look = game.Get<TeamAssets>().GetTemplate("TeamChatAssets/ListEntries/SystemChatMessage");
+    game.Get<ChatRows>().Sources.emplace_back([&](std::vector<ChatRow>& rows) {
+        for (auto& time : times | std::views::reverse) rows.push_back({TimeOf(time), {time, look, [](auto&, int) {}}});
+    });
+    chat->Updated.Raise();
+    game.Seconds(1);
+    const auto& list = *Part<ChatTabContent>().list;
+    const auto height = [&](const std::string& row) { return list.Find(row)->transform.Position().y; };
+    for (size_t i = 1; i < times.size(); ++i) EXPECT_GT(height(times[i - 1]), height(times[i])) << times[i];
+}
+
 // Of this thread alone: others may have the machine meanwhile.
 static double BusyTime() {
     timespec time;

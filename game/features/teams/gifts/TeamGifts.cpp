@@ -51,9 +51,9 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
                 fmt::format("TeamGiftRequestsAssets/{}{}TeamGiftRequestMessage", whose, source));
         };
         const auto own = look(gift.TriggerEventId);
-        rows.push_back({gift.CreatedAt, {gift.Id, own ? own : look(""), [this, gift](Object& row, int) {
-                                             Fill(*row.Get<TeamGiftEntry>(), gift);
-                                         }}});
+        rows.push_back({TimeOf(gift.CreatedAt), {gift.Id, own ? own : look(""), [this, gift](Object& row, int) {
+                                                     Fill(*row.Get<TeamGiftEntry>(), gift);
+                                                 }}});
     }
 }
 

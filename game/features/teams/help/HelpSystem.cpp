@@ -83,7 +83,7 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
     const std::string folder = plea.Kind == HelpKind::Lives ? "TeamLivesRequestsAssets/" : "TeamBoosterRequestsAssets/";
     const std::string kind = plea.Kind == HelpKind::Lives ? "LivesRequestMessage" : "BoosterRequestMessage";
     rows.push_back(
-        {plea.CreatedAt,
+        {TimeOf(plea.CreatedAt),
          {plea.Id, needs.assets.GetTemplate(folder + (isOwn ? "My" : "Other") + kind), [this, plea](Object& row, int) {
               auto& entry = *row.Get<PleaEntry>();
               entry.Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));

@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/InboxTab.h"
 
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 
@@ -135,7 +136,11 @@ Routine<> InboxSystem::Poll() {
     co_await Frame{};  // the tabs of a window that closes have gone then
     while (true) {
         co_await (needs.mail.isRead ? needs.mail.Fetch() : needs.mail.AskForNews());
-        co_await Wait{needs.window.IsOpen() ? whileOpen : whileClosed};
+        bool wasRead = false;  // whoever turns away from it hears at once what comes in from then on
+        co_await FiberHelper::RunWhile(FiberHelper::Wait(needs.window.IsOpen() ? whileOpen : whileClosed), [&] {
+            wasRead |= needs.mail.isRead;
+            return !wasRead || needs.mail.isRead;
+        });
     }
 }
 

@@ -76,6 +76,17 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
 }
 
+TEST_F(MailTest, WhoTurnsAwayFromItHearsAtOnceWhatComesIn) {
+    game.Get<TeamWindow>().Opened.Raise();
+    game.Seconds(2);
+    mail->isRead = true;
+    game.Seconds(2);
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    mail->isRead = false;
+    game.Seconds(2);
+    EXPECT_TRUE(mail->HasNews());
+}
+
 // Else he would be asked once more, and told that there is no such request.
 TEST_F(MailTest, WhatHeHasAnsweredStaysAnsweredWithoutALine) {
     ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});

@@ -59,7 +59,8 @@ Routine<> RankingTab::Fetch() {
     content.list->HideLoadingGraphics();
 }
 
-void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
+void RankingTab::ShowTeams(std::vector<TeamDTO> teams) {
+    std::ranges::stable_sort(teams, std::greater(), &TeamDTO::Score);
     const auto look = window.needs.assets.GetTemplate("TeamRankingsAssets/ListEntries/LeaderboardTeamEntry");
     const MyTeam& mine = window.needs.mine;
     std::vector<views::ListRow> rows;
@@ -75,11 +76,12 @@ void RankingTab::ShowTeams(const std::vector<TeamDTO>& teams) {
     content.list->Refresh(std::move(rows));
 }
 
-void RankingTab::ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& ranked) {
+void RankingTab::ShowPlayers(std::vector<backend::TeamUserWithTeamDTO> ranked) {
+    std::erase_if(ranked, [](auto& player) { return !player.Profile; });
+    std::ranges::stable_sort(ranked, std::greater(), [](auto& player) { return player.Profile->Score; });
     const auto look = window.needs.assets.GetTemplate("TeamRankingsAssets/ListEntries/LeaderboardPlayerEntry");
     std::vector<views::ListRow> rows;
     for (auto& player : ranked) {
-        if (!player.Profile) continue;
         teamOf[player.Profile->Id] = player.Team.value_or(TeamDTO()).Id;
         players[player.Profile->Id] = *player.Profile;
         rows.push_back(

@@ -32,8 +32,8 @@ public:
 private:
     void Choose(bool isWorld);
     Routine<> Fetch();
-    void ShowTeams(const std::vector<TeamDTO>& teams);
-    void ShowPlayers(const std::vector<backend::TeamUserWithTeamDTO>& players);
+    void ShowTeams(std::vector<TeamDTO> teams);
+    void ShowPlayers(std::vector<backend::TeamUserWithTeamDTO> players);
     void Press(const std::string& row, Object& pressed);
     void ShowTeamOf(const std::string& row) { window.Do(window.ShowTeam(teamOf[row])); }
 

@@ -7,6 +7,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Progress.h"
 
 namespace features::teams {
 
@@ -43,15 +44,17 @@ void TeamWindow::AddTabs() {
 // ---- The button on the map ----
 
 Routine<> TeamWindow::ShowProgress() {
-    const Handle<Object> progress = button.Live()->GetObject().FindChild("progress");
+    const Handle<views::AnimatedProgressBar> progress =
+        button.Live()->GetObject().FindChild("progress")->Get<views::AnimatedProgressBar>();
     while (progress && !needs.assets.AreAssetsReady()) {
-        progress->SetActive(true);
-        progress->FindChild("part")->Get<UILabel>()->SetText(
-            fmt::format("{}%", static_cast<int>(needs.assets.DownloadProgress() * 100)));
+        const float part = needs.assets.DownloadProgress();
+        progress->GetObject().SetActive(true);
+        progress->SetFillAmount(part);
+        progress->progressLabel->SetText(fmt::format("{}%", static_cast<int>(part * 100)));
         co_await Wait{0.1f};
     }
     if (!progress) co_return;
-    progress->SetActive(false);
+    progress->GetObject().SetActive(false);
     ShowMapEmblem();
 }
 
