@@ -126,15 +126,17 @@ Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaE
         thanked.erase(id);
         needs.chat.Ask();
     }};
+    constexpr float untilCoinsHaveRisen = 1.1f;
     economy::QuickRewardData coins;
-    std::vector<Routine<>> both;
+    std::vector<Routine<>> all;
+    all.push_back(FiberHelper::Wait(untilCoinsHaveRisen));
     if (entry) {
-        both.push_back(ShowHelp(entry, plea));
+        all.push_back(ShowHelp(entry, plea));
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
-    if (needs.access.config->HelpReward > 0) both.push_back(needs.rewards.Show(thanks, std::move(coins)));
-    co_await FiberHelper::RunParallel(std::move(both));
+    if (needs.access.config->HelpReward > 0) all.push_back(needs.rewards.Show(thanks, std::move(coins)));
+    co_await FiberHelper::RunParallel(std::move(all));
 }
 
 Routine<> HelpSystem::SayWhyNot(std::string plea) {
