@@ -19,14 +19,6 @@ namespace map {
 using engine::Resources;
 using engine::Template;
 
-// On the map's pictures.
-static Rect PlaceOf(const MapProp& prop) {
-    Rect all;
-    for (auto* picture : BodyOf(prop))
-        if (const Rect one = picture->SeenAt(); one.width > 0) all = Around(all, one);
-    return all;
-}
-
 // Once a task has built it, if any does, in a place that is open, and with more than one look.
 static bool HasChoice(const MapProp& prop, const PropsModel& props) {
     auto* area = prop.GetObject().FindAbove<MapArea>();
@@ -130,7 +122,7 @@ Bystanders::~Bystanders() {
 void Bystanders::Update(const MapProp& chosen) {
     constexpr float cards = 0.4f, room = 30;  // part of the screen; around the thing
     const Vec2 size(130, 190);                // of a person
-    const Rect view = map.Camera.View(), seen = PlaceOf(chosen);
+    const Rect view = map.Camera.View(), seen = SeenAt(chosen.GetObject());
     for (auto* one : map.AreasService.IterateComponents<Map3DModel>()) {
         const Vec2 foot(ClientGameSetup::Get().FromWorld(one->GetTransform().Position()));
         const bool isBefore = foot.x + size.x / 2 > seen.x - room && foot.x - size.x / 2 < seen.Right() + room &&
@@ -324,7 +316,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     // Who has looked elsewhere meanwhile sees what he changes.
     const auto comeBack = [this](const MapPropVariation& look) {
         auto* chosen = look.GetObject().FindAbove<MapProp>();
-        const Rect seen = chosen ? PlaceOf(*chosen) : Rect(), view = map.Camera.View();
+        const Rect seen = chosen ? SeenAt(chosen->GetObject()) : Rect(), view = map.Camera.View();
         const bool isWhole =
             seen.x >= view.x && seen.y >= view.y && seen.Right() <= view.Right() && seen.Top() <= view.Top();
         if (chosen && !isWhole) zoom.Start(ZoomTo(*chosen));
@@ -363,7 +355,7 @@ void ChoosePropController::SetToFallback(const std::string& propId) {
 Routine<> ChoosePropController::ZoomTo(MapProp& prop) {
     auto& settings = ChoosePropSettings::Get();
     On touched{map.InputArea.TouchDown, [this] { zoom.Terminate(); }};
-    if (const Rect seen = PlaceOf(prop); seen.width > 0)
+    if (const Rect seen = SeenAt(prop.GetObject()); seen.width > 0)
         co_await map.Camera.AnimateToRect(seen, settings.ZoomToPropDuration, settings.ZoomToPropCurve,
                                           settings.MoveToPropCurve);
 }

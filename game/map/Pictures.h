@@ -103,8 +103,9 @@ private:
     bool isLocked = false;
 };
 
-// All that stands and is shown of an object, on the map's pictures; empty if nothing is.
-Rect SeenAt(const Object& object);
+// What is shown of a thing. What lies flat is its shadow, unless it has nothing else, as a carpet.
+std::vector<MapProjectedImage*> BodyOf(const Object& object);
+Rect SeenAt(const Object& object);  // where that is on the map's pictures; empty if there is nothing
 
 bool IsBackground(const Object& object);  // a wallpaper, or a floor
 

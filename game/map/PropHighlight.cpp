@@ -29,17 +29,10 @@ engine::MeshRenderer& AddPicture(const std::string& name, Object& parent, const 
 
 }  // namespace
 
-std::vector<MapProjectedImage*> BodyOf(const MapProp& prop) {
-    const auto all = prop.GetObject().FindAllBelow<MapProjectedImage>();
-    auto body = all;
-    std::erase_if(body, [](auto* picture) { return picture->zLayer == MapZLayer::Flat; });
-    return body.empty() ? all : body;
-}
-
 void PropHighlight::Show(MapProp& prop) {
     Restore();
     const bool isRoom = IsBackground(prop.GetObject());
-    for (auto* picture : BodyOf(prop)) {
+    for (auto* picture : BodyOf(prop.GetObject())) {
         raised.push_back({picture, picture->zLayer, nullptr});
         if (!isRoom && picture->zLayer != MapZLayer::Flat) Raise(raised.back());
     }

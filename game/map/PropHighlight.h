@@ -7,9 +7,6 @@
 
 namespace map {
 
-// What a thing consists of. What lies flat is its shadow, unless it has nothing else, as a carpet.
-std::vector<MapProjectedImage*> BodyOf(const MapProp& prop);
-
 // Lifts one prop out of the map: all else lies under a veil, a halo runs round its outline, and it glows and fades. What lies
 // on the ground stays there, and of a room, which is large enough, only the glow is seen.
 class PropHighlight {

@@ -25,12 +25,14 @@ Vec3 FacingUs(const Vec3& towards) {
     return engine::FromAngles({0, std::clamp(angle, -aside, aside), 0}) * from;
 }
 
-// Things that the player has chosen, or is going to: nobody rests before them.
+// Things that the player has chosen, or is going to: nobody rests before them, but on a carpet one may.
 class Sights {
 public:
     explicit Sights(const MapAreasService& areas) {
+        const auto stands = [](auto* picture) { return picture->zLayer != MapZLayer::Flat; };
         for (auto* prop : areas.IterateComponents<MapProp>())
-            if (prop->FirstPickableVariation() && !IsBackground(prop->GetObject()))
+            if (prop->FirstPickableVariation() && !IsBackground(prop->GetObject()) &&
+                std::ranges::any_of(BodyOf(prop->GetObject()), stands))
                 all.emplace_back(SeenAt(prop->GetObject()), DistanceOf(prop->GetTransform().Position()));
     }
     bool IsBefore(const Vec3& place) const {
