@@ -49,12 +49,12 @@ void ViewAnimationAtStackChange::ToggleBackfill(UIView& view, bool show) {
 }
 
 Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hidesBackfill) {
+    if (hidesBackfill) ToggleBackfill(*view, false);  // as the view above darkens in its place
     State& state = moved[view->GetObject().id].state;
     if (state == State::Hidden || state == State::AnimatingOut) co_return;
     state = State::AnimatingOut;
     co_await view->AnimateOut();
     state = State::Hidden;
-    if (view && hidesBackfill) ToggleBackfill(*view, false);
 }
 
 Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsBackfill) {

@@ -61,12 +61,12 @@ public:
         if (object) object->Destroy();
     }
 
-    Routine<> Fade(float target) {
+    void FadeTo(float target) {
         constexpr float seconds = 0.3f;
-        co_await FiberAnimation::Animate(
-            seconds, [this, from = alpha, target](float part) { alpha = from + (target - from) * part; });
+        fading.Start(FiberAnimation::Animate(
+            seconds, [this, from = alpha, target](float part) { alpha = from + (target - from) * part; }));
     }
-    void FadeOut() { fading.Start(Fade(0)); }
+    bool IsFading() const { return !fading.IsTerminated(); }
     void LieBelow(const Camera& view) {
         camera->depth = DepthBelow(view.depth);
         camera->viewport = view.viewport;
@@ -170,10 +170,15 @@ void UIViewLayer::ChangeLayer(int layer) {
 }
 
 void UIViewLayer::ToggleBackFill(bool show) {
-    if (backfill) backfill->object->SetActive(show);
+    if (!backfill) return;
+    if (show) backfill->alpha = std::max(backfill->alpha, manager.TakeFadingBackFills(CameraLayer));
+    backfill->FadeTo(show ? manager.BackQuadAlpha : 0);
 }
 
-Routine<> UIViewLayer::FadeBackfill(float target) { return backfill ? backfill->Fade(target) : Routine<>(); }
+Routine<> UIViewLayer::FadeBackfill(float target) {
+    if (backfill) backfill->FadeTo(target);
+    while (backfill && backfill->IsFading()) co_await Frame{};
+}
 
 void UIViewLayer::ShowView() { fiber.Start(FiberHelper::RunParallel(Appear(), FadeBackfill(manager.BackQuadAlpha))); }
 
@@ -227,7 +232,7 @@ void UIViewLayer::HandleCloseView() {
     closed.End();
     closedImmediately.End();
     if (ViewCamera) ViewCamera->GetObject().Get<UICamera>()->IsDeaf = true;  // one answer is enough
-    if (backfill) backfill->FadeOut();
+    if (backfill) backfill->FadeTo(0);
     fiber.Start(Disappear());
 }
 
@@ -238,7 +243,7 @@ Routine<> UIViewLayer::Disappear() {
         auto animation = View->GetViewLayerAnimation();
         co_await FiberHelper::RunParallel(View->AnimateOut(), animation ? animation->AnimateOut(View) : Routine<>());
     }
-    if (backfill && backfill->object->IsActiveInHierarchy()) {
+    if (backfill) {
         backfill->object->SetParent(manager.root.Get(), Keep::Local);
         manager.fadingBackFills.push_back(std::move(backfill));
     }

@@ -124,6 +124,16 @@ TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
     manager->ShowViewInstance(Make());
     EXPECT_LT(brightest(30), 0.55f);
     EXPECT_NEAR(light(), 0.4f, 0.01f) << "not twice as dark";
+
+    ViewAnimationAtStackChange animation(*manager);
+    auto& above = Make();
+    above.GetObject().Add<ViewStackAnimationTrigger>().disableOtherBackfillQuads = true;
+    manager->ShowViewInstance(above);
+    EXPECT_LT(brightest(30), 0.55f);
+    EXPECT_NEAR(light(), 0.4f, 0.01f) << "it darkens in place of the one that makes room";
+    above.Close();
+    EXPECT_LT(brightest(30), 0.7f);
+    EXPECT_NEAR(light(), 0.4f, 0.01f);
     manager->CloseAll();
     EXPECT_EQ(light(), 1);
 }
