@@ -235,7 +235,8 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
     On buys{view->GoPressed, [&] { wants = true; }};
     auto state = views.ShowView(*view);
     while (!hasBought && isOffered() && !state->ClosingResult.has_value()) {
-        if (std::exchange(wants, false)) hasBought = co_await Buy(view, what, price.CoinPrice, isOffered);
+        if (wants) hasBought = co_await Buy(view, what, price.CoinPrice, isOffered);
+        wants = false;  // also what he has tapped meanwhile
         if (!hasBought) co_await Frame{};
     }
     co_await state->Close();

@@ -270,8 +270,13 @@ bool MergeVisit::MayHaveFilm(const Piece& piece) {
     return true;
 }
 
+// Whether the player knows that there are films at this place.
+static std::shared_ptr<ILocalStorageString> KnownFilm(ILocalStorage& storage, const std::string& place) {
+    return storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
+}
+
 Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
-    const auto known = needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
+    const auto known = KnownFilm(needs.storage, place);
     if (known->Exists()) co_return;
     co_await Wait{0.5f};
     const bool isTaught = needs.tutorials.RunningTutorial() != nullptr;  // something else: this can wait
@@ -401,6 +406,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
          .isNeeded = [&] { return won.Amount > 0; },
          .buy = [&] { return PayWithFilm(place, {"Inventory", won.ItemId, won.Amount}, "MergeEnergyShopAds"); },
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
+    if (shop->film->GetObject().IsActive()) KnownFilm(needs.storage, place)->Save("1");  // its button says it all
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};

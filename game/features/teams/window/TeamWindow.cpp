@@ -185,11 +185,9 @@ Routine<> TeamWindow::ShowCard(views::UIView& card, Event<>& closed, std::vector
     for (auto& offer : offers) presses.emplace_back(offer.pressed, [&chosen, &offer] { chosen = &offer; });
     const auto state = needs.views.ShowView(card);
     while (!state->ClosingResult.has_value()) {
-        const Offer* wanted = std::exchange(chosen, nullptr);
-        if (!wanted)
-            co_await Frame{};
-        else if (co_await wanted->accept())
-            co_return;
+        if (chosen && co_await chosen->accept()) co_return;
+        chosen = nullptr;  // also what was pressed meanwhile
+        co_await Frame{};
     }
 }
 
