@@ -6,6 +6,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/DeviceUtils.h"
+#include "game/views/Buttons.h"
 
 namespace views {
 
@@ -13,7 +14,9 @@ void CancelableSpinnerView::ViewWillAppear() {
     closeButtonPivot->SetActive(false);
     closeButton.Start([](this auto, Handle<engine::Object> button, float delay) -> Routine<> {
         co_await FiberHelper::WaitForRealtime(delay);
-        if (button) button->SetActive(true);
+        if (!button) co_return;
+        button->SetActive(true);
+        if (auto* animated = button->FindBelow<AnimatedButton>()) animated->PlayAppearAnim(0);
     }(closeButtonPivot, closeButtonDisplayDelay));
 }
 
