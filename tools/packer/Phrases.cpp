@@ -31,8 +31,9 @@ std::string Marked(const std::string& text) {
     if (!phrases) Fail(std::string("Phrases can't be found: ") + u_errorName(error));
     const auto whole = icu::UnicodeString::fromUTF8(text);
     phrases->setText(whole);
-    // Not beside letters and signs of ours, such as "{0}" or what a colour begins with.
+    // Not beside letters and signs of ours, such as "{0}" or what a colour begins with, unless a sentence begins there.
     auto isJapanese = [&](int at) { return whole[at] >= 0x3000; };
+    auto beginsSentence = [&](int at) { return whole[at] == u'{' && IsOneOf(u"。！？", whole[at - 1]); };
     icu::UnicodeString marked;
     int start = 0;
     for (int end = phrases->next(); end != icu::BreakIterator::DONE; end = phrases->next()) {
@@ -40,7 +41,8 @@ std::string Marked(const std::string& text) {
             --end;  // お|庭: its prefix
         if (end == start) continue;
         marked.append(whole, start, end - start);
-        if (end < whole.length() && isJapanese(end - 1) && isJapanese(end) && BeginsPhrase(whole, end))
+        if (end < whole.length() && isJapanese(end - 1) && (isJapanese(end) || beginsSentence(end)) &&
+            BeginsPhrase(whole, end))
             marked.append(char16_t(0x200B));
         start = end;
     }

@@ -299,8 +299,8 @@ Routine<> Offers::PopUp(PlacementViewMediator& views) {
 
 Routine<> Offers::Open(std::string id, views::IViewPresentation& views, std::string reason) {
     auto& features = services.needs.features;
+    if (!Contains(Shown(), id)) co_return;  // the service may just have spoilt it
     auto* data = DataOf(id);
-    if (!data) co_return;
     Type().GlobalCooldownTimestamp = data->DidShowTimeStamp = features.ServerTime();
     features.Save();
     services.needs.analytics.LogEvent(About(id, SpecialOfferFlowStartedEvent{.FlowStartedReason = reason}));
