@@ -1,5 +1,8 @@
 #include "game/features/teams/inbox/InboxTab.h"
 
+#include "engine/base/Clock.h"
+#include "game/economy/VisualInventory.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -32,10 +35,11 @@ void LetterEntry::Show(const TeamAssets& assets, const Letter& letter, bool hasR
     if (answers) answers->SetActive(!letter.WasAccepted);
 }
 
-InboxTab::InboxTab(TeamWindow& window, Mail& mail)
+InboxTab::InboxTab(TeamWindow& window, Mail& mail, economy::VisualInventory& shown)
     : TabContent(window.needs.assets.GetTemplate("TeamInboxAssets/InboxTabContent")->Create()),
       window(window),
       mail(mail),
+      shown(shown),
       content(*object->Get<InboxTabContent>()),
       changed(mail.Changed, [this] { Refresh(); }),
       hasRoom(mail.needs.lives.LivesChanged, [this](auto&) { Refresh(); }),
@@ -46,10 +50,8 @@ InboxTab::InboxTab(TeamWindow& window, Mail& mail)
                           this->window.Do(this->window.ShowTeam(letter.Team.Id));
               }),
       arrived(mail.LifeArrived, [this](const RewardGiver::Granted& life) {
-          economy::QuickRewardData shown;
-          shown.WorldPos = taken;
-          shown.Layer = object->layer;
-          FiberCtrl::Pool.Run(this->mail.needs.rewards.Show(life, std::move(shown)), false);
+          lives.push_back(life);
+          if (flying.IsTerminated()) flying.Start(FlyLives());
       }) {
     Refresh();
 }
@@ -80,6 +82,7 @@ static std::string InfoFor(const MyTeam& mine) {
 }
 
 void InboxTab::Refresh() {
+    if (isTaking) return;
     std::vector<views::ListRow> rows;
     for (auto& letter : mail.Letters()) {
         const char* look = letter.Kind == LetterKind::Lives        ? "TeamInboxAssets/LivesInboxEntry"
@@ -104,10 +107,35 @@ void InboxTab::Refresh() {
     content.list->Refresh(std::move(rows));
 }
 
+// What he has no room for comes back as an entry of its own.
+Routine<> InboxTab::TakeLives(Handle<LetterEntry> entry) {
+    const auto shrink = engine::Curve::Smooth({{0, 0}, {0.3f, -0.1f}, {1, 1}});
+    taken = entry->GetTransform().Position();
+    isTaking = true;
+    mail.TakeLives();
+    co_await FiberAnimation::ScaleTransform(&entry->GetObject(), Vec3(1), Vec3(0), shrink, 0.25f);
+    if (entry) entry->GetTransform().SetLocalScale(1);
+    isTaking = false;
+    Refresh();
+}
+
+// The service confirms one after the other; they fly together, and their counter waits for them.
+Routine<> InboxTab::FlyLives() {
+    constexpr double patience = 1;
+    const auto isComing = [&] { return mail.needs.received.CountTaken("life") > 0; };
+    while (!lives.empty()) {
+        const double start = engine::Clock::Time();
+        while (isTaking || (isComing() && engine::Clock::Time() - start < patience)) co_await Frame{};
+        const auto together = std::exchange(lives, {});
+        co_await shown.Animate({{economy::InventoryItem::Life, static_cast<int>(together.size())}},
+                               [place = taken](auto&) { return place; });
+    }
+}
+
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
     if (letter.Kind == LetterKind::Lives) {
-        taken = entry->GetTransform().Position();
-        return mail.TakeLives();
+        if (taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
+        return;
     }
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
         if (co_await mail.Answer(std::move(letter), accepts)) mail.Refresh();  // he may answer the next one meanwhile
@@ -118,13 +146,14 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
 
 void InboxSystem::AddTab() {
     needs.window.news.push_back([this] { return needs.mail.HasNews(); });
-    needs.tabs.Register({.Identifier = "INBOX",
-                         .Button = [this]() -> Object& {
-                             button = needs.assets.Create<InboxTabButton>("TeamInboxAssets/InboxTabButton");
-                             ShowNews();
-                             return button->GetObject();
-                         },
-                         .Content = [this] { return std::make_unique<InboxTab>(needs.window, needs.mail); }});
+    needs.tabs.Register(
+        {.Identifier = "INBOX",
+         .Button = [this]() -> Object& {
+             button = needs.assets.Create<InboxTabButton>("TeamInboxAssets/InboxTabButton");
+             ShowNews();
+             return button->GetObject();
+         },
+         .Content = [this] { return std::make_unique<InboxTab>(needs.window, needs.mail, needs.shown); }});
 }
 
 void InboxSystem::ShowNews() {

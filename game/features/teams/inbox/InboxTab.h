@@ -6,6 +6,10 @@
 #include "game/features/teams/inbox/Mail.h"
 #include "game/features/teams/window/TeamWindow.h"
 
+namespace economy {
+class VisualInventory;
+}
+
 namespace features::teams {
 
 class COMPONENT() LetterEntry : public Component {
@@ -36,7 +40,7 @@ public:
 
 class InboxTab final : public views::TabContent {
 public:
-    InboxTab(TeamWindow& window, Mail& mail);
+    InboxTab(TeamWindow& window, Mail& mail, economy::VisualInventory& shown);
     void Shown() override;
     void Hidden() override { mail.isRead = false; }
 
@@ -44,12 +48,17 @@ private:
     Routine<> Fetch();
     void Refresh();
     void Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry);
+    Routine<> TakeLives(Handle<LetterEntry> entry);
+    Routine<> FlyLives();
     TeamWindow& window;
     Mail& mail;
+    economy::VisualInventory& shown;
     InboxTabContent& content;
-    bool isAsking = false;  // he has opened it, and there is no answer yet
-    Fiber fetching;
-    Vec3 taken{};  // where he has last taken lives
+    bool isAsking = false;                    // he has opened it, and there is no answer yet
+    bool isTaking = false;                    // the entry with the lives goes just now
+    Vec3 taken{};                             // where he has last taken lives
+    std::vector<RewardGiver::Granted> lives;  // that have yet to fly
+    Fiber fetching, taking, flying;
     On changed, hasRoom, pressed, arrived;
 };
 
@@ -60,6 +69,7 @@ struct InboxSystem : composition::SystemComposer {
         TeamWindow& window;
         views::TabFactoryRegistry& tabs;
         composition::ApplicationLifeCycleEvents& life;
+        economy::VisualInventory& shown;
     } needs;
     Handle<InboxTabButton> button;
     Fiber polling;

@@ -2,8 +2,10 @@
 
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/inbox/InboxTab.h"
+#include "game/ui/Label.h"
 
 namespace features::teams {
 
@@ -138,6 +140,37 @@ TEST_F(MailTest, WhoeverHasRoomAgainMayTakeLives) {
     game.Get<economy::InventoryService>().Add(economy::InventoryItem::Life, 1, "Test");
     game.Frames(2);
     EXPECT_FALSE(mayTake());
+}
+
+// The service confirms them one by one.
+TEST_F(MailTest, LivesFlyToTheirCounterTogether) {
+    game.own.Ask(backend::JoinTeam, {team});
+    WorldGame::Phone bob(game, "bob");
+    bob.Ask(backend::CreateProfile, {.UserName = "Bob"});
+    bob.Ask(backend::JoinTeam, {team});
+    const auto asked = game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    for (auto* phone : {&ann, &bob}) phone->Ask(backend::SendLifeInTeam, {asked.LivesRequest->Id});
+    game.Get<economy::InventoryService>().Consume(economy::InventoryItem::Life, 2, "Test");
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto& content = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>();
+    const auto& counter = *content.GetObject().FindBelow<economy::InventoryLabel>()->label;
+    const int before = Lives();
+    int flights = 0;
+    On flown{game.Get<economy::VisualInventory>().AnimationStarted, [&](auto&, int from, int to) {
+                 ++flights;
+                 EXPECT_EQ(from, before);
+                 EXPECT_EQ(to, before + 2);
+             }};
+    game.backend.secondsToAnswer = 0.2f;
+    content.list->Find("lives")->Get<LetterEntry>()->AcceptPressed.Raise();
+    EXPECT_TRUE(content.list->Find("lives")) << "it shrinks first";
+    game.Seconds(0.8f);
+    EXPECT_EQ(counter.text, std::to_string(before));
+    game.Seconds(2);
+    EXPECT_EQ(counter.text, std::to_string(before + 2));
+    EXPECT_EQ(flights, 1);
+    EXPECT_FALSE(content.list->Find("lives"));
 }
 
 // The inbox is fetched anew after each answer.
