@@ -8,6 +8,7 @@
 #include "game/levelplay/Levels.h"
 #include "game/match3/Level.h"
 #include "game/ui/Label.h"
+#include "game/views/ContentAreas.h"
 
 namespace features::contests {
 
@@ -232,6 +233,13 @@ TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {
         IFeatureTypeHandler& handler = show->league.event;
         EXPECT_TRUE(handler.UpgradeMetaData(Json::Object{}, 0, 1));
     }
+}
+
+// Whatever comes after a film's offer would take its place.
+TEST_F(GardenShowTest, WhatAWinBringsToAShowIsSeenBeforeAFilmIsOffered) {
+    const auto& areas = game.Get<levelplay::LevelPlaces>().Areas();
+    for (const char* show : {"AttemptsTournamentMP", "AttemptsTournamentEOC"})
+        EXPECT_LT(areas.Rank("LevelCompletedView", show), areas.Rank("LevelCompletedView", "AftermathFilm"));
 }
 
 // Each sequence of levels that come again ends with a hard one.
