@@ -61,8 +61,9 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
         const bool isPinned = entries[i].Type == EntryType::LocalUserSubmitted;
         const Object& cell = isPinned ? AddPinned(object) : object;
         panel.AddToContent(*ui::GetElement(cell));
-        if (entries[i].Type == EntryType::LocalUserPending) pending = &object;
-        if (isPinned || (entries[i].IsLocalUser() && !own)) own = &cell;
+        const bool isPending = entries[i].Type == EntryType::LocalUserPending;
+        if (isPending) pending = &object;
+        if (isPending || (isPinned && !own)) own = &cell;  // the pinned one is in sight wherever the list stands
         fill(static_cast<int>(i), object);
         const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
         for (; line != inserts.end() && line->InsertAfterRank < next; ++line) {

@@ -91,6 +91,7 @@ TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
     const auto board = TenPlayers(90);
     Show(board.WithPending(95, "Not saved"), 8);
     EXPECT_EQ(FromTheTop(), "a me b line c d e f g place h i line ");
+    EXPECT_TRUE(panel->ElementIsVisible(*ui::GetElement(*panel->ScrollRoot->Children()[1]))) << "he sees both";
     Fiber climbing(list->AnimateEntryPosition(2));
     game.Seconds(6);
     EXPECT_EQ(FromTheTop(), "a me place b line c d e f g h i line ");

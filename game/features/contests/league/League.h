@@ -219,10 +219,11 @@ public:
 
     // ---- The list ----
     const TournamentLeaderboard* Latest() const { return latest ? &*latest : nullptr; }  // since this start
-    Routine<TournamentRequestError> Synchronize();  // joins, or sends what was not sent; then asks who is where
-    void Send();                                    // in the background, if there is something to send
-    Event<int> PointsAccepted;                      // by the service: all that he has
-    int PointsSoFar() const;                        // also on the way into it
+    Routine<TournamentRequestError> Synchronize();      // joins, or sends what was not sent; then asks who is where
+    void Send();                                        // in the background, if there is something to send
+    Event<int> PointsAccepted;                          // by the service: all that he has
+    bool IsOutOfReach() const { return isOutOfReach; }  // when the service was last asked
+    int PointsSoFar() const;                            // also on the way into it
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown(bool cameByItself);
@@ -286,8 +287,8 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
-    bool isOutOfReach = false;  // when the service was last asked
-    int refusedScore = 0;       // by the service; he sends it again when he looks at the list
+    bool isOutOfReach = false;
+    int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
 };

@@ -68,9 +68,8 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     const bool explains =
         !mayEnter && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
-    const bool hasSaved = showsListSoon && league.HasJoined();
     const bool hasNews = league.HasNews();
-    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !hasSaved && !hasNews) co_return;
+    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !showsListSoon && !hasNews) co_return;
     if (!needs.placements.HasRoomFor(explains || mayEnter ? 2 : 1)) co_return;
     showsListSoon = false;
     data.InfoViewShown = true;

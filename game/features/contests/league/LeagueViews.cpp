@@ -65,8 +65,13 @@ void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given
 
 Routine<> GroupGoalsDisplay::Animate(int from, int to) {
     if (from == to || goals.empty()) co_return;
+    constexpr float seconds = 0.8f;
     const Handle<GroupGoalsDisplay> self = this;
-    co_await bar->Animate(std::min(from, Length()), std::min(to, Length()), Length(), 0.8f);
+    const Fiber counting(FiberAnimation::Animate(seconds, [=](float part) {
+        const auto more = static_cast<int>(part * static_cast<float>(to - from));
+        if (self) self->total->SetText(L::FormatNumber(from + more));
+    }));
+    co_await bar->Animate(std::min(from, Length()), std::min(to, Length()), Length(), seconds);
     if (self) total->SetText(L::FormatNumber(to));
 }
 

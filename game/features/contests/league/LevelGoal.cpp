@@ -113,8 +113,8 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
               }),
       planned(needs.aftermath.Planned,
               [this](auto& plan) {
-                  isWon = true;
-                  if (goal) Count(goal->PointsFor(plan));
+                  bySpareMoves = goal ? goal->PointsFor(plan) : 0;
+                  if (bySpareMoves > 0) needs.results.Count(options.name, bySpareMoves);
               }),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
           collected = On();  // what goes off now is only for the eyes
@@ -128,11 +128,11 @@ void LevelGoal::Follow(levelplay::PlayLevelImplementation& game) {
     goal = now.empty() ? std::nullopt : std::optional(TournamentGoalData(now));
     board = game.Board();
     tapped.reset();
-    isWon = false;
-    gained = 0;
+    gained = bySpareMoves = 0;
     auto& simulation = board->Simulation();
     begun = On(simulation.SimulationStarted, [this] {
         if (gained == 0) tapped.reset();  // a booster comes without a tap
+        if (bySpareMoves > 0) showing.Start(ShowGain(*board, true));
     });
     clicked = On(simulation.System<match3::ClickSystem>().LocationClicked, [this](match3::Point at) { tapped = at; });
     collected =
@@ -145,17 +145,18 @@ void LevelGoal::Count(int points) {
     if (points < 1) return;
     needs.results.Count(options.name, points);
     gained += points;
-    if (board && showing.IsTerminated()) showing.Start(ShowGain(*board));
+    if (board && showing.IsTerminated()) showing.Start(ShowGain(*board, false));
 }
 
 // Once the board has shown what the tap has done.
-Routine<> LevelGoal::ShowGain(GameBoard& played) {
+Routine<> LevelGoal::ShowGain(GameBoard& played, bool isWon) {
     const Handle<GameBoard> shown = &played;
     co_await Frame{};
     while (shown && shown->VisualLevelSimulation().AreAnimationsRunning()) co_await Frame{};
-    const int gain = std::exchange(gained, 0);
+    const int gain = std::exchange(gained, 0) + (isWon ? std::exchange(bySpareMoves, 0) : 0);
     if (!shown || gain < 1) co_return;
-    if (auto counter = around.OnBoard()) counter->Get<LeaguePoints>()->Show(goal->Look(), L::FormatNumber(SoFar()));
+    if (auto counter = around.OnBoard())
+        counter->Get<LeaguePoints>()->Show(goal->Look(), L::FormatNumber(SoFar() - bySpareMoves));
     constexpr float fits = 200;  // beside the middle of the board
     constexpr Vec3 belowPraise{0, -190, 0};
     const Vec3 middle = shown->GetObject().transform.Position();

@@ -56,7 +56,7 @@ public:
 private:
     void Follow(levelplay::PlayLevelImplementation& game);
     void Count(int points);
-    Routine<> ShowGain(levelplay::GameBoard& board);
+    Routine<> ShowGain(levelplay::GameBoard& board, bool isWon);
     int SoFar() const { return needs.results.Counted(options.name); }
     levelplay::LevelPart Part(const char* look, std::function<std::string()> text, std::function<bool()> isThere = {});
     levelplay::LevelPart Loss();
@@ -67,9 +67,9 @@ private:
     std::optional<TournamentGoalData> goal;  // of the level that is being played
     Handle<levelplay::GameBoard> board;
     std::optional<match3::Point> tapped;
-    bool isWon = false;  // now the spare moves bring what they can
-    int gained = 0;      // and not shown yet
-    int won = 0;         // by the latest level
+    int gained = 0;        // and not shown yet
+    int bySpareMoves = 0;  // the same, until they have gone off
+    int won = 0;           // by the latest level
     Fiber showing;
     levelplay::AroundLevel around;
     On newGame, started, begun, clicked, collected, planned, decided;

@@ -39,7 +39,7 @@ void OneLifeLeague::Commit() {
     data.BestProgress = std::max(data.BestProgress, std::exchange(data.PendingLeagueProgress, 0));
     data.LevelsPlayedSinceScoreEvent = data.LastShownPendingPlace = 0;
     league.event.Save();
-    if (!league.HasJoined()) screens.showsListSoon = true;  // joining brings them there
+    screens.showsListSoon = !league.IsOutOfReach();  // without a line it could only say so
     league.Send();
 }
 

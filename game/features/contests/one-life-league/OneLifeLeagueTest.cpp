@@ -1,6 +1,7 @@
 #include "engine/base/Durations.h"
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
@@ -96,7 +97,10 @@ TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
     game.Play("calm");
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play");
-    EXPECT_EQ(game.Await<levelplay::GameView>().GetObject().FindBelow<LeaguePoints>()->amount->text, "0");
+    const auto& counter = *game.Await<levelplay::GameView>().GetObject().FindBelow<LeaguePoints>()->amount;
+    EXPECT_EQ(counter.text, "0");
+    game.Play("wait 5\nwin\nwait 1");
+    EXPECT_EQ(counter.text, "0") << "the moves that are left have yet to go off";
 }
 
 // All begin with nothing, and so would be first.
@@ -125,6 +129,19 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     game.Seconds(2);
     EXPECT_TRUE(choosing.IsTerminated());
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
+}
+
+TEST_F(OneLifeLeagueTest, WhoHasSavedSeesTheListNextHoweverSlowTheLineIs) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
+    Mine().league.ClaimQualificationRewards();
+    Data().InfoViewShown = true;
+    Data().LastShownQualificationProgress = 1;
+    game.Wait(Mine().league.Synchronize());
+    game.Get<Placements>().only = "OneLifeLeaguePopups";
+    game.backend.secondsToAnswer = 4;
+    Mine().Commit();
+    game.ShowMap();
+    game.Await<LeagueMapView>();
 }
 
 TEST_F(OneLifeLeagueTest, WhoClimbedOnIsAskedAgainAfterALevelWithoutPoints) {
