@@ -358,6 +358,16 @@ TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {
     EXPECT_FALSE(chat->HasNews());
 }
 
+TEST_F(TeamsTest, TheChatIsAskedAsOftenHoweverLongAnAnswerTakes) {
+    Join();
+    game.backend.secondsToAnswer = 3;
+    game.backend.asked.clear();
+    game.Seconds(40);
+    const auto questions = std::ranges::count(game.backend.asked, std::string(backend::GetTeamChat.path),
+                                              &backend::CloudRequest::endpoint);
+    EXPECT_NEAR(static_cast<double>(questions), 8, 1);
+}
+
 TEST_F(TeamsTest, RowsFollowTheirTimesHoweverThoseAreWritten) {
     Join();
     const std::vector<std::string> times{"2090-01-01T12:00:00Z", "2090-01-01T12:00:00.5Z", "2090-01-01T11:30:00-01:00"};

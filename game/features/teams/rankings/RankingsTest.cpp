@@ -1,6 +1,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 
 #include "engine/scene/Scene.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -50,6 +51,23 @@ TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     int invitations = 0;
     for (auto& invite : ann.Ask(backend::GetInvitesToTeam).Invites) invitations += invite.Team->Name == "Busy Bees";
     EXPECT_EQ(invitations, 1);
+}
+
+TEST(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {
+    WorldGame game;
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    game.Get<RankingSystem>();
+    game.Seconds(1);
+    game.ShowMap();
+    game.Play("tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView");
+    auto& mine = game.Get<MyTeam>();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.Wait(mine.Synchronize());
+    game.backend.Answer(backend::GetTeamLeaderboard, {{{.Id = "second", .Score = 1}, {.Id = "first", .Score = 20}}});
+    game.Play("tap RankingTabButton(Clone)\nuntil LeaderboardTeamEntry\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<RankingList>()->list;
+    const auto rank = [&](const std::string& id) { return list.Find(id)->Get<TeamEntry>()->rankLabel->text; };
+    EXPECT_EQ(rank("first") + rank("second") + rank(mine.Get().Id), "12--") << "his own is there, too";
 }
 
 }  // namespace features::teams
