@@ -21,6 +21,7 @@
 #include "game/mergeboard/Headless.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Button.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/TimerLabel.h"
 
@@ -532,6 +533,14 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
     EXPECT_EQ(steps, 2);
     feature->fair.End();
     EXPECT_EQ(Inventory().GetAmount(InventoryItem::PhotoAlbumCurrency), 0) << "the next one begins without";
+}
+
+TEST_F(MergeBoardEventTest, FilmThatIsGivenAtTheBoardFillsItsBar) {
+    const auto& opener = *JoinAsOldHand().GetObject().FindBelow<album::PhotoAlbumOpenerButton>();
+    ASSERT_TRUE(opener.bar->progressLabel->text.starts_with("0/"));
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 2, "Gift");
+    game.Seconds(1);
+    EXPECT_TRUE(opener.bar->progressLabel->text.starts_with("2/")) << opener.bar->progressLabel->text;
 }
 
 TEST_F(MergeBoardEventTest, NewsOfAnOldFairLeavesTheFilmOfTheNextOneAlone) {

@@ -93,6 +93,8 @@ void MergeVisit::Listen() {
     });
     listen(needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (view && change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
+        if (opener && change.Item == InventoryItem::PhotoAlbumCurrency && change.ChangeByAmount > 0)
+            filling.Start(opener->Fill());
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {

@@ -39,7 +39,7 @@ void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int 
     Set(seenLabel, fmt::format("{} · {}", level, SeenText(mine.SecondsSince(member.LastActiveAt))));
     Set(helpsLabel, L::FormatNumber(member.Helps));
     Set(scoreLabel, L::FormatNumber(member.Score));
-    if (crown) crown->SetActive(member.Id == owner);
+    if (crown) crown->SetActive(!owner.empty() && member.Id == owner);
     ShowRank(rankLabel, medal, rank);
     GetObject().Get<UISprite>()->SetSprite(member.Id == mine.ProfileId() ? "ListRowActive" : "ListRow");
 }
