@@ -70,33 +70,39 @@ Routine<> DialogOverlayView::Leave() {
     co_await ShowBubble(false);  // until then it covers where the figures end
 }
 
-Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
+// Who listens stands back a little, in the shade.
+void DialogOverlayView::SetFocus(int side, float focus) {
     constexpr float listening = 0.92f;
     constexpr Color shade{0.87f, 0.82f, 0.92f, 1};
+    actors[side].focus = focus;
+    Figure(side).GetTransform().SetLocalScale(
+        Vec3(actors[side].character->scale * (listening + (1 - listening) * focus)));
+    Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
+}
+
+Routine<> DialogOverlayView::Focus(int side, bool speaks) {
+    const float from = actors[side].focus, to = speaks ? 1 : 0;
+    if (from != to) co_await FiberAnimation::Animate(0.2f, [&](float t) { SetFocus(side, from + (to - from) * t); });
+}
+
+Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
     Actor& actor = actors[side];
     auto& figure = Figure(side);
-    auto& transform = figure.GetTransform();
+    std::vector<Routine<>> movements;
     actor.pose = pose;
-    if (!actor.character) actor.place = transform.LocalPosition();
+    if (!actor.character) actor.place = figure.GetTransform().LocalPosition();
     if (actor.character != character) {
         if (actor.character) co_await Slide(side, false);
         actor.character = character;
         figure.data = character->skeleton;
         figure.Initialize(true);
-        transform.SetLocalScale(Vec3(character->scale));
         figure.GetObject().SetActive(true);
-        figure.SetAnimationName(pose);
-        co_await Slide(side, true);
+        SetFocus(side, 0);
+        movements.push_back(Slide(side, true));
     }
     figure.SetAnimationName(pose);
-    const float from = actor.focus, to = speaks ? 1 : 0;
-    if (from == to) co_return;
-    co_await FiberAnimation::Animate(0.2f, [&](float t) {
-        actor.focus = from + (to - from) * t;
-        const float size = character->scale * (listening + (1 - listening) * actor.focus);
-        transform.SetLocalScale(Vec3(size));
-        figure.GetSkeleton().color = engine::Mix(shade, Color(), actor.focus);
-    });
+    movements.push_back(Focus(side, speaks));
+    co_await FiberHelper::RunParallel(std::move(movements));
 }
 
 // Who has just talked closes his mouth, and nobody goes on laughing at a sad word; any other mood stays on his face.

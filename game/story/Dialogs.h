@@ -100,6 +100,8 @@ private:
     Routine<> Slide(int side, bool in);
     Routine<> ShowBubble(bool shown);
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
+    void SetFocus(int side, float focus);
+    Routine<> Focus(int side, bool speaks);
     static std::string PoseOfListener(const Actor& actor, const std::string& speakersPose);
     engine::SkeletalAnimation& Figure(int side) { return side ? *right : *left; }
     Actor actors[2];

@@ -29,15 +29,24 @@ void TaskPanelView::AddGift(const IStoryRewardDefinition& gift, const economy::I
         progress->AddGoal(static_cast<int>(shown.Place * 100), *goal, static_cast<int>(gifts.size()));
     gifts.emplace_back(&shown);
     clicks.emplace_back(shown.Opened, [this, opened = gifts.back()] {
-        const auto number = std::ranges::find(gifts, opened) - gifts.begin() + 1;
-        GiftLookedAt.Raise(static_cast<int>(number), static_cast<int>(gifts.size()));
+        const auto place = std::ranges::find(gifts, opened);
+        if (place == gifts.end()) return;  // it is on its way out
+        GiftLookedAt.Raise(static_cast<int>(place - gifts.begin()) + 1, static_cast<int>(gifts.size()));
     });
+}
+
+static Routine<> Shrink(Handle<Object> object) {
+    const Vec3 size = object->transform.LocalScale();
+    co_await FiberAnimation::Animate(0.2f, [=](float part) {
+        if (object) object->transform.SetLocalScale(size * (1 - part));
+    });
+    if (object) object->SetActive(false);
 }
 
 void TaskPanelView::RemoveGifts(float upTo) {
     std::erase_if(gifts, [upTo](auto& gift) {
         if (gift->Place > upTo) return false;
-        gift->GetObject().SetActive(false);
+        FiberCtrl::Pool.Run(Shrink(&gift->GetObject()), true);
         return true;
     });
 }
@@ -159,7 +168,11 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
     if (done) {
         co_await Wait{0.25f};
         if (self) done->tick->SetActive(true);
-        co_await Wait{0.5f};
+        static const auto bounce = engine::Curve::Smooth({{0, 0}, {0.6f, 1.25f}, {1, 1}});
+        co_await FiberAnimation::Animate(0.2f, bounce, [self](float size) {
+            if (self) self->done->tick->transform.SetLocalScale(size);
+        });
+        co_await Wait{0.3f};
         if (!self) co_return;
         co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
             constexpr float out = 660;

@@ -104,6 +104,7 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
         for (int i = 0; i < 100 && main.GetClaimableTask(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
         EXPECT_EQ(main.GetClaimableTask(), nullptr);
         EXPECT_GT(inventory.Coins(), coins);
+        game.Seconds(0.3f);
         EXPECT_NEAR(view.progress->fillAmount, main.GetChapterProgressionNormalized(), 0.01);
         const auto left = game.Get<StoryRewards>().GetVisibleChapterRewards(main).size();
         std::string told;
