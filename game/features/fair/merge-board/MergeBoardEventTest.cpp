@@ -608,6 +608,22 @@ TEST_F(MergeBoardEventTest, ALessonCanNotBeMadeImpossible) {
     EXPECT_EQ(view->Game()->BasicData().TutorialsData.PlayedSequences, std::vector<std::string>{"merge"});
 }
 
+TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
+    auto& view = JoinAsOldHand();
+    MergeGame& played = *view.Game();
+    std::erase(played.BasicData().TutorialsData.PlayedSequences, "rest");
+    feature->energy.AddExtraEnergy(100);
+    const PiecePtr shed = *std::ranges::find(played.GetBoard().Pieces(), "Shed", &Piece::Id);
+    while (!played.IsWaiting(*shed))
+        if (const auto made = played.HandleInput({.From = shed->At, .To = shed->At}).Made)
+            played.GetBoard().Remove(made);
+    game.Seconds(3);
+    EXPECT_TRUE(view.lesson->IsActive());
+    view.GiveBought(shed);
+    game.Seconds(1);
+    EXPECT_FALSE(view.lesson->IsActive());
+}
+
 TEST_F(MergeBoardEventTest, NoLessonBeginsBeneathAWindow) {
     auto& view = JoinAsOldHand();
     auto& played = view.Game()->BasicData().TutorialsData.PlayedSequences;

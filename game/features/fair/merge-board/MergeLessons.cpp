@@ -188,7 +188,7 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs)
             bool hasActed = false;
             On acted{view->Game()->HandledInput, [&](auto& result) { hasActed |= result.Type != Type::Select; }};
             On opened{view->ShopClicked, [&] { hasActed = true; }};
-            while (IsOpen(view) && !hasActed) co_await Frame{};
+            while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
             lesson.Done();
             break;
         }
