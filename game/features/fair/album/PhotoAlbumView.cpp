@@ -2,6 +2,7 @@
 
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -186,13 +187,20 @@ static Routine<> Resize(Handle<Object> label, float from, float to) {
     });
 }
 
-Routine<> PhotoAlbumView::FadeDusk(bool isComing) {
+Routine<> PhotoAlbumView::AnimateOut() {
+    std::vector<Routine<>> both;
+    both.push_back(UIView::AnimateOut());
+    if (dusk->GetObject().IsActive()) both.push_back(FadeDusk(false, 0.1f));
+    co_await FiberHelper::RunParallel(std::move(both));
+}
+
+Routine<> PhotoAlbumView::FadeDusk(bool isComing, float seconds) {
     const Handle<ui::UISprite> dark = dusk;
     OnExit end{[=] {
         if (dark) dark->GetObject().SetActive(isComing);
     }};
     dark->GetObject().SetActive(true);
-    co_await FiberAnimation::Animate(0.3f, [=](float part) {
+    co_await FiberAnimation::Animate(seconds, [=](float part) {
         if (dark) dark->SetAlpha(0.8f * (isComing ? part : 1 - part));
     });
 }

@@ -90,7 +90,8 @@ public:
     Routine<> Magnify(Handle<Texture> photo, std::string caption, Handle<Object> place = {});
     Routine<> Fuse(Photos parts);  // four photos come from the page, slide together, and flash
     void ShowShade(bool shown, bool canTap = true);
-    Routine<> FadeDusk(bool isComing);
+    Routine<> FadeDusk(bool isComing, float seconds = 0.3f);
+    Routine<> AnimateOut() override;  // whoever leaves while the page is dark sees it grow light
 
 private:
     Routine<> FlyTo(Handle<Object> frame, Handle<Object> place);
