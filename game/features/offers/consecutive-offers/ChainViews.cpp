@@ -18,11 +18,10 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
     hasDiscount = !content.reduction.empty();
     hasTick = content.hasTick;
     if (!rewards) return;
-    rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
-    rewards->Initialize(inventory, content.rewards);
+    ShowInOneRow(*rewards, inventory, content.rewards, 3);
     if (content.title.empty()) return;
     auto& row = rewards->GetTransform();  // below the title
-    row.SetLocalScale(0.84f);
+    row.SetLocalScale(row.LocalScale() * 0.84f);
     row.SetLocalPosition(row.LocalPosition() - Vec3(0, 12, 0));
 }
 

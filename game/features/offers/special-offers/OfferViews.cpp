@@ -50,6 +50,15 @@ static const char* LayoutOf(const InventoryService& inventory, const std::vector
                        : "SpecialOffers/RewardLayoutFeatureSpecificItemsOnly";
 }
 
+void ShowInOneRow(RewardGrid& row, const InventoryService& inventory, const std::vector<ItemAmount>& items,
+                  size_t fitting) {
+    const float size = static_cast<float>(fitting) / static_cast<float>(std::max(items.size(), fitting));
+    auto& area = row.itemArea->Element();
+    area.SetSize({area.Size().x / size, area.Size().y});
+    row.Initialize(inventory, items, true);
+    area.GetTransform().SetLocalScale(size);
+}
+
 RewardLayout& RewardLayout::Create(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
                                    engine::Object& parent) {
     std::vector<ItemAmount> others = rewards;
@@ -57,11 +66,7 @@ RewardLayout& RewardLayout::Create(const InventoryService& inventory, const std:
     auto& layout = engine::Create<RewardLayout>(LayoutOf(inventory, rewards, coins), &parent);
     layout.GetObject().SetLayerBelow(parent.layer);
     if (layout.coins) layout.coins->SetText(L::FormatNumber(ItemAmount::GetAmount(rewards, InventoryItem::Coin)));
-    if (!layout.grid) return layout;
-    const size_t inOneRow = coins > 0 ? 3 : 4;
-    layout.grid->itemArea->numColums =
-        static_cast<int>(std::min(others.size(), others.size() > inOneRow ? 3 : inOneRow));
-    layout.grid->Initialize(inventory, others);
+    if (layout.grid) ShowInOneRow(*layout.grid, inventory, others, coins > 0 ? 3 : 4);
     return layout;
 }
 

@@ -30,6 +30,10 @@ struct LabelConfig {
     void Colour(ui::UILabel& label) const;
 };
 
+// Smaller if there are more than `fitting`.
+void ShowInOneRow(RewardGrid& row, const InventoryService& inventory, const std::vector<ItemAmount>& items,
+                  size_t fitting);
+
 // An offer's goods: coins stand out, all else is in a grid.
 class COMPONENT() RewardLayout : public engine::Component {
 public:
