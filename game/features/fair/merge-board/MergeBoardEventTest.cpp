@@ -671,6 +671,17 @@ TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
     EXPECT_GE(Inventory().Coins(), coins + 7 + 5 + 3);
 }
 
+TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
+    stages = R"({"currency": 1, "reward": {"photoRewardId": "WarmBuns"}})";
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
+    const auto& photo = game.View<album::PhotoAlbumView>()->photos[1]->GetTransform();
+    for (int i = 0; i < 160; ++i, game.Seconds(0.05f))
+        ASSERT_GT(std::cos(glm::radians(photo.LocalAngles().z)), 0.99f) << "after " << i;
+    EXPECT_FALSE(feature->album.IsNew({"GardenFair", "OpeningDay", "WarmBuns"}));
+}
+
 TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {
     stages.clear();
     for (const char* photo :
