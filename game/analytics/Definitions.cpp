@@ -80,7 +80,9 @@ const std::map<std::string, EventDefinition, std::less<>>& Definitions() {
     static const auto all = [] {
         std::map<std::string, EventDefinition, std::less<>> definitions;
         for (const Type* event : Type::Marked("Event"))
-            if (const std::string name(event->Find("Event")->Text()); !name.empty()) definitions[name] = Define(*event);
+            if (const std::string name(event->Find("Event")->Text()); !name.empty())
+                if (!definitions.emplace(name, Define(*event)).second)
+                    throw std::logic_error(fmt::format("Two events are named '{}'", name));
         return definitions;
     }();
     return all;

@@ -102,7 +102,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
-    if (!installId.IsSet()) unregistered.Begin(SessionId(), Now(), IsForStaging());
+    if (!installId.IsSet()) analytics.Tell(UnregisteredDevice::startEvent, unregistered.Begin(SessionId(), Now()));
     if (!isFirst) analytics.Tell(gameEnded, Json::Object{});
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
@@ -133,6 +133,7 @@ void EventReporter::PauseChanged(bool isPaused) {
 // ---- Into the store ----
 
 void EventReporter::Record(const LoggedEvent& event, double time, int64_t session) {
+    if (event.Name == UnregisteredDevice::startEvent) return Remember(unregistered.AddStart(event, IsForStaging()));
     const auto definition = Definitions().find(event.Name);
     if (definition == Definitions().end()) return Log::Error(category, "No event definition for {}", event.Name);
     Json record = definition->second.Record(event.Parameters, time);
@@ -147,9 +148,17 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
     Log::Debug(category, "LogEvent - '{}', json={}", event.Name, text);
     production.Add(text, event.Name, definition->second.hash, time);
     if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
-    lastActiveTime = std::max(lastActiveTime, time);
+    Remember(std::move(record));
+    lastActiveTime = Now();
     isActive = true;
     BeginToSend();
+}
+
+void EventReporter::Remember(Json record) {
+    constexpr size_t most = 60;
+    latest.push_front(std::move(record));
+    if (latest.size() > most) latest.pop_back();
+    ++countOfAll;
 }
 
 // At the end of the frame, like all else that it has changed.

@@ -44,15 +44,19 @@ public:
 
     int64_t SessionId() const;  // the same for all events until the player was away for an hour
     int64_t PreviousSessionId() const;
-    int64_t SessionOf(const std::string& event) const;                            // in which it is told
-    int64_t StateId(const std::string& name) const { return states.Hash(name); }  // by which events name it now
+
+    // For who looks on: the newest first, as they go to the service. Definitions.h says what stands where.
+    const std::deque<Json>& Latest() const { return latest; }
+    int CountOfAll() const { return countOfAll; }  // in this run
 
     std::function<bool()> MayReport;  // the player's consent; unset: yes
 
 private:
+    int64_t SessionOf(const std::string& event) const;  // in which it is told
     void NewSession();
     void TellOfStart(bool coldBooted);
     void Record(const LoggedEvent& event, double time, int64_t session);
+    void Remember(Json record);
     void PauseChanged(bool isPaused);
     void KeepForGood();
     EventSender::Options SenderOptions(const char* environment, const Collector* collector);
@@ -72,6 +76,8 @@ private:
     EventSender production, staging;
     double lastActiveTime = 0;
     bool isActive = false;  // since it was kept
+    std::deque<Json> latest;
+    int countOfAll = 0;
     Fiber unregisteredUpload;
     On logged, frameEnd, paused, quitting, installed;
 };

@@ -18,7 +18,7 @@ UnregisteredDevice::UnregisteredDevice(ILocalStorage& storage)
     }
 }
 
-void UnregisteredDevice::Begin(int64_t id, double now, bool isForStaging) {
+Json UnregisteredDevice::Begin(int64_t id, double now) {
     const bool isOld = session.Id == 0 && !session.OldId.empty();
     const GameStartedUnregisteredDevice event{
         .DeviceId = SystemInfo::GetDeviceId(),
@@ -27,12 +27,14 @@ void UnregisteredDevice::Begin(int64_t id, double now, bool isForStaging) {
         .LastSessionTotalEvents = session.SummedCount};
     session = {.Id = id, .Starts = std::move(session.Starts), .StagingStarts = std::move(session.StagingStarts)};
     since = now;
-    const std::string name = "gameStartedUnregisteredDevice";
-    Count(name, now);
+    return ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event);
+}
 
-    Json record = Definitions().at(name).Record(ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event), now);
-    record["sessionId"] = id;
-    record["userId"] = event.DeviceId;
+Json UnregisteredDevice::AddStart(const LoggedEvent& start, bool isForStaging) {
+    Count(start.Name, start.Time);
+    Json record = Definitions().at(start.Name).Record(start.Parameters, start.Time);
+    record["sessionId"] = session.Id;
+    record["userId"] = SystemInfo::GetDeviceId();
     record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
     record["versionName"] = SystemInfo::GetVersionName();
     record["versionCode"] = std::to_string(SystemInfo::GetVersionCode());
@@ -43,6 +45,7 @@ void UnregisteredDevice::Begin(int64_t id, double now, bool isForStaging) {
     };
     add(session.Starts);
     if (isForStaging) add(session.StagingStarts);
+    return record;
 }
 
 void UnregisteredDevice::Told(To to, size_t count) {

@@ -3,10 +3,13 @@
 // Events of a phone wait until the service has given it an id. Should that never happen, one would not even know of the
 // phone. So it says at each start that it is there, and how its last session went, without such an id.
 
+#include "engine/base/Json.h"
 #include "game/analytics/Events.h"
 #include "game/foundation/LocalStorage.h"
 
 namespace analytics {
+
+struct LoggedEvent;
 
 struct EVENT("gameStartedUnregisteredDevice") GameStartedUnregisteredDevice {
     std::string DeviceId;
@@ -20,7 +23,9 @@ public:
     enum class To { Production, Staging };
     explicit UnregisteredDevice(ILocalStorage& storage);
 
-    void Begin(int64_t session, double now, bool isForStaging);  // a new session
+    static constexpr auto startEvent = "gameStartedUnregisteredDevice";
+    Json Begin(int64_t session, double now);  // a new session; gives what its start says of the last one
+    Json AddStart(const LoggedEvent& start, bool isForStaging);  // gives it as it will be sent
     const std::vector<std::string>& Starts(To to) const {        // the events, as they are sent
         return to == To::Staging ? session.StagingStarts : session.Starts;
     }

@@ -1,6 +1,7 @@
 #include "game/devtools/EventView.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Definitions.h"
 #include "game/analytics/EventReporter.h"
@@ -11,31 +12,31 @@ namespace devtools {
 constexpr size_t most = 60;
 constexpr float lineHeight = 26;
 
-void EventView::Follow(analytics::Analytics& analytics, const analytics::EventReporter& tellsOf) {
-    reporter = &tellsOf;
-    for (auto& event : analytics.Recent()) AddEvent(event);
-    logged = On(analytics.EventLogged, [this](const analytics::LoggedEvent& event) { AddEvent(event); });
+void EventView::Follow(analytics::IAnalytics& analytics, const analytics::EventReporter& reporter) {
+    count = reporter.CountOfAll() - static_cast<int>(reporter.Latest().size());
+    for (auto& record : reporter.Latest() | std::views::reverse) AddEvent(record);
+    logged = On(analytics.EventLogged, [&](const analytics::LoggedEvent&) { AddEvent(reporter.Latest().front()); });
     closed = On(CloseButtonClicked, [this] {
         logged.End();
         Close();
     });
 }
 
-void EventView::AddEvent(const analytics::LoggedEvent& event) {
-    engine::Json encoded = event.Parameters;
-    engine::Json defaults = engine::Json::Object{{"eventName", event.Name}, {"eventTimestamp", event.Time}};
-    if (const auto found = analytics::Definitions().find(event.Name); found != analytics::Definitions().end()) {
-        const analytics::EventDefinition& definition = found->second;
-        defaults["eventSchemaHash"] = definition.hash;
-        if (definition.isState) {
-            defaults["globalStateIdHash"] = reporter->StateId(event.Name);
-        } else {
-            defaults["sessionId"] = reporter->SessionOf(event.Name);
-            for (auto& column : definition.states)
-                encoded[column.parameterName] = reporter->StateId(column.parameterName);
-        }
+void EventView::AddEvent(const engine::Json& record) {
+    constexpr std::array ofAll{"eventName", "eventTimestamp", "eventSchemaHash", "sessionId", "globalStateIdHash"};
+    const std::string& name = record["eventName"].Text();
+    const auto& definition = analytics::Definitions().at(name);
+    std::map<std::string, std::string> names;
+    for (auto* columns : {&definition.parameters, &definition.states})
+        for (auto& [encodedName, parameterName] : *columns) names[encodedName] = parameterName;
+    engine::Json encoded = engine::Json::Object{}, defaults = encoded;
+    for (auto& [member, value] : record.Entries()) {
+        if (engine::Contains(ofAll, member))
+            defaults[member] = value;
+        else
+            encoded[names.contains(member) ? names[member] : member] = value;
     }
-    entries.push_front({++count, event.Name, std::move(encoded), std::move(defaults)});
+    entries.push_front({++count, name, std::move(encoded), std::move(defaults)});
     if (entries.size() > most) entries.pop_back();
     isChanged = true;
 }
@@ -58,6 +59,8 @@ std::string EventView::Entry::Text() const {
 void EventView::Fill() {
     eventCount->SetText(fmt::format("Events: {}", count));
     clicks.clear();
+    // Who reads further down is still there afterwards.
+    const float height = eventList->TotalContentSize.y, place = eventList->ActualScrollOffset().y + height;
     eventList->BeginAdding();
     for (Entry& shown : entries) {
         auto& element = *engine::Template::CopyTree(entry->GetObject(), nullptr, {}).Get<EventEntryElement>();
@@ -75,6 +78,7 @@ void EventView::Fill() {
         eventList->AddToContent(cell);
     }
     eventList->EndAdding();
+    if (height > 0) eventList->SetScroll({0, place - eventList->TotalContentSize.y});
     eventList->GetObject().SetLayerBelow(GetObject().layer);
 }
 

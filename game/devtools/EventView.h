@@ -27,8 +27,8 @@ public:
     FIELD() Handle<engine::Object> closeButton;
     BUTTON(CloseClicked) Event<> CloseButtonClicked;
 
-    void Follow(analytics::Analytics& analytics, const analytics::EventReporter& reporter);
-    void AddEvent(const analytics::LoggedEvent& event);
+    void Follow(analytics::IAnalytics& analytics, const analytics::EventReporter& reporter);
+    void AddEvent(const engine::Json& record);                       // as it goes to the service
     void HideCloseButton() const { closeButton->SetActive(false); }  // for who shows it for good
 
 protected:
@@ -43,7 +43,6 @@ private:
         std::string Text() const;
     };
     void Fill();
-    const analytics::EventReporter* reporter = nullptr;
     std::deque<Entry> entries;  // the newest first
     int count = 0;
     bool isChanged = true;

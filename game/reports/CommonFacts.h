@@ -13,7 +13,7 @@ namespace reports {
 
 std::string PathOf(const FlowStack& flows);  // "MainMapState/CorePlayFlow", the lowest first
 
-// The same, as it holds at any moment.
+// Where in the game the player is at any moment, and how far he has come.
 struct EVENT("PlayerGlobalState", "GlobalState") PlayerFacts : analytics::GlobalState {
     int UserLives = 0;         // The amount of lives the user has.
     int UserProgression = 0;   // The highest level human number that the user can play.
