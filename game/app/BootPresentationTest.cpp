@@ -28,7 +28,7 @@ TEST(BootPresentationTest, AnIntroFilmTakesThePlaceOfTheStartScreen) {
     game.Seconds(2);
     film.SkipClicked.Raise();
     EXPECT_GT(seconds("introSkipped"), tapped + 1);
-    game.Frames(3);
+    game.Seconds(0.5f);
     EXPECT_TRUE(start.IsTerminated());
     EXPECT_EQ(order, "began ended");
     engine::Device::IsScreenSeen = true;

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Lighting.h"
@@ -47,9 +48,12 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
     view->spinner->SetActive(true);
     view->skipButton->SetActive(false);
     bool isSkipped = false;
-    On skip{view->SkipClicked, [&] { isSkipped = true; }};
-    On tap{view->ScreenClicked,
-           [&] { view->skipButton->SetActive(view->keepsSkipButton || !view->skipButton->IsActive()); }};
+    const auto showSkip = [&](bool isShown) { view->skipButton->SetActive(isShown && !isSkipped); };
+    On skip{view->SkipClicked, [&] {
+                isSkipped = true;
+                showSkip(false);
+            }};
+    On tap{view->ScreenClicked, [&] { showSkip(view->keepsSkipButton || !view->skipButton->IsActive()); }};
 
     Reel reel;
     Fiber fetching(Fetch(&reel, name), FiberBucket::Manual);
@@ -76,14 +80,19 @@ Routine<> VideoPlayer::Run(Handle<Film> film, Handle<PlayVideoView> view, const 
     music.sound = film->music;
     engine::Audio::SetSolo(&music);  // nothing else is heard, and the player's switches stay as they are
     if (on.settings.IsAllowedToPlayMusic()) music.Play();
+    float light = 0;
+    const auto shine = [&](float now) {
+        music.SetVolume(now * 0.5f);
+        if (view) view->curtain->SetAlpha(1 - now);
+    };
     for (; view && time < film->length && !*isSkipped; time += engine::Clock::FrameTime()) {
-        const float light = std::clamp(std::min(time, film->length - time) / opening, 0.f, 1.f);
+        light = std::clamp(std::min(time, film->length - time) / opening, 0.f, 1.f);
         film->Show(time);
-        music.SetVolume(light * 0.5f);
-        view->curtain->SetAlpha(1 - light);
+        shine(light);
         if (film->subtitles) view->subtitlesLabel->SetText(film->subtitles->TextAt(time));
         co_await Frame{};
     }
+    if (*isSkipped) co_await foundation::FiberAnimation::Animate(0.3f, [&](float part) { shine(light * (1 - part)); });
 }
 
 }  // namespace video

@@ -68,7 +68,10 @@ TEST_F(VideoTest, ATapShowsTheButtonThatEndsIt) {
     view->ScreenClicked.Raise();
     EXPECT_FALSE(view->skipButton->IsActive());
     view->SkipClicked.Raise();
-    game.Frames(2);
+    game.Frames(5);
+    const float dark = view->curtain->Alpha();
+    EXPECT_TRUE(dark > 0 && dark < 1) << "it does not vanish at once";
+    game.Seconds(0.4f);
     EXPECT_TRUE(film.IsTerminated());
     EXPECT_EQ(engine::Scene::FindAll<Film>().size(), 0u);
 }

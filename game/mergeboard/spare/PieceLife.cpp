@@ -4,11 +4,23 @@ namespace mergeboard {
 
 bool PieceLife::Lock(const Piece& piece, const void* owner) {
     if (!IsLocked(piece) && IsBusy(piece)) return false;
-    return owners.try_emplace(piece.Number, owner).first->second == owner;
+    const auto [place, isNew] = owners.try_emplace(piece.Number, owner);
+    const bool isHis = place->second == owner;
+    if (isNew) BusynessChanged.Raise(piece.Number);
+    return isHis;
 }
 void PieceLife::Unlock(const Piece& piece, const void* owner) {
-    if (const auto found = owners.find(piece.Number); found != owners.end() && found->second == owner)
-        owners.erase(found);
+    const auto found = owners.find(piece.Number);
+    if (found == owners.end() || found->second != owner) return;
+    owners.erase(found);
+    BusynessChanged.Raise(piece.Number);
+}
+void PieceLife::UnlockAll(const void* owner) {
+    std::vector<int> free;
+    for (auto& [piece, its] : owners)
+        if (its == owner) free.push_back(piece);
+    for (const int piece : free) owners.erase(piece);
+    for (const int piece : free) BusynessChanged.Raise(piece);
 }
 
 void PieceLife::Die(PiecePtr piece) {

@@ -15,18 +15,15 @@ class PieceLife {
 public:
     explicit PieceLife(Board& board) : board(board) {}
 
+    Event<int> BusynessChanged;  // of the piece with this number: it is busy, or somebody's, or no longer
     void SetBusy(const Piece& piece, bool isBusy) {
-        if (isBusy)
-            busy.insert(piece.Number);
-        else
-            busy.erase(piece.Number);
+        if (isBusy ? busy.insert(piece.Number).second : busy.erase(piece.Number) > 0)
+            BusynessChanged.Raise(piece.Number);
     }
     bool IsBusy(const Piece& piece) const { return IsLocked(piece) || busy.contains(piece.Number); }
     bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
-    void UnlockAll(const void* owner) {
-        std::erase_if(owners, [=](auto& one) { return one.second == owner; });
-    }
+    void UnlockAll(const void* owner);
     bool IsLocked(const Piece& piece) const { return owners.contains(piece.Number); }
 
     Event<const PiecePtr&> DeathSequenceStarted, PieceCollectedForGoal;

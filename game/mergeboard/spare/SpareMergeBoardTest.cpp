@@ -83,7 +83,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
 
     const Board reopened(Content().Pieces, board.Save());
     EXPECT_EQ(reopened.Get({0, 0})->FindState<HealthState>()->HitPoints, 1);
-    life.SetBusy(*rose, true);
+    int changes = 0;
+    On changed{life.BusynessChanged, [&] { ++changes; }};
+    for (int i = 0; i < 2; ++i) life.SetBusy(*rose, true);
+    EXPECT_EQ(changes, 1);
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is busy";
     EXPECT_FALSE(life.Lock(*rose, &board));
@@ -91,7 +94,8 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     EXPECT_TRUE(life.Lock(*rose, &board));
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
-    life.Unlock(*rose, &board);
+    life.UnlockAll(&board);
+    EXPECT_EQ(changes, 4);
     isShielded = true;
     attacks.CreateAttackScope()->DirectHit(rose);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it refuses";
