@@ -1105,6 +1105,7 @@ TEST_F(MergeBoardEventTest, JustBeforeTheGoodsChangeNobodyPaysForOthers) {
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
     game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1");
     const auto& refresh = *game.View<MergeShopView>()->refresh;
+    EXPECT_TRUE(game.View<MergeShopView>()->timer->text.starts_with("Refreshes in: 7:59:"));
     for (auto& [left, isOpen] : {std::pair(302, true), {300, false}, {2, false}, {-1, true}}) {
         const int64_t change = feature->shop.GetSecondsToNextRefresh() - left;
         engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + change * 1000);

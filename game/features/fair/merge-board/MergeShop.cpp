@@ -247,10 +247,16 @@ std::optional<OfferPerShopProgress> MergeEnergyShopProgress::GetOffer() const {
 
 // ---- The stall ----
 
+// "7:59:25", as the clocks on the board have it.
+static std::string TimeLeft(int64_t seconds) {
+    constexpr int64_t minute = 60, hour = 60 * minute, day = 24 * hour;
+    return seconds < day ? fmt::format("{}:{:02}:{:02}", seconds / hour, seconds / minute % 60, seconds % minute)
+                         : L::FormatSecondsAsColumnSeparated(seconds, "", DetailedDaysFormatting);
+}
+
 void MergeShopView::ShowTime(const MergeShop& shop) {
     const int64_t left = shop.GetSecondsToNextRefresh();
-    const std::string text =
-        left > 0 ? L::Format("Refreshes in: {0}", L::FormatSecondsAsColumnSeparated(left, "", HideHoursIfZero)) : "";
+    const std::string text = left > 0 ? L::Format("Refreshes in: {0}", TimeLeft(left)) : "";
     if (timer->text != text) timer->SetText(text);
     const auto price = shop.RefreshPrice();
     refresh->GetObject().SetActive(price.has_value());
