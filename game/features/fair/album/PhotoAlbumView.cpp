@@ -187,6 +187,12 @@ static Routine<> Resize(Handle<Object> label, float from, float to) {
     });
 }
 
+void PhotoAlbumView::HandlePlayButtonClicked() {
+    if (infoOverlay->IsActive()) return OverlayClicked.Raise();
+    if (shade->GetObject().IsActive()) return TappedToContinue.Raise();
+    Wanted = Page::None;
+}
+
 Routine<> PhotoAlbumView::AnimateOut() {
     std::vector<Routine<>> both;
     both.push_back(UIView::AnimateOut());

@@ -76,7 +76,7 @@ public:
     enum class Page { Rewards, Collection, None };
     std::optional<Page> Wanted;
 
-    HANDLER void HandlePlayButtonClicked() { Wanted = Page::None; }
+    HANDLER void HandlePlayButtonClicked();  // or the phone's back key: that first leads back from what is near
     HANDLER void HandleCollectionTabOpenerButtonClicked() { Wanted = Page::Collection; }
     HANDLER void HandleRewardsTabOpenerButtonClicked() { Wanted = Page::Rewards; }
     HANDLER void HandleOutsideClicked() { Wanted = collection->IsActive() ? Page::Rewards : Page::None; }

@@ -653,7 +653,13 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     EXPECT_EQ(Inventory().Coins(), coins + 7);
     game.Play(
         "tap PhotoAlbumView(Clone)/book/rewards/play\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
-    EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
+    auto& overlay = *game.View<album::PhotoAlbumView>()->infoOverlay;
+    EXPECT_FALSE(overlay.IsActive());
+    game.Play("tap PhotoAlbumView(Clone)/book/rewards/info\nwait 1");
+    EXPECT_TRUE(overlay.IsActive());
+    game.Play("key escape\nwait 1");
+    ASSERT_TRUE(game.View<album::PhotoAlbumView>()) << "the back key leads back to the page";
+    EXPECT_FALSE(overlay.IsActive());
 }
 
 TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
