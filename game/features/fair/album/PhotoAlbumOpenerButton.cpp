@@ -27,19 +27,23 @@ void PhotoAlbumOpenerButton::ShowNews() const {
 
 Routine<> PhotoAlbumOpenerButton::Fill() {
     const Handle<PhotoAlbumOpenerButton> self = this;
-    for (auto& way : album->WayFrom(std::exchange(shownFilm, album->Film()))) {
-        next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
-        co_await bar->Animate(way.From, way.To, way.Length, 0.6f);
-        if (!self) co_return;
-        if (way.To < way.Length) break;
-        audio::Sounds::Play("Present");
-        ShowNews();
-        const Handle<Object> prize = &next->GetObject();
-        co_await foundation::FiberAnimation::Animate(0.5f, [prize](float part) {
-            if (prize) prize->transform.SetLocalScale(1 + 0.5f * std::sin(part * 3.14159f));
-        });
-        if (!self) co_return;
-    }
+    const Handle<Object> prize = &next->GetObject();
+    OnExit calm{[prize] {
+        if (prize) prize->transform.SetLocalScale(1);
+    }};
+    while (shownFilm < album->Film())  // more may come meanwhile
+        for (auto& way : album->WayFrom(std::exchange(shownFilm, album->Film()))) {
+            next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
+            co_await bar->Animate(way.From, way.To, way.Length, 0.6f);
+            if (!self) co_return;
+            if (way.To < way.Length) break;
+            audio::Sounds::Play("Present");
+            ShowNews();
+            co_await foundation::FiberAnimation::Animate(0.5f, [prize](float part) {
+                if (prize) prize->transform.SetLocalScale(1 + 0.5f * std::sin(part * 3.14159f));
+            });
+            if (!self) co_return;
+        }
     Refresh();
 }
 

@@ -541,6 +541,11 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenAtTheBoardFillsItsBar) {
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 2, "Gift");
     game.Seconds(1);
     EXPECT_TRUE(opener.bar->progressLabel->text.starts_with("2/")) << opener.bar->progressLabel->text;
+    for (int i = 0; i < 30; ++i, game.Seconds(0.1f)) Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
+    game.Seconds(5);
+    EXPECT_NEAR(opener.next->GetTransform().LocalScale().x, 1, 0.001f) << "it has sprung for each step";
+    const auto way = feature->album.WayFrom(32).back();
+    EXPECT_EQ(opener.bar->progressLabel->text, fmt::format("{}/{}", way.To, way.Length));
 }
 
 TEST_F(MergeBoardEventTest, NewsOfAnOldFairLeavesTheFilmOfTheNextOneAlone) {

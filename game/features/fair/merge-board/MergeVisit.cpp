@@ -93,8 +93,7 @@ void MergeVisit::Listen() {
     });
     listen(needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (view && change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
-        if (opener && change.Item == InventoryItem::PhotoAlbumCurrency && change.ChangeByAmount > 0)
-            filling.Start(opener->Fill());
+        if (change.Item == InventoryItem::PhotoAlbumCurrency) FillAlbum();
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
@@ -356,12 +355,17 @@ Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
         flight->AddAnimatingItem(InventoryItem::PhotoAlbumCurrency, amount);
         co_await flight->Animate([from](auto&) { return from; }, false);  // the counters go on, too
     }
-    if (opener) filling.Start(opener->Fill());
+    FillAlbum();
+}
+
+void MergeVisit::FillAlbum() {
+    if (opener && filling.IsTerminated()) filling.Start(opener->Fill());
 }
 
 Routine<> MergeVisit::ShowAlbum() {
     if (!co_await event.albumAssets.FetchNow(needs.downloads)) co_return;
     co_await event.albumFlow.Run();
+    filling.Terminate();
     if (opener) opener->Refresh();
 }
 

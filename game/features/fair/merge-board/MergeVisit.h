@@ -52,6 +52,7 @@ private:
     Routine<> ShowEnergyShop();
     Routine<> ShowShop();
     Routine<> ShowFilm(int amount, Vec3 from);
+    void FillAlbum();  // its bar, with all that has come
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
     Routine<bool> PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag);
