@@ -1,6 +1,8 @@
 #include "engine/base/Threads.h"
 #include "game/analytics/Analytics.h"
 #include "game/analytics/AnalyticsTestTypes.h"
+#include "game/analytics/GlobalStates.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 
 using namespace analytics;
 
@@ -40,4 +42,23 @@ TEST(Analytics, OtherThreadsTellInTheNextFrame) {
     engine::MainThread::RunPosted();
     ASSERT_EQ(service.Recent().size(), 3u);
     EXPECT_EQ((*service.Last("coinsFound"))["Amount"].Int(), 3);
+}
+
+TEST(Analytics, AFactIsToldWhenItChangesAndAQuietOneWithTheNext) {
+    Analytics service;
+    foundation::MemoryStorage storage;
+    const GlobalStates states(service, storage);
+    WeatherFacts weather;
+    service.RegisterState<WeatherFacts>([&](WeatherFacts& facts) { facts = weather; }, {"Wind"});
+    auto told = [&](int rain, int wind) {
+        weather.Rain = rain;
+        weather.Wind = wind;
+        const size_t before = service.Recent().size();
+        service.LogEvent(CoinsFoundEvent{});
+        return service.Recent().size() - before == 1 ? "" : service.Last("WeatherGlobalState")->Write();
+    };
+    EXPECT_EQ(told(0, 0), R"({"Rain":0,"Wind":0})") << "for the first time";
+    EXPECT_EQ(told(0, 0), "");
+    EXPECT_EQ(told(0, 3), "");
+    EXPECT_EQ(told(1, 4), R"({"Rain":1,"Wind":4})");
 }

@@ -11,5 +11,8 @@ struct EVENT("coinsFound", "Test") CoinsFoundEvent : BasicEvent {
     int64_t Id = 0;
     DateTime When = DateTime::FromUnix(1.5);
 };
+struct EVENT("WeatherGlobalState", "Test") WeatherFacts : GlobalState {
+    int Rain = 0, Wind = 0;
+};
 
 }  // namespace analytics

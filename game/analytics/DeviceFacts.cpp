@@ -10,8 +10,6 @@ namespace analytics {
 using engine::Phone;
 using platform::SystemInfo;
 
-const std::set<std::string> DeviceFactsReader::quiet{"AvailableExternalStorage", "AvailableInternalStorage"};
-
 std::string OperatingSystemOf(std::string_view text, std::string_view model) {
     const std::string name = engine::ToLower(text);
     auto has = [&](auto... words) { return ((name.find(words) != name.npos) || ...); };

@@ -43,7 +43,6 @@ struct EVENT("DeviceGlobalState", "GlobalState") DeviceFacts : GlobalState {
 class DeviceFactsReader {
 public:
     void Fill(DeviceFacts& facts, const std::string& installId);
-    static const std::set<std::string> quiet;  // change all the time, and matter little
 
 private:
     std::optional<DeviceFacts> known;

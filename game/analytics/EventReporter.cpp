@@ -45,8 +45,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
       staging(storage, installId, SenderOptions("staging", stagingCollector)),
       lastActiveTime(ReadTime(lastActive->Load())) {
     const std::deque<LoggedEvent> earlier = analytics.Recent();  // told before anybody listened
-    analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); },
-                                         DeviceFactsReader::quiet);
+    analytics.RegisterState<DeviceFacts>([this](DeviceFacts& facts) { device.Fill(facts, this->installId.Get()); });
     logged = On(analytics.EventLogged, [this](const LoggedEvent& event) {
         Record(event, event.Name == gameEnded ? lastActiveTime : Now(), SessionOf(event.Name));
     });
