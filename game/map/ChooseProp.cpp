@@ -144,7 +144,7 @@ bool ChoosePropFlow::MayKeep(const MapPropVariation& variation) const {
 
 void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
     if (selected) {
-        highlight.Restore();
+        prop ? highlight.Restore() : highlight.Leave();
         selected->SetCurrentVariation(previousId);
     }
     selected = prop;
@@ -234,7 +234,7 @@ Routine<> ChoosePropFlow::Run() {
     bystanders.reset();
     tapped.End();
     selection.Terminate();
-    highlight.Restore();
+    highlight.Leave();
     if (selected && (request.isForced || SproutworkSetup::Get().animateAllPropChanges)) {
         const Handle<MapProp> built = selected;
         if (request.waitForAnimation) {

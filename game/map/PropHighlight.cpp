@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/foundation/FiberAnimation.h"
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
 
@@ -10,10 +11,23 @@ namespace map {
 namespace {
 
 enum Order { Veil = 10, Halo, Prop };  // above everything else on the map
+constexpr float fading = 0.2f;         // seconds, of the veil
+
+using Materials = std::vector<std::unique_ptr<engine::Material>>;
+
+void SetAlpha(const Materials& materials, float alpha) {
+    for (auto& one : materials) one->floats["_Alpha"] = alpha;
+}
+
+Routine<> Lift(Handle<Object> veil, Materials materials) {
+    OnExit gone{[&] {
+        if (veil) veil->DestroyNow();
+    }};
+    co_await foundation::FiberAnimation::Animate(fading, [&](float part) { SetAlpha(materials, 1 - part); });
+}
 
 engine::MeshRenderer& AddPicture(const std::string& name, Object& parent, const Rect& place,
-                                 const Handle<engine::Texture>& texture,
-                                 std::vector<std::unique_ptr<engine::Material>>& materials, int order) {
+                                 const Handle<engine::Texture>& texture, Materials& materials, int order) {
     Object& object = Object::Create(name, &parent);
     object.layer = Map::Layer;
     object.transform.SetRotation(ClientGameSetup::Get().Rotation());
@@ -77,9 +91,17 @@ void PropHighlight::Raise(Raised& one) {
 Routine<> PropHighlight::Glow() {
     for (float time = 0;; co_await Frame{}) {
         time += speed * engine::Clock::FrameTime();
+        shownFor += engine::Clock::FrameTime();
+        SetAlpha(materials, std::min(shownFor / fading, 1.f));
         for (auto& one : raised)
             if (one.picture) one.picture->SetGlow(strength * (0.5f - 0.5f * std::cos(time)));
     }
+}
+
+void PropHighlight::Leave() {
+    if (veil) foundation::FiberCtrl::Pool.Run(Lift(veil, std::move(materials)), true);
+    veil = nullptr;
+    Restore();
 }
 
 void PropHighlight::Restore() {

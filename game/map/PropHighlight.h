@@ -15,6 +15,7 @@ public:
     ~PropHighlight() { Restore(); }
     void Show(MapProp& prop);
     void Restore();
+    void Leave();  // the same, but the veil goes softly
 
 private:
     struct Raised {
@@ -30,6 +31,7 @@ private:
     std::vector<Raised> raised;
     std::vector<std::unique_ptr<engine::Material>> materials;
     Handle<Object> veil;
+    float shownFor = 0;  // seconds, whatever it has shown
     Fiber glow;
 };
 
