@@ -52,6 +52,10 @@ TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
     EXPECT_EQ(changes, 1);
     EXPECT_TRUE(toggle.IsOn());
     EXPECT_FALSE(game.View<EnableSystemNotificationsView>());
+    const std::string before = std::exchange(phone.id, "newer");
+    game.Play("key escape\nwait 1\ntap SettingsButton\nuntil SettingsView\nwait 1");
+    EXPECT_EQ(game.Get<PushNotifications>().GetToken(), "device-newer");
+    phone.id = before;
     game.Play("tap NotificationsSwitch\nwait 1");
     EXPECT_FALSE(toggle.IsOn());
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());

@@ -4,6 +4,12 @@
 
 namespace features::notifications {
 
+bool NotificationsToggle::Read() const {
+    const bool isOn = IsOn();
+    if (isOn) needs.push.RequestAuthorization();  // nobody is asked: his phone may have another token by now
+    return isOn;
+}
+
 void NotificationsToggle::Set(bool on) {
     on ? needs.local.EnableNotifications() : needs.local.DisableNotifications();
     needs.push.Enable(on);

@@ -26,12 +26,13 @@ struct NotificationsToggle : composition::SystemComposer {
     } needs;
     Event<> NotificationsEnabledChanged;  // by this switch
     Fiber asking;
-    settings::SettingsSwitch line{needs.areas, "Settings/NotificationsToggleButton", [this] { return IsOn(); },
+    settings::SettingsSwitch line{needs.areas, "Settings/NotificationsToggleButton", [this] { return Read(); },
                                   [this](bool on) { Set(on); }};
     On answered{platform::ActivityManager::onRequestPermissionsResultEvent, [this](bool) { line.Refresh(); }};
     bool IsOn() const { return needs.local.AreNotificationsEnabled() && needs.phone.IsRegisteredForNotifications(); }
 
 private:
+    bool Read() const;  // as it is shown
     void Set(bool on);
     Routine<> AskPhone();
 };
