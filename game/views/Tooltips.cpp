@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"
+#include "game/ui/ScrollPanel.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 
@@ -151,7 +152,37 @@ void RewardTooltip::Initialize(const std::string& text) {
 }
 
 void RewardTooltip::Place() {
-    if (boxSprite) KeepInView(boxSprite->GetObject(), GetTransform());
+    if (!boxSprite) return;
+    KeepInView(boxSprite->GetObject(), GetTransform());
+    KeepInList();
+}
+
+// Above one of the first rows it would be cut off.
+void RewardTooltip::KeepInList() {
+    auto* list = GetObject().FindAbove<ui::UIScrollablePanel>();
+    if (!list || !boxSprite->GetObject().FindChild("arrow")) return;
+    if (isTurned) Turn();
+    const Rect room = GetElement(list->GetObject())->GetRectInWorldPos();
+    const auto edge = [&](float side) {
+        return GetTransform().PointToWorld({0, boxSprite->LocalPosition().y + side * boxSprite->Size().y / 2, 0}).y;
+    };
+    const float cutAbove = edge(1) - room.Top();
+    if (cutAbove <= 0) return;
+    Turn();
+    if (room.y - edge(-1) > cutAbove) Turn();  // there is even less room below
+}
+
+void RewardTooltip::Turn() {
+    isTurned = !isTurned;
+    Object& box = boxSprite->GetObject();
+    const auto moveTo = [](Object& part, float y) {
+        const Vec3 place = part.transform.LocalPosition();
+        part.transform.SetLocalPosition({place.x, y, place.z});
+    };
+    moveTo(box, -box.transform.LocalPosition().y - 2 * GetTransform().LocalPosition().y);
+    Object& arrow = *box.FindChild("arrow");
+    moveTo(arrow, -arrow.transform.LocalPosition().y);
+    arrow.transform.SetLocalAngles({0, 0, isTurned ? 180 : 0});
 }
 
 std::vector<UILabel*> RewardTooltip::Amounts() const {

@@ -92,7 +92,9 @@ protected:
 
 private:
     std::vector<UILabel*> Amounts() const;
-    bool initialized = false;
+    void KeepInList();
+    void Turn();  // between above and below what it explains
+    bool initialized = false, isTurned = false;
 };
 
 }  // namespace views

@@ -7,6 +7,7 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/ui/Label.h"
+#include "game/ui/ListPanels.h"
 #include "game/ui/Sprite.h"
 #include "game/views/spare/AlignedTooltip.h"
 
@@ -54,6 +55,25 @@ TEST_F(TooltipsTest, ABubbleAtTheEdgePointsToWhatItExplains) {
         };
         EXPECT_NEAR(inView(tooltip.boxSprite->GetObject()), box, 0.1f) << place;
         EXPECT_NEAR(inView(*tooltip.boxSprite->GetObject().FindChild("arrow")), place, 0.1f);
+        tooltip.HideInstantly();
+    }
+}
+
+// Above the first row the list would cut it off.
+TEST_F(TooltipsTest, ABubbleInAListOpensWhereThereIsRoom) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    Object& list = Object::Create("list", &view.GetObject());
+    list.Add<UIElement>().mSize = {584, 460};
+    list.Add<ui::UIListPanel>();
+    Object& present = Object::Create("present", &list);
+    auto& tooltip = Create<RewardTooltip>("Kinds/goodstip", &present);
+    tooltip.GetTransform().SetLocalPosition({0, 30, 0});
+    tooltip.Initialize({{"Coin", "5"}});
+    for (auto [row, isAbove] : {std::pair(188.f, false), {20.f, true}, {188.f, false}, {-188.f, true}}) {
+        present.transform.SetLocalPosition({0, row, 0});
+        tooltip.ShowInstantly();
+        const Vec3 box = present.transform.PointFromWorld(tooltip.boxSprite->GetTransform().Position());
+        EXPECT_NEAR(box.y, isAbove ? 106 : -106, 0.1f) << row;
         tooltip.HideInstantly();
     }
 }
