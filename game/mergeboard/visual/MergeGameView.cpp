@@ -134,12 +134,12 @@ void PieceInfoView::Show(const MergeGame& game) {
     const bool hasFilm = price.value_or(0) > 0 && MayHaveFilm && MayHaveFilm(*piece);
     SetShown(film, hasFilm);
     const bool hasButton = sell->GetObject().IsActive() || price || !pictured.empty();
-    text->GetTransform().SetLocalPosition({hasFilm     ? -88
+    text->GetTransform().SetLocalPosition({hasFilm     ? -81
                                            : hasButton ? -54
                                            : piece     ? 40
                                                        : 0,
                                            0, text->GetTransform().LocalPosition().z});
-    ui::GetElement(text->GetObject())->SetSize({hasFilm ? 250 : hasButton ? 318 : 460, 62});
+    ui::GetElement(text->GetObject())->SetSize({hasFilm ? 266 : hasButton ? 318 : 460, 62});
 
     const auto say = [this](const std::string& words) {  // its lines are laid out anew each time
         if (text->Text() != words) text->SetText(words);
@@ -409,9 +409,12 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     slot->IsLeaving = true;
     Handle<MergeGameView> self = this;
     ++board->Locks;
-    OnExit done{[self, slot] {
+    const int gifts = objective.PieceReward.empty() ? 0 : 1;
+    board->ExpectGifts(gifts);
+    OnExit done{[self, slot, gifts] {
         if (!self || !self->game) return;
         --self->board->Locks;
+        self->board->ExpectGifts(-gifts);
         self->Refresh();
         self->leaving.Run(self->SeeOff(slot), true);
     }};
@@ -428,7 +431,7 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
     co_await FiberHelper::RunParallel(std::move(flights));
     Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
     ObjectiveServed.Raise(objective, *slot);
-    if (!objective.PieceReward.empty()) board->FlyToBox(objective.PieceReward, slot->piece->GetTransform().Position());
+    if (gifts > 0) board->FlyToBox(objective.PieceReward, gifts, slot->piece->GetTransform().Position());
 }
 
 // Others are served meanwhile.

@@ -5,6 +5,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
 namespace mergeboard {
@@ -44,7 +45,10 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
     listen(game->GetBoard().PieceAdded, [this](const PiecePtr& piece) { Add(piece); });
     listen(game->GetBoard().PieceRemoved, [this](const PiecePtr& piece) { Removed(piece); });
     listen(game->HandledInput, [this](const MergeInputResult& result) { Play(result); });
-    listen(game->SelectedPieceChanged, [this] { StopHint(); });
+    listen(game->SelectedPieceChanged, [this] {
+        StopHint();
+        selectedFor = 0;
+    });
     listen(game->WaitEnded, [this](const PiecePtr& piece) {
         if (auto* visual = Find(piece)) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
     });
@@ -104,16 +108,17 @@ Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePi
     const Vec2 origin(game->GetBoard().Columns() / 2, 0);
     for (auto& [_, visual] : visuals) {
         if (!visual || !visual->body->IsActive() || (popsUp && !popsUp(*visual))) continue;
-        visual->body->transform.SetLocalScale(0.001f);
+        const Handle<Object> whole = &visual->GetObject();  // with its clock, and whatever else hangs on it
+        whole->transform.SetLocalScale(0.001f);
         const Coord at = visual->Piece->At;
         const float delay = glm::length(Vec2(at.x, at.y) - origin) / (15 * speed);
-        visual->React([](this auto, Handle<Object> body, float delay) -> Routine<> {
-            OnExit rest{[body] {
-                if (body) body->transform.SetLocalScale(1);
+        visual->React([](this auto, Handle<Object> piece, float delay) -> Routine<> {
+            OnExit rest{[piece] {
+                if (piece) piece->transform.SetLocalScale(1);
             }};
             co_await Wait{delay};
-            co_await Bounce(body, 0.2f, 1.14f, 0.38f);
-        }(visual->body, delay));
+            co_await Bounce(piece, 0.2f, 1.14f, 0.38f);
+        }(whole, delay));
     }
     co_await Wait{0.75f / speed};
 }
@@ -185,13 +190,16 @@ void VisualMergeBoard::RefreshAll() {
 }
 
 // Not while the piece is more than half a cell away.
-void VisualMergeBoard::ShowSelection() {
+void VisualMergeBoard::ShowSelection(float dt) {
     const auto& piece = game->SelectedPiece();
     const auto* visual = Find(piece);
     const bool isAtHome =
         visual && glm::distance(Vec2(visual->GetTransform().LocalPosition()), PlaceOf(piece->At)) <= cell / 2;
     if (selection->IsActive() != isAtHome) selection->SetActive(isAtHome);
-    if (isAtHome) selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
+    if (!isAtHome) return;
+    selection->transform.SetLocalPosition({PlaceOf(piece->At), selectionZ});
+    selectedFor += dt;
+    selection->Get<ui::UISprite>()->SetAlpha(std::min(selectedFor / 0.15f, 1.0f));
 }
 
 Vec3 VisualMergeBoard::WorldPosition(Coord at) const { return content->transform.PointToWorld({PlaceOf(at), 0}); }
@@ -427,6 +435,7 @@ Routine<> VisualMergeBoard::Leave(Handle<VisualMergePiece> piece, float duration
         if (!piece) return;
         piece->body->transform.SetLocalScale(piece->Piece->IsMain() ? 1 - part : 1 + part * 0.35f);
         piece->icon->SetAlpha(1 - part);
+        piece->number->SetAlpha(1 - part);
     });
 }
 
@@ -449,19 +458,37 @@ Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, flo
     });
 }
 
-void VisualMergeBoard::FlyToBox(const std::string& piece, Vec3 from, std::optional<int> layer) {
-    for (auto& [_, box] : visuals) {
-        if (!box || !box->Piece->Is(PieceRole::RewardBox)) continue;
-        auto& gift = NewVisual();
-        gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
-        gift.GetTransform().SetPosition({Vec2(from), -120});
-        if (layer) gift.GetObject().SetLayerBelow(*layer);
-        shows.Run(Arrive(&gift, box), true);
-        return;
-    }
+VisualMergePiece* VisualMergeBoard::FindBox() const {
+    for (auto& [_, box] : visuals)
+        if (box && box->Piece->Is(PieceRole::RewardBox)) return box.Get();
+    return nullptr;
 }
-Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, Handle<VisualMergePiece> box) {
-    co_await FlyAway(gift, box->GetTransform().Position(), 0);
+void VisualMergeBoard::ExpectGifts(int more) {
+    auto* box = FindBox();
+    if (!box) return;
+    box->Coming += more;
+    box->Refresh(*game);
+}
+bool VisualMergeBoard::AreGiftsFlying() const {
+    const auto* box = FindBox();
+    return box && box->Coming > 0;
+}
+void VisualMergeBoard::FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer) {
+    if (!FindBox()) return;
+    auto& gift = NewVisual();
+    gift.icon->SetSprite(game->Pieces().Get(piece).Icon());
+    gift.number->SetText(amount > 1 ? fmt::format("x{}", amount) : "");
+    gift.GetTransform().SetPosition({Vec2(from), -120});
+    if (layer) gift.GetObject().SetLayerBelow(*layer);
+    shows.Run(Arrive(&gift, amount), true);
+}
+Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount) {
+    const Handle<VisualMergePiece> box = FindBox();
+    ExpectGifts(amount);
+    {
+        OnExit isThere{[this, amount] { ExpectGifts(-amount); }};
+        co_await FlyAway(gift, box->GetTransform().Position(), 0);
+    }
     if (!box) co_return;
     Sounds::Play("Land");
     co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
@@ -489,7 +516,7 @@ void VisualMergeBoard::Update() {
         if (visual->glow->GetObject().IsActive())
             visual->glow->GetTransform().SetLocalScale(1 + 0.06f * std::sin(time * 2.6f + static_cast<float>(number)));
     }
-    ShowSelection();
+    ShowSelection(dt);
     if (selection->IsActive()) selection->transform.SetLocalScale(1 + 0.02f * std::sin(time * 5));
 }
 

@@ -43,6 +43,7 @@ public:
     FIELD() Handle<Object> halves;                   // parts it, for who wants two kinds
 
     PiecePtr Piece;
+    int Coming = 0;  // gifts that still fly to it: it shows them once they are there
 
     void Show(const MergeGame& game, const PiecePtr& piece);
     void Refresh(const MergeGame& game);  // its state, often
@@ -98,8 +99,10 @@ public:
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
     // To a place in the world, where it disappears.
     Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay);
-    // A gift, on its way into the reward box; also in front of other views.
-    void FlyToBox(const std::string& piece, Vec3 from, std::optional<int> layer = {});
+    // A gift, or several of one kind, on its way into the reward box; also in front of other views.
+    void FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer = {});
+    void ExpectGifts(int more);  // that are in it already, and still have to fly there; less than 0: they have
+    bool AreGiftsFlying() const;
     void RefreshAll();  // after something else than an input has changed the board
 
     HANDLER void OnPress(bool pressed);
@@ -117,7 +120,7 @@ private:
     void Removed(const PiecePtr& piece);
     void Play(const MergeInputResult& result);
     void PlayLeaving(const MergeInputResult& result);
-    void ShowSelection();
+    void ShowSelection(float dt);
     void UpdateDrag(float dt);
     void UpdateHint(float dt);
     void StopHint();
@@ -133,7 +136,8 @@ private:
     Routine<> Slide(Handle<VisualMergePiece> piece, float duration);
     Routine<> Flight(Handle<VisualMergePiece> piece, Vec2 from);
     Routine<> Nudge(Handle<VisualMergePiece> piece, Vec2 way);
-    Routine<> Arrive(Handle<VisualMergePiece> gift, Handle<VisualMergePiece> box);
+    VisualMergePiece* FindBox() const;
+    Routine<> Arrive(Handle<VisualMergePiece> gift, int amount);
     Routine<> Leave(Handle<VisualMergePiece> piece, float duration);
 
     MergeGame* game = nullptr;
@@ -148,7 +152,7 @@ private:
     Vec2 pressedAt{0, 0}, heldPlace{0, 0}, heldSpeed{0, 0};
     bool isDrag = false, isReleased = false;
 
-    float idle = 0, time = 0;
+    float idle = 0, time = 0, selectedFor = 0;
     std::vector<Handle<VisualMergePiece>> hinted;
     bool isSuggesting = false;
     FiberRunner shows;

@@ -26,12 +26,13 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     bool spawns = false;
     if (Piece->Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
-        spawns = !waiting.empty();
+        const int inside = static_cast<int>(waiting.size()) - Coming;
+        spawns = inside > 0;
         if (spawns)
-            text = std::to_string(waiting.size());
+            text = std::to_string(inside);
         else
             sprite += "Low";  // it is shut
-        wishIcon->SetSprite(spawns ? game.Pieces().Get(waiting.back()).Icon() : "");
+        wishIcon->SetSprite(spawns ? game.Pieces().Get(waiting[static_cast<size_t>(inside - 1)]).Icon() : "");
         wish->GetObject().SetActive(spawns && !board.IsCovered(Piece->At));
     } else if (Piece->Spawner) {
         spawns = game.CanSpawn(*Piece);
@@ -71,7 +72,7 @@ void VisualMergePiece::RefreshHunger(const MergeGame& game) {
         if (missing.empty() && std::ranges::count(consumer.ConsumedPiecesIds, food.Piece) < food.Amount)
             missing = food.Piece;
     isHungry = !consumer.WasMaxLevelReached && !missing.empty() && !game.GetBoard().IsCovered(Piece->At);
-    if (isHungry) wishIcon->SetSprite(game.Pieces().Get(missing).Icon());
+    if (isHungry && !wish->GetObject().IsActive()) wishIcon->SetSprite(game.Pieces().Get(missing).Icon());
     halves->SetActive(definition.Eats.size() > 1);
 
     const float now = static_cast<float>(consumer.ConsumedPiecesIds.size()) /

@@ -892,6 +892,22 @@ TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
     }
 }
 
+TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
+    feature->Content();
+    feature->content->Objectives.Objectives = {
+        {.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true, .PieceReward = "Box1"}};
+    auto& view = JoinAsOldHand();
+    const auto& pieces = view.Game()->GetBoard().Pieces();
+    const auto& chest = *view.board->Find(*std::ranges::find(pieces, "RewardBox", &Piece::Id));
+    Put(view, "Rose2");
+    view.Refresh();
+    game.Play("wait 2\ntap first/card/serve\nwait 0.4");
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
+    EXPECT_EQ(chest.number->text, "");
+    game.Seconds(2);
+    EXPECT_EQ(chest.number->text, "1");
+}
+
 TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasPressed) {
     auto& view = JoinAsOldHand();
     game.Seconds(2);
@@ -1045,7 +1061,7 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     Join();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     auto& chest = feature->fair.Data()->RewardedPiecesQueue;
-    game.Play("tap shop\nwait 1\ntap a/buy\nwait 1\ntap a/buy\nwait 1");
+    game.Play("tap shop\nwait 1\ntap a/buy\nwait 2\ntap a/buy\nwait 2");
     EXPECT_EQ(chest, (std::vector<std::string>{"Box1", "Box1"}));
     EXPECT_EQ(Inventory().Coins(), 940);
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
@@ -1060,6 +1076,17 @@ TEST_F(MergeBoardEventTest, TheStallSellsEachThingSoOftenAndRestocks) {
     EXPECT_TRUE(feature->shop.GetOffers()[0].IsSoldOut());
     feature->shop.ForceRegenerate();
     EXPECT_EQ(feature->shop.GetOffers()[0].Config.OfferId, "FreeTea3");
+}
+
+TEST_F(MergeBoardEventTest, WhatIsBoughtAtTheStallComesOnceItsCoinsAreThere) {
+    auto& view = JoinAsOldHand();
+    Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
+    const auto shownCoins = [&] { return feature->needs.shown.GetVisualAmount(InventoryItem::Coin); };
+    game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1\ntap a/buy\nstep 5");
+    EXPECT_EQ(Inventory().Coins(), 970);
+    for (int frame = 0; frame < 300 && !view.board->AreGiftsFlying(); ++frame) game.Frames(1);
+    EXPECT_TRUE(view.board->AreGiftsFlying());
+    EXPECT_EQ(shownCoins(), 970);
 }
 
 TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {

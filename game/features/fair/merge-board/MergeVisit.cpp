@@ -462,10 +462,8 @@ Routine<> MergeVisit::ShowShop() {
     bool wantsOther = false;
     On buy{shop->BuyClicked, [&](int place) { wanted = place; }};
     On other{shop->RefreshClicked, [&] { wantsOther = true; }};
-    On changed{event.shop.NewSeed, [&] {
-                   audio::Sounds::Play("Shuffle");
-                   show();
-               }};
+    bool hasOthers = false;
+    On changed{event.shop.NewSeed, [&] { hasOthers = true; }};
     On priced{needs.store.products.StoreProductsUpdated, show};
     On merged{event.fair.Changed, show};  // his other phone may have bought some of it
     On configured{needs.configuration.ConfigurationUpdated, show};
@@ -487,6 +485,10 @@ Routine<> MergeVisit::ShowShop() {
         wanted.reset();  // what he has tapped while he paid, too
         wantsOther = false;
         event.shop.RegenerateIfNeeded();
+        if (std::exchange(hasOthers, false)) {  // once his coins have got there
+            audio::Sounds::Play("Shuffle");
+            show();
+        }
         if (shop) {
             shop->ShowTime(event.shop);
             film.Refresh();
@@ -529,21 +531,34 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
 
-    // Pieces fly into the chest on the board, all else to its counter; what has none here pops up.
-    audio::Sounds::Play(isBasket ? "Present" : "Gathered");
+    // First his coins fly there. Then pieces go into the chest on the board, all else to its counter; what has none here
+    // pops up.
     std::vector<ItemAmount> others;
     const auto& items = offer.Config.OfferedItems;
+    for (auto& item : items)
+        if (item.Category == ItemCategory::InventoryItem && needs.shown.RewardAreaModel.GetTargetPosition(item.PieceId))
+            others.push_back({item.PieceId, item.Quantity});
+    needs.shown.PauseUpdates();
+    OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
+    for (auto& item : others)
+        needs.shown.SetVisualAmount(item.ItemId, needs.shown.GetVisualAmount(item.ItemId) - item.Amount);
+    if (offer.Config.Type == OfferType::CoinPurchase)
+        co_await ShowTrade(offer.Config.Price, {}, shop->ItemPosition(place, 0));
+    else
+        co_await Wait{0.5f};
+    if (!shop || !view || !game) co_return;
+    audio::Sounds::Play(isBasket ? "Present" : "Gathered");
     for (size_t i = 0; i < items.size(); ++i) {
+        const ItemAmount item{items[i].PieceId, items[i].Quantity};
+        const Vec3 from = shop->ItemPosition(place, i);
+        const int layer = shop->GetObject().layer;
         if (items[i].Category == ItemCategory::MergeBoardPiece)
-            view->board->FlyToBox(items[i].PieceId, shop->ItemPosition(place, i), shop->GetObject().layer);
-        else if (const ItemAmount item{items[i].PieceId, items[i].Quantity};
-                 needs.shown.RewardAreaModel.GetTargetPosition(item.ItemId))
-            others.push_back(item);
-        else
-            PopUp(item, shop->ItemPosition(place, i), shop->GetObject().layer);
+            view->board->FlyToBox(item.ItemId, item.Amount, from, layer);
+        else if (!Contains(others, item.ItemId, &ItemAmount::ItemId))
+            PopUp(item, from, layer);
     }
-    const int price = offer.Config.Type == OfferType::CoinPurchase ? offer.Config.Price : 0;
-    co_await ShowTrade(price, others, shop->ItemPosition(place, 0));
+    co_await ShowTrade(0, others, shop->ItemPosition(place, 0));
+    while (view && view->board->AreGiftsFlying()) co_await Frame{};
 }
 
 }  // namespace features::merge_board

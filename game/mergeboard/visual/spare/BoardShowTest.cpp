@@ -40,7 +40,7 @@ TEST(BoardShowTest, ABoardOpensAsFastAsIsWantedAndSomePiecesStayOutOfIt) {
         int frames = 0;
         const auto sizeOf = [&](const char* id) {
             for (auto& piece : game.GetBoard().Pieces())
-                if (piece->Id() == id) return board.Find(piece)->body->transform.LocalScale().x;
+                if (piece->Id() == id) return board.Find(piece)->GetTransform().LocalScale().x;
             return 0.f;
         };
         while (sizeOf("Rose1") == 1) engine::Application::Step(0.01f);
