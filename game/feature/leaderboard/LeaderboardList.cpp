@@ -56,6 +56,7 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
     panel.BeginAdding();
     auto line = inserts.begin();
     const Object* own = nullptr;  // that he sees first
+    bool climbs = false;
     for (size_t i = 0; i < entries.size(); ++i) {
         Object& object = row.Create();
         const bool isPinned = entries[i].Type == EntryType::LocalUserSubmitted;
@@ -63,7 +64,9 @@ void LeaderboardList::Build(const std::vector<TournamentLeaderboardEntry>& entri
         panel.AddToContent(*ui::GetElement(cell));
         const bool isPending = entries[i].Type == EntryType::LocalUserPending;
         if (isPending) pending = &object;
-        if (isPending || (isPinned && !own)) own = &cell;  // the pinned one is in sight wherever the list stands
+        climbs |= isPinned && entries[i].SortingRank != entries[i].Rank;
+        // Points that are not saved come first, since the other row is in sight anyhow; but a climb begins at that one.
+        if (isPending ? !climbs : isPinned && (climbs || !own)) own = &cell;
         fill(static_cast<int>(i), object);
         const int next = i + 1 < entries.size() ? entries[i + 1].SortingRank : INT32_MAX;
         for (; line != inserts.end() && line->InsertAfterRank < next; ++line) {

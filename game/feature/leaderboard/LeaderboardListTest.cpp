@@ -91,10 +91,14 @@ TEST_F(LeaderboardListTest, HeClimbsPastPointsThatAreNotSaved) {
     const auto board = TenPlayers(90);
     Show(board.WithPending(95, "Not saved"), 8);
     EXPECT_EQ(FromTheTop(), "a me b line c d e f g place h i line ");
-    EXPECT_TRUE(panel->ElementIsVisible(*ui::GetElement(*panel->ScrollRoot->Children()[1]))) << "he sees both";
     Fiber climbing(list->AnimateEntryPosition(2));
     game.Seconds(6);
     EXPECT_EQ(FromTheTop(), "a me place b line c d e f g h i line ");
+}
+
+TEST_F(LeaderboardListTest, HeSeesPointsThatAreNotSavedFirst) {
+    Show(TenPlayers(5).WithPending(95, "Not saved"), 10);  // the row of those that are is always in sight
+    EXPECT_TRUE(panel->ElementIsVisible(*ui::GetElement(*panel->ScrollRoot->Children()[1])));
 }
 
 TEST_F(LeaderboardListTest, PointsThatAreNotSavedClimb) {
