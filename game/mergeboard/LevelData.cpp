@@ -44,6 +44,7 @@ void MergeBoardDataDictionary::Remove(const std::string& guid) {
 
 void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersistableState& newest,
                                                     const MergeBoardDataPersistableState* last) {
+    Lessons.insert(newest.Lessons.begin(), newest.Lessons.end());
     for (size_t i = 0; i < std::min(newest.Boards.Guids.size(), newest.Boards.LevelsData.size()); ++i) {
         const std::string& guid = newest.Boards.Guids[i];
         const LevelData& data = newest.Boards.LevelsData[i];

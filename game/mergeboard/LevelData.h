@@ -174,6 +174,7 @@ struct MergeBoardDataDictionary {
 };
 struct RECORD("mergeBoardDataPersistableState") MergeBoardDataPersistableState {
     KEY("mergeBoardDataDictionary") MergeBoardDataDictionary Boards;
+    KEY("lessons") std::set<std::string> Lessons;  // that he was given on boards that are gone
 
     // A board that the cloud has changed since the last common state comes from there; all others stay.
     void MergeFromOther(const MergeBoardDataPersistableState& newest, const MergeBoardDataPersistableState* last);

@@ -176,6 +176,9 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
         return true;
     });
     needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}});
+    const auto* board = boards->Boards.Find(BoardOf(over.id));
+    if (const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr)
+        for (auto& lesson : basic->TutorialsData.PlayedSequences) boards->Lessons.insert(lesson);  // not once more
     boards->Boards.Remove(BoardOf(over.id));
     boards.Save();
 }

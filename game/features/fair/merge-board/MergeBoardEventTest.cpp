@@ -613,6 +613,23 @@ TEST_F(MergeBoardEventTest, ALessonCanNotBeMadeImpossible) {
     EXPECT_EQ(view->Game()->BasicData().TutorialsData.PlayedSequences, std::vector<std::string>{"merge"});
 }
 
+TEST_F(MergeBoardEventTest, TheNextFairTeachesNothingAgain) {
+    auto& first = JoinAsOldHand();
+    const size_t lessons = first.Game()->BasicData().TutorialsData.PlayedSequences.size();
+    first.Game()->SaveImmediately();
+    first.CloseClicked();
+    game.Seconds(2);
+    feature->fair.End();
+    game.Schedule({{.Id = "next", .Type = "merge-board", .EndAt = game.Now() + oneDay, .MetaVersion = 1}});
+    game.ShowMap();
+    SkipStory();
+    game.Await<MergeBoardStartView>().Confirmed.Raise();
+    auto& view = game.Await<MergeGameView>();
+    EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences.size(), lessons);
+    game.Seconds(4);
+    EXPECT_FALSE(view.lesson->IsActive());
+}
+
 TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     auto& view = JoinAsOldHand();
     MergeGame& played = *view.Game();

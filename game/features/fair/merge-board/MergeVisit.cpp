@@ -50,6 +50,9 @@ Routine<> MergeVisit::ScreenAcquired() {
     game = std::make_unique<MergeGame>(content.Pieces, content.Objectives, LoadBoard(), *this,
                                        engine::GlobalRandom::Int(0, std::numeric_limits<int>::max()));
     game->BubbleRequirements = OnlyNames(event.config->MergeBubbledPiecesTutorialRequirementList);
+    auto& lessons = game->BasicData().TutorialsData.PlayedSequences;
+    for (auto& lesson : event.boards->Lessons)
+        if (!Contains(lessons, lesson)) lessons.push_back(lesson);
     view = &engine::Create<MergeGameView>("MergeBoard/MergeGameView");
     needs.views.ShowView(*view);
     view->info->MayHaveFilm = [this](const Piece& piece) { return MayHaveFilm(piece); };
