@@ -438,10 +438,12 @@ void FeatureManager::ScheduleNotifications(const Handler& handler, const Running
     const int64_t left = GetTimeLeftToFeatureDurationEnd(running);
     for (int seconds : handler.NotificationTimes()) {
         if (seconds >= left) continue;
+        std::string text = handler.GetNotificationText(seconds, running);
+        if (text.empty()) continue;  // what the service says of it can't be read
         notifications.ScheduleNotification(
             {.Id = NotificationId(running.Id(), seconds),
              .UtcWhen = DateTime::FromUnix(static_cast<double>(ServerTime() + left - seconds)),
-             .Body = handler.GetNotificationText(seconds, running),
+             .Body = std::move(text),
              .CustomData = {{"originId", handler.facts.type}}});
     }
 }

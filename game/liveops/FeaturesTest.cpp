@@ -176,6 +176,8 @@ TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
     EXPECT_EQ(race->Meta()->Goal, 20);
     game.Schedule({Race("r1", 2 * day, Json::Object{})});
     EXPECT_EQ(race->Meta()->Goal, 20) << "the entry has none any more";
+    game.Schedule({Race("r1", 2 * day, Json::Object{{"goal", Json::Array{}}})});
+    EXPECT_FALSE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600")) << "it has no words";
 }
 
 TEST_F(FeaturesTest, OfTwoAtTheSameTimeTheSecondBeginsWhenTheFirstIsOver) {

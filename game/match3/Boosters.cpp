@@ -101,7 +101,7 @@ bool LevelSimulationBoosterModifer::CanTargetPosition(Point location) const {
 void LevelSimulationBoosterModifer::ReplacePiecesWithId(std::string_view id, const std::string& replacementId) {
     std::vector<Entity*> found;
     std::ranges::copy_if(simulation.World().Entities(), std::back_inserter(found),
-                         [&](Entity* e) { return e->Id() == id; });
+                         [&](Entity* e) { return e->Id() == id && e->HasComponent<CellElement>(); });  // no goal
     for (Entity* piece : found)
         if (!piece->IsRemoved()) ReplaceEntity(*piece, replacementId);
 }

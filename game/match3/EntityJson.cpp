@@ -43,12 +43,11 @@ template <class T> std::optional<T> Parse(std::string_view text) {
 
 std::optional<int64_t> WholeNumber(const Json& json) {
     if (json.IsInt()) return json.Int();
-    if (json.IsNumber()) {
-        const double number = json.Number();
-        const bool isWhole = std::abs(number) < 9e18 && std::trunc(number) == number;
-        return isWhole ? std::optional(static_cast<int64_t>(number)) : std::nullopt;
-    }
-    return json.IsText() ? Parse<int64_t>(json.Text()) : std::nullopt;
+    const auto number = json.IsText()     ? Parse<double>(json.Text())
+                        : json.IsNumber() ? std::optional(json.Number())
+                                          : std::nullopt;
+    const bool isWhole = number && std::abs(*number) < 9e18 && std::trunc(*number) == *number;
+    return isWhole ? std::optional(static_cast<int64_t>(*number)) : std::nullopt;
 }
 
 std::optional<double> RealNumber(const Json& json) {

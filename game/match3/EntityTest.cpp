@@ -156,7 +156,7 @@ TEST(EntityJsonTest, ElementJsonAdjustsATemplate) {
     for (auto& [json, expected] : std::vector<std::pair<std::string, std::string>>{
              {"", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
              {R"({"BoardPosition":{"x":3.0},"Nope":{}})", R"({"BoardPosition":{"x":3,"y":2},)" + unchanged},
-             {R"({"BoardPosition":{"x":3.5,"y":"7"}})", R"({"BoardPosition":{"x":1,"y":7},)" + unchanged},
+             {R"({"BoardPosition":{"x":3.5,"y":"7.0"}})", R"({"BoardPosition":{"x":1,"y":7},)" + unchanged},
              {R"({"BoardPosition":{"x":99999999999}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
              {R"({"Colorable":{"Color":"Mauve"}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},
              {R"({"Colorable":{"Color":17}})", R"({"BoardPosition":{"x":1,"y":2},)" + unchanged},

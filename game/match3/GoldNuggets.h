@@ -7,7 +7,7 @@
 
 namespace match3 {
 
-class BOARDCOMPONENT(71) GoldNugget : public Component<GoldNugget> {
+class BOARDCOMPONENT(70) GoldNugget : public Component<GoldNugget> {
 public:
     KEY("wantsNugget") bool WantsNugget() const { return wantsNugget; }
     void SetWantsNugget(bool value) {

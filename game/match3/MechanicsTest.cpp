@@ -382,7 +382,7 @@ TEST(RetractablesTest, HitsPullTheChainInUntilTheStartAttacksItselfToo) {
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
         "legend": {"S": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 1, "sp": true}},
                    "s": {"piece": "RetractableBlocker", "RetractableBlocker": {"gid": 1}}},
-        "board": ["Ss vv", " s", " s"]})");
+        "board": ["SS vv", " s", " s"]})");  // the first of two starts is one
     LevelSimulation simulation(pieces);
     simulation.World().AddSystem<RetractableBlockerSystem>();
     simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);

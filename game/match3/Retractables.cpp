@@ -97,6 +97,8 @@ void RetractableBlockerSystem::CalculateGroups() {
         auto start = std::ranges::find_if(group, &RetractableBlocker::StartPoint);
         RetractableBlocker& first = start == group.end() ? *group.front() : **start;
         first.SetStartPoint(true);
+        for (auto* other : group)
+            if (other != &first) other->SetStartPoint(false);
         chains.push_back(BuildChain(first));
         first.OnGroupChanged.Raise(chains.back());
     }

@@ -84,7 +84,7 @@ protected:
 };
 
 // The piece keeps its colour, even if that is Random.
-class BOARDCOMPONENT(70) IgnoreRandomColoring : public Component<IgnoreRandomColoring> {};
+class BOARDCOMPONENT(71) IgnoreRandomColoring : public Component<IgnoreRandomColoring> {};
 
 class TeleportLocationSystem : public SystemOf<BoardPosition, Teleport> {
 public:

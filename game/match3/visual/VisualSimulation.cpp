@@ -20,7 +20,7 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     render = &visualWorld->AddSystem<RenderSystem>(GetObject(), *runner);
     camera = &logicWorld.AddSystem<CameraSystem>(GetObject(), ui::GetElementSize(GetObject()));
 
-    camera->ScrollTo = [this](Vec3 place) { runner->Run(Scroll(place)); };
+    if (!editorMode) camera->ScrollTo = [this](Vec3 place) { runner->Run(Scroll(place)); };
     for (auto* system : GetObject().FindAllBelow<VisualSystem>()) {
         const bool moves = dynamic_cast<BlastVisualGravitySystem*>(system) || dynamic_cast<ForceSystem*>(system);
         if (!editorMode || !moves) system->Connect(logicWorld, *visualWorld, *runner);

@@ -324,6 +324,10 @@ TEST_F(OnScreen, AnEditorSeesEachPieceInItsPlace) {
                   LogicToVisual(piece->GetComponent<BoardPosition>()->Position()));
     }
     EXPECT_EQ(seen, 4);
+    const Vec3 place = board.GetObject().transform.LocalPosition();
+    simulation.CreatePieceAt("Cell", {5, 0});
+    simulation.Step(0);
+    EXPECT_NE(board.GetObject().transform.LocalPosition(), place) << "a new cell is framed at once";
     board.End();
 }
 
