@@ -173,12 +173,14 @@ void StoryScreens::RemoveCover() {
 }
 
 Routine<> StoryScreens::Uncover(bool fades) {
+    const auto hidden = cover;
     OnExit clear{[=, this] {
-        RemoveCover();
+        if (cover == hidden) RemoveCover();
         if (fades) on.screen.SetFrontFill(0);
     }};
-    if (!cover || !fades) co_return;
+    if (!hidden || !fades) co_return;
     co_await on.screen.FadeCameraFrontFill(1, fading);
+    if (!cover || cover != hidden) co_return;  // the task did not wait, and shows the next one
     Close(cover);
     auto& map = covered->GetMap();
     map.SetVisible(true);

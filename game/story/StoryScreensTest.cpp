@@ -135,6 +135,22 @@ TEST_F(StoryScreensTest, APictureTakesThePlaceOfTheMap) {
     EXPECT_EQ(Black(), 0);
 }
 
+TEST_F(StoryScreensTest, WhatComesWhileAPictureFadesStays) {
+    auto& show = Action<MapActionShowImage>();
+    for (const bool showsNext : {true, false}) {
+        SCOPED_TRACE(showsNext);
+        Fiber shown(Play(show));
+        game.Seconds(1);
+        Fiber hidden(Play(Action<MapActionHideImage>()));
+        game.Seconds(0.2f);
+        Fiber next(showsNext ? Play(show) : Play(Action<MapActionHideImageWithoutFading>()));
+        game.Seconds(2);
+        EXPECT_EQ(static_cast<bool>(game.View<StoryImageView>()), showsNext);
+        EXPECT_EQ(run->Map.GetMap().Visible(), !showsNext);
+        EXPECT_EQ(Black(), 0);
+    }
+}
+
 TEST_F(StoryScreensTest, APictureThatATaskForgetsFadesAtItsEnd) {
     Fiber shown(Play(Action<MapActionShowImage>()));
     game.Seconds(1);
