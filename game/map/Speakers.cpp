@@ -49,7 +49,7 @@ Routine<> SpeechBubble::Say(std::string text) {
         co_await Scale(scaleInCurve);
         if (self) label->CanIncrementTypingProgress = true;
     }
-    while (self && label->typingProgress < 1) co_await Frame{};
+    while (self && IsVisible() && label->typingProgress < 1) co_await Frame{};  // a picture may cover him meanwhile
 }
 
 Routine<> SpeechBubble::FadeOut() {

@@ -242,8 +242,9 @@ Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunConte
     co_await on.screen.FadeCameraFrontFill(1, fading);
     Handle<video::PlayVideoView> view = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
     co_await Cover(view, &run->Map, true);
-    co_await on.videos.Play(action->video, view);
-    co_await Uncover(true);
+    const auto isShown = [&] { return view && !view->IsClosing(); };  // else something else covers the map
+    if (isShown()) co_await on.videos.Play(action->video, view);
+    if (isShown()) co_await Uncover(true);
 }
 
 // ---- One picture comes off another ----
@@ -311,6 +312,7 @@ int StoryScreens::CountReveal() const {
 }
 
 Routine<> StoryScreens::AwaitTap(Handle<ImageRevealView> view, ImageRevealSpeedSetting speed) {
+    if (!view) co_return;  // something else covers the map already
     bool isTapped = false;
     On tapped{view->Tapped, [&] { isTapped = true; }};
     while (!isTapped && view) co_await Frame{};
