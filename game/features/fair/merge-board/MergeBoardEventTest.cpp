@@ -1101,9 +1101,18 @@ TEST_F(MergeBoardEventTest, WhatIsBoughtAtTheStallComesOnceItsCoinsAreThere) {
     const auto shownCoins = [&] { return feature->needs.shown.GetVisualAmount(InventoryItem::Coin); };
     game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1\ntap a/buy\nstep 5");
     EXPECT_EQ(Inventory().Coins(), 970);
-    for (int frame = 0; frame < 300 && !view.board->AreGiftsFlying(); ++frame) game.Frames(1);
-    EXPECT_TRUE(view.board->AreGiftsFlying());
+    const auto comes = [&] {
+        for (int frame = 0; frame < 300 && !view.board->AreGiftsFlying(); ++frame) game.Frames(1);
+        return view.board->AreGiftsFlying();
+    };
+    EXPECT_TRUE(comes());
     EXPECT_EQ(shownCoins(), 970);
+    game.Seconds(2);
+    feature->shop.AllowFreebies();
+    game.View<MergeShopView>()->CloseClicked();
+    game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1\ntap a/buy\nstep 5");
+    game.View<MergeShopView>()->CloseClicked();
+    EXPECT_TRUE(comes()) << "also to who has left the stall";
 }
 
 TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {

@@ -533,34 +533,37 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     if (!isBought) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;
+    std::vector<Vec3> places;
+    for (size_t i = 0; i < offer.Config.OfferedItems.size(); ++i) places.push_back(shop->ItemPosition(place, i));
+    co_await ShowBought(offer, std::move(places), shop->GetObject().layer);
+}
 
-    // First his coins fly there. Then pieces go into the chest on the board, all else to its counter; what has none here
-    // pops up.
-    std::vector<ItemAmount> others;
+// First his coins fly there. Then pieces go into the chest on the board, all else to its counter; what has none here pops
+// up. He may leave the stall meanwhile.
+Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places, int layer) {
     const auto& items = offer.Config.OfferedItems;
+    std::vector<ItemAmount> others;
     for (auto& item : items)
         if (item.Category == ItemCategory::InventoryItem && needs.shown.RewardAreaModel.GetTargetPosition(item.PieceId))
             others.push_back({item.PieceId, item.Quantity});
     needs.shown.PauseUpdates();
     OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
-    for (auto& item : others)
+    for (auto& item : others)  // he has them, and has yet to see it
         needs.shown.SetVisualAmount(item.ItemId, needs.shown.GetVisualAmount(item.ItemId) - item.Amount);
     if (offer.Config.Type == OfferType::CoinPurchase)
-        co_await ShowTrade(offer.Config.Price, {}, shop->ItemPosition(place, 0));
+        co_await ShowTrade(offer.Config.Price, {}, places[0]);
     else
         co_await Wait{0.5f};
-    if (!shop || !view || !game) co_return;
-    audio::Sounds::Play(isBasket ? "Present" : "Gathered");
+    if (!view || !game) co_return;
+    audio::Sounds::Play(items.size() > 1 ? "Present" : "Gathered");
     for (size_t i = 0; i < items.size(); ++i) {
         const ItemAmount item{items[i].PieceId, items[i].Quantity};
-        const Vec3 from = shop->ItemPosition(place, i);
-        const int layer = shop->GetObject().layer;
         if (items[i].Category == ItemCategory::MergeBoardPiece)
-            view->board->FlyToBox(item.ItemId, item.Amount, from, layer);
+            view->board->FlyToBox(item.ItemId, item.Amount, places[i], layer);
         else if (!Contains(others, item.ItemId, &ItemAmount::ItemId))
-            PopUp(item, from, layer);
+            PopUp(item, places[i], layer);
     }
-    co_await ShowTrade(0, others, shop->ItemPosition(place, 0));
+    co_await ShowTrade(0, others, places[0]);
     while (view && view->board->AreGiftsFlying()) co_await Frame{};
 }
 

@@ -55,6 +55,7 @@ private:
     void FillAlbum();  // its bar, with all that has come
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
+    Routine<> ShowBought(MergeShopOffer offer, std::vector<Vec3> places, int layer);
     Routine<bool> PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag);
     Routine<bool> PayWithFilm(std::string place, GameItem bought, std::string tag);
     Routine<PurchaseResult> PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
