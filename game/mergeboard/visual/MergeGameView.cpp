@@ -390,9 +390,12 @@ void MergeGameView::GiveBought(const PiecePtr& piece) {
     if (!game->GiveBought(piece)) return;
     buttonChanged = engine::Clock::Time();
     Sounds::Play(isBubble ? "Bubble" : "GoalDone");
-    if (auto* visual = board->Find(piece)) visual->React(Bounce(visual->body, 0.8f, 1.2f, 0.4f));
+    ShowBought(piece);
     board->RefreshAll();
     Refresh();
+}
+void MergeGameView::ShowBought(const PiecePtr& piece) {
+    if (auto* visual = board->Find(piece)) visual->React(Bounce(visual->body, 0.8f, 1.2f, 0.4f));
 }
 
 void MergeGameView::ServeClicked(ui::UIEvent event) {

@@ -114,6 +114,7 @@ public:
     void RestButtons(bool rest);
     void HideLesson();
     void GiveBought(const PiecePtr& piece);  // it has been paid
+    void ShowBought(const PiecePtr& piece);
 
     HANDLER void ServeClicked(ui::UIEvent event);
     HANDLER void SellClicked();

@@ -296,9 +296,10 @@ Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
         keepsFilm = false;
         if (game) game->Unpause(piece);
     }};
-    co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
+    const bool wasWatched = co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
         if (view && game) view->GiveBought(piece);
     });
+    if (wasWatched && view && game) view->ShowBought(piece);  // the film has hidden it
 }
 
 Routine<> MergeVisit::AskToSell(PiecePtr piece) {
