@@ -38,6 +38,9 @@ const std::vector<std::string> actions{"ShowBars",
                                        "CloseDialog",
                                        "Speak who=Juno text=Hey seconds=0.4",
                                        "StopSpeak who=Juno",
+                                       "Move who=Juno at=[300,-200]",
+                                       "Disable what=Juno",
+                                       "Enable what=Juno",
                                        "SetName nameable=Boat title=Who",
                                        "PlayVideo video=OldDays",
                                        "Split image=Story/Carving",
@@ -84,7 +87,7 @@ TEST(AnyTaskTest, WhateverATaskDoesAtOnceItEndsAndLeavesTheGarden) {
     stories.InitializeStorylines();
     auto& map = game.ShowMap();
     const std::string outline = R"(object garden +MapArea
-    object Juno +MapObjectID +MapSpeaker
+    object Juno +MapObjectID +MapMoveable +MapSpeaker +MapDisablable
     object Well +MapObjectID +MapProp defaultVariationID=1 +PropAnimator
         object Old +MapPropVariation id=1
         object New +MapPropVariation id=2 icon=Bench1)";

@@ -218,6 +218,9 @@ static bool ComeNearer(MapMoveable& who, const Vec3& target) {
     return false;
 }
 
+// Nobody waits for who is hidden, alone or with the whole map.
+static bool CanWalk(const MapMoveable& who) { return who.GetObject().IsActiveInHierarchy(); }
+
 Routine<> StoryActions::Move(const MapActionMove* action, const TaskRunContext* run) const {
     const Handle<MapMoveable> who = on.areas.GetMapComponent<MapMoveable>(action->moveableId);
     if (!who) co_return;
@@ -231,8 +234,8 @@ Routine<> StoryActions::Move(const MapActionMove* action, const TaskRunContext* 
     ComeNearer(*who, target.Position);
     do {
         who->SetOut(target.Position, target.Direction());
-        while (isOnHisWay() && !ComeNearer(*who, target.Position)) co_await Frame{};
-    } while (isOnHisWay());
+        while (isOnHisWay() && CanWalk(*who) && !ComeNearer(*who, target.Position)) co_await Frame{};
+    } while (isOnHisWay() && CanWalk(*who));
 }
 
 void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run) const {
@@ -281,7 +284,7 @@ void StoryActions::AddPeople() {
         [this](auto& action) { With<MapMoveable>(action.moveableId, [](auto& who) { who.StopFollow(); }); });
     logics.Add<MapActionWaitTillNotMoving>([this](this auto, auto& action) -> Routine<> {
         const Handle<MapMoveable> who = on.areas.GetMapComponent<MapMoveable>(action.moveableId);
-        while (who && who->IsMoving()) co_await Frame{};
+        while (who && who->IsMoving() && CanWalk(*who)) co_await Frame{};
     });
     logics.Add<MapActionStay>([this](auto& action) { return Stay(action.moveableId); });
     logics.Add<MapActionStayAll>([this](auto&) { return Stay({}); });
