@@ -25,6 +25,7 @@ Routine<> BootBase::Boot() {
     bootstrapper.AddComposerTypes(GetTypesToBoot());
     bootstrapper.AddComposerTypes({&TypeOf<ApplicationLifeCycleSystem>});
     ConfigureInjection(bootstrapper);
+    SetApplicationProperties();  // PreBoot may have changed them
     bootstrapper.Boot([this](float progress) { OnBootProgress(progress); });
 
     auto& life = GetBuildResult<IApplicationLifeCycleEvents>();

@@ -32,7 +32,7 @@ TEST(BootBaseTest, ComposesRegistersAndReports) {
         auto& boot = engine::Object::Create("Boot").Add<SmallBoot>();
         EXPECT_EQ(SmallBoot::log, "crashes properties ") << "the rest begins with the next frame";
         for (int i = 0; i < 3; ++i) FiberCtrl::ForceUpdate();
-        EXPECT_EQ(SmallBoot::log, fmt::format("crashes properties before 0 {} done", result));
+        EXPECT_EQ(SmallBoot::log, fmt::format("crashes properties before properties 0 {} done", result));
         EXPECT_EQ(&ManagerRepository::Get<IGreeter>(), &boot.greeter);
         EXPECT_EQ(&ManagerRepository::Get<Greeter>(), &boot.greeter);
         EXPECT_EQ(boot.greeter.told, 1) << "though registered under three types";

@@ -44,7 +44,6 @@ void LevelPlaces::AddStep(Step step) {
     step.create = Guarded(std::move(step.create));
     step.play = Guarded(std::move(step.play));
     steps.push_back(std::move(step));
-    std::ranges::stable_sort(steps, {}, [this](auto& one) { return areas.Rank(AtResult, one.id); });
 }
 
 bool LevelPlaces::AnySteps() const {
@@ -56,6 +55,7 @@ Routine<> LevelPlaces::ShowResults(LevelCompletedView& view, LevelCompletedSeque
     for (auto& step : steps)
         if (step.isThere()) present.push_back(&step);
     if (present.empty()) co_return;
+    std::ranges::stable_sort(present, {}, [this](auto* step) { return areas.Rank(AtResult, step->id); });
     const Handle<LevelCompletedView> shownIn = &view;
     On tapped{view.Clicked, [&] { sequence.AutomaticTransitionToClaiming(); }};
     co_await FiberHelper::RunWhile(FiberHelper::Wait(untilTheStarIsThere), [&] { return !sequence.GoesOn(); });

@@ -82,7 +82,7 @@ private:
     Routine<> ShowAfterwards();
 
     views::ContentAreas& areas;
-    std::vector<Step> steps;  // in their order
+    std::vector<Step> steps;
     std::vector<std::function<Routine<>()>> afterwards;
     On won, shown, awarded;
 };

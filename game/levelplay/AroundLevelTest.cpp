@@ -80,12 +80,14 @@ TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
 
     game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView\nwait 0.2");
     played.clear();
+    game.Configure(R"({"DynamicContentAreasConfig":
+        {"areasPerWidget": [{"widgetId": "LevelCompletedView", "areas": ["D", "A"]}]}})");
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin");
     result();
     game.Seconds(0.6f);
     game.Play("tap LevelCompletedView(Clone)/touch\ngone GameView");
-    EXPECT_TRUE(played.starts_with("A") && !played.contains("B")) << played << "a tap leads on from all";
+    EXPECT_TRUE(played.starts_with("D") && !played.contains("A")) << played << "a tap leads on from all";
 }
 
 TEST_F(AroundLevelTest, ButtonsOfTheMapMakeRoomForTheStartOfALevel) {

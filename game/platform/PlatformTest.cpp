@@ -70,6 +70,7 @@ TEST_F(PlatformTest, VersionsAreRead) {
     EXPECT_EQ(system("Android OS 14 / API-34 (UP1A/1)"), "14.0.0");
     EXPECT_EQ(system("Android OS 8.1.0.5 / API-27"), "8.1.0");
     EXPECT_EQ(system("Android OS 14. / API-34"), "none");
+    EXPECT_EQ(system("Android OS 14.99999999999 / API-34"), "none");
     EXPECT_EQ(system("Linux 6.1"), "none");
     EXPECT_EQ(SystemInfo::GetOperatingSystemVersion().ToString(), "14.0.0");
 }

@@ -91,7 +91,8 @@ std::optional<VersionName> SystemInfo::ParseOperatingSystem(std::string_view des
         std::string_view number = description.substr(at + 3);
         number = number.substr(0, number.find_first_not_of("0123456789."));
         if (number.empty() || description.find(" /", at + 3 + number.size()) == description.npos) continue;
-        if (number.starts_with('.') || number.ends_with('.') || number.contains("..")) return std::nullopt;
+        for (auto part : number | std::views::split('.') | std::views::take(3))
+            if (part.empty() || part.size() > 9) return std::nullopt;  // no number, or one that is too large
         return VersionName(std::string(number));
     }
     return std::nullopt;
