@@ -317,7 +317,7 @@ bool BundleRequest::IsDone() const {
     if (way) {
         if (!way->IsOver(file)) return false;
         error = way->error;
-        received = way->download.received;
+        received = std::exchange(way->download.received, 0);  // once, however many have waited for it
         way = nullptr;
         if (error.empty()) Finish();
     }

@@ -131,6 +131,7 @@ TEST_F(BundleTest, RequestsNeedNoFramesAndKeepWhatTheyFetched) {
     EXPECT_EQ(second.Progress(), 0.5f);
     while (!first.IsDone()) continue;
     EXPECT_TRUE(second.IsDone() && second.TakeBundle() && first.TakeBundle()) << "both want the same file";
+    EXPECT_EQ(first.ReceivedBytes() + second.ReceivedBytes(), 100) << "which came once";
     EXPECT_EQ(fetched, 3);
     Files::Delete(BundleCache::FileOf("Two.bundle"));
 

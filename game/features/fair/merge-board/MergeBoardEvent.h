@@ -126,7 +126,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "MergeBoard/MergeBoardButton",
-                      .isThere = [this] { return fair.IsOn() || fair.IsOver(); },
+                      .isThere = [this] { return fair.IsOn() || (fair.Data() && fair.SecondsLeft() <= 0); },
                       .clicked = [this] { return Clicked(); },
                       .created = [this](MergeEnergyGauge& made) { made.Part = [this] { return EnergyPart(); }; },
                       .secondsLeft = [this]() -> int64_t { return fair.SecondsLeft(); },

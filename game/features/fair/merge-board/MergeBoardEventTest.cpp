@@ -5,6 +5,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/Films.h"
 #include "game/feature/testing/TestGame.h"
@@ -300,6 +301,23 @@ TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {
     while (feature->fair.SecondsLeft() > 0);
     ASSERT_TRUE(bolt);
     EXPECT_FALSE(bolt->IsActive());
+}
+
+TEST_F(MergeBoardEventTest, WithoutAConnectionItsButtonLeadsToTheEnd) {
+    Join().CloseClicked();
+    game.Seconds(2);
+    game.backend.answers.clear();
+    game.Away(15 * oneDay);
+    Begin();
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_FALSE(feature->fair.IsOver()) << "nobody has confirmed it";
+    game.Play("tap MergeBoardButton");
+    SkipStory();
+    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(feature->fair.Data());
+    EXPECT_FALSE(feature->button.Live());
 }
 
 TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain) {
@@ -1050,7 +1068,7 @@ TEST_F(MergeBoardEventTest, EnergyGetsDearerWithEachPurchaseOfTheDay) {
                        EXPECT_EQ(feature->needs.shown.GetVisualAmount(InventoryItem::MergeBoardEnergy), 160)
                            << "it has yet to fly to its counter";
                    }};
-        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView");
+        game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/more/film\ngone MergeEnergyShopView");
     }
     EXPECT_EQ(feature->energy.CurrentEnergy(), 165) << "a film is one, too; and the old price is no longer shown";
     EXPECT_EQ(LatestSale(), "MergeEnergyShopAds merge-board-energyx5 RewardedVideo");
@@ -1066,7 +1084,7 @@ TEST_F(MergeBoardEventTest, WhoLooksAtTheEnergyAtMidnightIsOfferedThatOfTheNewDa
     auto config = *feature->config;
     config.AdsData = {.IsEnabled = true, .EnergyPerAdsWatchedMappings = {{0, 25}, {1, 15}}};
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
-    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/film\ngone MergeEnergyShopView\ntap plus");
+    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/more/film\ngone MergeEnergyShopView\ntap plus");
     const auto& shop = game.Await<MergeEnergyShopView>();
     EXPECT_EQ(shop.film->Title(), "+15");
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + int64_t{oneDay} * 1000);

@@ -53,17 +53,20 @@ const Stages& SeasonPass::AllStages() const {
 }
 
 int SeasonPass::Points() const { return IsOn() ? Data()->Points() : 0; }
-int SeasonPass::PointsAt(int stage) const { return Track(Side::Free).PointsAt(stage - 1); }
+int SeasonPass::PointsAt(int stage) const {
+    return HasStage(stage) ? Track(Side::Free).PointsAt(stage - 1) : std::numeric_limits<int>::max();
+}
 int SeasonPass::CountReached() const { return IsOn() ? Track(Side::Free).CountReached() : 0; }
 bool SeasonPass::HasTicket() const { return IsOn() && Data()->SeasonPassPurchased; }
 bool SeasonPass::IsTaken(Side side, int stage) const { return IsOn() && Track(side).IsTaken(stage - 1); }
 
 const SeasonPassRewardsGroupConfig& SeasonPass::Group(Side side, int stage) const {
-    return AllStages().at(static_cast<size_t>(stage - 1)).Of(side);
+    static const SeasonPassRewardsGroupConfig none;
+    return HasStage(stage) ? AllStages()[static_cast<size_t>(stage - 1)].Of(side) : none;
 }
 
 std::vector<ItemAmount> SeasonPass::GiftOf(Side side, int stage) const {
-    if (!IsOn() || stage < 1 || stage > static_cast<int>(AllStages().size())) return {};
+    if (!IsOn() || !HasStage(stage)) return {};
     return Gift(*Data(), AllStages()[static_cast<size_t>(stage - 1)], side);
 }
 

@@ -111,6 +111,8 @@ public:
 
 private:
     RewardGiver::Granted Give(const std::vector<ItemAmount>& gifts) const;
+    // The service may make a season shorter while the player looks at its last stages.
+    bool HasStage(int stage) const { return stage >= 1 && stage <= std::ssize(AllStages()); }
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }
     void EndCountdown(Side side, int stage, bool isInTime);
     bool IsProduct(const std::string& id) const;

@@ -223,7 +223,9 @@ public:
     // What has just come there.
     Routine<> PopInButtons(const std::vector<int>& stages, Side side) const;
     Routine<> PopInClocks(int stage) const;
-    SeasonPassStageBadge BadgeOf(int stage) const { return content->stages.at(static_cast<size_t>(stage - 1)); }
+    SeasonPassStageBadge BadgeOf(int stage) const {  // also of one that the service has added since
+        return stage <= CountStages() ? content->stages[static_cast<size_t>(stage - 1)] : SeasonPassStageBadge::BRONZE;
+    }
     void SetScrollToStage(int stage);
     Routine<> AnimateScrollToStage(int stage);
     SeasonPassMainViewRewardColumnVisual* Column(int stage) const;  // none while it is out of sight

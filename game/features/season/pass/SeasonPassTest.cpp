@@ -350,6 +350,27 @@ TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreAsMany) {
     }
 }
 
+TEST_F(SeasonPassTest, StagesMayComeAndGoWhileHeLooksAtThem) {
+    game.Schedule({Listed("s1", 20)});
+    season->AddPoints(170);
+    season->Data()->MainViewShownForCurrentFeatureInstance = true;
+    game.ShowMap();
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(8);
+    ASSERT_TRUE(view.scrollList->Card(Side::Free, 18));
+    for (const int stages : {4, 30}) {
+        game.Schedule({Listed("s1", stages)});
+        season->AddPoints(20);
+        view.scrollList->Tapped.Raise(Side::Free, 18);
+        view.scrollList->TimerTapped.Raise(Side::Free, 18);
+        feature->feature.Changed.Raise();
+        game.Seconds(8);
+    }
+    EXPECT_EQ(season->CountReached(), 22);
+    EXPECT_TRUE(game.View<SeasonPassMainView>());
+}
+
 TEST_F(SeasonPassTest, WhoTurnsBackAtTheCashDeskIsNotSentThereAgainAtOnce) {
     auto reminding = Listed("s1");
     reminding.Meta["targetedStagesReminder"] = Json::Object{{"targetStagesToShowReminder", Json::Array{1}}};

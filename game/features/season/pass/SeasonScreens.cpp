@@ -49,7 +49,7 @@ CardState SeasonScreens::StateOf(Side side, int stage) const {
         std::ranges::any_of(ends, [&](auto& one) { return one.Is(stage, side) && one.IsAnimationPending; });
     CardState card{.side = side,
                    .stage = stage,
-                   .group = season.AllStages()[static_cast<size_t>(stage - 1)].Of(side),
+                   .group = season.Group(side, stage),
                    .gift = season.GiftOf(side, stage),
                    .isReached = isReached,
                    .isTaken = season.IsTaken(side, stage),
