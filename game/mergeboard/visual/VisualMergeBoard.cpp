@@ -174,6 +174,14 @@ void VisualMergeBoard::Settle(VisualMergePiece& piece) {
     piece.GetTransform().SetLocalAngles({0, 0, 0});
 }
 
+// While it reacts it may be larger than its cell, and is in front of its neighbours; not of what covers it.
+void VisualMergeBoard::Lift(VisualMergePiece& piece) const {
+    if (piece.IsMoving() || (piece.Piece == held && isDrag)) return;
+    Vec3 place = piece.GetTransform().LocalPosition();
+    const float depth = RestingPlace(*piece.Piece).z - (piece.IsReacting() ? 1.2f : 0.0f);
+    if (std::exchange(place.z, depth) != depth) piece.GetTransform().SetLocalPosition(place);
+}
+
 void VisualMergeBoard::RefreshAll() {
     auto& objectives = game->GetObjectives();
     for (auto& [_, visual] : visuals)
@@ -510,6 +518,7 @@ void VisualMergeBoard::Update() {
     // Four times a second is enough for clocks; who can spawn breathes.
     const bool isTurn = std::floor(time * 4) != std::floor((time - dt) * 4);
     for (auto& [number, visual] : visuals) {
+        if (visual) Lift(*visual);
         if (!visual || (!visual->Piece->Spawner && !visual->Piece->Bubble && !visual->Piece->Is(PieceRole::RewardBox)))
             continue;
         if (isTurn) visual->Refresh(*game);

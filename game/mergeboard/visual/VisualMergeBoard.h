@@ -56,6 +56,7 @@ public:
         reaction.Terminate();
     }
     bool IsMoving() const { return !movement.IsTerminated(); }
+    bool IsReacting() const { return !reaction.IsTerminated(); }
 
 protected:
     void Disabled() override { Stop(); }
@@ -130,6 +131,7 @@ private:
     static Vec2 PlaceOf(Coord at) { return Vec2(at.x, at.y) * cell; }
     Vec3 RestingPlace(const Piece& piece) const;
     void Settle(VisualMergePiece& piece);
+    void Lift(VisualMergePiece& piece) const;
     void PutDown(VisualMergePiece& piece);
     void Effect(const char* name, Coord at, float scale = 1) const;
 
