@@ -180,10 +180,15 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
     Entity *from = EntityReference::Of(piece), *to = EntityReference::Of(entity);
     if (!from || !to) return;
     Vec2 middle{0, 0};
+    std::shared_ptr<const void> coming;  // a lock opens when the last one has arrived
     if (auto* lock = entity.GetComponent<LockAndKey>()) {
         const auto* group = lock->LockAndKeyGroup;
         if (!group || group->StartPosition != lock) return;  // one of them speaks for all
         middle = Vec2(group->Size.x - 1, group->Size.y - 1) * cellSize / 2.0f;
+        coming = to->GetComponent<Renderable>()->Awaited.lock();
+        if (!coming) coming = std::make_shared<char>();
+        for (const LockAndKey* part : group->Members)
+            if (Entity* twin = EntityReference::Of(*part->entity)) twin->GetComponent<Renderable>()->Awaited = coming;
     }
     // They leave as one reads a page, like those that fly to the goals.
     auto order = std::make_shared<CollectGoalAnimator::CollectedPieceOrder>(from->GetComponent<Transform2d>()->Position,
@@ -194,7 +199,7 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
     CollectGoalAnimator::Order(flying);
     const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
     EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece)};
-    Runner().Run([this, parameters, middle, order, gatherer = entity.GetComponent<Gatherer>(),
+    Runner().Run([this, parameters, middle, order, coming, gatherer = entity.GetComponent<Gatherer>(),
                   start = from->GetComponent<Transform2d>(), end = to->GetComponent<Transform2d>()]() mutable {
         const Object& board = *GetObject().Parent();
         const auto place = [&](Vec2 at) { return board.transform.PointToWorld({at, 0}); };
@@ -203,7 +208,7 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
         auto* effect = EffectPool::Instance().SpawnEffect(
             flyingPiece, {place(start->Position), board.layer, board.transform.Scale().x}, parameters);
         if (effect)
-            effect->onFinished = [gatherer] { gatherer->OnHitted.Raise(); };
+            effect->onFinished = [gatherer, coming] { gatherer->OnHitted.Raise(); };
         else
             gatherer->OnHitted.Raise();
     });

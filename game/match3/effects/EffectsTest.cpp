@@ -186,6 +186,35 @@ TEST_F(Effects, EndWithTheLevelWhosePiecesTheyHold) {
     EXPECT_FALSE(EffectPool::Instance().AnyEffectsPlaying());
 }
 
+TEST_F(Effects, ALockOpensWhenAllThatOpensItHasArrived) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKbrr", "KKgbr"]})");
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    LevelSimulation simulation(pieces);
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    board.Step(0);
+    int opened = 0;
+    std::vector<On> removed;
+    for (const Entity* piece : simulation.World().Entities())
+        if (piece->Id() == "Lock")
+            removed.emplace_back(EntityReference::Of(*piece)->Removed, [&] {
+                ++opened;
+                EXPECT_EQ(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 0);
+            });
+    simulation.Simulate(Point(4, 0));
+    int seen = 0;
+    for (int i = 0; i < 200; ++i) {
+        board.Step(1 / 60.0f);
+        Frames(1);
+        seen = std::max(seen, EffectPool::Instance().CountPlaying("GatheredPieceEffect"));
+    }
+    EXPECT_EQ(seen, 3);
+    EXPECT_EQ(opened, 4);
+    board.End();
+}
+
 TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {
     World logic, visual;
     Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();

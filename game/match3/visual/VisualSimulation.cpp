@@ -135,9 +135,13 @@ void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
     RenderSystem::AlignEntity(twin);
 }
 
-Routine<> BlastVisualLevelSimulation::Kill(Entity& twin, bool pushes, float delay) {
-    while (gravity && gravity->IsEntityStillFalling(twin)) co_await Frame{};
-    if (delay > 0) co_await Wait{delay};
+// A piece that has been covered shrinks below what grows over it.
+Routine<> BlastVisualLevelSimulation::Kill(Entity& twin, bool pushes, float shrinkingTime) {
+    while ((gravity && gravity->IsEntityStillFalling(twin)) || !twin.GetComponent<Renderable>()->Awaited.expired())
+        co_await Frame{};
+    if (shrinkingTime > 0)
+        co_await FiberAnimation::Animate(
+            shrinkingTime, [&](float part) { twin.GetComponent<Transform2d>()->Scale = Vec2(1 - part * part); });
     if (pushes && force)
         force->AddRadialForce(twin.GetComponent<Transform2d>()->Position, radialForce, radialForceMaxDistance);
     twin.Remove();

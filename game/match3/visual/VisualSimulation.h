@@ -58,7 +58,7 @@ protected:
 private:
     void PieceCreated(Entity& piece);
     Routine<> Scroll(Vec3 place);
-    Routine<> Kill(Entity& twin, bool pushes, float delay);
+    Routine<> Kill(Entity& twin, bool pushes, float shrinkingTime);
 
     LevelSimulation* simulation = nullptr;
     std::unique_ptr<match3::EventRunner> runner;
