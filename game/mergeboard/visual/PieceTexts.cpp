@@ -53,6 +53,8 @@ static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& p
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     const Board& board = game.GetBoard();
     if (auto crate = board.Get(piece.At, Layer::Attachments)) return {L::Get(crate->Definition->Description)};
+    if (auto bubble = game.BubbleOver(piece); bubble && bubble->Bubble->ShouldWaitUntilBought)
+        return {L::Get("It's a gift for you!")};  // and stays
     if (auto cover = board.CoverOf(piece.At)) return {L::Get(cover->Definition->Description)};
     if (piece.Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();

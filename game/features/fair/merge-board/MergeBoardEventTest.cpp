@@ -1031,6 +1031,7 @@ TEST_F(MergeBoardEventTest, WhoPressesTwiceSellsNothingThatHeHasJustFreed) {
     bubble->ShouldWaitUntilBought = true;
     view.Game()->GetBoard().Create("Bubble", gift->At, {bubble});
     view.Game()->Select(gift);
+    EXPECT_TRUE(view.info->text->Text().ends_with("It's a gift for you!")) << "and does not fly away";
     game.Play("wait 2\ntap info/pay\ntap info/sell");  // one takes the other's place
     EXPECT_EQ(view.Game()->GetBoard().Get(gift->At), gift);
     EXPECT_FALSE(view.Game()->BubbleOver(*gift));
