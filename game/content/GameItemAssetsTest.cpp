@@ -1,6 +1,7 @@
 #include "game/content/GameItemAssets.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/content/spare/MissingArt.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace content;
@@ -22,6 +23,8 @@ TEST(GameItemAssetsTest, AllWhoKnowAnItemAddToItsArt) {
     std::string needed;
     for (auto& one : art.GetPrerequisites("Pet|Rabbit")) needed += one->identifier + " ";
     EXPECT_EQ(needed, "RabbitModel RabbitPicture Hat ");
+    EXPECT_THROW(GetPrerequisitesOrThrow(art, "Pet|Dragon"), std::invalid_argument);
+    EXPECT_EQ(GetPrerequisitesOrLog(art, "Pet|Cat").size(), 1u);
     EXPECT_EQ(game.Get<analytics::Analytics>().Last("clientError"), nullptr);
     EXPECT_TRUE(art.GetPrerequisites("Pet|Dragon").empty());
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("clientError"))["data0"].Text(), "Pet|Dragon");

@@ -51,9 +51,10 @@ struct CONFIG("LivesConfig") LivesConfig {
     KEY("InfiniteLivesPopupInterval") int InfiniteLivesPopupInterval = 0;
     DESCRIPTION("Has no effect: nothing comes up for unlimited lives")
     KEY("LevelRequiredForInfiniteLivesPopup") int LevelRequiredForInfiniteLivesPopup = 0;
+    DESCRIPTION("Has no effect: teams have a time of their own between two requests for lives")
     KEY("MinSecondsBetweenShowSendLivesAtStart") int MinSecondsBetweenShowSendLivesAtStart = 0;
-    KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 5;  // also what a new player starts with
-    KEY("LoggedInMaxlives") int LoggedInMaxlives = 5;
+    KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 5;  // up to so many come back; a new player starts with them
+    KEY("LoggedInMaxlives") int LoggedInMaxlives = 5;        // for who has signed in, if it is more
 };
 
 struct LivesChangedInfo {

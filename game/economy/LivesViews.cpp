@@ -149,8 +149,9 @@ void LifeTimerLabel::Update() {
     if (timeCounterLabel->text != text) timeCounterLabel->SetText(text);
 }
 
-void UnlimitedLivesDisplay::Update() {
-    if (!lives) return;
+void UnlimitedLivesDisplay::LateUpdate() {
+    if (!lives || (isDecided && visualInventory->IsFrozen())) return;
+    isDecided = true;
     const bool isUnlimited = lives->HasUnlimitedLives();
     if (unlimitedPivot) unlimitedPivot->SetActive(isUnlimited);
     if (normalPivot) normalPivot->SetActive(!isUnlimited);

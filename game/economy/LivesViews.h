@@ -128,18 +128,23 @@ private:
     const LivesManager* lives = nullptr;
 };
 
-// Another look while lives are unlimited.
+// Another look while lives are unlimited. It changes with the counters: once the hour that he has got has flown there.
 class COMPONENT() UnlimitedLivesDisplay : public engine::Component {
 public:
     FIELD() Handle<Object> unlimitedPivot;
     FIELD() Handle<Object> normalPivot;
-    void Initialize(const LivesManager& from) { lives = &from; }
+    void Initialize(const LivesManager& from, const VisualInventory& counters) {
+        lives = &from;
+        visualInventory = &counters;
+    }
 
 protected:
-    void Update() override;
+    void LateUpdate() override;  // in the frame in which the last one has landed
 
 private:
     const LivesManager* lives = nullptr;
+    const VisualInventory* visualInventory = nullptr;
+    bool isDecided = false;
 };
 
 struct LivesViewsSystem : composition::SystemComposer {
@@ -159,8 +164,9 @@ struct LivesViewsSystem : composition::SystemComposer {
     template <class T> using Handler = composition::OnComponent<T>;
     Handler<LifeTimerLabel> timers{composition::Timing::Created,
                                    [this](auto& label) { label.Initialize(needs.lives); }};
-    Handler<UnlimitedLivesDisplay> displays{composition::Timing::Created,
-                                            [this](auto& display) { display.Initialize(needs.lives); }};
+    Handler<UnlimitedLivesDisplay> displays{composition::Timing::Created, [this](auto& display) {
+                                                display.Initialize(needs.lives, needs.visualInventory);
+                                            }};
     Handler<HasLivesView> hasLives{composition::Timing::Created, [this](auto& view) { view.Initialize(needs.lives); }};
     Handler<OutOfLivesView> outOfLives{
         composition::Timing::Created, [this](auto& view) {

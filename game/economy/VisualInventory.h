@@ -34,10 +34,10 @@ public:
     void PauseUpdates() { Hold(pauses); }
     void UnpauseUpdates() { Release(pauses); }
     void ResetUpdates();
+    bool IsFrozen() const { return pauses > 0 || animations > 0; }
 
 private:
     friend class InventoryItemAnimator;
-    bool IsFrozen() const { return pauses > 0 || animations > 0; }
     void Hold(int& count);
     void Release(int& count);
     void TakeSnapshot();

@@ -382,6 +382,21 @@ TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
     EXPECT_TRUE(view.nextLife->IsActive()) << "and once an hour without end is over";
 }
 
+TEST_F(VisualInventoryTest, LivesAreEndlessToTheEyeOnceTheHourHasFlownToThem) {
+    auto& view = Create<HasLivesView>("Lives/HasLivesView");
+    manager.ShowViewInstance(view);
+    Pass(0.1f);
+    const auto& endless = *view.GetObject().FindChild("panel/count/unlimited");
+    {
+        VisualInventoryTransaction reward(inventory, shown);
+        reward.Add({"UnlimitedLives", 3600}, "Gift");
+        Pass(0.1f);
+        EXPECT_FALSE(endless.IsActive());
+    }
+    Pass(0.1f);
+    EXPECT_TRUE(endless.IsActive());
+}
+
 // The progress of his account comes while the windows of the sign-in are still there.
 TEST_F(VisualInventoryTest, OnlyLivesFlyToWhoHasSignedIn) {
     inventory.Set("Life", 0, {});

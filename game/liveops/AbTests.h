@@ -125,7 +125,7 @@ public:
     bool IsInGroup() const { return isInGroup; }
     template <class T> std::optional<T> Parameters() const {
         auto* active = tests.FindActive(*this);
-        if (!isInGroup || !active) return std::nullopt;
+        if (!isInGroup || !active || active->Group->Config.IsNull()) return std::nullopt;
         return JsonSerializer::FromJson<T>(active->Group->Config);
     }
     void ReportConversion() const;  // throws unless the player takes part, if only in the control group

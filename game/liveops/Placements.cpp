@@ -71,8 +71,20 @@ void Placements::RegisterRunnable(Runnable runnable) {
                                       FeatureGuard::Current(), found.has_value()});
 }
 
+static std::string NameOf(PlacementIdentifier placement) {
+    return std::string(TypeOf<PlacementIdentifier>.NameOf(static_cast<int>(placement)));
+}
+
+// Whoever lists pop-ups for one placement has to do so for all, or nothing comes up at the others.
+static bool IsLeftOut(const PlacementConfigData& placement) {
+    return placement.ViewLimit == 0 && placement.UnskippableRunnables.empty() && placement.SkippableRunnables.empty() &&
+           placement.CategoryViewLimits.empty();
+}
+
 std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdentifier placement,
                                                                   PlacementBehavior behavior) const {
+    if (HasLists() && IsLeftOut(ConfigOf(placement)))
+        ReportError("PlacementsError", "Could not locate config for placement " + NameOf(placement));
     std::vector<const Runnable*> runnables;
     for (auto& entry : EntriesOf(placement, behavior)) {
         auto found = registered.find(entry.ID);
@@ -136,8 +148,7 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
             if (!only.empty() && runnable->ID != only) continue;
             if (behavior == PlacementBehavior::Skippable && ShouldSkip(*runnable)) continue;
             if (runnable->canBreak && !isBreakable) {
-                ReportError("PlacementRunnableTypeMismatch", runnable->ID,
-                            std::string(TypeOf<PlacementIdentifier>.NameOf(static_cast<int>(placement))));
+                ReportError("PlacementRunnableTypeMismatch", runnable->ID, NameOf(placement));
                 continue;
             }
             if (co_await RunPlacement(*runnable)) co_return true;

@@ -162,6 +162,9 @@ TEST_F(PlacementsTest, APopUpMayEndThePlacementOnTheMapOnly) {
     EXPECT_EQ((*told)["errorName"].Text(), "PlacementRunnableTypeMismatch");
     Add("Unnamed");
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("clientError"))["data0"].Text(), "Unnamed");
+    EXPECT_EQ(Run(PlacementIdentifier::LevelStartShown), "");
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("clientError"))["data0"].Text(),
+              "Could not locate config for placement LevelStartShown");
 }
 
 TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {

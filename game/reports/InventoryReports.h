@@ -11,48 +11,56 @@
 namespace reports {
 
 struct EVENT() BasicItemsChangedEvent : analytics::BasicEvent {
-    int TotalAmount = 0;  // after the change
-    std::string ShopItemProduct;
+    int TotalAmount = 0;          // after the change
+    std::string ShopItemProduct;  // the cause: what he has bought, or what it was given or spent for
 };
 struct EVENT() ItemsChangedEvent : BasicItemsChangedEvent {
-    std::string ItemType;
+    std::string ItemType;  // the item's id
 };
+// The player has got coins.
 struct EVENT("coinsReceived", "Inventory") CoinsReceivedEvent : BasicItemsChangedEvent {
-    int AmountReceived = 0;
-    std::optional<std::string> TransactionId, PurchaseSessionId;
+    int AmountReceived = 0;                        // by this change
+    std::optional<std::string> TransactionId;      // of a purchase for money
+    std::optional<std::string> PurchaseSessionId;  // of the visit to the shop
 };
+// The player has spent coins.
 struct EVENT("coinsUsed", "Inventory") CoinsUsedEvent : BasicItemsChangedEvent {
-    int AmountUsed = 0;
+    int AmountUsed = 0;  // by this change
 };
+// The player has got something else than coins.
 struct EVENT("itemsReceived", "Inventory") ItemsReceivedEvent : ItemsChangedEvent {
-    int AmountReceived = 0;
-    std::optional<std::string> TransactionId, PurchaseSessionId;
+    int AmountReceived = 0;                        // by this change; where an amount was set, all that there is
+    std::optional<std::string> TransactionId;      // of a purchase for money
+    std::optional<std::string> PurchaseSessionId;  // of the visit to the shop
 };
+// The player has used something else than coins.
 struct EVENT("itemsUsed", "Inventory") ItemsUsedEvent : ItemsChangedEvent {
-    int AmountUsed = 0;
+    int AmountUsed = 0;  // by this change
 };
 
 // Something costs nothing for a while.
 struct EVENT("unlimitedItemActivated", "Inventory") UnlimitedItemActivatedEvent : analytics::BasicEvent {
-    std::string ItemType;
+    std::string ItemType;          // the unlimited item's id
     int TimeUnlimited = 0;         // seconds that came on top
     bool CurrentlyActive = false;  // before
-    int TotalTimeUnlimited = 0;
-    std::string ShopItemProduct;
+    int TotalTimeUnlimited = 0;    // seconds, with what was left before
+    std::string ShopItemProduct;   // the cause: what he has bought, or what it was given for
 };
 
 // What the player has won or spent on his other devices.
 struct EVENT("itemsAndCoinsReceivedFromCloudMerging", "Inventory") ItemsAndCoinsReceivedFromCloudMergingEvent
     : analytics::BasicEvent {
-    std::string ItemType;
+    std::string ItemType;    // the item's id
     int AmountReceived = 0;  // may be negative
-    int TotalAmount = 0;
+    int TotalAmount = 0;     // here, after that
 };
 
 // Gifts of kinds that are not the inventory's.
 struct EVENT("gameItemsReceived") GameItemsReceivedEvent {
-    std::string PackageId, Domain, Item;
-    int Amount = 0;
+    std::string PackageId;  // the same for all that came together
+    std::string Domain;     // the kind
+    std::string Item;       // its id among those of its kind
+    int Amount = 0;         // of it
 };
 
 struct GameItemsReports : composition::SystemComposer {
