@@ -67,6 +67,7 @@ public:
         shouldDisable = true;
         if (forceNow) GetObject().SetActive(false);
     }
+    void Switch(bool isOn) { isOn ? Enable() : Disable(false); }
 
 protected:
     void Initialized() override { shouldDisable |= disableByDefault; }

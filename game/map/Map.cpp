@@ -86,7 +86,14 @@ void Map::AddArea(Object& area) {
     AreasService.AddArea(area);
     Props.AddArea(area);
     ClickableManager.AddArea(area);
+    for (auto* thing : area.FindAllBelow<MapDisablable>(engine::Inactive::Include))
+        if (const auto known = switched.find(IdOf(*thing)); known != switched.end()) thing->Switch(known->second);
     area.SetActive(isVisible);
+}
+
+void Map::Switch(const std::string& id, bool isOn) {
+    switched[id] = isOn;
+    if (auto* thing = AreasService.GetMapComponent<MapDisablable>(id)) thing->Switch(isOn);
 }
 
 void Map::RemoveArea(Object& area) {
@@ -126,6 +133,7 @@ Routine<> MapLoader::KeepAskingForGround(std::string mapId) {
 void MapLoader::Empty() {
     ground.Terminate();
     map.CurrentMap.clear();
+    map.switched.clear();
     for (auto& object : std::exchange(rootObjects, {}))
         if (object) {
             map.RemoveArea(*object);

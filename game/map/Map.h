@@ -71,9 +71,14 @@ public:
     void AddArea(Object& area);
     void RemoveArea(Object& area);
 
+    // A thing with a MapDisablable. One whose place is still to come, or comes again, is so from then on.
+    void Switch(const std::string& id, bool isOn);
+
 private:
+    friend class MapLoader;
     MapCamera& MakeCamera(const Services& needs);
     bool isVisible = true;
+    std::map<std::string, bool> switched;  // on this map, by their ids
 };
 
 // Fills the map. One load or unload at a time: who comes meanwhile waits for its end.

@@ -102,6 +102,28 @@ TEST(MapTest, WhatIsHiddenForWantOfALookComesWithTheFirstOne) {
     EXPECT_TRUE(swing.IsActive());
 }
 
+// After a start the story sets the map up before its places are there, and a place may go for want of memory.
+TEST(MapTest, WhatTheStoryHasSwitchedOnIsThereWheneverItsPlaceComes) {
+    TestMap world;
+    const auto come = [&] {
+        return Handle<Object>(world.AddArea("Gate", R"(object area
+    object Frost +MapObjectID +MapDisablable disableByDefault=true)"));
+    };
+    const auto isThere = [&] {
+        world.Pass(0.1f);
+        return world.Get<MapDisablable>("Frost").GetObject().IsActive();
+    };
+    world.map.Switch("Frost", true);
+    auto area = come();
+    EXPECT_TRUE(isThere());
+    world.map.RemoveArea(*area);
+    area->DestroyNow();
+    area = come();
+    EXPECT_TRUE(isThere());
+    world.map.Switch("Frost", false);
+    EXPECT_FALSE(isThere());
+}
+
 TEST(MapTest, LooksAreFoundByTheirThemes) {
     TestMap world;
     world.AddArea("Garden", garden);

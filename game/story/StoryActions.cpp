@@ -419,10 +419,8 @@ void StoryActions::AddThings() {
     logics.Add<MapActionUpgradeProp>([this](auto& action, auto& run) { return UpgradeProp(&action, &run); });
     logics.Add<MapActionSyncPropVariations>([this](auto& action) { SyncProps(action); });
     logics.Add<MapActionWaitForAreasLoad>([this](auto&, auto& run) { return WaitForAreas(&run.Map); });
-    logics.Add<MapActionEnable>(
-        [this](auto& action) { With<map::MapDisablable>(action.objectId, [](auto& what) { what.Enable(); }); });
-    logics.Add<MapActionDisable>(
-        [this](auto& action) { With<map::MapDisablable>(action.objectId, [](auto& what) { what.Disable(false); }); });
+    logics.Add<MapActionEnable>([](auto& action, auto& run) { run.Map.GetMap().Switch(action.objectId, true); });
+    logics.Add<MapActionDisable>([](auto& action, auto& run) { run.Map.GetMap().Switch(action.objectId, false); });
 }
 
 // ---- What is heard, and flies about ----
