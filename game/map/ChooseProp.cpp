@@ -145,6 +145,7 @@ bool ChoosePropFlow::MayKeep(const MapPropVariation& variation) const {
 void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
     if (selected) {
         prop ? highlight.Restore() : highlight.Leave();
+        selection.Terminate();
         selected->SetCurrentVariation(previousId);
     }
     selected = prop;
@@ -179,9 +180,9 @@ void ChoosePropFlow::SelectVariation(int id) {
 void ChoosePropFlow::Preview(MapPropVariation& variation) {
     if (isClosed || !selected) return;
     highlight.Restore();
+    selection.Terminate();
     selected->SetCurrentVariation(&variation);
     highlight.Show(*selected);
-    selection.Terminate();
     selection.Run(selected->PlaySelectionAnimation(), true);
     view->SetConfirmButtonActive(MayKeep(variation));
     if (request.variationChanged) request.variationChanged(variation);

@@ -87,7 +87,7 @@ public:
     FIELD() Handle<ChoosePropVariationButton> buttonTemplate;
     FIELD() Handle<ui::UIElement> fixedContainer;
     FIELD() Handle<ui::UIListPanel> scrollContainer;  // for more than fit
-    FIELD() int maxItemsInFixedContainer = 4;
+    FIELD() int maxItemsInFixedContainer = 5;
     FIELD() float spacing = 200;
     FIELD() Handle<ui::UILabel> question;
     FIELD() Handle<Object> confirmButton;

@@ -1,5 +1,6 @@
 #include "game/map/PropAnimators.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -51,15 +52,37 @@ Routine<> ShowEffectAt(Handle<Object> target, Handle<engine::Template> effect, f
     co_await Wait{seconds};
 }
 
+void SurfaceWallpaperAnimation::Enabled() { changedAt = engine::Clock::Time(); }
+void SurfaceWallpaperAnimation::Disabled() { changedAt = engine::Clock::Time(); }
+
+Handle<Object> SurfaceWallpaperAnimation::OneBefore() const {
+    const auto* prop = GetObject().FindAbove<MapProp>();
+    if (!prop) return nullptr;
+    for (auto& other : prop->GetObject().Children()) {
+        auto* paper = other->Get<SurfaceWallpaperAnimation>();
+        if (paper && !other->IsActive() && paper->changedAt == changedAt) return *other;
+    }
+    return nullptr;
+}
+
 Routine<> SurfaceWallpaperAnimation::Animate(Handle<Object> target) {
-    const auto show = [=](float part) {
+    if (changedAt != engine::Clock::Time()) co_return;
+    const auto show = [=](float part, int order) {
         auto* picture = target ? target->Get<MapProjectedImage>() : nullptr;
         if (!picture) return;
         picture->shownPart = std::clamp(part, 0.f, 1.f);
+        picture->sortingOrder = order;
         picture->FieldsChanged();
     };
-    OnExit whole{[=] { show(1); }};
-    co_await FiberAnimation::Animate(duration, curve, show);
+    const Handle<Object> before = OneBefore();
+    if (before) before->SetActive(true);
+    OnExit whole{[=] {
+        show(1, 0);
+        auto* prop = before ? before->FindAbove<MapProp>() : nullptr;
+        auto* shown = prop ? prop->CurrentVariation() : nullptr;
+        if (before && !(shown && &shown->GetObject() == before.Get())) before->SetActive(false);
+    }};
+    co_await FiberAnimation::Animate(duration, curve, [=](float part) { show(part, 1); });
 }
 
 // ---- When each piece begins ----

@@ -48,12 +48,21 @@ public:
     Routine<> Animate(Handle<Object> target) override;
 };
 
-// A wallpaper is unrolled over the walls, from the left; a floor is laid like that too.
+// A wallpaper is unrolled over the walls, from the left, and over the one that hung there before; a floor is laid like that too.
+// What hangs already stays as it is.
 class COMPONENT() SurfaceWallpaperAnimation : public PropAnimation {
 public:
     FIELD() engine::Curve curve;
     FIELD() float duration = 0;  // 0: as long as its curve
     Routine<> Animate(Handle<Object> target) override;
+
+protected:
+    void Enabled() override;
+    void Disabled() override;
+
+private:
+    Handle<Object> OneBefore() const;
+    double changedAt = 0;  // it came, or went
 };
 
 // ---- When each piece begins ----

@@ -54,6 +54,37 @@ TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArriv
     }
 }
 
+TEST(PropAnimatorsTest, AWallpaperIsUnrolledOverTheOneBeforeIt) {
+    TestMap world;
+    world.AddArea("Room", R"(object area
+    object Wall +MapObjectID +MapProp defaultVariationID=1
+        object Roses +MapPropVariation id=1 icon=R +MapProjectedImage +PropAnimator +SurfaceWallpaperAnimation duration=1
+        object Stripes +MapPropVariation id=2 icon=S +MapProjectedImage +PropAnimator +SurfaceWallpaperAnimation duration=1)");
+    auto& wall = world.Get<MapProp>("Wall");
+    const auto seen = [&] {
+        std::string parts;
+        for (auto& paper : wall.GetObject().Children())
+            if (paper->IsActive())
+                parts += fmt::format("{} {:.1f} ", paper->name, paper->Get<MapProjectedImage>()->shownPart);
+        return parts;
+    };
+    world.Pass(1);
+    Fiber play(wall.PlaySelectionAnimation());
+    world.Pass(0.5f);
+    EXPECT_EQ(seen(), "Roses 1.0 ") << "it hangs there already";
+    wall.SetCurrentVariation(2);
+    play.Start(wall.PlaySelectionAnimation());
+    world.Pass(0.5f);
+    EXPECT_EQ(seen(), "Roses 1.0 Stripes 0.5 ");
+    wall.SetCurrentVariation(1);
+    play.Terminate();
+    EXPECT_EQ(seen(), "Roses 1.0 ") << "he has changed his mind";
+    wall.SetCurrentVariation(2);
+    play.Start(wall.WaitForBuildAnimation());
+    world.Pass(1.2f);
+    EXPECT_EQ(seen(), "Stripes 1.0 ");
+}
+
 TEST(PropAnimatorsTest, AThingGlintsAndThenHasItsOwnMaterialAgain) {
     TestMap world;
     Object& stone = world.AddArea("Stone", "object Stone\n    object face +MeshRenderer");
