@@ -329,7 +329,7 @@ std::unique_ptr<Figure> Figure::Parse(std::string_view text, const std::string& 
     return figure;
 }
 
-Figure& Figure::ForCloseUps() {
+const Figure& Figure::ForCloseUps() {
     constexpr int detail = 4;
     if (!closeUp) closeUp = FigureReader("a close-up", detail).Read(text);
     return *closeUp;

@@ -56,7 +56,7 @@ public:
     AtlasSprite shade;
 
     int FindBone(std::string_view name) const;  // -1
-    Figure& ForCloseUps();                      // the same with rounder shapes, for one that fills half a screen
+    const Figure& ForCloseUps();                // the same with rounder shapes; lives as long as this
 
     static constexpr auto AtlasPath = "Atlases/Balls";
     static std::unique_ptr<Figure> Parse(std::string_view text, const std::string& file);  // throws

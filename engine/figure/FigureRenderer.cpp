@@ -208,6 +208,7 @@ void FigureRenderer::Shape() {
     indices.clear();
     low = high = {0, 0};
     if (!figure) return;
+    const Figure& drawn = isCloseUp ? figure->ForCloseUps() : *figure;
     Matrix seen = glm::mat4_cast(glm::inverse(FromAngles(seenFrom)));
     seen = seen * glm::scale(glm::mat4_cast(GetTransform().Rotation()), GetTransform().Scale()) * towardsUs;
     std::vector<Matrix> places = BonePlaces();
@@ -219,7 +220,7 @@ void FigureRenderer::Shape() {
     };
     std::vector<Layer> layers;
     float below = 0;  // what a drawn part lies on
-    for (auto& part : figure->parts) {
+    for (auto& part : drawn.parts) {
         const float nearness = part.over - (places[part.bones[0]] * Vec4(part.middle, 1)).z;
         if (!part.isDrawn) below = nearness;
         layers.push_back({part.isDrawn ? below + part.over + 0.01f : nearness, &part});

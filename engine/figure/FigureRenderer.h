@@ -13,6 +13,7 @@ namespace engine {
 class COMPONENT() FigureRenderer : public Renderer {
 public:
     FIELD() Handle<Figure> figure;
+    FIELD() bool isCloseUp = false;  // it fills half a screen
     FIELD() Color tint;
     FIELD() Vec3 seenFrom{36.87f, -45, 0};  // angles of the cameras that look at it
 

@@ -96,6 +96,16 @@ TEST_F(FigureTest, AClipLeavesNothingOfTheOneBefore) {
     EXPECT_EQ(pat.Get<FigureRenderer>()->FindNumber("Tail.turn.x"), nullptr);
 }
 
+TEST_F(FigureTest, WhoIsSeenInACloseUpGoesOnWhileOthersLeaveMemory) {
+    auto& pat = Create("Figures/Pat");
+    auto& figure = *pat.Get<FigureRenderer>();
+    figure.isCloseUp = true;
+    EXPECT_GT(figure.Measure().height, 50);
+    Resources::UnloadUnused();
+    Application::Step(0.01f);
+    EXPECT_FLOAT_EQ(*figure.FindNumber("Arm.turn.z"), 90);
+}
+
 TEST_F(FigureTest, SaysWhatIsWrongAndWhere) {
     const std::pair<const char*, const char*> cases[] = {
         {"", "it has no bones"},

@@ -54,7 +54,7 @@ Object& ShowPrize(const Prize& prize, Object& pivot, PrizeMoves moves) {
     const Vec3 towardsUs{0, 155, 0};  // and a little to the side
     Object& model = prize.model->Create(&pivot);
     if (auto* figure = model.FindBelow<FigureRenderer>()) {
-        figure->figure = &figure->figure->ForCloseUps();
+        figure->isCloseUp = true;
         figure->seenFrom = {0, 0, 0};
         model.transform.SetLocalRotation(engine::FromAngles(towardsUs));
     }

@@ -1,5 +1,6 @@
 #include "game/map/AreaScenes.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/scene/AddedScene.h"
@@ -86,10 +87,10 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
 }
 
 Routine<> MapAreaSceneController::LoadBundle(MapAreaScene& area) {
-    const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 1);
+    const int most = std::max(needs.performance->MaxSimultaneousAreaDownloads, 0);
     while (needs.performance->LimitToOneMapLoadingTaskAtATime
                ? IsStreaming()
-               : downloads >= most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId))
+               : downloads > most && !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId))
         co_await Frame{};
     ++downloads;
     OnExit done{[&] { --downloads; }};
@@ -145,6 +146,7 @@ MapAreaSceneController::MapAreaSceneController(Services needs)
     : needs(std::move(needs)), lowMemory(engine::Application::LowMemory, [this] {
           isMemoryLow = true;
           UnloadInvisibleAreas();
+          engine::Resources::UnloadUnused();
       }) {}
 
 void MapAreaSceneController::Initialize(MapCamera& seenBy) {

@@ -1,4 +1,5 @@
 #include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
@@ -110,6 +111,20 @@ TEST_F(AreaScenesTest, AWeakPhoneGetsOnePlaceAfterTheOther) {
     }
 }
 
+TEST_F(AreaScenesTest, ADownloadWaitsWhileThereAreMoreThanTheServerAllows) {
+    for (auto name : {"Meadow", "Terrace"})
+        database.areaScenes.push_back({.areaName = name, .assetBundleId = {name, {}}});
+    for (auto& area : database.areaScenes) area.seenAt = database.areaScenes[0].seenAt;
+    for (auto [most, begun] : {std::pair(-1, 1), {0, 1}, {1, 2}, {3, 4}}) {
+        world.configuration.Update(engine::Json::Parse(fmt::format(
+            R"({{"VistelMapPerformanceConfig": {{"HighPerformanceConfig": {{"MaxSimultaneousAreaDownloads": {}}}}}}})",
+            most)));
+        world.bundles.downloads = 0;
+        areas.Load(database);
+        EXPECT_EQ(world.bundles.downloads, begun) << most;
+    }
+}
+
 TEST_F(AreaScenesTest, AMapThatIsLeftWhileItLoadsLeavesNothingBehind) {
     Bring("Pond");
     for (int frames : {0, 1, 2, 3, 5}) {
@@ -135,7 +150,9 @@ TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
     world.Pass(2);
     EXPECT_TRUE(areas.IsAreaLoaded("Orchard"));
 
+    engine::Resources::Load<engine::Template>("Effects/PropBuilt");
     engine::Application::LowMemory.Raise();
+    EXPECT_EQ(engine::Resources::UnloadUnused(), 0) << "what nobody needs has gone";
     world.Pass(3);
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_FALSE(areas.IsAreaLoaded("Orchard")) << "only once it is seen";

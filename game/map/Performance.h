@@ -9,8 +9,8 @@ namespace map {
 using performance::TierType;
 
 struct VistelMapPerformanceConfigEntry {
-    KEY("MaxSimultaneousAreaLoads") int MaxSimultaneousAreaLoads = -1;  // below 1: as many as there are
-    KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;
+    KEY("MaxSimultaneousAreaLoads") int MaxSimultaneousAreaLoads = -1;         // below 1: as many as there are
+    KEY("MaxSimultaneousAreaDownloads") int MaxSimultaneousAreaDownloads = 3;  // while there are more, others wait
     KEY("LimitToOneMapLoadingTaskAtATime") bool LimitToOneMapLoadingTaskAtATime = false;  // neither beside the other
     KEY("MapResolutionDownScale") float MapResolutionDownScale = 0;  // between 0 and 1: a coarser picture
 };
