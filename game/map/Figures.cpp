@@ -42,6 +42,7 @@ void MoveableAnimationController::InitializeAnimation(ClipPlayer* arrived) {
     player = arrived;
     transitionFiber.Terminate();
     if (!player || previousAnimation.empty()) return;
+    if (auto* walk = player->Find(content.WalkAnim)) walk->speed = content.WalkAnimationSpeed;
     player->Stop();
     player->Play(previousAnimation);
     player->Sample();
@@ -56,7 +57,6 @@ void MoveableAnimationController::PlayAnimation(const std::string& animation, co
         auto* state = player->Find(animation);
         if (!state)
             return Log::Error("Map", "Animation clip: {} was not found for: {}", animation, player->GetObject().name);
-        if (animation == content.WalkAnim) state->speed = content.WalkAnimationSpeed;
         isSudden ? player->Play(animation) : player->CrossFade(animation, blendDuration);
     }
     previousAnimation = animation;

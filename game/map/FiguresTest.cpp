@@ -42,6 +42,7 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     odrin.SetOut({110, 0, 0}, {1, 0, 0});
     controller.InitializeAnimation(&player);  // comes while he is on his way
     EXPECT_TRUE(player.IsPlaying("Walk"));
+    EXPECT_EQ(player.Find("Walk")->speed, walkSpeed);
     world.Pass(0.7f);
     EXPECT_EQ(controller.CurrentAnimation(), "Walk");
     world.Pass(0.2f);

@@ -36,10 +36,10 @@ CardinalDirection GetSecondNearestCardinalDirection(Vec2 way) {
 static float BearingOf(CardinalDirection direction) {
     return direction == CardinalDirection::NONE ? 0 : bearings[static_cast<int>(direction)];
 }
-Vec2 GetISODirection(CardinalDirection direction) {
-    const float bearing = glm::radians(BearingOf(direction));
-    return {std::sin(bearing), std::cos(bearing)};
+Vec2 GetDirectionFromBearing(float bearing) {
+    return {std::sin(glm::radians(bearing)), std::cos(glm::radians(bearing))};
 }
+Vec2 GetISODirection(CardinalDirection direction) { return GetDirectionFromBearing(BearingOf(direction)); }
 
 bool IsDirectionCardinal(Vec2 way, float threshold) {
     return Between(CalculateBearing(way), BearingOf(GetNearestCardinalDirection(way))) <= threshold;

@@ -15,7 +15,8 @@ enum class CardinalDirection { N, NE, E, SE, S, SW, W, NW, NONE };
 float CalculateBearing(Vec2 way);  // degrees, clockwise from up; 0 for no way at all
 CardinalDirection GetNearestCardinalDirection(Vec2 way);
 CardinalDirection GetSecondNearestCardinalDirection(Vec2 way);
-Vec2 GetISODirection(CardinalDirection direction);  // of length 1
+Vec2 GetDirectionFromBearing(float bearing);  // of length 1
+Vec2 GetISODirection(CardinalDirection direction);
 bool IsDirectionCardinal(Vec2 way, float threshold);
 
 // It sets out in the nearest direction, or in the second nearest.
