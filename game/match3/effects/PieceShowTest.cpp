@@ -85,6 +85,15 @@ TEST_F(PieceShow, AClosedButterflyStandsUprightThoughItsObjectWasTakenWhileFlutt
     EXPECT_NEAR(angle(), 0, 0.01f);
 }
 
+TEST_F(PieceShow, AFlaskThatTheLevelHasBrokenGlowsFromTheStart) {
+    auto& blocker = *piece.AddComponent<ContiguousBlocker>();
+    auto& shown = Create<VisualContiguousBlocker>("Board/Pieces/ContiguousBlocker");
+    shown.Bind(runner, twin, piece);
+    blocker.SetBroken(true);
+    piece.Deserialized.Raise(piece);
+    EXPECT_EQ(shown.sprite->SpriteName, "ContiguousBlockerYellow");
+}
+
 TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {
     piece.AddComponent<Health>()->SetHitpoints(2);
     piece.AddComponent<Hittable>();

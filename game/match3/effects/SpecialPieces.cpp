@@ -134,6 +134,7 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
     linked = nullptr;
     wire->GetObject().SetActive(false);
     Light(blocker.Broken());
+    React(blocker.entity->Deserialized, [this] { Light(component->Broken()); });  // as the level has it
     React(blocker.OnHit, [this] {
         if (!component->Broken()) return;
         Run([this] {
