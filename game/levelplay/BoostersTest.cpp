@@ -434,12 +434,18 @@ TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
     for (auto& booster : Model().Boosters())
         if (booster->Id() != InventoryItem::BoosterRocket)
             game.Get<BoosterUnlockModel>().SetFreeBoostersGranted(*booster);
+    const LevelSessionRunner* session = nullptr;
+    On begun, created{game.Get<PlayFlowEvents>().PlayFlowCreated, [&](CorePlayFlow& flow) {
+                          begun = On(flow.LevelSessionStarted, [&](LevelSessionRunner& one) { session = &one; });
+                      }};
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Await<BoosterUnlockedView>().Clicked.Raise();
     game.Seconds(3);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_EQ(Count(StartPlay(game.Await<LevelStartView>()), "Rocket"), 1);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
+    for (auto& [id, count] : session->LevelStartInfo->BoosterInventory)
+        if (id == InventoryItem::BoosterRocket) EXPECT_EQ(count, 3) << "as it is told";
 }
 
 TEST_F(BoostersTest, WhatHisOtherPhoneHasGivenWhileHeReadOfItIsNotGivenHereToo) {

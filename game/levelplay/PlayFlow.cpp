@@ -79,7 +79,7 @@ Routine<bool> LevelSessionRunner::AskToStart(bool isRetrying) {
     if (!PlayFlow.PlayFlowContext->SkipLevelStartView()) {
         co_await ShowLevelStartView(PlayFlow, PlayFlow.services.views, isRetrying, info);
         for (auto& booster : PlayFlow.GameImplementation().GetBoosterInfo()) {
-            const bool isUsed = booster.isSelected && booster.isPregame && !booster.isUnlimited;
+            const bool isUsed = booster.isSelected && booster.isPregame && !booster.isUnlimited && !booster.isFree;
             info.BoosterInventory.push_back({booster.id, booster.inventoryAmount - isUsed});
             if (booster.isSelected)
                 (booster.isUnlimited ? info.SelectedUnlimitedPregameBoosters : info.SelectedRegularPregameBoosters)
