@@ -428,10 +428,10 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
         flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), delay));
         delay += 0.08f;
     }
-    board->RefreshAll();
     SetShown(slot->serve, false);
     Sounds::Play("Goal");
     co_await FiberHelper::RunParallel(std::move(flights));
+    board->RefreshAll();  // now one sees what the next one wants
     Sounds::Play(objective.Goals.size() > 1 ? "Task" : "GoalDone");
     ObjectiveServed.Raise(objective, *slot);
     if (gifts > 0) board->FlyToBox(objective.PieceReward, gifts, slot->piece->GetTransform().Position());
