@@ -134,6 +134,18 @@ Routine<> OutOfLivesView::RunFreeLives(std::string id) {
 
 // ---- Labels ----
 
+SeenUnlimitedLives::SeenUnlimitedLives(const LivesManager& lives, VisualInventory& visualInventory)
+    : Lives(lives),
+      visualInventory(visualInventory),
+      landed(visualInventory.ItemLanded, [this](const std::string& item) {
+          if (item == InventoryItem::UnlimitedLives) wereSeen = true;
+      }) {}
+
+bool SeenUnlimitedLives::Are() const {
+    if (!visualInventory.IsFrozen()) wereSeen = Lives.HasUnlimitedLives();
+    return wereSeen && Lives.HasUnlimitedLives();
+}
+
 std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUnlimitedLives,
                                      int secondsLeftForLifeRegeneration) {
     const int left = hasUnlimitedLives ? secondsLeftOfUnlimitedLives : secondsLeftForLifeRegeneration;
@@ -143,16 +155,16 @@ std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUn
 
 void LifeTimerLabel::Update() {
     if (!timeCounterLabel) timeCounterLabel = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
-    if (!lives || !timeCounterLabel) return;
+    if (!unlimited || !timeCounterLabel) return;
+    const auto& lives = unlimited->Lives;
     const std::string text =
-        TimeText(lives->HasUnlimitedLives(), lives->GetTimeLeftForInfiniteLives(), lives->GetRegenerationTimeLeft());
+        TimeText(unlimited->Are(), lives.GetTimeLeftForInfiniteLives(), lives.GetRegenerationTimeLeft());
     if (timeCounterLabel->text != text) timeCounterLabel->SetText(text);
 }
 
 void UnlimitedLivesDisplay::LateUpdate() {
-    if (!lives || (isDecided && visualInventory->IsFrozen())) return;
-    isDecided = true;
-    const bool isUnlimited = lives->HasUnlimitedLives();
+    if (!unlimited) return;
+    const bool isUnlimited = unlimited->Are();
     if (unlimitedPivot) unlimitedPivot->SetActive(isUnlimited);
     if (normalPivot) normalPivot->SetActive(!isUnlimited);
 }

@@ -113,11 +113,24 @@ private:
     Fiber fiber;
 };
 
+// Whether he sees that his lives are unlimited: like all that he gets, once that has flown to its counter.
+class SeenUnlimitedLives {
+public:
+    SeenUnlimitedLives(const LivesManager& lives, VisualInventory& visualInventory);
+    bool Are() const;
+    const LivesManager& Lives;
+
+private:
+    const VisualInventory& visualInventory;
+    mutable bool wereSeen = false;
+    On landed;
+};
+
 // The time to the next life, or that of unlimited lives: 29:59, 01:59:59, Full.
 class COMPONENT() LifeTimerLabel : public engine::Component {
 public:
     FIELD() Handle<ui::UILabel> timeCounterLabel;  // none: the one beside it
-    void Initialize(const LivesManager& from) { lives = &from; }
+    void Initialize(const SeenUnlimitedLives& from) { unlimited = &from; }
     static std::string TimeText(bool hasUnlimitedLives, int secondsLeftOfUnlimitedLives,
                                 int secondsLeftForLifeRegeneration);
 
@@ -125,26 +138,21 @@ protected:
     void Update() override;
 
 private:
-    const LivesManager* lives = nullptr;
+    const SeenUnlimitedLives* unlimited = nullptr;
 };
 
-// Another look while lives are unlimited. It changes with the counters: once the hour that he has got has flown there.
+// Another look while he sees that his lives are unlimited.
 class COMPONENT() UnlimitedLivesDisplay : public engine::Component {
 public:
     FIELD() Handle<Object> unlimitedPivot;
     FIELD() Handle<Object> normalPivot;
-    void Initialize(const LivesManager& from, const VisualInventory& counters) {
-        lives = &from;
-        visualInventory = &counters;
-    }
+    void Initialize(const SeenUnlimitedLives& from) { unlimited = &from; }
 
 protected:
     void LateUpdate() override;  // in the frame in which the last one has landed
 
 private:
-    const LivesManager* lives = nullptr;
-    const VisualInventory* visualInventory = nullptr;
-    bool isDecided = false;
+    const SeenUnlimitedLives* unlimited = nullptr;
 };
 
 struct LivesViewsSystem : composition::SystemComposer {
@@ -161,12 +169,11 @@ struct LivesViewsSystem : composition::SystemComposer {
                        if (isCounted && shown.RewardAreaModel.GetTargetPosition(InventoryItem::Life))
                            needs.visualInventory.ItemLanded.Raise(InventoryItem::Life);
                    }};
+    SeenUnlimitedLives unlimited{needs.lives, needs.visualInventory};
     template <class T> using Handler = composition::OnComponent<T>;
-    Handler<LifeTimerLabel> timers{composition::Timing::Created,
-                                   [this](auto& label) { label.Initialize(needs.lives); }};
-    Handler<UnlimitedLivesDisplay> displays{composition::Timing::Created, [this](auto& display) {
-                                                display.Initialize(needs.lives, needs.visualInventory);
-                                            }};
+    Handler<LifeTimerLabel> timers{composition::Timing::Created, [this](auto& label) { label.Initialize(unlimited); }};
+    Handler<UnlimitedLivesDisplay> displays{composition::Timing::Created,
+                                            [this](auto& display) { display.Initialize(unlimited); }};
     Handler<HasLivesView> hasLives{composition::Timing::Created, [this](auto& view) { view.Initialize(needs.lives); }};
     Handler<OutOfLivesView> outOfLives{
         composition::Timing::Created, [this](auto& view) {

@@ -1,6 +1,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/LivesViews.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"
@@ -105,6 +106,28 @@ TEST_F(RewardsTest, WhatLandsOnACounterLeavesItsNumberReadable) {
         const auto& number = *counter.FindBelow<ui::UILabel>();
         const float apart = number.GetTransform().Position().x - target.GetTransform().Position().x;
         EXPECT_GT(apart, number.Size().x / 2) << name;
+    }
+}
+
+TEST_F(RewardsTest, LivesAreEndlessOnceThatHasLanded) {
+    game.Get<LivesViewsSystem>();
+    Object& screen = engine::Template::At("VistelMap/MainMapButtonsView").Create();
+    Object& button = engine::Template::At("Lives/LivesButton").Create(&screen);
+    game.Get<views::UIViewManager>().ShowViewInstance(*screen.Get<views::UIView>());
+    const auto isEndless = [](const Object& counter) { return counter.FindChild("unlimited")->IsActiveInHierarchy(); };
+    const auto& giver = game.Get<features::RewardGiver>();
+    const std::vector<ItemAmount> gift{{InventoryItem::UnlimitedLives, 600}};
+    for (const bool before : {false, true}) {
+        Fiber show(giver.Show(giver.Grant(gift, ""), DefaultRewardData{}));
+        game.Seconds(2);
+        const Object& counter = *game.Await<BasicRewardView>().GetObject().FindChild("counters/Lives");
+        EXPECT_EQ(isEndless(counter), before);
+        EXPECT_EQ(isEndless(button), before);
+        game.Play("tap touch\nwait 0.9");
+        EXPECT_TRUE(isEndless(counter));
+        EXPECT_TRUE(isEndless(button));
+        game.Seconds(3);
+        EXPECT_TRUE(isEndless(button));
     }
 }
 

@@ -20,7 +20,6 @@ Routine<> CollectGoalBezierAnimator::AnimateBezier(AnimationData data, float tan
     OnExit remove([shade] {
         if (shade) shade->Destroy();
     });
-    const float width = end.x - start.x;
     co_await FiberAnimation::Animate(
         movementCurve.Length() + data.delay, movementCurve, [=, scaleCurve = scaleCurve](float t) {
             if (!data.piece) return;
@@ -30,8 +29,8 @@ Routine<> CollectGoalBezierAnimator::AnimateBezier(AnimationData data, float tan
             data.piece->transform.SetPosition(place);
             data.piece->transform.SetLocalScale(scaleCurve.KeyCount() ? scale * scaleCurve.Evaluate(t) : scale);
             if (!shade) return;
-            // Below the piece on the straight way; it vanishes where the ground of the board ends.
-            const float part = std::abs(width) > 1 ? (place.x - start.x) / width : t;
+            // Below the piece, as far on the straight way; it vanishes where the ground of the board ends.
+            const float part = t * t * (3 - 2 * t);
             shade->transform.SetPosition({place.x, start.y + (end.y - start.y) * part, start.z + 5});
             shade->transform.SetLocalScale(scale * std::clamp(1.5f - t * 4, 0.0f, 1.0f));
         });

@@ -70,6 +70,29 @@ protected:
     OnScreen() { engine::Clock::MakeVirtual(); }
     ~OnScreen() override { engine::Scene::Clear(); }
 };
+
+TEST_F(OnScreen, AShadowStaysBetweenThePieceAndItsGoal) {
+    auto& flight = Object::Create("flight").Add<CollectGoalBezierAnimator>();
+    flight.shadow = "Shadow";
+    flight.startTangent = {0, 160};
+    flight.endTangent = {-60, -120};
+    flight.movementCurve = Curve::Linear(0, 0, 1, 1);
+    Object& panel = Object::Create("panel");
+    for (const float across : {5.f, 200.f}) {
+        Object& piece = Object::Create("piece", &panel);
+        piece.Add<ui::UISprite>();
+        Fiber flying(flight.Animate({.piece = &piece, .startPosition = {0, 0, 0}, .endPosition = {across, 500, 0}}));
+        for (int frame = 0; frame < 50; ++frame) {
+            engine::Application::Step(1 / 60.f);
+            const Vec3 shadow = panel.Children().back()->transform.Position();
+            EXPECT_GE(shadow.y, 0) << "it would run down over the board";
+            EXPECT_LE(shadow.y, 500);
+        }
+        flying.Terminate();
+        piece.DestroyNow();
+    }
+}
+
 class BoardOnScreen : public OnScreen, public testing::WithParamInterface<int> {
 protected:
     BoardOnScreen() {
