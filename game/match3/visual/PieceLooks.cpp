@@ -24,12 +24,16 @@ std::string VisualPieceSprite::SpriteName(const ui::UIAtlas& atlas, const Entity
 
 void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     const Entity& piece = *identifiable.entity;
-    Show(piece);
-    auto* element = piece.GetComponent<CellElement>();
-    const Vec2 size = element ? Vec2(element->Size.x, element->Size.y) : Vec2(1);
-    sprite->SetSize(size * cellSize);
-    // A large piece stands in its lower left cell.
-    sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});
+    const auto fit = [this, &piece] {
+        Show(piece);
+        auto* element = piece.GetComponent<CellElement>();
+        const Vec2 size = element ? Vec2(element->Size.x, element->Size.y) : Vec2(1);
+        sprite->SetSize(size * cellSize);
+        // A large piece stands in its lower left cell.
+        sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});
+    };
+    fit();
+    React(identifiable.entity->Deserialized, fit);  // the level may make it larger
     if (auto* health = piece.GetComponent<Health>())
         React(health->HealthChanged, [this, &piece] {  // of several hits each shows what it has left
             Run([this, name = SpriteName(*sprite->Atlas, piece)] { sprite->SetSprite(name); });

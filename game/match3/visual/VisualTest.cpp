@@ -357,7 +357,8 @@ TEST_F(OnScreen, AnEditorSeesEachPieceInItsPlace) {
 TEST_F(OnScreen, EachHitOfATapTakesItsOwnPartOfAPiece) {
     const auto pieces = EntityTemplateDatabase::FromResources();
     const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
-        "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 3}}}, "board": ["rrR"]})");
+        "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 3}, "CellElement": {"size": {"x": 2, "y": 1}}}},
+        "board": ["rrR_"]})");
     LevelSimulation simulation(pieces);
     auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
     board.Initialize(simulation);
@@ -367,6 +368,7 @@ TEST_F(OnScreen, EachHitOfATapTakesItsOwnPartOfAPiece) {
     const auto& look = *EntityReference::Of(rock)->GetComponent<Renderable>()->SceneObject;
     const auto& shown = *look.Get<VisualPieceSprite>()->sprite;
     EXPECT_EQ(shown.SpriteName, "Rock3");
+    EXPECT_EQ(ui::GetElementSize(shown.GetObject()), Vec2(200, 100)) << "over both its cells";
     rock.GetComponent<Health>()->DoDamage(1, false);
     board.EventRunner().IncrementLogicTime(0.3f);
     rock.GetComponent<Health>()->DoDamage(1, false);
