@@ -15,11 +15,16 @@ TEST(OutOfLivesGiftTest, IsForWhoHasNoLifeAndThenHePlays) {
     game.Frames(1);
     EXPECT_FALSE(gift.CouldBeShown()) << "he has all his lives";
     game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 0, {});
+    const LevelSessionRunner* session = nullptr;
+    On begun, created{game.Get<PlayFlowEvents>().PlayFlowCreated, [&](CorePlayFlow& flow) {
+                          begun = On(flow.LevelSessionStarted, [&](LevelSessionRunner& one) { session = &one; });
+                      }};
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Await<LevelStartView>().PlayButtonClicked.Raise();
     game.Await<OutOfLivesTutorialView>().ClaimedFreeUnlimitedLives.Raise();
     game.Await<GameView>();
     EXPECT_TRUE(game.Get<economy::LivesManager>().HasUnlimitedLives());
+    EXPECT_GT(session->LevelStartInfo->UnlimitedLivesTimeLeft, 3500) << "as it is told";
     game.Get<economy::InventoryService>().Set(economy::InventoryItem::Life, 0, {});
     EXPECT_FALSE(gift.CouldBeShown()) << "once is enough";
 }

@@ -85,10 +85,10 @@ Routine<bool> LevelSessionRunner::AskToStart(bool isRetrying) {
                 (booster.isUnlimited ? info.SelectedUnlimitedPregameBoosters : info.SelectedRegularPregameBoosters)
                     .push_back(booster);
         }
-        info.UnlimitedLivesTimeLeft = PlayFlow.services.lives.GetTimeLeftForInfiniteLives();
         if (!info.DidStart) co_return false;
     }
     if (!co_await EnsureUserHasEnoughLives()) co_return false;
+    info.UnlimitedLivesTimeLeft = PlayFlow.services.lives.GetTimeLeftForInfiniteLives();  // he may have just got them
     LevelStartInfo = info;
     co_return true;
 }
