@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Dates.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Figures.h"
@@ -298,15 +299,16 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     };
     const Vec3 before = map.Camera.Position();
     const float size = map.Camera.OrthographicSize();
-    // By night all flowers are blue; he chooses by day.
-    const float darkness = MapLighting::Darkness();
+    // By night all flowers are blue; he chooses by day. Who sleeps over it finds the morning.
+    const float night = MapLighting::Darkness();
+    const auto darkness = [=, day = foundation::GetDayID()] { return foundation::GetDayID() == day ? night : 0; };
     constexpr float dawn = 0.4f;  // seconds
-    if (darkness > 0) light.Start(FadeDarkness(0, dawn));
+    if (night > 0) light.Start(FadeDarkness(0, dawn));
     bool isOver = false;
     OnExit end{[&] {
         if (!isOver) {  // called away: he finds the map as he had left it
             light.Terminate();
-            MapLighting::SetDarkness(darkness);
+            MapLighting::SetDarkness(darkness());
             map.Camera.SetOrthographicSize(size);
             map.Camera.SetPosition(before);
         }
@@ -324,7 +326,7 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     };
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
     isOver = true;
-    if (darkness > 0) light.Start(FadeDarkness(darkness, dawn));
+    if (darkness() > 0) light.Start(FadeDarkness(darkness(), dawn));
     if (CameraSettings.ReturnCameraToDefault) zoom.Start(ReturnTo(before, size));
     co_await ui.ShowUI();
 }

@@ -1,5 +1,6 @@
 #include "game/map/ChooseProp.h"
 
+#include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
@@ -7,6 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Placements.h"
+#include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
 
 using namespace map;
@@ -133,6 +135,18 @@ TEST_F(ChoosePropTest, WhatLiesOnTheGroundIsSeenAsNearAsAnythingElse) {
     game.Play("hold Rug\nwait 1");
     ASSERT_TRUE(game.View<ChoosePropView>());
     EXPECT_LT(game.Get<Map>().Camera.OrthoSize(), zoom - 1);
+}
+
+TEST_F(ChoosePropTest, AfterHisChoiceItIsAsLateAsBeforeUnlessHeHasSleptOverIt) {
+    Enter();
+    for (const int hours : {0, 24}) {
+        MapLighting::SetDarkness(1);
+        game.Play("hold Fountain\nwait 1");
+        EXPECT_EQ(MapLighting::Darkness(), 0);
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + hours * 3'600'000);
+        game.Play("tap cancel\nwait 1");
+        EXPECT_EQ(MapLighting::Darkness(), hours == 0 ? 1 : 0);
+    }
 }
 
 // As by a link, or somebody who logs in.
