@@ -122,7 +122,7 @@ Routine<> FoldingButtons::SlideIn(Handle<Object> button) {
     const Vec3 size = button->transform.LocalScale();
     OnExit rests{[&] {
         if (button) button->transform.SetLocalScale(size);
-        if (column) column->MarkNeedsLayout();
+        if (column && !leaving) column->MarkNeedsLayout();
     }};
     button->transform.SetLocalScale({0, 0, 1});  // until it has its place
     for (int frame = 0; frame < 2; ++frame) co_await Frame{};
@@ -198,7 +198,7 @@ void FoldingButtons::Unfold() {
 
 void FoldingButtons::Update() {
     Unfold();
-    if (!leaving) {  // who comes meanwhile waits for the place
+    if (!leaving && slides.IsDone()) {  // who comes meanwhile waits for the place: the column puts all in theirs
         const bool isMeasured = Measure(), isGathered = Gather();
         if (isMeasured || isGathered) Fold();
     }

@@ -130,6 +130,33 @@ TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
     EXPECT_EQ(placeOf(1), first);
 }
 
+TEST(SideButtonsTest, ThoseThatComeShortlyAfterEachOtherDisturbNoSlide) {
+    features::TestGame game;
+    auto& areas = game.Get<ButtonAreaModel>();
+    game.ShowMap();
+    std::vector<Handle<engine::Object>> made;
+    const auto look = engine::Resources::Load<engine::Template>("Settings/SettingsButton");
+    const auto add = [&] {
+        areas.RegisterButton(ButtonAreaCategory::MapLeft, look,
+                             {.Created = [&](auto& button) { made.push_back(&button.GetObject()); }});
+    };
+    add();
+    game.Seconds(1);
+    add();
+    game.Frames(8);
+    add();
+    float before[3]{-INFINITY, -INFINITY, -INFINITY};
+    for (int frame = 0; frame < 60; ++frame) {
+        game.Frames(1);
+        for (const int i : {1, 2}) {
+            if (made[i]->transform.Scale().x == 0 || made[i]->Parent() != made[0]->Parent()) continue;
+            const float place = made[i]->transform.LocalPosition().x;
+            EXPECT_GE(place, std::exchange(before[i], place)) << i << " in frame " << frame;
+        }
+    }
+    EXPECT_EQ(before[2], made[0]->transform.LocalPosition().x);
+}
+
 TEST(SideButtonsTest, WhoComesAsAnotherGoesTakesThePlace) {
     features::TestGame game;
     auto& areas = game.Get<ButtonAreaModel>();
