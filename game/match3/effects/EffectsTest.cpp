@@ -208,6 +208,7 @@ TEST_F(Effects, ALockOpensWhenAllThatOpensItHasArrived) {
     for (int i = 0; i < 200; ++i) {
         board.Step(1 / 60.0f);
         Frames(1);
+        if (i == 20) EXPECT_TRUE(board.EventRunner().AnyPending());  // no taps through it
         seen = std::max(seen, EffectPool::Instance().CountPlaying("GatheredPieceEffect"));
     }
     EXPECT_EQ(seen, 3);

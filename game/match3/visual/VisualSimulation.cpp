@@ -3,6 +3,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/match3/Attacks.h"
+#include "game/match3/Clicks.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Spreadables.h"
 #include "game/match3/visual/PieceMotion.h"
@@ -122,6 +123,9 @@ void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
         return true;
     };
     pieceSubscriptions.push_back(On(piece.Removed, [this, &twin, part](Entity& removed) {
+        // Something pending keeps taps off the board, such as those on pieces below a lock that still opens.
+        if (const auto* blocker = removed.GetComponent<InputBlocker>())
+            runner->Run([] {}, blocker->BlockDurationWhenRemoved);
         if (!part()) return;
         const bool isCovered = takenOver == &removed;
         if (isCovered) twin.GetComponent<Renderable>()->SortingOrder = -1;
