@@ -59,6 +59,7 @@ std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
 // At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome. For both,
 // people talk first.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
+    if (!config->Enabled) co_return;  // what he has there waits, also if its time is over
     if (fair.IsOver() && needs.placements.HasRoomFor(2)) co_await End(views);
     if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();

@@ -126,7 +126,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "MergeBoard/MergeBoardButton",
-                      .isThere = [this] { return fair.IsOn() || (fair.Data() && fair.SecondsLeft() <= 0); },
+                      .isThere = [this] { return fair.IsOn() || HasToEnd(); },
                       .clicked = [this] { return Clicked(); },
                       .created = [this](MergeEnergyGauge& made) { made.Part = [this] { return EnergyPart(); }; },
                       .secondsLeft = [this]() -> int64_t { return fair.SecondsLeft(); },
@@ -145,6 +145,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     Routine<> FlyCoins(Handle<MergeBoardEndView> view, std::vector<RewardGiver::Granted> granted, int energy, int film,
                        int coins);
 
+    bool HasToEnd() const { return config->Enabled && fair.Data() && fair.SecondsLeft() <= 0; }
     void AddLesson();          // at the stall; those on the board are in MergeLessons.cpp
     float EnergyPart() const;  // of the maximum; 0 once the fair is over
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

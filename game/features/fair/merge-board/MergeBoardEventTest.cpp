@@ -195,6 +195,17 @@ TEST_F(MergeBoardEventTest, AFairThatIsSwitchedOffForAWhileLosesNothing) {
         EXPECT_EQ(feature->button.Live() != nullptr, on);
     }
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
+
+    game.Away(15 * oneDay);  // its time is over
+    for (bool on : {false, true}) {
+        isEnabled = on;
+        game.Kill();
+        Begin();
+        game.ShowMap();
+        game.Seconds(4);
+        EXPECT_EQ(feature->button.Live() != nullptr, on);
+        EXPECT_EQ(engine::Scene::Find("DialogView(Clone)") != nullptr, on) << "what people say at its end";
+    }
 }
 
 // He has left the fair open on this phone, and played on there.

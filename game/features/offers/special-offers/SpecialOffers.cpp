@@ -78,7 +78,8 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     const auto& discount = meta->Discount.PriceReduction;
     const int left = live.Data(id)->PurchasesLeft;
     view.GetObject().name = "SpecialOfferView_" + meta->Overview.AnalyticsId;
-    view.texture->SetTexture(services.Picture(meta->Overview.TextureURL));
+    const auto picture = services.Picture(meta->Overview.TextureURL);
+    if (picture) view.texture->SetTexture(picture);  // what can't be read leaves the usual one
     view.title->SetText(L::Get(meta->Overview.NotificationDisplayName));
     view.dismissButton->SetActive(meta->Overview.ShowDismissButton);
     const std::string buy = isFree ? L::Get("FREE") : L::Get("Buy Now");
@@ -91,7 +92,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
     view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
     meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
-    if (meta->Rewards.AutomaticRewardLayout)
+    if (meta->Rewards.AutomaticRewardLayout || !picture)
         RewardLayout::Create(services.needs.inventory, meta->Rewards.Reward, *view.rewardLayoutPivot);
     return view;
 }

@@ -14,6 +14,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 
@@ -144,6 +145,18 @@ TEST_F(SpecialOffersTest, APictureThatDidNotComeIsFetchedWhenHeIsAtTheMapAgain) 
     game.ShowMap();
     game.Seconds(2);
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+}
+
+TEST_F(SpecialOffersTest, APictureThatCanNotBeReadLeavesTheUsualOneAndTheGoods) {
+    const auto site = engine::WebRequest::Serve(
+        "https://lost.garden", [](auto&) { return engine::WebAnswer{.body = "<html>It has moved.</html>"}; });
+    game.Schedule({Offer("a", R"({"Overview": {"textureURL": "https://lost.garden/Autumn.png"},
+                                  "Rewards": {"automaticRewardLayout": false}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    auto& view = game.Await<SpecialOfferView>();
+    EXPECT_TRUE(view.texture->texture) << "else it is a white sheet";
+    EXPECT_TRUE(view.GetObject().FindBelow<RewardLayout>()) << "the picture was to show them";
 }
 
 TEST_F(SpecialOffersTest, ThePriceFollowsTheStoreWhileHeLooks) {
