@@ -89,6 +89,29 @@ TEST(FeatureTest, ABadgeTellsWhatWaitsUntilThePlayerHasSeenIt) {
     EXPECT_EQ(visit("Shop"), "");
 }
 
+TEST(FeatureTest, WhoComesBackToTheMapSeesItsBadgesChange) {
+    TestGame game;
+    game.Configure(R"({"Notification Badges": {"e": true, "pob": [{"bt": "Red Numbered"}]}})");
+    int gifts = 2;
+    MapButton button{game.Get<ButtonAreaRegistration>(),
+                     {.area = ButtonAreaCategory::Settings,
+                      .look = "Settings/SettingsButton",
+                      .badge = {.redNumber = [&] { return gifts; }}}};
+    game.ShowMap();
+    game.Seconds(2);
+    const Handle<ButtonAreaButton> before = button.Live();
+    auto& screens = game.Get<FullScreenManager>();
+    Fiber back(screens.ChangeToSameScreen());
+    gifts = 5;
+    std::string seen;
+    for (int frame = 0; frame < 240; ++frame, game.Frames(1)) {
+        if (!button.Live() || button.Live() == before.Get()) continue;
+        const std::string& text = button.Live()->GetObject().FindChild("badge/amount")->Get<ui::UILabel>()->text;
+        if (!seen.ends_with(text)) seen += text;
+    }
+    EXPECT_EQ(seen, "25");
+}
+
 TEST(FeatureTest, AButtonShowsTheTimeThatTheServiceHasAdded) {
     TestGame game;
     int64_t end = game.Now() + 7300;

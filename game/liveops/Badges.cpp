@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/View.h"
@@ -48,6 +49,23 @@ void NotificationBadgeVisuals::Draw() {
 
 void NotificationBadgeVisuals::Disabled() { fiber.Terminate(); }
 
+NotificationBadges::NotificationBadges(ConfigurationService& configuration, views::UIViewManager& views,
+                                       FullScreenManager& screens)
+    : config(configuration.GetConfiguration<NotificationBadgesConfig>()),
+      views(views),
+      screens(screens),
+      covers(screens.PreChange.Register([this](this auto, ChangeInfo) -> Routine<> {
+          isCovered = true;
+          co_return;
+      })),
+      uncovered(screens.PostChange.Register([this](this auto, ChangeInfo) -> Routine<> {
+          isCovered = false;
+          ScreenUncovered.Raise();
+          co_return;
+      })) {}
+
+bool NotificationBadges::IsScreenCovered() const { return isCovered && screens.IsChanging(); }
+
 std::vector<BadgeLook> NotificationBadges::Choose(const Sources& sources) const {
     std::vector<BadgeLook> looks;
     if (!config->Enabled) return looks;
@@ -69,6 +87,7 @@ NotificationBadge::NotificationBadge(NotificationBadges& badges, NotificationBad
                Guarded(std::move(given.redSign)), Guarded(std::move(given.greenSign)), std::move(given.seenIn)}),
       pushed(badges.views.OnViewStackPush, [this] { Refresh(); }),
       popped(badges.views.OnViewStackPop, [this] { Refresh(); }),
+      uncovered(badges.ScreenUncovered, [this] { Refresh(); }),
       opened(badges.views.ViewWillAppear, [this](views::UIView& view) {
           if (!sources.seenIn.empty() && view.GetObject().name.contains(sources.seenIn))
               seen = this->badges.Choose(sources);
@@ -76,7 +95,7 @@ NotificationBadge::NotificationBadge(NotificationBadges& badges, NotificationBad
 
 void NotificationBadge::ShowOn(const Object& button) {
     visuals = button.FindBelow<NotificationBadgeVisuals>(engine::Inactive::Include);
-    Update(false);
+    if (visuals) visuals->Show(latest, false);
 }
 
 void NotificationBadge::Remind() {
@@ -85,14 +104,15 @@ void NotificationBadge::Remind() {
 }
 
 void NotificationBadge::Refresh() {
-    if (visuals && visuals->GetObject().FindAbove<views::UIView>() == badges.views.GetTopLayerView()) Update(true);
+    if (!visuals || badges.IsScreenCovered()) return;
+    if (visuals->GetObject().FindAbove<views::UIView>() == badges.views.GetTopLayerView()) Update();
 }
 
-void NotificationBadge::Update(bool animated) {
-    if (!visuals) return;
+void NotificationBadge::Update() {
     const auto looks = badges.Choose(sources);
     const auto look = std::ranges::find_if(looks, [this](auto& each) { return !Contains(seen, each); });
-    visuals->Show(look == looks.end() ? std::nullopt : std::optional(*look), animated);
+    latest = look == looks.end() ? std::nullopt : std::optional(*look);
+    visuals->Show(latest, true);
 }
 
 }  // namespace liveops

@@ -8,13 +8,16 @@
 // before the others. What the player has seen in the feature's own view is not shown again until it changes.
 //
 // It is asked anew whenever the button's view comes on top, so the player sees the change, and that of a MapButton every
-// second: a gift may come while he looks at the map.
+// second: a gift may come while he looks at the map. Who comes back to the map finds it as he left it, and then it changes.
 
 #include "engine/scene/Component.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Routine.h"
 #include "game/ui/Names.h"
 
+namespace foundation {
+class FullScreenManager;
+}
 namespace views {
 class UIViewManager;
 }
@@ -59,14 +62,18 @@ public:
         std::function<bool()> redSign, greenSign;
         std::string seenIn;  // part of a view's name
     };
-    NotificationBadges(ConfigurationService& configuration, views::UIViewManager& views)
-        : config(configuration.GetConfiguration<NotificationBadgesConfig>()), views(views) {}
+    NotificationBadges(ConfigurationService& configuration, views::UIViewManager& views, FullScreenManager& screens);
 
 private:
     friend class NotificationBadge;
     std::vector<BadgeLook> Choose(const Sources& sources) const;
+    bool IsScreenCovered() const;
     const ConfigGetter<NotificationBadgesConfig> config;
     views::UIViewManager& views;
+    FullScreenManager& screens;
+    bool isCovered = false;
+    Event<> ScreenUncovered;
+    On covers, uncovered;
 };
 
 class NotificationBadge {
@@ -77,12 +84,13 @@ public:
     void Remind();                      // of what the player has seen already
 
 private:
-    void Update(bool animated);
+    void Update();
     NotificationBadges& badges;
     const NotificationBadges::Sources sources;
-    std::vector<BadgeLook> seen;
+    std::vector<BadgeLook> seen;      // in the feature's view
+    std::optional<BadgeLook> latest;  // on its button
     Handle<NotificationBadgeVisuals> visuals;
-    On pushed, popped, opened;
+    On pushed, popped, uncovered, opened;
 };
 
 }  // namespace liveops

@@ -176,7 +176,7 @@ TEST_F(ButtonAreasTest, AFeaturesButtonIsThereWhileItsConditionsHold) {
     ButtonCondition active{[&] { return isActive; }}, downloaded{[&] { return isDownloaded; }};
     downloaded.AskAgainAt(synced);
     FlowStack flows;
-    NotificationBadges badges(services->configuration, services->manager);
+    NotificationBadges badges(services->configuration, services->manager, services->screens);
     ButtonAreaRegistration registration(services->areas.model, services->screens, flows, badges);
     const auto shop = Button("Shop");
     auto registrar = registration.Register(
