@@ -278,12 +278,13 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
     for (size_t i = 0; i < view.offers.size(); ++i) {
         const auto& offer = meta->Offers[i];
         const bool isFree = offer.SpecialOfferType == SpecialOfferTypeEnum::Free;
-        view.offers[i]->Fill(services.needs.inventory,
-                             {.rewards = offer.AutomaticRewardLayout ? offer.Reward : std::vector<ItemAmount>(),
-                              .title = L::Get(offer.Title),
-                              .purchased = isFree ? L::Get("Claimed") : L::Get("Purchased"),
-                              .reduction = isFree ? "" : offer.PriceReduction,
-                              .hasTick = offer.UseClaimedOverlay});
+        view.offers[i]->Fill(
+            services.needs.inventory,
+            {.rewards = offer.AutomaticRewardLayout || !picture ? offer.Reward : std::vector<ItemAmount>(),
+             .title = L::Get(offer.Title),
+             .purchased = isFree ? L::Get("Claimed") : L::Get("Purchased"),
+             .reduction = isFree ? "" : offer.PriceReduction,
+             .hasTick = offer.UseClaimedOverlay});
     }
     ShowPrices(view, *meta);
     if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {

@@ -28,9 +28,12 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
 static std::string TagOf(int tier) { return fmt::format("BeginnersLuckReward_{}1", tier); }
 
 void BeginnersLuckSystem::TakeFullShelves() {
-    for (int tier : luck.TakeFullShelves())
+    for (int tier : luck.TakeFullShelves()) {
+        const auto rewards = luck.RewardsOf(tier);
+        if (rewards.empty()) continue;  // nobody wants to see an empty chest
         opened.push_back({tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)],
-                          needs.rewards.Grant(luck.RewardsOf(tier), TagOf(tier))});
+                          needs.rewards.Grant(rewards, TagOf(tier))});
+    }
 }
 
 void BeginnersLuckSystem::TakeMerged() {

@@ -120,6 +120,16 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
     EXPECT_EQ(Coins(), coins);
 }
 
+TEST_F(BeginnersLuckTest, AShelfWithoutARewardOpensNoEmptyChest) {
+    game.Configure(R"({"BeginnersLuck": {"Enabled": true, "MedalsRequiredPerTier": [3, 5],
+        "Rewards": [{"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}]}})");
+    luck->event.Data()->Progress = 2;
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+        {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
+    EXPECT_EQ(luck->CurrentShelf().tier, 1);
+    EXPECT_TRUE(feature->opened.empty());
+}
+
 TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
     game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
     game.Seconds(1);
