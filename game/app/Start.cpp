@@ -79,6 +79,7 @@ Routine<> Boot_DI::ResolveObjects() {
         if (i % aStep == 0) co_await UpdateProgressView(0.1f + 0.6f * static_cast<float>(i) / systems.size());
         container->Resolve(*systems[i]);
     }
+    co_await UpdateProgressView(0.7f);
 }
 
 void Boot_DI::ShowProgressView() {

@@ -58,6 +58,7 @@ Routine<> LiveVersion::Reward() {
     auto& view = Create<views::UIView>("LiveVersion/ForceUpdateRewardView");
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};
+    co_await Wait{0.8f};  // the gift darkens what it says
     DefaultRewardData show;
     show.BlockOtherViews = false;
     show.Context = "LiveVersionUpdate";
