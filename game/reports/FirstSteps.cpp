@@ -17,7 +17,9 @@ FirstTimeExperienceEvent FirstTimeExperienceEvent::Of(FirstTimeExperienceStep st
 }
 
 void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) {
-    if (told.insert(step).second) needs.analytics.LogEvent(FirstTimeExperienceEvent::Of(step, skipped));
+    using enum FirstTimeExperienceStep;
+    const bool isRepeated = step == FirstDialogEnded || step == TutorialTaskDoIt || step == PlayLevelClicked;
+    if (told.insert(step).second || isRepeated) needs.analytics.LogEvent(FirstTimeExperienceEvent::Of(step, skipped));
 }
 
 void FirstTimeExperienceLogger::LogBeforeFirstTask(FirstTimeExperienceStep step) {

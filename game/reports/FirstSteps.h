@@ -42,7 +42,7 @@ struct FirstTimeExperienceLogger : composition::SystemComposer {
         home::PlayButton& playButton;
         levelplay::MainLevelsManager& levels;
     } needs;
-    std::set<FirstTimeExperienceStep> told;  // in this run
+    std::set<FirstTimeExperienceStep> told;  // in this run; some are told each time
     On started{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) {
                    if (run.Info.ActionType == story::TaskType::Intro) Log(FirstTimeExperienceStep::FirstDialogStarted);
                }};

@@ -1,7 +1,10 @@
 #include "game/reports/StoryReports.h"
 
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
+#include "game/levelplay/StartView.h"
+#include "game/reports/FirstSteps.h"
 #include "game/story/Choices.h"
 #include "game/story/StoryController.h"
 
@@ -116,4 +119,20 @@ TEST_F(StoryReportsTest, ATaskWithinAnotherHasAnEndAndATimeOfItsOwn) {
     game.Seconds(2);
     EXPECT_NEAR(seconds["Cake/1/Keep"], 3, 1);
     EXPECT_GT(seconds[(*cake)->ID], 8);
+}
+
+// A new player's first steps: who fails begins his first level again.
+TEST_F(StoryReportsTest, EachStartOfTheFirstLevelIsTold) {
+    game.Get<FirstTimeExperienceLogger>();
+    std::vector<int64_t> steps;
+    On told{analytics.EventLogged, [&](const analytics::LoggedEvent& event) {
+                if (event.Name == "ftueFunnel") steps.push_back(event.Parameters["StepNumber"].Int());
+            }};
+    for (int tries = 0; tries < 2; ++tries) {
+        game.Get<story::StoryEvents>().BrowseTasksStarted.Raise();
+        auto& view = Create<levelplay::LevelStartView>("LevelPlaying/LevelStartView");
+        view.PlayButtonClicked.Raise();
+        view.GetObject().DestroyNow();
+    }
+    EXPECT_EQ(steps, (std::vector<int64_t>{5, 8, 8}));
 }
