@@ -39,7 +39,10 @@ template <class MetaData> class ManagerWithMetaData {
 public:
     explicit ManagerWithMetaData(std::string folder) : folder(std::move(folder)) {
         for (auto* asset : detail::LoadAssets(TypeOf<MetaData>, this->folder))
-            if (auto* one = dynamic_cast<MetaData*>(asset)) all.emplace_back(one);
+            if (auto* one = dynamic_cast<MetaData*>(asset)) {
+                std::erase_if(all, [&](auto& earlier) { return earlier->name == one->name; });
+                all.emplace_back(one);
+            }
     }
 
     int MetaDataCount() const { return static_cast<int>(all.size()); }

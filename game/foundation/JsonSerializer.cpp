@@ -381,9 +381,14 @@ uint64_t ReadWhole(const Json& json, const Shape& shape) {
     return shape.isSigned ? static_cast<int64_t>(rounded) : static_cast<uint64_t>(rounded);
 }
 
+std::string ReadText(const Json& json) {
+    if (json.IsBool()) return json.Bool() ? "True" : "False";
+    return json.IsNumber() ? JsonSerializer::WriteText(json) : json.Text();
+}
+
 int64_t ReadEnumeration(const Type& type, const Json& json) {
     if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
-    const auto number = json.IsNumber() ? json.Int() : Parsed<int64_t>(json.Text());
+    const auto number = json.IsInt() ? json.Int() : Parsed<int64_t>(ReadText(json));
     if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
     if (auto value = type.ValueOf(json.Text())) return *value;
     return type.ValueOf("Unknown").value_or(0);
@@ -393,11 +398,6 @@ engine::DateTime ReadDate(const Json& json) {
     const auto date = json.IsText() ? engine::DateTime::ParseAny(json.Text()) : std::nullopt;
     if (!date) Fail(json, "a date");
     return *date;
-}
-
-std::string ReadText(const Json& json) {
-    if (json.IsBool()) return json.Bool() ? "True" : "False";
-    return json.IsNumber() ? JsonSerializer::WriteText(json) : json.Text();
 }
 
 void ReadValue(const Type& type, void* value, const Json& json);

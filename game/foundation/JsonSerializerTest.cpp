@@ -73,6 +73,7 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
              {R"({"e":"Pear"})", R"("e":2,)"},
              {R"({"e":"Plum"})", R"("e":9,)"},
              {R"({"e":7})", R"("e":0,)"},
+             {R"({"e":2.5})", R"("e":9,)"},
              {R"({"y":7})", R"("y":7)"},
              {R"({"k":"#FF0000"})", R"("k":"FF0000FF")"},
              {R"({"k":"12"})", R"("k":"00000000")"},

@@ -98,7 +98,7 @@ std::map<std::string, std::string> ParseQueryParams(std::string_view address) {
 }
 
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data) {
-    const auto decoded = FromBase64(data);
+    const auto decoded = FromBase64(Trim(data));
     if (!decoded) {
         Log::Error("RuntimeTools", "A text of {} characters is not Base64", data.size());
         return std::nullopt;

@@ -19,7 +19,7 @@ TEST(TextsTest, Texts) {
     EXPECT_EQ(ParseQueryParams("x?a=1&b&c=%20"),
               (std::map<std::string, std::string>{{"a", "1"}, {"b", ""}, {"c", " "}}));
     EXPECT_THROW(ParseQueryParams("a=1&a=2"), std::invalid_argument);
-    EXPECT_EQ(Base64StringToDictionary(ToBase64("{\n\"id\" = \"7\";\n\"x\" = \"a b\";}")),
+    EXPECT_EQ(Base64StringToDictionary(" " + ToBase64("{\n\"id\" = \"7\";\n\"x\" = \"a b\";}") + "\n"),
               (std::map<std::string, std::string>{{"id", "7"}, {"x", "ab"}}));
     EXPECT_EQ(Base64StringToDictionary("?"), std::nullopt);
 }
