@@ -40,6 +40,7 @@ private:
 struct GameEvent {
     int type = 0, value = 1;
     std::any context;
+    std::string ToString() const { return fmt::format("[GameEvent: {}]", type); }
 };
 class GameEventManager {
 public:
