@@ -7,10 +7,11 @@ namespace foundation::FiberAnimation {
 Routine<> Animate(float duration, Curve curve, std::function<void(float)> lerpFunc, bool shouldClampDeltaTime) {
     const bool fastForward = std::exchange(FastForwardNextAnimation, false);
     const bool isShaped = curve.KeyCount() > 0;
-    if (duration <= 0) duration = isShaped ? curve.Length() : 0.25f;
+    const float length = isShaped ? curve.Length() : 1;
+    if (duration <= 0) duration = isShaped ? length : 0.25f;
     for (float timer = 0;;) {
         const float t = duration > 0 ? std::clamp(timer / duration, 0.f, 1.f) : 1;
-        lerpFunc(isShaped ? EvaluateNormalized(curve, t) : t);
+        lerpFunc(Interpolate(length * t, curve));
         if (timer > duration) co_return;
         const float passed = Clock::FrameTime();
         timer += shouldClampDeltaTime ? std::clamp(passed, 0.f, 0.0333f) : passed;

@@ -3,8 +3,8 @@
 // Texts for the player. The code and the templates hold the English text; looked up, it becomes that of the player's
 // language, or stays English where nobody has translated it.
 //
-//     label.SetText(L::Get("Play"));                            // L::Get("Play", "menu") where one word means two
-//     things label.SetText(L::FormatNumber(coins));                    // 1 234 567
+//     label.SetText(L::Get("Play"));                     // L::Get("Play", "menu") where one word means two things
+//     label.SetText(L::FormatNumber(coins));             // 1 234 567
 //     label.SetText(L::FormatSecondsAsColumnSeparated(left, L::Get("Ended"), DetailedDaysFormatting));    // 1d 3h
 //
 // The translations lie in assets/resources/Localization, a file for each area of the game. Entries with "@" before them

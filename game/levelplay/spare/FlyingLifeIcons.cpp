@@ -16,7 +16,7 @@ Routine<> FlyingLifeIcon::Animate(Vec3 from, Vec3 to) {
     if (trailEffect) trailEffect->Play();
     const Vec3 first = from + Vec3(startTangent, 0), second = to + Vec3(endTangent, 0);
     co_await FiberAnimation::Animate(flyDuration, [=, this](float t) {
-        const float a = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t, b = 1 - a;
+        const float a = FiberAnimation::Interpolate(t, movementCurve), b = 1 - a;
         const Vec3 place = b * b * b * from + 3 * b * b * a * first + 3 * b * a * a * second + a * a * a * to;
         GetTransform().SetPosition(place);
         if (scaleCurve.KeyCount()) GetTransform().SetLocalScale(scaleCurve.Evaluate(t));

@@ -205,7 +205,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
         (leavesAtOnce ? parameters.delay : 0) +
         (parameters.duration > 0 ? parameters.duration : FlightTime(glm::distance(start, end) / scale));
     co_await FiberAnimation::Animate(flight, [=, this](float t) {
-        const float part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
+        const float part = FiberAnimation::Interpolate(t, movementCurve);
         const Vec2 place = Bezier(start, first, second, end, part);
         MoveInPlane(*trailPivot, place);
         if (tumbling != 0)
@@ -273,7 +273,7 @@ Routine<> HittableSpawnerEntityMovementEffect::AnimationLogic(EffectParameters p
 void HittableSpawnerEntityMovementEffect::LateUpdate() {
     auto* piece = look ? look->SceneObject.Get() : nullptr;
     if (!piece) return;
-    const float t = animationProgress, part = movementCurve.KeyCount() ? movementCurve.Evaluate(t) : t;
+    const float t = animationProgress, part = FiberAnimation::Interpolate(t, movementCurve);
     const Vec3 end = piece->transform.Position();
     Vec2 place = glm::mix(Vec2(GetTransform().Position()), Vec2(end), part);
     place.y += std::sin(part * std::numbers::pi_v<float>) * jumpHeight * GetTransform().Scale().x;

@@ -9,7 +9,7 @@ namespace views {
 
 Routine<> AnimateBase::Animate(Vec3 from, Vec3 to, std::function<void(Vec3)> set) const {
     return FiberAnimation::Animate(duration, [from, to, set = std::move(set), shape = curve](float t) {
-        set(FiberAnimation::LerpNoClamp(from, to, shape.KeyCount() > 0 ? shape.Evaluate(t) : t));
+        set(FiberAnimation::LerpNoClamp(from, to, FiberAnimation::Interpolate(t, shape)));
     });
 }
 

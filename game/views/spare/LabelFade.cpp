@@ -10,7 +10,7 @@ Routine<> LabelFadeAnimator::Fade(float from, float to) {
     };
     if (duration > 0)
         co_await FiberAnimation::Animate(duration, [=, shape = alphaCurve](float t) {
-            const float part = shape.KeyCount() > 0 ? shape.Evaluate(t) : t;
+            const float part = FiberAnimation::Interpolate(t, shape);
             set(part * to + (1 - part) * from);
         });
     set(to);
