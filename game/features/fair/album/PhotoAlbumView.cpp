@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbumView.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"

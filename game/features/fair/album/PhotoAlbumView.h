@@ -2,14 +2,14 @@
 
 // What the album shows: two pages of one book, and what comes near over them. PhotoAlbumFlow.h fills it.
 
-#include "engine/particles/ParticleSystem.h"
 #include "game/features/fair/album/PhotoAlbum.h"
 #include "game/ui/ListPanels.h"
 #include "game/views/Progress.h"
 
 namespace engine {
+class ParticleSystem;
 class Texture;
-}
+}  // namespace engine
 
 namespace features::album {
 
