@@ -33,8 +33,11 @@ bool SeasonPassItemRewardData::IsPreview() const {
 
 std::vector<ItemAmount> SeasonPassRewardsGroupConfig::Items(int times) const {
     std::vector<ItemAmount> items;
-    for (auto& reward : RewardItems)
-        if (!reward.IsPreview()) items.push_back({reward.Item(), reward.Amount * times});
+    for (auto& reward : RewardItems) {
+        // Of an animal there is one, also if the schedule names no amount.
+        const int amount = reward.SpecialItemId.empty() ? reward.Amount : std::max(reward.Amount, 1);
+        if (!reward.IsPreview()) items.push_back({reward.Item(), amount * times});
+    }
     return items;
 }
 

@@ -22,6 +22,11 @@
 
 namespace features::season {
 
+TEST(SeasonGiftTest, AnAnimalComesAlsoIfTheScheduleNamesNoAmount) {
+    const SeasonPassRewardsGroupConfig group{.RewardItems = {{.SpecialItemId = "Owl"}}};
+    EXPECT_EQ(group.Items().at(0).Amount, 1);
+}
+
 TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
     const auto upgraded = [](const char* text, int from, int to) {
         Json meta = Json::Parse(text);
