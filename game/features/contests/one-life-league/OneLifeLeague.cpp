@@ -45,10 +45,14 @@ void OneLifeLeague::Commit() {
 
 // ---- Before a level ----
 
+// Also what his other phone has saved.
+int OneLifeLeague::BestSaved() const {
+    return std::max(league.event.Data()->BestProgress, league.Latest() ? league.Latest()->GetUserScore() : 0);
+}
+
 int OneLifeLeague::SavedStage() const {
-    auto& data = *league.event.Data();
-    const int rank = league.Latest() ? league.Latest()->GetUserRank() : data.LastShownLeaderboardRank;
-    return Beanstalk::StageForRank(data.BestProgress > 0 ? rank : -1);
+    const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
+    return Beanstalk::StageForRank(BestSaved() > 0 ? rank : -1);
 }
 
 // What he has to lose, and where it would bring him.
@@ -68,8 +72,7 @@ Routine<> OneLifeLeague::Choose() {
     const auto& data = *league.event.Data();
     // First he hears that he is in, and has a name for the list; whether he has opened it doesn't matter.
     if (!data.HasClaimedQualifyingReward || !needs.profiles.HasValidLocalProfile()) co_return;
-    const int inList = league.Latest() ? league.Latest()->GetUserScore() : 0;  // also what another phone has saved
-    const int pending = data.PendingLeagueProgress, best = std::max(data.BestProgress, inList);
+    const int pending = data.PendingLeagueProgress, best = BestSaved();
     const bool canSave = pending > best;
     if (!canSave && needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelLimitForLimitingViews) co_return;
 

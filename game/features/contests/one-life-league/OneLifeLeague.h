@@ -117,6 +117,7 @@ private:
     std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
+    int BestSaved() const;
     int SavedStage() const;
     void ShowStanding(Object& made);
 };

@@ -111,12 +111,13 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
     game.Get<Placements>().only = "none";
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
     game.ShowMap();
-    for (const char* place : {"Not saved", "Place 1"}) {
+    for (const char* place : {"Not saved", "Place 1", "Place 1"}) {
         game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
         EXPECT_EQ(game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeagueStanding>()->rank->text, place);
         game.Play("wait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
         Mine().Commit();
         game.Seconds(2);
+        if (Mine().league.Latest()->GetUserScore() > 0) Data().BestProgress = 0;  // as if his other phone had saved it
     }
 }
 
