@@ -92,10 +92,15 @@ Object& LeaderboardList::AddPinned(Object& row) {
     return *place;
 }
 
+// How far from the middle a cell may be and still be seen whole.
+float LeaderboardList::Reach(const Object& cell) const {
+    return std::max(0.f, (Panel().Size().y - ui::GetElementSize(cell).y) / 2);
+}
+
 void LeaderboardList::KeepInSight() {
     if (!pinned || !place) return;
     const Vec3 target = GetTransform().PointFromWorld(place->transform.Position());
-    const float reach = std::max(0.f, (Panel().Size().y - ui::GetElementSize(*place).y) / 2);
+    const float reach = Reach(*place);
     pinned->transform.SetLocalPosition({target.x, std::clamp(target.y, -reach, reach), target.z + movingItemZ});
     pinned->transform.SetLocalScale(place->transform.LocalScale());
 }
@@ -129,7 +134,11 @@ Routine<> LeaderboardList::Move(Handle<Object> moved, int index) {
                                             .TranslateCurve = translateCurve,
                                             .AutoScrollCurve = autoScrollCurve,
                                             .ListContentTranslateCurve = listTranslateCurve});
-    if (moved) moved->SetSiblingIndex(to);
+    if (!moved) co_return;
+    moved->SetSiblingIndex(to);
+    // In a low list it has come to rest at the edge, over its neighbour.
+    const float distance = std::abs(GetTransform().PointFromWorld(moved->transform.Position()).y);
+    if (distance > Reach(*moved) + 1) co_await Panel().AnimateScrollToItem(to, autoScrollDuration, autoScrollCurve);
 }
 
 }  // namespace features

@@ -73,6 +73,7 @@ private:
     Object& AddPinned(Object& row);
     Routine<> Move(Handle<Object> cell, int to);
     int GetListIndexForRank(int rank) const;
+    float Reach(const Object& cell) const;
     void KeepInSight();
 
     std::vector<Insert> inserts;

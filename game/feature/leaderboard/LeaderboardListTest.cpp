@@ -77,6 +77,19 @@ TEST_F(LeaderboardListTest, HisRowStaysInSight) {
     EXPECT_EQ(Own(), 175) << "and there is one of it";
 }
 
+TEST_F(LeaderboardListTest, InALowListHisRowCoversNoOther) {
+    list->GetObject().Get<ui::UIElement>()->SetSizeAndDoLayout({300, 120});
+    for (auto [before, now, points] : {std::tuple(8, 1, 500), {2, 10, 5}}) {
+        Show(TenPlayers(points), before);
+        Fiber climbing(list->AnimateEntryPosition(now));
+        game.Seconds(8);
+        EXPECT_NEAR(std::abs(Own()), now == 1 ? 35 : 0, 1) << now;
+        const Vec3 cell = list->GetObject().FindChild("pinned")->transform.Position() -
+                          panel->ScrollRoot->FindChild("place")->transform.Position();
+        EXPECT_NEAR(cell.y, 0, 1) << now;
+    }
+}
+
 TEST_F(LeaderboardListTest, AListMayCloseWhileARowClimbs) {
     Show(TenPlayers(90), 8);
     Fiber climbing(list->AnimateEntryPosition(2));
