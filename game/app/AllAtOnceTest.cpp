@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "game/backend/LiveContent.h"
@@ -6,6 +7,7 @@
 #include "game/features/progress/double-stars/DoubleStars.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 #include "game/features/progress/win-streak/WinStreak.h"
+#include "game/liveops/ButtonAreas.h"
 
 namespace features {
 
@@ -44,6 +46,23 @@ TEST(AllAtOnceTest, PlayIsThereSixSecondsAfterAWin) {
     EXPECT_EQ(streak.state->CurrentTier, 1);
     EXPECT_EQ(calendar.latest.completed, 1);
     EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::Star), 2);
+}
+
+// The pictures of some come later than those of others, and not always.
+TEST(AllAtOnceTest, ButtonsStandInTheSameOrderEachDay) {
+    TestGame game;
+    game.Get<liveops::ButtonAreaController>();
+    game.ShowMap();
+    std::map<std::string, Handle<liveops::ButtonAreaButton>> live;
+    for (const char* look :
+         {"Teams/TeamMapButton", "CollectionLeague/CollectionLeagueMapButton", "MergeBoard/MergeBoardButton"})
+        game.Get<liveops::ButtonAreaModel>().RegisterButton(
+            liveops::ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
+            {.Created = [&, look](auto& button) { live[look] = &button; }});
+    game.Frames(2);
+    ASSERT_EQ(live.size(), 3u);
+    EXPECT_LT(live["MergeBoard/MergeBoardButton"]->Place, live["CollectionLeague/CollectionLeagueMapButton"]->Place);
+    EXPECT_LT(live["CollectionLeague/CollectionLeagueMapButton"]->Place, live["Teams/TeamMapButton"]->Place);
 }
 
 }  // namespace features
