@@ -1,4 +1,5 @@
 #include "engine/base/Durations.h"
+#include "engine/scene/Application.h"
 #include "game/features/contests/battle-royale/BattleRoyaleSystem.h"
 
 #include "game/analytics/Analytics.h"
@@ -200,6 +201,13 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
         if (!isOut) race->TryToClaimRewards();
         game.Seconds(2);
     }
+}
+
+TEST_F(BattleRoyaleTest, AllFacesComeAlsoOnASlowPhone) {
+    auto& view = system->assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
+    view.Refresh(100, {}, GetAvatars(1, view.CountOthers()));
+    for (int frame = 0; frame < 20; ++frame) engine::Application::Step(0.3f);
+    EXPECT_EQ(std::ssize(view.portraits->FindAllBelow<UserImageWidget>()), view.CountOthers() + 1);
 }
 
 TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {

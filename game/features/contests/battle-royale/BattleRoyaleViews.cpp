@@ -65,6 +65,7 @@ Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
         next += isDue ? 1 : 0;
         co_await Frame{};
     }
+    for (; next < waiting.size(); ++next) comers[next].Start(PopIn(waiting[next]));  // on a slow phone
     show(maxPlayers);
     Sounds::Play("Gathered");
     dismiss->SetActive(true);
