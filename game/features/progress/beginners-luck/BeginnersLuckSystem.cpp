@@ -27,13 +27,15 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
 
 static std::string TagOf(int tier) { return fmt::format("BeginnersLuckReward_{}1", tier); }
 
+void BeginnersLuckSystem::Give(int tier, int medals, const std::vector<ItemAmount>& rewards, const std::string& tag) {
+    auto granted = needs.rewards.Grant(rewards, tag);
+    if (!granted->GetItems().empty())
+        opened.push_back({tier, medals, std::move(granted)});  // nobody wants an empty chest
+}
+
 void BeginnersLuckSystem::TakeFullShelves() {
-    for (int tier : luck.TakeFullShelves()) {
-        const auto rewards = luck.RewardsOf(tier);
-        if (rewards.empty()) continue;  // nobody wants to see an empty chest
-        opened.push_back({tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)],
-                          needs.rewards.Grant(rewards, TagOf(tier))});
-    }
+    for (int tier : luck.TakeFullShelves())
+        Give(tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)], luck.RewardsOf(tier), TagOf(tier));
 }
 
 void BeginnersLuckSystem::TakeMerged() {
@@ -56,9 +58,7 @@ std::vector<Shelf> BeginnersLuckSystem::PlacesOfMedalsWon() const {
 // That was the last level: the shelf can't be filled any more.
 void BeginnersLuckSystem::GiveConsolation() {
     const auto [tier, medals, required] = luck.CurrentShelf();
-    if (const auto prize = luck.TakeConsolation(); !prize.empty())
-        opened.push_back(
-            {tier, medals, needs.rewards.Grant(prize, fmt::format("BeginnersLuckEndOfContent_{}1", tier))});
+    Give(tier, medals, luck.TakeConsolation(), fmt::format("BeginnersLuckEndOfContent_{}1", tier));
 }
 
 Routine<> BeginnersLuckSystem::OpenChests() {

@@ -119,6 +119,7 @@ private:
     }
     void Count(const levelplay::LevelResult& level);
     std::vector<Shelf> PlacesOfMedalsWon() const;
+    void Give(int tier, int medals, const std::vector<ItemAmount>& rewards, const std::string& tag);
     void TakeFullShelves();
     void GiveConsolation();
     void TakeMerged();  // what two phones have won together

@@ -121,13 +121,16 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
 }
 
 TEST_F(BeginnersLuckTest, AShelfWithoutARewardOpensNoEmptyChest) {
-    game.Configure(R"({"BeginnersLuck": {"Enabled": true, "MedalsRequiredPerTier": [3, 5],
-        "Rewards": [{"ProgressionTier": 1, "Items": [{"Type": "Coin", "Amount": 50}]}]}})");
-    luck->event.Data()->Progress = 2;
-    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
-        {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
-    EXPECT_EQ(luck->CurrentShelf().tier, 1);
-    EXPECT_TRUE(feature->opened.empty());
+    for (const char* rewards :
+         {"", R"({"ProgressionTier": 0, "Items": [{"Type": "of a later version", "Amount": 1}]})"}) {
+        game.Configure(fmt::format(
+            R"({{"BeginnersLuck": {{"Enabled": true, "MedalsRequiredPerTier": [3, 5], "Rewards": [{}]}}}})", rewards));
+        *luck->event.Data() = {.Progress = 2};
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
+        EXPECT_EQ(luck->CurrentShelf().tier, 1) << rewards;
+        EXPECT_TRUE(feature->opened.empty()) << rewards;
+    }
 }
 
 TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
