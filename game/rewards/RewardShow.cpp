@@ -14,8 +14,11 @@ std::vector<ItemAmount> GetSortedRewards(std::vector<ItemAmount> rewards) {
 
 Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardView::Steps steps,
                           std::string viewTemplate) {
-    if (data->Transaction->GetItems().empty()) co_return;
     auto gift = std::dynamic_pointer_cast<DefaultGiftRewardData>(data);
+    if (data->Transaction->GetItems().empty()) {  // such as what only a later version knows
+        if (gift && gift->CustomVisualGift) gift->CustomVisualGift->GetSceneObject().Destroy();
+        co_return;
+    }
     auto& view = Create<BasicRewardView>(viewTemplate);
     view.BlockOtherViews = gift ? gift->BlockOtherViews : data->BlockOtherViews;
     const auto reward = data->Transaction;

@@ -2,6 +2,7 @@
 #include "game/features/progress/level-calendar/LevelCalendar.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
@@ -229,6 +230,18 @@ TEST_F(LevelCalendarTest, APresentOfADayThatIsGoneHoldsNothingUp) {
     EXPECT_EQ(feature->calendar.Waiting(), 1);
     feature->calendar.TakePresent(1);
     EXPECT_EQ(feature->calendar.Waiting(), -1);
+}
+
+TEST_F(LevelCalendarTest, APresentThatOnlyALaterVersionKnowsLeavesNoParcelBehind) {
+    auto days = month.Meta["Days"].TakeItems();
+    days[0]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})");
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    Begin();
+    Win();
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 4");
+    EXPECT_EQ(Standing(), "1+0");
+    EXPECT_FALSE(engine::Scene::Find("VisualGift(Clone)"));
 }
 
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
