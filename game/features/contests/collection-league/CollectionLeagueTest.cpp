@@ -267,6 +267,25 @@ TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
     EXPECT_TRUE(view.waysOut[0]->IsActive());
 }
 
+// While he waits for it he may leave. Then his way out stays.
+TEST_F(CollectionLeagueTest, AListWithoutNewsTakesNoButtonAway) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.backend.secondsToAnswer = 0.5f;
+    game.ShowMap();
+    game.Play(
+        "tap CollectionLeagueMapButton\nuntil Contestant\nwait 3\nkey escape\ngone LeagueMapView\n"
+        "tap CollectionLeagueMapButton");
+    const auto& view = game.Await<LeagueMapView>();
+    int framesWithout = 0;
+    for (int frame = 0; frame < 120; ++frame) {
+        game.Frames(1);
+        framesWithout += !view.waysOut[0]->IsActive();
+    }
+    EXPECT_TRUE(view.rows->GetObject().IsActive());
+    EXPECT_EQ(framesWithout, 0);
+}
+
 TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     Join(5);
     game.ShowMap();

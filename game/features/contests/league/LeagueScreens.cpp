@@ -242,6 +242,10 @@ struct LeagueScreens::News {
     int claimed = -1;  // the last present of all that he had
     std::vector<LeagueGift> gifts = {};
     Handle<LeagueEndView> end = nullptr;  // whose button comes when he has seen it
+
+    bool HasAny() const {
+        return fromRank != toRank || fromPlace != toPlace || fromProgress != toProgress || !gifts.empty();
+    }
 };
 
 // One row moves at a time.
@@ -253,12 +257,13 @@ LeagueScreens::News LeagueScreens::NewsOn(const TournamentLeaderboard& board) co
         league.climbsAgain ? static_cast<int>(league.Latest()->Entries.size()) : data.LastShownLeaderboardRank;
     const int previousRank = rank > 0 && lastShown > 0 ? lastShown : rank;
     const bool canPendingMove = previousRank == rank && data.LastShownPendingPlace > 0;
+    const int total = board.GetTotalScore();
     return {.fromRank = previousRank,
             .toRank = rank,
             .fromPlace = canPendingMove ? data.LastShownPendingPlace : place,
             .toPlace = place,
-            .fromProgress = data.LastShownGroupGoalProgress,
-            .toProgress = board.GetTotalScore(),
+            .fromProgress = league.GroupGoals().empty() ? total : data.LastShownGroupGoalProgress,
+            .toProgress = total,
             .claimed = data.HighestClaimedGroupRewardIndex};
 }
 
@@ -283,16 +288,17 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .objective = objective,
                     .inventory = needs.inventory});
     view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.claimed, objective, needs.inventory);
+    news.rows = view->rows;
+    news.groupGoals = view->groupGoals;
+    news.gifts = league.ClaimGroupGoals();
+    league.ListWasShown(listCameByItself);
+    if (!news.HasAny()) co_return;
     view->Hold(true);  // he sees what he gets
     isGiving = true;
     OnExit released{[=, this] {
         isGiving = false;
         if (view) view->Hold(false);
     }};
-    news.rows = view->rows;
-    news.groupGoals = view->groupGoals;
-    news.gifts = league.ClaimGroupGoals();
-    league.ListWasShown(listCameByItself);
     co_await ShowNews(std::move(news));
 }
 

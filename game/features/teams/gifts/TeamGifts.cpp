@@ -65,9 +65,11 @@ bool TeamGifts::IsEnabled(const std::string& source) const {
 }
 
 Routine<> TeamGifts::Share(std::string source) {
-    if (!config->Find(source))
+    if (!config->Find(source)) {
         Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
-    if (!IsEnabled(source) || !needs.mine.IsMember()) co_return;
+        co_return;
+    }
+    if (!needs.mine.IsMember()) co_return;
     giving.Save({source});
     const auto reply =
         co_await needs.backend.Call(backend::TeamGiftShareRequest, {source}, backend::Priority::Interactive);

@@ -4,7 +4,7 @@
 // What is in it stands in the configuration "TeamGift", by what it is for. Another one is a line there, and one here that
 // shares it:
 //
-//     On bought{needs.season.TicketGiven, [this] { sharing.Start(Share(seasonPassBought)); }};
+//     On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};
 
 #include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
@@ -74,13 +74,16 @@ struct TeamGifts : composition::SystemComposer {
     On moved{needs.mine.Moved, [this] { taken.clear(); }};
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
-    On bought{needs.season.TicketGiven, [this] { sharing.Start(Share(seasonPassBought)); }};
+    On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};
     On opened{needs.window.Opened, [this] {
                   if (const std::string source = giving.Load().Id; !source.empty()) sharing.Start(Share(source));
                   if (const std::string id = taking.Load().Id; !id.empty()) Do(Take(id, nullptr));
               }};
 
     bool IsEnabled(const std::string& source) const;
+    void ShareIfEnabled(const std::string& source) {
+        if (IsEnabled(source)) sharing.Start(Share(source));
+    }
     Routine<> Share(std::string source);  // nobody waits for it: without a line it is done later
     Routine<> Take(std::string gift, Handle<TeamGiftEntry> entry);
     void Do(Routine<> next) {

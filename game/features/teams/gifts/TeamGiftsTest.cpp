@@ -90,6 +90,13 @@ TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
     EXPECT_FALSE(gifts->IsEnabled("SeasonPassBought"));
     EXPECT_FALSE(gifts->IsEnabled("Old"));
     EXPECT_TRUE(gifts->config->Find("Old"));
+    game.Wait(game.Get<MyTeam>().Synchronize());
+    gifts->needs.season.TicketGiven.Raise();
+    game.Seconds(1);
+    EXPECT_TRUE(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.empty());
+    RequestTeamGift(*gifts, "Old");  // who tries it, or gave it before it was switched off
+    game.Seconds(1);
+    EXPECT_EQ(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.size(), 1u);
     const std::string id = ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"}).Gift->Id;
     Open();
     game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
