@@ -63,9 +63,8 @@ public:
 
     std::string Price(const std::string& product) const;
     bool IsKnownToStore(const std::string& product) const { return Price(product) != "-"; }
-    int CountPurchases() const {
-        return purchases;
-    }  // of a ticket, begun in this run, also if he has thought better of it
+    // Of a ticket, begun in this run, also if he has thought better of it.
+    int CountPurchases() const { return purchases; }
     int SeenPoints() const { return Seen().LastSeenPoints; }
     bool HasNewTicket() const { return ticket.Load().HasPendingSeasonPassTicket; }
     bool HasLocksToOpen() const { return season.HasTicket() && !Seen().HasSeenPremiumAnimation; }
