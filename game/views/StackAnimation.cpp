@@ -51,7 +51,7 @@ void ViewAnimationAtStackChange::ToggleBackfill(UIView& view, bool show) {
 Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hidesBackfill) {
     if (hidesBackfill) ToggleBackfill(*view, false);  // as the view above darkens in its place
     State& state = moved[view->GetObject().id].state;
-    if (state == State::Hidden || state == State::AnimatingOut) co_return;
+    if (state == State::Hidden) co_return;  // but not if another view has just broken off its way out
     state = State::AnimatingOut;
     co_await view->AnimateOut();
     state = State::Hidden;

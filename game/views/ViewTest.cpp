@@ -325,6 +325,18 @@ TEST_F(ViewTest, ViewsMakeRoomForOneThatAsksForItAndComeBack) {
     Frames(60);
     EXPECT_TRUE(calls.contains("slow:in ") && calls.contains("slow:out ")) << calls;
     EXPECT_FALSE(calls.contains("arrived")) << "it goes out from where it is";
+
+    show("leaves", false).GetObject().Get<Mover>()->secondsOut = 0.2f;
+    auto& brief = Make();
+    brief.GetObject().Add<ViewStackAnimationTrigger>();
+    manager->ShowViewInstance(brief);
+    Frames(3);
+    brief.Close();
+    auto& next = Make();
+    next.GetObject().Add<ViewStackAnimationTrigger>();
+    manager->ShowViewInstance(next);
+    Frames(30);
+    EXPECT_TRUE(calls.contains("leaves:left")) << "also if the first one has gone before";
 }
 
 TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {

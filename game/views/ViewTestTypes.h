@@ -22,7 +22,7 @@ public:
 // Writes down when its view moves aside and comes back.
 class COMPONENT() Mover : public UIViewAnimator {
 public:
-    float seconds = 0;
+    float seconds = 0, secondsOut = 0;
     Routine<> AnimateIn() override {
         calls += GetObject().name + ":in ";
         if (seconds > 0) co_await Wait{seconds};
@@ -30,7 +30,8 @@ public:
     }
     Routine<> AnimateOut() override {
         calls += GetObject().name + ":out ";
-        co_return;
+        if (secondsOut > 0) co_await Wait{secondsOut};
+        if (secondsOut > 0) calls += GetObject().name + ":left ";
     }
 };
 

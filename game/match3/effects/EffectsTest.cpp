@@ -10,6 +10,7 @@
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/effects/spare/PieceEffects.h"
 #include "game/match3/visual/VisualSimulation.h"
+#include "game/ui/Label.h"
 
 using namespace match3;
 
@@ -213,6 +214,30 @@ TEST_F(Effects, ALockOpensWhenAllThatOpensItHasArrived) {
     }
     EXPECT_EQ(seen, 3);
     EXPECT_EQ(opened, 4);
+    board.End();
+}
+
+TEST_F(Effects, WordsAreNotHiddenByAPadlock) {
+    const auto pieces = EntityTemplateDatabase::FromResources();
+    const auto level = Level::FromJson(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKb", "KKg"]})");
+    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
+    LevelSimulation simulation(pieces);
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    for (int i = 0; i < 2; ++i) {
+        board.Step(1 / 60.0f);
+        Frames(1);
+    }
+    float nearest = 0;
+    for (auto* part : board.GetObject().FindAllBelow<ui::UIWidget>())
+        nearest = std::min(nearest, part->GetTransform().Position().z);
+    EXPECT_LT(nearest, -10);
+    for (auto* words : {"FloatingTextEffect", "GameMessage", "DriftingTournamentProgress"}) {
+        const auto* effect = EffectPool::Instance().SpawnEffect(words, {}, {.text = "Locked"});
+        Frames(10);
+        EXPECT_LT(effect->GetObject().FindBelow<ui::UILabel>()->GetTransform().Position().z, nearest) << words;
+    }
     board.End();
 }
 
