@@ -8,7 +8,10 @@ void UIQuadAnimatorModifier::SetProgress(float value) {
 }
 
 void UIQuadAnimatorModifier::Modify(MeshData&) {
-    if (bendModifier) bendModifier->OnFill = [this](MeshData& mesh) { Animate(mesh); };
+    if (!bendModifier || movementCurve.KeyCount() == 0) return;  // without curves nothing would be seen
+    bendModifier->OnFill = [self = Handle(this)](MeshData& mesh) {
+        if (self) self->Animate(mesh);
+    };
 }
 
 void UIQuadAnimatorModifier::Animate(MeshData& mesh) const {
