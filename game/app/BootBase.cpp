@@ -1,6 +1,5 @@
 #include "game/app/BootBase.h"
 
-#include "engine/device/Phone.h"
 #include "engine/input/Input.h"
 #include "engine/window/Window.h"
 #include "game/composition/FoundationSystems.h"
@@ -16,7 +15,6 @@ void BootBase::Created() {
 void BootBase::SetApplicationProperties() {
     engine::Window::KeepAwake(true);
     engine::Input::SetMultiTouch(false);
-    if (engine::Window::FindVibrator()) engine::Phone::Get().Vibrate = engine::Window::Vibrate;
 }
 
 Routine<> BootBase::Boot() {

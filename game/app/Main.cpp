@@ -12,6 +12,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/device/Console.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "engine/graphics/Device.h"
 #include "engine/scene/Application.h"
@@ -129,6 +130,7 @@ int main(int count, char** values) {
         }
         if (!link.empty()) OpenLink(link);
         Window::Open(window);
+        if (Window::FindVibrator()) Phone::Get().Vibrate = Window::Vibrate;
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());
         if (!gallery.empty()) return app::WriteGalleryOfThisScreen(gallery, galleryName), 0;
         Create(scene);

@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/haptics/Commands.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/persistence/UserSettings.h"
 
 namespace haptics {
@@ -45,6 +46,18 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     EXPECT_TRUE(haptics.IsEnabled()) << "another phone's choice has come";
     game.Away(1);
     EXPECT_FALSE(game.Get<HapticFeedback>().IsEnabled());
+}
+
+TEST(HapticsTest, WhoFeelsThemInALevelSwitchesThemOffThere) {
+    features::TestGame game;
+    engine::Phone::Get().Vibrate = [](float, float) {};
+    foundation::OnExit still([] { engine::Phone::Get().Vibrate = nullptr; });
+    auto& haptics = game.Get<HapticFeedback>();
+    haptics.SetEnabled(true);
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\ntap pause\ntap HapticsSwitch");
+    EXPECT_FALSE(haptics.IsEnabled());
 }
 
 }  // namespace

@@ -27,6 +27,12 @@ SettingsSwitch::SettingsSwitch(liveops::ButtonAreaModel& areas, const char* look
                               }});
 }
 
+void OfferedLines::Started() {
+    for (auto* area : GetObject().FindAllBelow<liveops::ButtonArea>())
+        area->GetObject().SetActive(!area->GetObject().Children().empty());
+    GetObject().Get<ui::UIVerticalLayout>()->ShrinkPanel();
+}
+
 // ---- The screen ----
 
 void SettingsView::Initialize(const SettingsViewData& data) {
@@ -41,13 +47,6 @@ void SettingsView::Initialize(const SettingsViewData& data) {
 void SettingsView::ShowDetails() {
     versionLabel->GetObject().SetActive(false);
     details->SetActive(true);
-}
-
-void SettingsView::Started() {
-    UIView::Started();
-    for (auto* area : GetObject().FindAllBelow<liveops::ButtonArea>())
-        area->GetObject().SetActive(!area->GetObject().Children().empty());
-    if (lines) lines->ShrinkPanel();
 }
 
 void SettingsView::OpenLegalPage(std::string_view page) { engine::OpenAddress(Constants::LegalPage(page)); }

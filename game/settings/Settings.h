@@ -53,6 +53,12 @@ private:
     Handle<ToggleButton> shown;
 };
 
+// On a column of lines: those whose button nobody offers leave no gap, and the panel around it gets lower.
+class COMPONENT() REQUIRES(ui::UIVerticalLayout) OfferedLines : public engine::Component {
+protected:
+    void Started() override;
+};
+
 struct SettingsViewData {
     std::string Version;  // as players know it
     std::string VersionText, ConfigText, DatabaseText, DeviceId, ManifestText;
@@ -65,16 +71,12 @@ public:
     FIELD() Handle<ui::UILabel> configAndVersionCombinedLabel;
     FIELD() Handle<ui::UILabel> databaseAndManifestCombinedLabel;
     FIELD() Handle<ui::UILabel> deviceIdLabel;
-    FIELD() Handle<ui::UIVerticalLayout> lines;
     FIELD() Handle<Object> legalPages;  // there while their address is known
 
     void Initialize(const SettingsViewData& data);
     HANDLER void ShowDetails();
     HANDLER void ShowPrivacyPolicy() { OpenLegalPage("privacy"); }
     HANDLER void ShowTermsOfService() { OpenLegalPage("tos"); }
-
-protected:
-    void Started() override;
 
 private:
     static void OpenLegalPage(std::string_view page);
