@@ -1,5 +1,6 @@
 #include "game/foundation/Schema.h"
 
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Math.h"
 #include "game/foundation/JsonSerializer.h"
@@ -152,7 +153,11 @@ private:
     Json Record(const Type& type) {
         Json result = Json::Object{{"type", "object"}}, properties = Json::Object{}, required;
         AddPlainMarks(result, type.AllMarks());
-        const bool isEvent = type.Find("Event");  // its parameters have no keys
+        const bool isEvent = type.Find("Event");           // its parameters have no keys
+        const auto* ofBase = type.Find("RequiredOfBase");  // by keys, where its siblings can do without them
+        const auto isRequired = [&](auto& member, std::string_view name) {
+            return member.Find("Required") || (ofBase && Contains(ofBase->arguments, name, &engine::Argument::text));
+        };
         Json defaults;
         if (type.CanCreate() && !isEvent) defaults = JsonSerializer::EncodeValue(type, type.Create().get());
         for (auto* member : type.Members()) {
@@ -171,7 +176,7 @@ private:
             if (!isEmpty && !value.IsObject()) property["default"] = value;
             properties[name] = std::move(property);
             const bool isAlwaysTold = isEvent && member->type->GetKind() != Kind::Optional;
-            if (isAlwaysTold || type.Find("RequireAll") || member->Find("Required")) required.Append(name);
+            if (isAlwaysTold || type.Find("RequireAll") || isRequired(*member, name)) required.Append(name);
         }
         result["properties"] = std::move(properties);
         if (!required.IsNull()) result["required"] = std::move(required);

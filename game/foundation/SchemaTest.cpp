@@ -25,6 +25,8 @@ TEST(SchemaTest, DescribesARecordAndAllThatItHolds) {
     for (auto& [key, text] : expected) EXPECT_EQ(bed["properties"][key].Write(), text) << key;
     EXPECT_EQ(bed["properties"].Entries().size(), std::size(expected)) << "none for what is ignored";
     EXPECT_EQ(schema["$defs"]["schematest::CoinPrize"]["required"].Write(), R"(["n"])");
+    const Json wide = SchemaOf(TypeOf<schematest::WideBed>);
+    EXPECT_EQ(wide["$defs"]["schematest::WideBed"]["required"].Write(), R"(["w","t"])") << "its siblings need no width";
 }
 
 TEST(SchemaTest, RefusesWhatCanNotBeDescribed) {

@@ -36,6 +36,8 @@ struct TITLE("A bed") Bed {
     KEY("hidden") IGNOREPROPERTY int Hidden = 0;
 };
 
+struct MARK("RequiredOfBase", "w") WideBed : Bed {};
+
 struct NoTexts {
     KEY("a") STRINGENUM() std::string Letter;
 };

@@ -6,7 +6,9 @@
 
 namespace features::contests {
 
-struct CONFIG("AttemptsTournamentMP") AttemptsTournamentMPConfig : AttemptsTournamentConfig {
+struct CONFIG("AttemptsTournamentMP") MARK("RequiredOfBase", "LevelRequired", "MinimumLevelsBeforeEndOfContent",
+                                           "Tiers", "MinimumAutomaticLeaderboardInterval") AttemptsTournamentMPConfig
+    : AttemptsTournamentConfig {
     DESCRIPTION("Reward for when a player reaches the end of level content before the feature ends.")
     KEY("ConsolationReward") REQUIRED std::vector<ItemAmount> ConsolationReward;  // nothing gives it yet
 };

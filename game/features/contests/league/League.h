@@ -38,9 +38,9 @@ using namespace liveops;
 struct LeagueConfig {
     KEY("Enabled") REQUIRED bool FeatureEnabled = false;
     DESCRIPTION("Required level to have reached to unlock the feature")
-    KEY("LevelRequired") REQUIRED int LevelRequired = 0;
+    KEY("LevelRequired") int LevelRequired = 0;
     DESCRIPTION("Tournament will not activate if player has fewer than this many levels left to play")
-    KEY("MinimumLevelsBeforeEndOfContent") REQUIRED int MinimumLevelsRemaining = 0;
+    KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;
     KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = 0;  // the same, by its name in the leagues
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
@@ -50,7 +50,7 @@ struct LeagueConfig {
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;  // of those whose schedule names none
     DESCRIPTION("Awarded upon reaching the qualifying goal.")
     KEY("QualificationRewards") std::vector<ItemAmount> QualificationRewards;
-    KEY("Tiers") REQUIRED std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
+    KEY("Tiers") std::vector<TournamentLeagueTierConfig> Tiers;  // the lowest first
     DESCRIPTION("Rewards given when cumulative score of everyone participating reaches a threshold")
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
     DESCRIPTION("For how many feature instances the info view should be shown.")
@@ -58,7 +58,7 @@ struct LeagueConfig {
     DESCRIPTION(
         "Time in seconds before the leaderboard can be shown automatically. This field is ignored if the value entered "
         "is negative.")
-    KEY("MinimumAutomaticLeaderboardInterval") REQUIRED int MinimumAutomaticLeaderboardInterval = 0;
+    KEY("MinimumAutomaticLeaderboardInterval") int MinimumAutomaticLeaderboardInterval = 0;
 };
 
 struct LeagueMetaData : FeatureMetaData {
