@@ -133,7 +133,6 @@ private:
     std::vector<On> subscriptions;
 };
 
-// Until there are views for it.
 COMMAND("login", "Logs the player in: login [google]") void LoginCommand(Account& account,
                                                                          const std::string& accountType = {});
 COMMAND("logout", "Logs the player out") void LogoutCommand(Account& account);

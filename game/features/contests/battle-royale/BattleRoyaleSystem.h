@@ -8,6 +8,7 @@
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayFlow.h"
+#include "game/liveops/MetaUpgrades.h"
 #include "game/liveops/Placements.h"
 
 namespace features::battle_royale {
@@ -64,7 +65,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->UnlocksAtLevel; }}},
          .ended = [this](auto& over) { End(over); },
-         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+         .upgrade = StaysAsItIs}};
     BattleRoyale race{event, needs.rewards, [this](int amount) { return GetUpcomingLevels(needs.levels, amount); }};
     BattleRoyaleReports reports{race, needs.levels, needs.inventory, needs.analytics};
     BattleRoyaleGameItemConsumer consumer{race};

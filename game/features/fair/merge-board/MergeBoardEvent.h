@@ -19,6 +19,7 @@
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/LinkedPopUps.h"
+#include "game/liveops/MetaUpgrades.h"
 #include "game/mergeboard/visual/MergeGameView.h"
 #include "game/ui/Label.h"
 
@@ -105,7 +106,7 @@ struct MergeBoardEvent : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .ended = [this](auto& over) { HasEnded(over); },
-         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+         .upgrade = StaysAsItIs}};
     EnergyTracker energy{needs.inventory, needs.regeneration, needs.life, config};
     EnergyOfLevels energyOfLevels{{needs.results, needs.places, needs.wonLevels, fair, config}};
     const persistence::Saved<mergeboard::MergeBoardDataPersistableState> boards{needs.settings};

@@ -11,6 +11,7 @@
 #include "game/features/games/find-the-difference/FindTheDifferenceViews.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/liveops/MetaUpgrades.h"
 #include "game/liveops/Placements.h"
 
 namespace features::find_the_difference {
@@ -57,7 +58,7 @@ struct FindTheDifferenceSystem : composition::SystemComposer {
                                   .conditions = {{"HasPuzzles", [](auto& meta) { return !meta.Puzzles.empty(); }},
                                                  {"LevelReached", [this](auto& meta) { return HasReached(meta); }}},
                                   .begun = [this](auto& data) { data.Week = ThisWeek(); },
-                                  .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+                                  .upgrade = StaysAsItIs}};
     On synced = WhenMerged(needs.settings, [this] { TakeBackWhatWasPaidTwice(); });
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "find-the-difference" : ""; }};
 

@@ -10,6 +10,7 @@
 #include "game/features/games/wheel/WheelViews.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/liveops/MetaUpgrades.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
 
@@ -63,7 +64,7 @@ struct WheelSystem : composition::SystemComposer {
          .enabled = [this] { return config->FeatureEnabled; },
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
-         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+         .upgrade = StaysAsItIs}};
     Wheel wheel{event, needs.day, needs.rewards};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 

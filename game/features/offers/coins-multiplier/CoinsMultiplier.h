@@ -7,6 +7,7 @@
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/screen/ShopScreen.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/liveops/MetaUpgrades.h"
 #include "game/liveops/Placements.h"
 #include "game/views/TimerLabel.h"
 
@@ -57,7 +58,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
          .enabled = [this] { return config->FeatureEnabled; },
          .conditions = {{"LevelReached", [this] { return IsLevelReached(); }}},
          .ended = [this](auto&) { SetStarted(false); },
-         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}};
+         .upgrade = StaysAsItIs}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "ShopCoinsMultiplier", event, [this] {
                              return IsLevelReached();
                          }};

@@ -9,6 +9,7 @@
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 #include "game/features/offers/special-offers/Offers.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/liveops/MetaUpgrades.h"
 
 namespace features::offers {
 
@@ -107,9 +108,7 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
     } needs;
     EndlessOfferEvent live{needs.services.needs.features,
-                           {.type = "endless-offer", .moment = Moment::Own, .upgrade = [](Json meta, int) {
-                                return std::optional(std::move(meta));
-                            }}};
+                           {.type = "endless-offer", .moment = Moment::Own, .upgrade = StaysAsItIs}};
     const ConfigGetter<EndlessOfferConfig> config =
         needs.services.needs.configuration.GetConfiguration<EndlessOfferConfig>();
     FeatureBundle assets{needs.bundles, needs.life, [this] { return std::string(IsNeeded() ? "endless-offer" : ""); }};

@@ -1,5 +1,7 @@
 #include "game/features/progress/beginners-luck/BeginnersLuck.h"
 
+#include "game/liveops/MetaUpgrades.h"
+
 namespace features::beginners_luck {
 
 static std::vector<ItemAmount> RewardAt(int tier, const std::vector<Reward>& rewards) {
@@ -17,7 +19,7 @@ BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuc
                        .conditions = {{"LevelReached",
                                        [config, &levels] { return levels.CurrentLevel() >= config->LevelRequired; }},
                                       {"LevelsLeft", [this](auto& meta) { return HasLevelsLeft(meta); }}},
-                       .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}),
+                       .upgrade = StaysAsItIs}),
       levels(levels) {}
 
 // Whoever has played all of them plays old ones, which bring medals too.

@@ -1,5 +1,7 @@
 #include "game/features/season/pass/DoubleTokens.h"
 
+#include "game/liveops/MetaUpgrades.h"
+
 namespace features::season {
 
 DoubleTokens::DoubleTokens(liveops::FeatureManager& features, ConfigGetter<SeasonPassDoubleTokensConfig> config,
@@ -9,7 +11,7 @@ DoubleTokens::DoubleTokens(liveops::FeatureManager& features, ConfigGetter<Seaso
       feature(features, {.type = "season-pass-double-tokens",
                          .enabled = [config] { return config->FeatureEnabled; },
                          .conditions = {{"SeasonStage", [this](auto& meta) { return FitsPlayer(meta); }}},
-                         .upgrade = [](Json meta, int) { return std::optional(std::move(meta)); }}) {
+                         .upgrade = liveops::StaysAsItIs}) {
     season.Multiplier = [this] { return this->season.AllowsMultiplier() ? Multiplier() : 1; };
 }
 
