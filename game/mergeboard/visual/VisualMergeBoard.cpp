@@ -7,6 +7,7 @@
 #include "game/match3/effects/EffectPool.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 
 namespace mergeboard {
 
@@ -530,7 +531,9 @@ void VisualMergeBoard::Update() {
 }
 
 void VisualMergeBoard::UpdateHint(float dt) {
-    const bool rests = Locks > 0 || HintsRest, isShown = !hinted.empty() || isSuggesting;
+    const auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
+    const bool isCovered = camera && !camera->HandlesEvents();  // by a window, or a film
+    const bool rests = Locks > 0 || HintsRest || isCovered, isShown = !hinted.empty() || isSuggesting;
     if (isShown && rests) return StopHint();
     idle = held || rests ? 0 : idle + dt;
     if (idle <= (isShown ? 10 : 5)) return;

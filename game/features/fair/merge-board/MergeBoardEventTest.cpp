@@ -783,6 +783,18 @@ TEST_F(MergeBoardEventTest, NoPairBeckonsWhileSomethingElseIsExplained) {
     EXPECT_EQ(piece.LocalPosition(), Vec3(0));
 }
 
+TEST_F(MergeBoardEventTest, NoPairBeckonsAsSoonAsAWindowHasGone) {
+    auto& view = JoinAsOldHand();
+    game.Play("tap plus\nuntil MergeEnergyShopView\nwait 8");
+    game.View<MergeEnergyShopView>()->Close();
+    const auto hint = view.Game()->FindHint();
+    const auto& piece = view.board->Find(hint->OnePiece)->body->transform;
+    for (const auto& [seconds, beckons] : {std::pair(1.2f, false), {5.f, true}}) {
+        game.Seconds(seconds);
+        EXPECT_EQ(piece.LocalPosition() != Vec3(0), beckons) << seconds;
+    }
+}
+
 TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     auto& view = JoinAsOldHand();
     const auto picturesOf = [&](const char* piece) {
