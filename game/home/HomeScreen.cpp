@@ -56,12 +56,18 @@ void MainMapUI::OnBackButtonDown() {
 Routine<> MainMapUI::Toggle(bool show) {
     Handle<Object> root = buttonsView ? &buttonsView->GetButtonAreaRoot() : nullptr;
     if (!root || root->IsActive() == show) co_return;
-    if (show) root->SetActive(true);
+    OnExit done{[=] {  // also if something else begins meanwhile
+        if (root) root->SetActive(show);
+    }};
+    std::optional<ui::InputLock> lock;  // what goes is no longer pressed
+    if (show)
+        root->SetActive(true);
+    else
+        lock.emplace();
     std::vector<Routine<>> moves;
     for (auto* animator : root->FindAllBelow<views::UIViewAnimator>())
         moves.push_back(show ? animator->AnimateIn() : animator->AnimateOut());
     if (!moves.empty()) co_await FiberHelper::RunParallel(std::move(moves));
-    if (root) root->SetActive(show);
 }
 
 // ---- State ----

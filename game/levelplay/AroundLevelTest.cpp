@@ -97,7 +97,7 @@ TEST_F(AroundLevelTest, ButtonsOfTheMapMakeRoomForTheStartOfALevel) {
         return buttons && buttons->GetObject().IsActiveInHierarchy();
     };
     game.Get<LevelFlows>().StartNextLevelFlow();
-    game.Play("until LevelStartView");
+    game.Play("until LevelStartView\nwait 0.2");
     EXPECT_FALSE(areThere());
     game.Play("tap LevelStartView(Clone)/panel/close\ngone LevelStartView\nwait 0.1");
     EXPECT_TRUE(areThere()) << "he has thought better of it";

@@ -189,12 +189,10 @@ TEST_F(ChoosePropTest, AStoryThatBeginsUnderHisFingerEndsWhatHeWasDoing) {
 
 TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
     Enter();
-    game.Play("tap Sofa");
-    ASSERT_TRUE(game.View<ChoosePropView>());
-    game.Play("tap 2\ntap build");
+    game.Play("tap Sofa\nuntil ChoosePropView\ntap 2\ntap build");
     game.Seconds(2);
     EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Sofa"), 2);
-    game.Play("tap Sofa");
+    game.Play("tap Sofa\nwait 0.3");
     EXPECT_FALSE(game.View<ChoosePropView>()) << "from now on he holds it, as any other thing";
 }
 

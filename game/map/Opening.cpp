@@ -67,13 +67,19 @@ std::vector<Handle<Object>> Pictures(const Handle<MapArea>& area, std::string_vi
 
 }  // namespace
 
+// Over the light of the hour, so that it can be read at night.
+static int LayerOfBoard() {
+    const bool isThere = MapLighting::Enabled && MapLightingSetup::Get().CurrentLod().additiveLightingEnabled;
+    return isThere ? MapLightingSetup::LightingAdditiveLayer : Map::Layer;
+}
+
 Routine<> ShowOnBoard(std::string text, Vec2 place, float screenWidth) {
     if (text.empty()) co_return;
     const Handle<Object> board = Resources::Load<Template>("VistelMap/PlaceOpened")->Create();
     OnExit remove{[=] {
         if (board) board->Destroy();
     }};
-    board->SetLayerBelow(Map::Layer);
+    board->SetLayerBelow(LayerOfBoard());
     PlaceInFront(*board, place, screenWidth);
     const Vec3 size = board->transform.LocalScale();
     if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(text);

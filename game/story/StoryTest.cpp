@@ -154,6 +154,7 @@ protected:
         if (task.ActionType != TaskType::Intro)
             game.Get<StoryEvents>().TaskCompletedByCurrency.Raise(task, TaskCost{"star", task.StarsRequired, "Test"});
         game.Frames(1);
+        for (int frame = 0; !isPlaying && begun == 0 && frame < 20; ++frame) game.Frames(1);  // the buttons go first
     }
     // Up to the first moment at which so many actions have begun. False if the task has ended before.
     bool PlayUntil(int actions) {
