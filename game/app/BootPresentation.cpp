@@ -60,9 +60,13 @@ Routine<> BootPresentationFlow::Run() {
 
 Routine<> BootPresentationFlow::AwaitStart() {
     bool started = false;
-    On clicked{view->StartClicked, [&] { started = true; }};
-    view->ShowStartButton();
-    while (!started) co_await Frame{};
+    Handle<BootPresentationView> shown;
+    for (On clicked; !started; co_await Frame{}) {
+        if (!view || view == shown) continue;
+        shown = view;  // another one, if the screen has changed to itself
+        clicked = On(view->StartClicked, [&] { started = true; });
+        view->ShowStartButton();
+    }
     back.End();  // he goes in, not out
 }
 

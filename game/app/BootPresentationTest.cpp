@@ -70,3 +70,15 @@ TEST(BootPresentationTest, WhoStartsIsNotAskedWhetherHeLeaves) {
     game.Frames(2);
     EXPECT_FALSE(game.View<QuitGameFromBootView>());
 }
+
+TEST(BootPresentationTest, HeCanStartAlsoAfterTheScreenHasChangedToItself) {
+    TestGame game;
+    Fiber start(game.Get<BootPresentation>().Run());
+    const Handle<BootPresentationView> first = &game.Await<BootPresentationView>();
+    Fiber change(game.Get<foundation::FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(3);
+    ASSERT_FALSE(first);
+    game.Await<BootPresentationView>().StartClicked.Raise();
+    game.Frames(2);
+    EXPECT_TRUE(start.IsTerminated());
+}

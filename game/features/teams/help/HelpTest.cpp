@@ -168,7 +168,7 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     game.Configure(R"({"Teams": {"Enabled": true, "Request Cooldown Duration": 600}})");
     help->LimitPauses();
     EXPECT_NEAR(static_cast<double>(help->SecondsLeft(HelpKind::Lives)), 600, 5) << "an operator has shortened it";
-    game.Seconds(1);
+    game.Seconds(2);
     const std::string left = game.View<RequestSelectorView>()->askForLives->Title();
     EXPECT_TRUE(left.starts_with("09:5")) << left << " without hours";
 }
