@@ -152,13 +152,12 @@ TEST(FeatureTest, AButtonThatJumpsMovesUpIfAnotherGoesMeanwhile) {
     TestGame game;
     bool isOtherThere = true;
     MapButton other{game.Get<ButtonAreaRegistration>(),
-                    {.area = ButtonAreaCategory::MapLeft, .look = "Settings/SettingsButton", .isThere = [&] {
-                         return isOtherThere;
-                     }}};
-    MapButton button{game.Get<ButtonAreaRegistration>(),
-                     {.area = ButtonAreaCategory::MapLeft,
-                      .look = "LevelRushVistel/LevelRushInfoButton",
-                      .hasNews = [] { return true; }}};
+                    {.area = ButtonAreaCategory::MapLeft,
+                     .look = "LevelRushVistel/LevelRushInfoButton",
+                     .isThere = [&] { return isOtherThere; }}};
+    MapButton button{
+        game.Get<ButtonAreaRegistration>(),
+        {.area = ButtonAreaCategory::MapLeft, .look = "Settings/SettingsButton", .hasNews = [] { return true; }}};
     game.ShowMap();
     const auto placeOf = [](const MapButton& one) { return one.Live()->GetTransform().LocalPosition().y; };
     game.Frames(2);

@@ -113,14 +113,14 @@ TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
     auto& areas = game.Get<ButtonAreaModel>();
     game.ShowMap();
     std::vector<Handle<engine::Object>> made;
-    for (auto* look : {"Settings/SettingsButton", "LevelRushVistel/LevelRushInfoButton"})
+    for (auto* look : {"LevelRushVistel/LevelRushInfoButton", "Settings/SettingsButton"})
         areas.RegisterButton(ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
                              {.Created = [&](auto& button) { made.push_back(&button.GetObject()); }});
     game.Seconds(1);
     const auto placeOf = [&](int button) { return Vec2(made[button]->transform.LocalPosition()); };
     const Vec2 first = placeOf(0), second = placeOf(1);
 
-    areas.UnregisterButton(*engine::Resources::Load<engine::Template>("Settings/SettingsButton"));
+    areas.UnregisterButton(*engine::Resources::Load<engine::Template>("LevelRushVistel/LevelRushInfoButton"));
     game.Frames(12);
     ASSERT_TRUE(made[0]);
     EXPECT_LT(placeOf(0).x, first.x - 10);
