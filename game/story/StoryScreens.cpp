@@ -217,19 +217,20 @@ Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRu
 
 Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run) {
     OnTerminate cut{[this] { RemoveCover(); }};  // who skips may have to find something on the map next
-    auto* view = cover ? cover->GetObject().Get<MapActionTemplateView>() : nullptr;
+    const auto shown = cover;
+    auto* view = shown ? shown->GetObject().Get<MapActionTemplateView>() : nullptr;
     const bool hasEnd = view || action->autoContinueAfter > 0;  // else nothing would ever go on
     if (action->tapToContinue && hasEnd && !run->IsSkipping) {
         bool isDismissed = false;
         On dismissed;
         if (view) dismissed = On(view->DismissClicked, [&] { isDismissed = true; });
         if (view && view->tapToContinue) view->tapToContinue->SetActive(true);
-        for (float waited = 0; !isDismissed && cover; co_await Frame{}) {
+        for (float waited = 0; !isDismissed && cover && cover == shown; co_await Frame{}) {
             waited += engine::Clock::FrameTime();
             if (action->autoContinueAfter > 0 && waited >= action->autoContinueAfter) break;
         }
     }
-    co_await Uncover(true);
+    if (cover == shown) co_await Uncover(true);  // else something else has come in its place, and goes by itself
 }
 
 Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run) {

@@ -199,6 +199,21 @@ TEST_F(StoryScreensTest, WhoeverSkipsWhatCoversTheMapSeesItForWhatComesNext) {
     }
 }
 
+TEST_F(StoryScreensTest, NobodyWaitsForATapOnWhatAFilmHasReplaced) {
+    auto& show = Action<MapActionShowTemplate>();
+    show.shown = content::StreamingAsset("Story/TreasureMapView");
+    auto& hide = Action<MapActionHideTemplate>();
+    hide.tapToContinue = true;
+    auto& film = Action<MapActionPlayVideo>();
+    film.video = "OldDays";
+    Fiber shown(Play(show));
+    game.Seconds(2);
+    Fiber waiting(Play(hide)), playing(Play(film));
+    game.Seconds(2);
+    EXPECT_TRUE(waiting.IsTerminated());
+    EXPECT_TRUE(game.View<video::PlayVideoView>()) << "it goes on";
+}
+
 TEST_F(StoryScreensTest, AFilmThatIsCutOffLeavesTheMap) {
     auto& film = Action<MapActionPlayVideo>();
     film.video = "OldDays";

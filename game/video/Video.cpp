@@ -66,6 +66,8 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
 
 Routine<> VideoPlayer::Run(Handle<Film> film, Handle<PlayVideoView> view, const bool* isSkipped) {
     constexpr float opening = 1.2f;  // seconds
+    const auto* layer = on.screen.GetViewLayerWithView(*view);
+    if (!layer) co_return;  // it came just as something else covered the map
     const float darkness = map::MapLighting::Darkness();
     engine::AudioSource music;
     OnExit done{[&] {
@@ -76,7 +78,7 @@ Routine<> VideoPlayer::Run(Handle<Film> film, Handle<PlayVideoView> view, const 
         view->skipButton->SetActive(false);
         view->curtain->SetAlpha(1);
     }};
-    film->Open(on.screen.GetViewLayerWithView(*view)->ViewCamera->depth - 0.5f);
+    film->Open(layer->ViewCamera->depth - 0.5f);
     music.sound = film->music;
     engine::Audio::SetSolo(&music);  // nothing else is heard, and the player's switches stay as they are
     if (on.settings.IsAllowedToPlayMusic()) music.Play();

@@ -82,10 +82,15 @@ TEST_F(VideoTest, NobodyWaitsForAFilmThatIsNotThere) {
     EXPECT_TRUE(film.IsTerminated());
 }
 
-TEST_F(VideoTest, TheViewMayGoInTheMiddle) {
-    Fiber film(videos.Play("OldDays", view));
-    game.Seconds(2);
-    view->Close();
-    game.Seconds(2);
-    EXPECT_TRUE(film.IsTerminated());
+TEST_F(VideoTest, TheViewMayGoAtAnyMoment) {
+    for (int frames = 0; frames < 120; frames += frames < 40 ? 1 : 40) {  // also just as the film has come
+        SCOPED_TRACE(frames);
+        view = &engine::Create<PlayVideoView>("VideoForVistel/PlayVideoView");
+        game.Get<views::UIViewManager>().ShowViewInstance(*view);
+        Fiber film(videos.Play("OldDays", view));
+        game.Frames(frames);
+        view->Close();
+        game.Seconds(1);
+        EXPECT_TRUE(film.IsTerminated());
+    }
 }
