@@ -112,6 +112,7 @@ void GameBoard::OnTouch(const Vec3& position) {
     simulation->Simulate(visualLevelSimulation->LocationFromWorldPosition(position), [this] {
         if (session->MovesLeft > 0) session->UseMove();
     });
+    if (!IsDecided()) movesCounter->TellOfLastMoves();
 }
 
 Routine<match3::Point> GameBoard::WaitForClick() {

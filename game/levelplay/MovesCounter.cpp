@@ -35,7 +35,7 @@ void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
     // Who has paid for more moves is not hurried again.
     const bool pulses = moves > 0 && moves <= movesLeftToAnimate &&
                         session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) == 0;
-    if (pulses && isNew && moves == movesLeftToAnimate) TellOfLastMoves();
+    haveLastMovesBegun = pulses && isNew && moves == movesLeftToAnimate;
     if (!pulses) {
         loopAnimation = false;
     } else if (isIdle) {
@@ -44,7 +44,8 @@ void GameBoardMovesLeftAnimator::UpdateMovesLeft() {
     }
 }
 
-void GameBoardMovesLeftAnimator::TellOfLastMoves() const {
+void GameBoardMovesLeftAnimator::TellOfLastMoves() {
+    if (!std::exchange(haveLastMovesBegun, false)) return;
     audio::Sounds::Play("FewMoves");
     if (vignette) vignette->StartEffect(false, {});
     const Object& middle = extraMovesLabel->GetObject();

@@ -29,19 +29,19 @@ public:
 
     void Initialize(LevelSession& session, GameBoardAnimator& board);
     void UpdateMovesLeft();
+    void TellOfLastMoves();  // once, if they have just begun
     void SetMovesLeft(int moves);
     Vec3 MovesLabelPosition() const;
     void End() { animationFiber.Terminate(); }
 
 private:
-    void TellOfLastMoves() const;
     Routine<> AnimateMovesCounterInLoop();
     Routine<> AnimateExtraMovesGiven();
 
     LevelSession* session = nullptr;
     GameBoardAnimator* board = nullptr;
     int currentShownMoves = -1;
-    bool loopAnimation = false;
+    bool loopAnimation = false, haveLastMovesBegun = false;
     On sessionEnded;
     Fiber animationFiber;
 };

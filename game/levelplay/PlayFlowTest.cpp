@@ -518,6 +518,26 @@ TEST_F(PlayFlowTest, TheLastMoveDecides) {
     Await<OutOfMovesView>();
 }
 
+TEST_F(PlayFlowTest, WhoWinsIsNotWarnedOfHisLastMoves) {
+    for (const bool wins : {true, false}) {
+        auto& board = StartLevel(1);
+        for (int frame = 0; frame < 600 && !board.IsBoardInteractable(); ++frame) Frames(1);
+        board.Session().MovesLeft = 6;
+        On byThisTap{board.Session().MovesChanged, [&] {
+                         if (wins) board.CheatComplete();
+                     }};
+        const auto tap = match3::PossibleTaps(board.Simulation()).at(0);
+        board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(tap));
+        EXPECT_EQ(board.IsDecided(), wins);
+        EXPECT_EQ(match3::EffectPool::Instance().CountPlaying("GameMessage"), wins ? 0 : 1);
+        if (!wins) break;
+        Await<LevelCompletedView>();
+        Frames(60);
+        Await<LevelCompletedView>().Clicked.Raise();
+        AwaitMap();
+    }
+}
+
 TEST_F(PlayFlowTest, OneMoveIsNoMoves) {
     auto& counter = *StartLevel(1).movesCounter;
     for (const auto& [moves, words] : {std::pair(2, "moves"), {1, "move"}, {0, "moves"}}) {
