@@ -20,7 +20,11 @@ protected:
         game.Get<MainLevelsManager>().SetCurrentLevel(4);
     }
     LevelPart Part(std::string name) {
-        return {.look = "Kinds/loss", .fill = [this, name = std::move(name)](Object&) { shown += name + " "; }};
+        return {.look = "Kinds/loss", .fill = [this, name = std::move(name)](Object& made) {
+                    shown += name + " ";
+                    made.name = std::to_string(1000 - shown.size());  // says nothing of its place
+                    area = made.Parent();
+                }};
     }
     void AddFeature(const std::string& id, float secondsToPlay = 0) {
         const auto part = [&](const char* place) { return Part(id + "." + place); };
@@ -40,11 +44,19 @@ protected:
         OnExit end([this, id, start] { played += fmt::format("{} {:.1f} ", id, engine::Clock::Time() - start); });
         co_await Wait{seconds};
     }
-    std::string Shown() { return std::exchange(shown, ""); }
+    std::string Shown() {
+        if (area)
+            EXPECT_TRUE(std::ranges::is_sorted(area->Children(), {}, [](auto& one) {
+                const Vec3 place = one->transform.LocalPosition();
+                return place.x - place.y;
+            })) << shown;
+        return std::exchange(shown, "");
+    }
 
     features::TestGame game;
     bool isOn = true;
     std::string shown, played;
+    Handle<Object> area;  // of what was shown last
     std::vector<std::unique_ptr<AroundLevel>> features;
 };
 

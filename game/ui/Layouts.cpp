@@ -9,7 +9,7 @@ std::vector<UIElement*> UILayout::GetChildElements(int query) const {
     for (auto& child : GetObject().Children())
         if (auto* element = GetElement(*child); element && !(query & NoDisabled && !child->IsActiveInHierarchy()))
             elements.push_back(element);
-    if (query & SortByName)
+    if (query & SortByName && !keepsOrder)
         std::ranges::stable_sort(elements, {}, [](auto* element) -> auto& { return element->GetObject().name; });
     return elements;
 }

@@ -9,6 +9,7 @@ namespace ui {
 
 class COMPONENT() REQUIRES(ui::UIElement) UILayout : public Component {
 public:
+    FIELD() bool keepsOrder = false;  // of its children, also if it would sort them
     virtual void Layout() {}
     UIElement& Element() const { return *GetElement(GetObject()); }
 
