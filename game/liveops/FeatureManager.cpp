@@ -221,6 +221,12 @@ std::vector<FeatureManager::Running*> FeatureManager::GetAllActivatedFeaturesUnf
 
 // ---- What is scheduled ----
 
+static bool IsRunning(const FeatureManagerPersistableState& state, const FeatureData& feature) {
+    const auto type = state.FeatureTypeDatas.find(feature.Type);
+    return type != state.FeatureTypeDatas.end() &&
+           Contains(type->second.ActivatedFeatureInstanceDatas, feature.Id, &ActivatedFeatureInstanceData::Id);
+}
+
 std::string FeatureManager::WhyUnavailable(const FeatureData& feature) const {
     const int64_t now = ServerTime();
     auto* handler = FindHandler(feature.Type);
@@ -233,7 +239,7 @@ std::string FeatureManager::WhyUnavailable(const FeatureData& feature) const {
     if (!Find(schedule.available, feature)) return "the service does not offer it";
     if (!data) return "its metadata is missing";
     if (data->MetaDataVersion > handler->facts.metaVersion) return "it is for a newer version";
-    return holdsBack ? holdsBack(feature.Type) : "";
+    return holdsBack && !IsRunning(State(), feature) ? holdsBack(feature.Type) : "";
 }
 
 std::vector<FeatureData> FeatureManager::GetAvailableFeatures(const Handler& handler) const {
@@ -283,6 +289,8 @@ FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler, const
     running.push_back(std::move(started));
     Save();
     ScheduleNotifications(handler, running.back());
+    // It may have become possible since the last change of the screen.
+    if (Find(schedule.available, feature)) reports->LogAvailability(feature, true, true);
     reports->Log<FeatureStartedEvent>(feature);
     Log::Debug(category, "{} has started", feature.Id);
     OnFeatureActivated.Raise(running.back());

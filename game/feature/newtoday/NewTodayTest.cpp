@@ -2,6 +2,7 @@
 #include "game/feature/newtoday/NewToday.h"
 
 #include "engine/base/Clock.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/newtoday/NewTodaySystem.h"
@@ -79,6 +80,17 @@ TEST_F(NewTodayTest, WhatComesByDateHasItsDayForItself) {
     NextDay();
     EXPECT_TRUE(news->Begins("teams"));
     EXPECT_EQ(news->WhyNot("winter"), "something else is new today") << "each winter is new";
+}
+
+TEST_F(NewTodayTest, ReportsCallWhatRunsAvailable) {
+    std::string told;
+    On heard{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                 if (event.Name.starts_with("feature")) told += event.Name + " ";
+             }};
+    Schedule("winter");
+    winter->Begin();
+    game.ShowMap();  // at each change of the screen they say what has changed
+    EXPECT_EQ(told, "featureReceived featureAvailable featureStarted ");
 }
 
 TEST_F(NewTodayTest, WhoStaysOnTheMapPastMidnightMeetsTheNewDayThere) {

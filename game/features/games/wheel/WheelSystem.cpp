@@ -8,7 +8,7 @@
 namespace features::wheel {
 
 constexpr auto place = "WheelOfFortune", filmCooldown = "WheelOfFortuneAdsCooldown";
-static const FilmOffer film{place, {{"Spin", 1}}, "spin"};
+static const FilmOffer film{place, {}, "spin"};
 
 // Only who can turn it now is invited.
 Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {

@@ -286,7 +286,10 @@ TEST_F(WheelTest, TheShopTellsWhatEachTurnBringsHoweverItIsPaid) {
     auto& view = Open();
     const auto& analytics = game.Get<analytics::Analytics>();
     int offered = 0;
-    On told{game.Get<Films>().Offered, [&](const FilmOffer& film) { offered += film.Place == "WheelOfFortune"; }};
+    On told{game.Get<Films>().Offered, [&](const FilmOffer& film) {
+                offered += film.Place == "WheelOfFortune";
+                EXPECT_TRUE(film.Gifts.empty()) << "a turn is no item, and reports would name one";
+            }};
     for (auto [button, tag] : {std::pair("free", "freeSpin"), {"film", "adsSpin"}, {"coins", "paidSpin"}}) {
         game.Seconds(2);
         ASSERT_TRUE(view.controls->FindChild(button)->IsActive()) << button;
