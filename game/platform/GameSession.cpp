@@ -32,7 +32,7 @@ void GameSessionManager::KeepTime() const { lastMinimise->Save(DateTime::UtcNow(
 void GameSessionManager::CheckNewSession() {
     const auto left = ParseDateTimeCultureSafe(lastMinimise->Load(), written);
     const std::string before = lastVersion->Load(), now = SystemInfo::GetVersionName();
-    const bool wasAway = !left || DateTime::UtcNow() - *left >= config->PlayPauseForNewSession + 1;
+    const bool wasAway = !left || DateTime::UtcNow() - *left >= config->PlayPauseForNewSession + 1.0;
     const bool isUpdated = SystemInfo::ParseMinorVersion(before) != SystemInfo::ParseMinorVersion(now) ||
                            SystemInfo::ParsePatchVersion(before) != SystemInfo::ParsePatchVersion(now);
     KeepTime();

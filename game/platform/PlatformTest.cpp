@@ -322,6 +322,8 @@ TEST(GameSessionTest, BeginsAfterAWhileAwayAndAfterAnUpdate) {
     engine::Clock::Advance(62);
     engine::Application::FocusChanged.Raise(true);
     EXPECT_TRUE(sessions->HasPendingSessionForRecipient(&storage));
+    configuration.Update(Json::Parse(R"({"Version": 2, "GameSessionConfig": {"PlayPauseForNewSession": 2147483647}})"));
+    EXPECT_FALSE(begins(90000, "1.0.0")) << "never";
     engine::Clock::MakeReal();
 }
 
