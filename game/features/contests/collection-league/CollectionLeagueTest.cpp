@@ -7,6 +7,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
@@ -105,6 +106,35 @@ TEST_F(CollectionLeagueTest, WhoAsksForTheEndSeesThatTheAnswerTakesAMoment) {
     game.Play("wait 4\ntap CollectionLeagueMapButton\nwait 1");
     EXPECT_TRUE(game.View<views::SpinnerView>());
     game.Await<LeagueEndView>();
+}
+
+// The answer comes late, or there was enough to see: until he hears of it, he sees what he has.
+TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
+    for (const bool isSlow : {false, true}) {
+        SCOPED_TRACE(isSlow);
+        Join(5);
+        PassTime(8 * oneDay);
+        game.backend.secondsToAnswer = isSlow ? 8 : 0;
+        if (!isSlow)
+            game.Get<liveops::Placements>().RegisterRunnable(
+                {"Gift",
+                 [](this auto, liveops::PlacementViewMediator& views, bool&) -> Routine<> {
+                     views.IncrementViewShownCount();
+                     co_return;
+                 },
+                 false, liveops::Turn::Gift});
+        const int coins = Coins();
+        game.ShowMap();
+        for (int frame = 0; frame < 2000 && Mine().event.Data(); ++frame) game.Frames(1);
+        game.Frames(2);
+        EXPECT_FALSE(game.View<LeagueEndView>());
+        EXPECT_GT(Coins(), coins);
+        EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount(InventoryItem::Coin), Coins());
+        game.backend.secondsToAnswer = 0;
+        Mine().event.Always().Ended.reset();
+        Mine().event.Save();
+        PassTime(20 * oneDay);  // to the next one
+    }
 }
 
 // The one who is first takes the reward; the other phone is told so.

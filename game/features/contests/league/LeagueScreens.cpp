@@ -56,7 +56,10 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     if (!league.Config().FeatureEnabled && league.event.SecondsLeft() > 0) league.event.End();
     co_await AskForEnd(isServiceSlow ? 0 : 3);
     if (HasEndToShow()) {
-        if (!needs.placements.HasRoomFor(2)) co_return;
+        if (!needs.placements.HasRoomFor(2)) {
+            outcome = outcome->ForLater();  // the counters don't wait so long
+            co_return;
+        }
         co_await ShowEnd(views);
     }
     if (!league.event.Data() && !league.event.Begin()) co_return;
@@ -85,11 +88,14 @@ Routine<> LeagueScreens::Finish() {
     while (league.event.Data() && !league.event.IsOver()) co_await Frame{};  // until the service says so too
     if (!league.event.Data()) co_return;
     auto end = co_await league.Finish();
+    if (!isEndAwaited) end = end.ForLater();
     if (end.end != League::End::TryLater && league.event.Always().Ended) outcome = std::move(end);  // there is news
 }
 
 // What the service says later is shown the next time.
 Routine<> LeagueScreens::AskForEnd(float patience) {
+    isEndAwaited = true;
+    OnExit over{[this] { isEndAwaited = false; }};
     const bool seemsOver = league.event.Data() && league.event.SecondsLeft() < 1;
     if (seemsOver && finishing.IsTerminated()) finishing.Start(Finish());
     const double start = engine::Clock::Time();

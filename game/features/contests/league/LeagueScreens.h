@@ -86,6 +86,7 @@ private:
     bool listCameByItself = false;           // since there is news in it
     bool isGiving = false;                   // his list is open, and presents come out
     bool isServiceSlow = false;              // to tell how it went out: he is kept waiting only once
+    bool isEndAwaited = false;               // by him: else the counters don't wait for its show
     bool hasAskedForList = false;            // since this start
     Fiber finishing, opening, asking;
     On infoPressed;
