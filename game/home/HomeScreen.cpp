@@ -37,6 +37,7 @@ engine::Camera* MainMapButtonsView::UICamera() const {
 void MainMapUI::ScreenAcquired() {
     if (buttonsView || IgnoreScreenStackChange) return;
     buttonsView = &Create<MainMapButtonsView>("VistelMap/MainMapButtonsView");
+    areWanted = true;
     views.ShowView(*buttonsView);
     back = On(backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
 }
@@ -48,26 +49,31 @@ void MainMapUI::ScreenLost() {
 }
 
 void MainMapUI::OnBackButtonDown() {
-    const bool isShown = buttonsView && buttonsView->GetButtonAreaRoot().IsActive();  // and not hidden by a story
+    const bool isShown = buttonsView && areWanted;  // and not hidden by a story
     if (isShown && backButton.IsViewOnTop(*buttonsView) && !ui::UICamera::InputDisabled())
         flows.Push(std::make_shared<QuitGameFromMapController>(views));
 }
 
-Routine<> MainMapUI::Toggle(bool show) {
-    Handle<Object> root = buttonsView ? &buttonsView->GetButtonAreaRoot() : nullptr;
-    if (!root || root->IsActive() == show) co_return;
-    OnExit done{[=] {  // also if something else begins meanwhile
-        if (root) root->SetActive(show);
-    }};
-    std::optional<ui::InputLock> lock;  // what goes is no longer pressed
-    if (show)
-        root->SetActive(true);
-    else
-        lock.emplace();
-    std::vector<Routine<>> moves;
-    for (auto* animator : root->FindAllBelow<views::UIViewAnimator>())
-        moves.push_back(show ? animator->AnimateIn() : animator->AnimateOut());
-    if (!moves.empty()) co_await FiberHelper::RunParallel(std::move(moves));
+static Routine<> Fade(Handle<MainMapButtonsView> view, bool show) {
+    const auto layer = [&] { return view ? views::UIViewManager::Instance()->GetViewLayerWithView(*view) : nullptr; };
+    if (!layer()) co_return;
+    layer()->ViewCamera->GetObject().Get<ui::UICamera>()->IsDeaf = !show;
+    if (show && !view->GetObject().IsActive()) {
+        view->GetObject().SetActive(true);
+        layer()->SetOpacity(0);
+    }
+    // A story that begins as the map comes leaves no time to see them.
+    if (show || layer()->animationState != views::UIViewLayer::AnimationState::AnimatingIn) {
+        layer()->FadeTo(show);
+        while (layer() && layer()->IsFading()) co_await Frame{};
+    }
+    if (!layer() || show) co_return;
+    view->GetObject().SetActive(false);
+    layer()->SetOpacity(1);
+}
+
+void MainMapUI::Toggle(bool show) {
+    if (buttonsView && std::exchange(areWanted, show) != show) fading.Start(Fade(buttonsView, show));
 }
 
 // ---- State ----

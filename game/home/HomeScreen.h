@@ -47,19 +47,27 @@ public:
     MainMapButtonsView* ButtonsView() const { return buttonsView.Get(); }
     bool IgnoreScreenStackChange = false;  // then they don't come by themselves with the map
 
-    // All buttons away, and back again.
-    Routine<> HideUI() override { return Toggle(false); }
-    Routine<> ShowUI() override { return Toggle(true); }
+    // All buttons away, and back again. They fade while the caller goes on.
+    Routine<> HideUI() override {
+        Toggle(false);
+        co_return;
+    }
+    Routine<> ShowUI() override {
+        Toggle(true);
+        co_return;
+    }
     engine::Camera* UICamera() const override { return buttonsView ? buttonsView->UICamera() : nullptr; }
 
 private:
     void OnBackButtonDown();
-    Routine<> Toggle(bool show);
+    void Toggle(bool show);
 
     views::IViewPresentation& views;
     views::ViewBackButtonListener& backButton;
     FlowStack& flows;
     Handle<MainMapButtonsView> buttonsView;
+    bool areWanted = true;  // the buttons
+    Fiber fading;
     On back;
 };
 

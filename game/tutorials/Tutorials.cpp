@@ -33,7 +33,8 @@ bool IsLookedThrough(const UIView& view) { return view.GetObject().Get<TutorialI
 // content stands on a view of its own above that, where the places are those of the step's view.
 class Curtain {
 public:
-    Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, bool isDark) : darkness(darkness) {
+    Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, bool isDark)
+        : views(views), darkness(darkness) {
         for (auto& layer : views.Layers())
             if (layer->View) covered.push_back(layer->View);
         SwitchOff();
@@ -60,8 +61,10 @@ public:
             if (button) button->SetEnabled(true);
         if (camera) camera->BlockOtherCameras = blockedOthers;
         darkness.Disable();
-        if (above && !above->IsClosing()) above->CloseImmediately();
-        if (above) above->GetObject().Destroy();
+        if (above && !views.GetViewLayerWithView(*above))
+            above->GetObject().Destroy();
+        else if (above && !above->IsClosing())
+            above->Close();  // it goes with its layer
     }
     Curtain(const Curtain&) = delete;
 
@@ -90,6 +93,7 @@ private:
         }
     }
 
+    UIViewManager& views;
     views::MaskOverlay& darkness;
     std::vector<Handle<UIView>> covered;  // what opens later has its own say
     std::unordered_set<Handle<ui::UIButton>> lit;

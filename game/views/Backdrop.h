@@ -11,13 +11,6 @@ class COMPONENT() Backdrop : public Component {
 public:
     static bool CoversScreen();
     HANDLER void ViewDidAppear();
-
-protected:
-    void Started() override;
-    void LateUpdate() override;
-
-private:
-    Handle<UIView> view;
 };
 
 }  // namespace views

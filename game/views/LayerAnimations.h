@@ -7,6 +7,7 @@
 
 namespace views {
 
+// It fades, and grows or shrinks a little.
 class ASSET() ViewLayerScaleAnimation : public UIViewLayerAnimation {
 public:
     Routine<> AnimateIn(Handle<UIView> view) override;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/views/ViewAnimators.h"
 
 namespace views {
 
@@ -48,11 +49,18 @@ void ViewAnimationAtStackChange::ToggleBackfill(UIView& view, bool show) {
     if (auto* layer = view.ShowBackfillQuad() ? views.GetViewLayerWithView(view) : nullptr) layer->ToggleBackFill(show);
 }
 
+// With all that stands beside it.
+void ViewAnimationAtStackChange::FadePanel(UIView& view, float opacity) {
+    auto* layer = view.GetObject().FindBelow<ViewAnimatorFade>() ? views.GetViewLayerWithView(view) : nullptr;
+    if (layer) layer->FadeTo(opacity);
+}
+
 Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hidesBackfill) {
     if (hidesBackfill) ToggleBackfill(*view, false);  // as the view above darkens in its place
     State& state = moved[view->GetObject().id].state;
     if (state == State::Hidden) co_return;  // but not if another view has just broken off its way out
     state = State::AnimatingOut;
+    FadePanel(*view, 0);
     co_await view->AnimateOut();
     state = State::Hidden;
 }
@@ -65,6 +73,7 @@ Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsB
     if (!view || view->IsClosing() || state == State::Visible || state == State::AnimatingIn) co_return;
     state = State::AnimatingIn;
     // One that is closed on its way goes out from where it is.
+    FadePanel(*view, 1);
     co_await FiberHelper::RunWhile(view->AnimateIn(), [view] { return view && !view->IsClosing(); });
     state = State::Visible;
 }

@@ -39,6 +39,7 @@ private:
     Routine<> AnimateOut(Handle<UIView> view, bool hidesBackfill);
     Routine<> AnimateIn(Handle<UIView> view, bool showsBackfill);
     void ToggleBackfill(UIView& view, bool show);
+    void FadePanel(UIView& view, float opacity);
 
     UIViewManager& views;
     std::map<int, Moved> moved;  // by the view's object

@@ -5,25 +5,41 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/ui/Settings.h"
 #include "game/ui/UIMath.h"
+#include "game/views/Backdrop.h"
 #include "game/views/LayerAnimations.h"
+#include "game/views/ViewManager.h"
 
 namespace views {
 
 namespace {
 
-Routine<> ScaleView(Handle<UIView> view, Vec3 from, Vec3 to) {
+UIViewLayer* LayerOf(const UIView& view) {
+    auto* views = UIViewManager::Instance();
+    return views ? views->GetViewLayerWithView(view) : nullptr;
+}
+
+Routine<> Scale(const UIView& view, Vec3 from, Vec3 to) {
     constexpr float seconds = 0.1f;
-    if (view)
-        co_await FiberAnimation::ScaleTransform(&view->GetObject(), from, to, engine::Curve::EaseInOut(), seconds);
+    return FiberAnimation::ScaleTransform(&view.GetObject(), from, to, engine::Curve::EaseInOut(), seconds);
 }
 
 }  // namespace
 
 Routine<> ViewLayerScaleAnimation::AnimateIn(Handle<UIView> view) {
-    return ScaleView(view, {1.1f, 1.1f, 0.987f}, {1, 1, 1});
+    if (!view) return {};
+    if (auto* layer = LayerOf(*view)) {
+        layer->SetOpacity(0);
+        layer->FadeTo(1);
+    }
+    return Scale(*view, {1.1f, 1.1f, 0.987f}, {1, 1, 1});
 }
 Routine<> ViewLayerScaleAnimation::AnimateOut(Handle<UIView> view) {
-    return ScaleView(view, {1, 1, 1}, {0.9f, 0.9f, 0.987f});
+    if (!view) return {};
+    if (auto* layer = LayerOf(*view)) layer->FadeTo(0);
+    // What covers the screen grows: else what lies behind it would be seen at its edges.
+    const Vec3 away = view->GetObject().FindBelow<Backdrop>() ? Vec3{1.1f, 1.1f, 0.987f} : Vec3{0.9f, 0.9f, 0.987f};
+    const Vec3 size = view->GetTransform().LocalScale();  // if it is closed while it comes
+    return Scale(*view, size, size * away);
 }
 
 Vec3 ViewLayerSlideInAnimation::Away() const {

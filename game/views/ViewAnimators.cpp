@@ -1,6 +1,5 @@
 #include "game/views/ViewAnimators.h"
 
-#include "engine/render/CameraPicture.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LiveProfilerHooks.h"
@@ -27,18 +26,18 @@ Routine<> ViewAnimatorFade::AnimateOut() {
 Routine<> ViewAnimatorFade::Fade(engine::Curve alpha, engine::Curve scale, bool fadeOut) {
     Object* parent = GetObject().Parent();
     Handle<Object> root = animateParent && parent ? parent : &GetObject();
-    if (fadeOut && root->transform.LocalScale() == Vec3(0)) co_return;  // it has made room for another view
-    if (!fadeOut) root->transform.SetLocalScale(1);
+    // One that is closed while it comes goes from where it is; or it has made room for another view, and is at 0.
+    const Vec3 size = fadeOut ? root->transform.LocalScale() : Vec3(1);
+    if (size == Vec3(0)) co_return;
+    root->transform.SetLocalScale(size);
     if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) co_return;
-    auto* views = UIViewManager::Instance();
-    auto* camera = views ? views->FindCameraFromObjectLayer(GetObject().layer) : nullptr;
-    std::optional<engine::CameraPicture> picture;
-    if (usesCameraEffect && camera) picture.emplace(camera->GetCamera());
-    const auto setAlpha = [&picture](float value) {
-        if (picture) picture->material.floats["_Alpha"] = Clamp01(value);
+    const Handle<UIView> view = usesCameraEffect ? GetObject().FindAbove<UIView>() : nullptr;
+    const auto setAlpha = [view](float value) {
+        auto* layer = view ? UIViewManager::Instance()->GetViewLayerWithView(*view) : nullptr;
+        if (layer) layer->SetOpacity(Clamp01(value));
     };
     co_await FiberHelper::RunParallel(FiberAnimation::Animate(0, alpha, setAlpha),
-                                      FiberAnimation::ScaleTransform(root, Vec3(0), Vec3(1), scale, 0));
+                                      FiberAnimation::ScaleTransform(root, Vec3(0), size, scale, 0));
     if (fadeOut && root) root->transform.SetLocalScale(0);
 }
 

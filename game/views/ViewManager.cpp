@@ -6,6 +6,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
+#include "engine/render/CameraPicture.h"
 #include "engine/scene/Application.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
@@ -18,6 +19,7 @@
 #include "game/ui/UICamera.h"
 #include "game/views/ActionRecord.h"
 #include "game/views/FadedToBlack.h"
+#include "game/views/ViewAnimators.h"
 
 namespace views {
 
@@ -117,6 +119,8 @@ UIViewLayer::UIViewLayer(UIViewManager& manager, UIView& view, int layer)
     closed = On(view.OnClosed, [this] { HandleCloseView(); });
     closedImmediately = On(view.OnClosedImmediately, [this] { CloseInstantly(); });
     screenChanged = On(manager.OnScreenChanged, [this] {
+        picture.reset();  // it has the old size
+        Show(opacity);
         AdjustViewAndCamSize();
         if (View) View->GetObject().Send("ScreenSizeChanged");
     });
@@ -178,6 +182,29 @@ void UIViewLayer::ToggleBackFill(bool show) {
 Routine<> UIViewLayer::FadeBackfill(float target) {
     if (backfill) backfill->FadeTo(target);
     while (backfill && backfill->IsFading()) co_await Frame{};
+}
+
+void UIViewLayer::Show(float part) {
+    opacity = part;
+    if (opacity >= 1 || !ViewCamera) return picture.reset();
+    if (!picture) {
+        picture = std::make_unique<engine::CameraPicture>(*ViewCamera);
+        if (View) ViewCamera->background = View->BackgroundColor;
+    }
+    picture->material.floats["_Alpha"] = opacity;
+}
+
+void UIViewLayer::SetOpacity(float value) {
+    fading.Terminate();
+    Show(value);
+}
+
+void UIViewLayer::FadeTo(float value) {
+    constexpr float seconds = 0.1f;
+    if (ViewAnimatorFade::ShouldSkipFadeAnimators && ViewAnimatorFade::ShouldSkipFadeAnimators())
+        return SetOpacity(value);
+    fading.Start(FiberAnimation::Animate(
+        seconds, [this, from = opacity, value](float part) { Show(from + (value - from) * part); }));
 }
 
 void UIViewLayer::ShowView() { fiber.Start(FiberHelper::RunParallel(Appear(), FadeBackfill(manager.BackQuadAlpha))); }

@@ -8,6 +8,7 @@
 
 namespace engine {
 class Camera;
+class CameraPicture;
 class Material;
 class Template;
 }  // namespace engine
@@ -39,9 +40,14 @@ public:
     void AdjustViewAndCamSize();
     void ToggleBackFill(bool show);
     Routine<> FadeBackfill(float alphaTarget);
+    // All that the view shows, as one picture: 0 not at all, 1 in full.
+    void SetOpacity(float value);
+    void FadeTo(float value);  // from how it is seen now
+    bool IsFading() const { return !fading.IsTerminated(); }
 
 private:
     friend class UIViewManager;
+    void Show(float part);
     Routine<> Appear();
     Routine<> Disappear();
     void HandleCloseView();
@@ -50,8 +56,10 @@ private:
     UIViewManager& manager;
     Handle<Object> object;
     std::unique_ptr<BackFill> backfill;
+    float opacity = 1;
+    std::unique_ptr<engine::CameraPicture> picture;  // unless the view is seen in full
     On closed, closedImmediately, screenChanged;
-    Fiber fiber;
+    Fiber fiber, fading;
     bool isReleased = false;
 };
 

@@ -13,6 +13,7 @@
 #include "game/views/LoadingView.h"
 #include "game/views/StackAnimation.h"
 #include "game/views/UIController.h"
+#include "game/views/ViewAnimators.h"
 #include "game/views/ViewTestTypes.h"
 #include "game/views/spare/CameraShaker.h"
 #include "game/views/spare/DipToBlack.h"
@@ -136,6 +137,47 @@ TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
     EXPECT_NEAR(light(), 0.4f, 0.01f);
     manager->CloseAll();
     EXPECT_EQ(light(), 1);
+}
+
+TEST_F(ViewTest, AViewFadesFromHowItIsSeen) {
+    auto& device = static_cast<engine::RecordingDevice&>(*engine::Device::Current());
+    const auto seen = [&](int frames) {  // of the lowest view, in each frame: 0 to 10
+        std::string all;
+        for (int i = 0; i < frames; ++i) {
+            device.records.clear();
+            Frames(1);
+            const auto picture = manager->Layers().empty() ? nullptr : manager->Layers()[0]->ViewCamera->target;
+            float part = manager->Layers().empty() ? 0 : 1;
+            for (auto& record : device.records)
+                if (picture && !record.target.texture && record.calls[0].texture == picture.Get())
+                    part = static_cast<float>(record.vertices[0].color.a) / 255;
+            all += fmt::format("{:.0f} ", part * 10);
+        }
+        return all;
+    };
+    auto& view = Make();
+    view.GetObject().Add<ViewAnimatorFade>();
+    Frames(1);
+    manager->ShowViewInstance(view);
+    EXPECT_EQ(seen(8), "2 3 5 7 8 10 10 10 ");
+
+    ViewAnimationAtStackChange animation(*manager);
+    auto& above = Make();
+    above.GetObject().Add<ViewStackAnimationTrigger>();
+    manager->ShowViewInstance(above);
+    EXPECT_EQ(seen(8), "8 7 5 3 2 0 0 0 ") << "with all that stands beside its panel";
+    EXPECT_EQ(seen(3), "0 0 0 ") << "as long as it makes room";
+    above.Close();
+    Frames(30);
+    EXPECT_EQ(seen(1), "10 ");
+    view.Close();
+    EXPECT_EQ(seen(12), "8 7 5 3 2 0 0 0 0 0 0 0 ") << "nothing flashes up before it has gone";
+
+    auto& brief = Make();
+    manager->ShowViewInstance(brief);
+    EXPECT_EQ(seen(4), "2 3 5 7 ");
+    brief.Close();
+    EXPECT_EQ(seen(4), "6 4 3 2 ") << "closed while it comes";
 }
 
 TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
