@@ -34,6 +34,11 @@ void GameItemsDistributor::Register(IGameItemConsumer& consumer) {
         throw std::invalid_argument(fmt::format("The domain `{}` is already registered", domain));
 }
 
+bool GameItemsDistributor::CanGive(const GameItem& item) const {
+    return consumers.contains(item.ItemType) ||
+           std::ranges::any_of(handlers, [&](auto* handler) { return handler->IsItemSupported(item); });
+}
+
 void GameItemsDistributor::Distribute(const GameItemsDistributionPackage& package) {
     std::vector<GameItem> items;
     for (auto& entry : package.Package.items) items.push_back({entry.id.domain, entry.id.item, entry.amount});
@@ -63,6 +68,11 @@ void GameItemsDistributor::GiveToConsumers(const GameItemsDistributionPackage& p
         ItemNotConsumed.Raise(item);
     }
     PackageDistributed.Raise(package);
+}
+
+bool InventorySupportedGameItems::IsItemSupported(const GameItem& item) const {
+    return item.ItemType == INVENTORY_GAME_ITEMS_TYPE && item.ItemId != InventoryItem::SeasonPassPoints &&
+           inventory.DoesItemExist(item.ItemId);
 }
 
 void InventorySupportedGameItems::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {

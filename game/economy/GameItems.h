@@ -83,6 +83,7 @@ public:
     void Register(IGameItemConsumer& consumer);  // one for each domain
     void RegisterSupportedGameItems(ISupportedGameItems& handler) { handlers.push_back(&handler); }
 
+    bool CanGive(const GameItem& item) const;  // else only later versions know it
     void Distribute(const GameItemsDistributionPackage& package);
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info);
 
@@ -97,9 +98,7 @@ class InventorySupportedGameItems final : public ISupportedGameItems {
 public:
     static constexpr const char* INVENTORY_GAME_ITEMS_TYPE = "Inventory";
     explicit InventorySupportedGameItems(InventoryService& inventory) : inventory(inventory) {}
-    bool IsItemSupported(const GameItem& item) const override {
-        return item.ItemType == INVENTORY_GAME_ITEMS_TYPE && item.ItemId != InventoryItem::SeasonPassPoints;
-    }
+    bool IsItemSupported(const GameItem& item) const override;
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
 
 private:

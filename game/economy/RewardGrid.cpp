@@ -12,10 +12,10 @@ namespace economy {
 
 void SetSpriteForItem(const InventoryService& inventory, ui::UISprite& sprite, const std::string& item) {
     auto* metaData = inventory.GetItemMetaData(inventory.WhatIsMeantBy(item));
-    if (!metaData) return Log::Error("Rewards", "There is no item '{}' to show", item);
-    sprite.SetAtlas(metaData->IconAtlas);
+    if (!metaData) Log::Error("Rewards", "There is no item '{}' to show", item);
+    sprite.SetAtlas(metaData ? metaData->IconAtlas : Handle<ui::UIAtlas>());
     sprite.KeepAspect = true;
-    sprite.SetSprite(metaData->IconSpriteName);
+    sprite.SetSprite(metaData ? metaData->IconSpriteName : "Gift");  // what only later versions know
 }
 
 std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAmount& amount) {
@@ -44,9 +44,12 @@ void RewardItem::SetAlpha(float alpha) {
 
 // ---- Grid ----
 
-void RewardGrid::Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                             bool overridePresetColumns) {
     if (!itemArea || !rewardItemTemplate) return;
+    std::erase_if(rewards, [&](auto& reward) {  // nor will he get it
+        return reward.Amount < 1 || !inventory.DoesItemExist(reward.ItemId);
+    });
     if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
     const float side = itemArea->Element().Size().y;
     for (size_t i = 0; i < rewards.size(); ++i) {

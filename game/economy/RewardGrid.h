@@ -37,7 +37,8 @@ public:
     FIELD() Handle<ui::UIGridLayout> itemArea;
     FIELD() Handle<engine::Template> rewardItemTemplate;
 
-    void Initialize(const InventoryService& inventory, const std::vector<ItemAmount>& rewards,
+    // Without what only later versions know.
+    void Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                     bool overridePresetColumns = false);  // true: all in one row
     const std::vector<RewardGridSlot>& GetSlotItems() const { return slots; }
     Vec3 GetSlotPosition(const std::string& item) const;  // in the world; zero if it shows no such item

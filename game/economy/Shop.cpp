@@ -62,9 +62,13 @@ float Shop::GetPricePerItem(const economy::Purchase& purchase) const {
     return GetPrice(purchase) / static_cast<float>(items == 0 ? 1 : items);
 }
 
+// The settings are for all versions: nobody pays for what this one can't give him.
 bool Shop::IsOffered(const economy::Purchase& purchase) const {
     auto* handler = Find(purchase);
-    return handler && handler->IsOffered(purchase);
+    const bool canBeGiven = std::ranges::all_of(
+        purchase.Rewards, [this](auto& reward) { return reward.Amount >= 0 && items.CanGive(reward); });
+    const bool holdsSomething = std::ranges::any_of(purchase.Rewards, [](auto& reward) { return reward.Amount > 0; });
+    return handler && canBeGiven && holdsSomething && handler->GetPrice(purchase) >= 0 && handler->IsOffered(purchase);
 }
 
 void Shop::LogPurchaseCompleted(const economy::Purchase& purchase, const PurchaseInfoDto& info, bool isDeferred) const {
@@ -78,6 +82,7 @@ void Shop::LogPurchaseCompleted(const economy::Purchase& purchase, const Purchas
 Routine<CompletedPurchaseResult> InventoryPurchaseHandler::Purchase(std::shared_ptr<economy::Purchase> purchase,
                                                                     std::string analyticsTag) {
     const int price = priceOf(*purchase);
+    if (price < 0) co_return CompletedPurchaseResult{};  // he would be paid for it
     const auto canAfford = [&] { return inventory.GetAmount(item) >= price; };
     const auto isAllowed = [&] {
         return (!purchase->isStillOffered || purchase->isStillOffered()) &&

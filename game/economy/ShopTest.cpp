@@ -69,4 +69,19 @@ TEST_F(ShopTest, APriceIsThatOfItsKind) {
     EXPECT_EQ(shop.GetPrice(FreePurchase()), 0);
 }
 
+TEST_F(ShopTest, WhatOnlyALaterVersionCanGiveIsNotForSaleNorIsNothing) {
+    using Goods = std::vector<GameItem>;
+    for (auto& [price, goods, isOffered] :
+         {std::tuple(50, Goods{{"Inventory", "BoosterBomb", 1}, {"Inventory", "UnlimitedLives", 0}}, true),
+          {50, Goods{{"Inventory", "BoosterBomb", 1}, {"Inventory", "Unicorn", 1}}, false},
+          {50, Goods{{"Stable", "Horse", 1}}, false},
+          {50, Goods{{"Inventory", "BoosterBomb", 0}}, false},
+          {50, Goods{{"Inventory", "BoosterBomb", 1}, {"Inventory", "Coin", -1}}, false},
+          {50, Goods{}, false},
+          {-50, Goods{{"Inventory", "BoosterBomb", 1}}, false}})
+        EXPECT_EQ(shop.IsOffered(*Bomb(price)->With(goods)), isOffered) << (goods.empty() ? "" : goods.back().ItemId);
+    EXPECT_FALSE(Buy(Bomb(-50)));
+    EXPECT_EQ(inventory.Coins(), 300) << "nobody is paid for it";
+}
+
 }  // namespace economy

@@ -10,7 +10,7 @@ const CatalogItem* QuickShop::OfferAt(const std::string& location) const {
     for (auto& place : config->QuickShopLocationConfigs) {
         if (place.Location != location || !place.Enabled) continue;
         auto* item = needs.catalog.GetCatalogItem(place.ShopItemIdentifier);
-        return item && item->Purchase ? item : nullptr;
+        return item && needs.shop.IsOffered(*item->Purchase) ? item : nullptr;
     }
     return nullptr;
 }

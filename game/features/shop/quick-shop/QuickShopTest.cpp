@@ -94,11 +94,16 @@ TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
 }
 
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
-    game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
-            {"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}]},
-          "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Unfinished"},
-            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
-    EXPECT_FALSE(Offered());
+    for (const char* purchase : {"null", R"({"_type_": "CoinPurchase", "CoinPrice": 40})",
+                                 R"({"_type_": "CoinPurchase", "CoinPrice": 40,
+                                     "Rewards": [{"itemType": "Inventory", "itemId": "Unicorn", "amount": 1}]})"}) {
+        game.Configure(fmt::format(R"({{"QuickShopConfig": {{"QuickShopLocationConfigs": [
+                {{"Location": "OutOfMoves", "ShopItemIdentifier": "Unfinished", "Enabled": true}}]}},
+              "ShopCatalogConfig": {{"CatalogItems": [{{"Identifier": "Unfinished", "Purchase": {}}},
+                {{"Identifier": "ShopItemContinue", "Purchase": {{"_type_": "CoinPurchase", "CoinPrice": 90}}}}]}}}})",
+                                   purchase));
+        EXPECT_FALSE(Offered()) << purchase;
+    }
 }
 
 }  // namespace features::quick_shop

@@ -237,10 +237,21 @@ Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purch
 // After the last one, or where the list has become shorter, it begins again.
 static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
 
+// None: there is nothing that this game can give.
+std::optional<int> ShopScreen::PlaceOfNextFreebie() const {
+    auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
+    if (slot.Id != FreeRewardsSlot::FixedId) return std::nullopt;
+    int place = PlaceIn(slot.Freebies, freebie->FreebieIndex);
+    for (size_t i = 0; i < slot.Freebies.size(); ++i, place = PlaceIn(slot.Freebies, place + 1)) {
+        auto& gift = slot.Freebies[static_cast<size_t>(place)];
+        if (gift.Amount > 0 && services.inventory.DoesItemExist(gift.ItemId)) return place;
+    }
+    return std::nullopt;
+}
+
 ItemAmount ShopScreen::NextFreebie() const {
-    auto& all = config->ShopSlots.SmallSlots.FreeRewards.Freebies;
-    if (all.empty()) return {};
-    return all[static_cast<size_t>(PlaceIn(all, freebie->FreebieIndex))];
+    const auto place = PlaceOfNextFreebie();
+    return place ? config->ShopSlots.SmallSlots.FreeRewards.Freebies[static_cast<size_t>(*place)] : ItemAmount();
 }
 
 void ShopScreen::TakeBackWhatWasTakenTwice() {
@@ -257,7 +268,7 @@ int ShopScreen::SecondsToFreebie() const {
 }
 
 bool ShopScreen::HasFreeReward() const {
-    if (SecondsToFreebie() > 0 || !config->ShopSlots.SmallSlots.FreeRewards.IsThere()) return false;
+    if (SecondsToFreebie() > 0 || !PlaceOfNextFreebie()) return false;
     const auto isAmong = [](const SlotsToShow& slots) {
         return Contains(Choose(slots, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
     };
@@ -276,17 +287,18 @@ ShopItem ShopScreen::FreeReward() {
                 item.Initialize(services.inventory);
                 return &item;
             },
-            .ShouldBeVisible = [this] { return config->ShopSlots.SmallSlots.FreeRewards.IsThere(); },
+            .ShouldBeVisible = [this] { return PlaceOfNextFreebie().has_value(); },
             .RunPurchase = [this] { return BuyFreebie(); },
             .AnimateRewards = [this] { return services.bought.Show(std::vector{lastFreebie}); }};
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
     const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
-    if (SecondsToFreebie() > 0 || !slot.IsThere()) co_return ShopViewPurchaseResults{};
+    const auto place = PlaceOfNextFreebie();
+    if (SecondsToFreebie() > 0 || !place) co_return ShopViewPurchaseResults{};
     lastFreebie = NextFreebie();
     // Written in the frame in which he gets it.
-    freebie->FreebieIndex = PlaceIn(slot.Freebies, PlaceIn(slot.Freebies, freebie->FreebieIndex) + 1);
+    freebie->FreebieIndex = PlaceIn(slot.Freebies, *place + 1);
     ++freebie->Taken;
     freebie.Save();
     services.timers.AddTimer(freebieTimer, slot.CooldownSeconds);

@@ -107,6 +107,7 @@ private:
     PurchasableShopViewItem::Content ContentOf(const PurchasableSlot& slot) const;
     std::string BonusOf(const CoinPackPurchasableSlot& slot) const;
     ShopItem FreeReward();
+    std::optional<int> PlaceOfNextFreebie() const;
     ItemAmount NextFreebie() const;
     void TakeBackWhatWasTakenTwice();
     int SecondsToFreebie() const;

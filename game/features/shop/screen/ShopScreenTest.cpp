@@ -105,13 +105,17 @@ TEST_F(ShopScreenTest, WhatOnlyALaterVersionCanPayForIsNotOffered) {
     game.Configure(fmt::format(
         R"({{"ShopCatalogConfig": {{"CatalogItems": [{{"Identifier": "ShopItemExtraLives", "Purchase": {0}}}]}},
         "ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"CoinPackSlots": [{{"Id": "swap", "Purchase": {0}}}, {{"Id": "gift",
-            "Purchase": {{"_type_": "FreePurchase", "Rewards": [{{"itemType": "Inventory", "itemId": "Coin", "amount": 5}}]}}}}]}}}},
+            "Purchase": {{"_type_": "FreePurchase", "Rewards": [{{"itemType": "Inventory", "itemId": "Coin", "amount": 5}}]}}}}, {{"Id": "gone",
+            "Purchase": {{"_type_": "IAPPurchase", "IAPIdentifier": "gone", "Rewards": [{{"itemType": "Inventory", "itemId": "Coin", "amount": 5}}]}}}}]}}}},
         "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
-            "MaxSlots": -1, "Slots": [{{"Id": "swap"}}, {{"Id": "gift"}}]}}}}}}}}}})",
+            "MaxSlots": -1, "Slots": [{{"Id": "swap"}}, {{"Id": "gift"}}, {{"Id": "gone"}}]}}}}}}}}}})",
         barter));
     EXPECT_FALSE(game.Get<ShopCatalog>().GetCatalogItem(CatalogItemIdentifier::ExtraLives));
     Screen().Push(0);
-    game.Await<ShopView>().BuyClicked.Raise("gift");
+    auto& view = game.Await<ShopView>();
+    game.Seconds(1);
+    EXPECT_EQ(view.GetObject().FindAllBelow<PurchasableShopViewItem>().size(), 1u) << "nor what no store sells";
+    view.BuyClicked.Raise("gift");
     TakeRewards();
     EXPECT_EQ(Coins(), 5);
 }
@@ -137,6 +141,26 @@ TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
     Screen().Push(0);
     auto& view = game.Await<ShopView>();
     for (const int coins : {1, 11}) {
+        view.BuyClicked.Raise("FreeRewards");
+        TakeRewards();
+        EXPECT_EQ(Coins(), coins);
+    }
+}
+
+TEST_F(ShopScreenTest, AGiftThatOnlyALaterVersionKnowsIsPassedOver) {
+    const auto configure = [this](const char* more) {
+        game.Configure(fmt::format(R"({{"ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{
+                "CooldownSeconds": 0, "Freebies": [{{"Type": "Unicorn", "Amount": 1}}, {{"Type": "Coin"}}{}]}}}}}},
+            "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
+                "MaxSlots": -1, "Slots": [{{"Id": "FreeRewards"}}]}}}}}}}}}})",
+                                   more));
+    };
+    configure("");
+    EXPECT_FALSE(Screen().HasFreeReward());
+    configure(R"(, {"Type": "Coin", "Amount": 10})");
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    for (const int coins : {10, 20}) {
         view.BuyClicked.Raise("FreeRewards");
         TakeRewards();
         EXPECT_EQ(Coins(), coins);

@@ -46,7 +46,6 @@ struct FreeRewardsSlot {
     KEY("Id") std::string Id = FixedId;  // another one hides the gift
     KEY("CooldownSeconds") int CooldownSeconds = 86'400;
     KEY("Freebies") std::vector<ItemAmount> Freebies;  // one after the other, then from the start
-    bool IsThere() const { return Id == FixedId && !Freebies.empty(); }
 };
 struct SmallSlotsConfig {
     KEY("CoinPackSlots") std::vector<CoinPackPurchasableSlot> CoinPackSlots;

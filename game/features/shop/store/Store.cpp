@@ -109,6 +109,12 @@ std::string Store::GetFormattedPrice(const economy::Purchase& purchase) const {
     return products.GetFormattedPrice(InAppProductCorvaneInfo::FullIdentifier(id));
 }
 
+bool Store::IsOffered(const economy::Purchase& purchase) const {
+    const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
+    return Contains(products.GetConfigDefinedProducts(), id,
+                    [](auto& product) { return product.CorvaneInfo.Identifier; });
+}
+
 StoreProduct Store::GetProduct(const economy::Purchase& purchase) const {
     const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
     const auto& all = products.GetConfigDefinedProducts();

@@ -77,6 +77,7 @@ public:
                                               std::string analyticsTag) override;
     float GetPrice(const economy::Purchase& purchase) const override;
     std::string GetFormattedPrice(const economy::Purchase& purchase) const override;  // "-" while it isn't known
+    bool IsOffered(const economy::Purchase& purchase) const override;                 // its product is configured
     StoreProduct GetProduct(const economy::Purchase& purchase) const override;
 
 private:

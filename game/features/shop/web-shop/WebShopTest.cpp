@@ -23,6 +23,7 @@ protected:
             {{"Id": "{}", "Rewards": [{{"id": "Inventory|Coin", "amount": {}}}]}},
             {{"Id": "odd", "Rewards": [{{"id": "Inventory|Sock", "amount": 1}}]}},
             {{"Id": "plain", "Rewards": [{{"id": "Coin", "amount": 5}}]}},
+            {{"Id": "none", "Rewards": [{{"id": "Inventory|Coin"}}]}},
             {{"Id": "empty", "Rewards": []}}]}}}})",
                                    offered, offered == "coins" ? 500 : 20));
         game.Get<WebShop>();
@@ -107,6 +108,7 @@ TEST_F(WebShopTest, WithAFullDiskItStaysWithTheService) {
 TEST_F(WebShopTest, WhatTheGameCantGiveWaits) {
     for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"},
                                    {"plain", "Unsupported game items: Coin"},
+                                   {"none", "Unsupported game items: Coin"},
                                    {"empty", "No rewards"}}) {
         sold = fmt::format(R"({{"products": [{{"transactionId": "t3", "productId": "{}"}}]}})", product);
         game.Kill();
