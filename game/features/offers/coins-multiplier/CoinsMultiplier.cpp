@@ -38,7 +38,9 @@ int ShopCoinsMultiplier::Multiplier() const {
 }
 
 Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
-    if (isStarted || !event.IsOn() || !IsLevelReached() || !assets.AreAssetsReady()) co_return;
+    const auto meta = event.Meta();
+    const bool givesMore = meta && meta->Multiplier > 1;
+    if (isStarted || !event.IsOn() || !givesMore || !IsLevelReached() || !assets.AreAssetsReady()) co_return;
     SetStarted(true);
     co_await Tell(views, false);
 }
@@ -60,7 +62,8 @@ bool ShopCoinsMultiplier::ShouldModify(const std::vector<GameItem>& rewards) con
 
 std::vector<GameItem> ShopCoinsMultiplier::Modify(std::vector<GameItem> rewards) const {
     for (auto& item : rewards)
-        if (IsCoin(item)) item.Amount *= Multiplier();
+        if (IsCoin(item))
+            item.Amount = static_cast<int>(std::min<int64_t>(int64_t{item.Amount} * Multiplier(), INT32_MAX));
     return rewards;
 }
 

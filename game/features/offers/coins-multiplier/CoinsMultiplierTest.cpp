@@ -23,7 +23,7 @@ protected:
         game.Schedule({{.Id = "more",
                         .Type = "shop-coins-multiplier",
                         .EndAt = end,
-                        .Meta = Json::Parse(fmt::format(R"({{"multiplier": 3, "skin": "{}"}})", skin)),
+                        .Meta = Json::Parse(fmt::format(R"({{"multiplier": {}, "skin": "{}"}})", multiplier, skin)),
                         .MetaVersion = 1}});
     }
     bool HasBarrow() {
@@ -34,6 +34,7 @@ protected:
 
     TestGame game;
     int64_t end = game.Now() + 7200;
+    int multiplier = 3;
 };
 
 TEST_F(CoinsMultiplierTest, CoinsForMoneyComeThreefoldOnce) {
@@ -63,6 +64,13 @@ TEST_F(CoinsMultiplierTest, ItWaitsAlsoIfALaterLevelIsAskedForOnceItIsOn) {
     game.Get<ShopCoinsMultiplier>().event.Begin();
     game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true, "Level Requirement": 50}})");
     game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
+}
+
+TEST_F(CoinsMultiplierTest, NothingIsAnnouncedWhereTheServiceGivesNoMoreThanUsual) {
+    multiplier = 1;
+    Begin();
     game.Seconds(3);
     EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
 }

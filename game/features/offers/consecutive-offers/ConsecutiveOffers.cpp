@@ -217,8 +217,12 @@ void ConsecutiveOffers::Begun(const std::string& id) {
 bool ConsecutiveOffers::IsForSale(const Sale& sale) const {
     const auto meta = live.Meta(sale.offer);
     const auto* data = live.Data(sale.offer);
-    return data && meta &&
-           StatusesOf(*meta, data->PurchasedOffers).at(static_cast<size_t>(sale.index)) == OfferStatus::Active;
+    if (!data || !meta) return false;
+    // The service may have taken it off the list, or given it another place.
+    const auto offer = std::ranges::find(meta->Offers, sale.part, &OfferConfig::AnalyticsId);
+    return offer != meta->Offers.end() &&
+           StatusesOf(*meta, data->PurchasedOffers)[static_cast<size_t>(offer - meta->Offers.begin())] ==
+               OfferStatus::Active;
 }
 
 // The prize has come with the last purchase. But two may have been the last but one, one of them paid later.
@@ -314,7 +318,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile
         for (auto& offer : meta->Offers) sales.push_back(SaleOf(id, offer.AnalyticsId));
         auto& made = CreateView(id);
-        made.Show(statuses, before.empty() ? statuses : before);
+        made.Show(statuses, before.size() == statuses.size() ? before : statuses);  // it may be another list by now
         before = statuses;
         const Handle<ConsecutiveOfferView> view = &made;
         const auto close = [&] {
@@ -330,7 +334,11 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         On accepted{made.Accepted, [&](int index) {
                         const auto& sale = sales.at(static_cast<size_t>(index));
                         if (lookAgain() || !sale) return;
-                        if (statuses[index] == OfferStatus::Active) Sell(*sale);
+                        if (statuses[index] == OfferStatus::Active) {
+                            if (IsForSale(*sale)) return Sell(*sale);
+                            hasNews = true;  // the service has taken it away
+                            close();
+                        }
                         if (statuses[index] == OfferStatus::Locked)
                             view->offers[index]->Explain(WhyLocked(*meta, statuses, index));
                     }};

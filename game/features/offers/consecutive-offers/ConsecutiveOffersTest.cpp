@@ -212,6 +212,17 @@ TEST_F(ChainInGameTest, OneThatTheServiceHasSpoiltMeanwhileDoesNotOpenAgain) {
     EXPECT_FALSE(game.View<ConsecutiveOfferView>());
 }
 
+TEST_F(ChainInGameTest, AnOfferThatTheServiceTakesAwayWhileHeLooksIsNotSold) {
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 100, {});
+    game.Schedule({ForCoins("ThreeOffers", 3, "10")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    game.Schedule({ForCoins("TwoOffers", 2, "10")});
+    game.Play("wait 1\ntap offer3/buy\nwait 2");
+    EXPECT_EQ(Amount(InventoryItem::Coin), 100);
+    EXPECT_EQ(game.Await<ConsecutiveOfferView>().offers.size(), 2u) << "it shows what there is";
+}
+
 TEST_F(ChainInGameTest, AllAtOnceNamesNoPriceAnyMoreToWhoHasBoughtOne) {
     game.Schedule({ForCoins("ThreeOffersPlusBuyAll", 4, "")});
     game.ShowMap();

@@ -144,9 +144,10 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };
-    const auto isOutdated = [&] {  // his other phone has gone on, or it is over there
+    const auto isOutdated = [&] {  // his other phone has gone on, or it is over there, or the service has cut it short
         const auto* data = live.Data(id);
-        return !data || data->Progress > front;
+        const auto now = live.Meta(id);
+        return !data || data->Progress > front || !now || !now->TierAt(front);
     };
     On claimed{made.Claimed, [&] {
                    if (isOutdated()) return close();

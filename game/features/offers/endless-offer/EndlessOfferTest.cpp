@@ -99,6 +99,20 @@ TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     EXPECT_FALSE(game.View<EndlessOfferView>());
 }
 
+TEST(EndlessOfferTest, WhatTheServiceTakesAwayWhileHeLooksIsNotGiven) {
+    TestGame game;
+    const char* step = R"({"reward": [{"Type": "BoosterRocket", "Amount": 1}]})";
+    OpenPath(game, fmt::format(R"({{"defaultTiers": [{0}, {0}, {0}]}})", step).c_str());
+    game.Play("tap front/buttonParent\nwait 5");
+    game.Schedule({{.Id = "path",
+                    .Type = "endless-offer",
+                    .Meta = Json::Parse(fmt::format(R"({{"defaultTiers": [{}]}})", step))}});
+    if (const auto view = game.View<EndlessOfferView>()) view->Claimed.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 1);
+    EXPECT_FALSE(game.View<EndlessOfferView>());
+}
+
 TEST(EndlessOfferTest, WhoIsHelpedPastItsEndIsShownNoEmptyPath) {
     TestGame game;
     OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})");

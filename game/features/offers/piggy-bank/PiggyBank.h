@@ -63,8 +63,9 @@ public:
 
     bool IsUnlocked() const;  // it takes coins
     bool IsKnown() const { return state->TutorialShown; }
-    bool IsReadyToOpen() const { return Coins() >= config->MinCoinsRequiredForPaidOpening; }
-    bool IsFull() const { return Coins() >= config->MaxCoinCapacity; }
+    int LeastToOpen() const { return std::max(config->MinCoinsRequiredForPaidOpening, 1); }  // nobody buys an empty one
+    bool IsReadyToOpen() const { return Coins() >= LeastToOpen(); }
+    bool IsFull() const { return Coins() > 0 && Coins() >= config->MaxCoinCapacity; }
     int Coins() const { return state->CollectedCoins; }
     PiggyBankStatus Status() const { return status; }
 

@@ -129,6 +129,14 @@ TEST_F(PiggyBankTest, ItHoldsNoMoreThanItsCapacity) {
     EXPECT_EQ(heard, "=800 +-200 ");
 }
 
+TEST_F(PiggyBankTest, AnEmptyOneIsNotForSaleAlsoIfTheSettingsAskForNoCoins) {
+    bank->MarkTutorialCompleted();
+    game.Configure(R"({"PiggyBankConfig": {"Enabled": true, "InAppPurchaseIdentifier": "pig"}})");
+    bank->UpdateStatus();
+    EXPECT_FALSE(bank->IsReadyToOpen());
+    EXPECT_FALSE(ShowsItself());
+}
+
 TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     engine::Phone::Get().locale = "en_US";
     bank->MarkTutorialCompleted();

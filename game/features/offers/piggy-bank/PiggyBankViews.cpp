@@ -20,7 +20,7 @@ float PiggyBankView::FillOf(int coins, int minimum, int capacity) {
 
 void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     const auto& config = *bank.config;
-    const int minimum = config.MinCoinsRequiredForPaidOpening;
+    const int minimum = bank.LeastToOpen();
     const bool isTutorial = !bank.state->TutorialShown;
     dismissButton->SetActive(isTutorial);
     purchaseButton->GetObject().SetActive(!isTutorial);
