@@ -25,7 +25,7 @@ bool DoubleTokens::FitsPlayer(const SeasonPassDoubleTokensMetadata& meta) const 
 
 int DoubleTokens::Multiplier() const {
     const auto meta = config->FeatureEnabled && season.IsOn() ? feature.Meta() : nullptr;
-    return meta ? meta->Multiplier : 1;
+    return meta ? std::max(meta->Multiplier, 1) : 1;
 }
 
 void DoubleTokens::EndWithSeason() {

@@ -24,7 +24,7 @@ public:
     DoubleTokens(liveops::FeatureManager& features, ConfigGetter<SeasonPassDoubleTokensConfig> config,
                  SeasonPass& season);
 
-    bool IsOn() const { return feature.IsOn() && feature.Meta() && season.IsOn(); }
+    bool IsOn() const { return feature.IsOn() && Multiplier() > 1; }
     int Multiplier() const;  // until he is back on the map: the level that he plays has promised it
     int SecondsLeft() const { return feature.SecondsLeft(); }
     bool TakeFirstSight();  // true once, while it is on

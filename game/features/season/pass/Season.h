@@ -46,7 +46,7 @@ public:
     Event<> TicketGiven;                         // for the season that is on
 
     // ---- The season that is on; without one, all questions answer no or nothing ----
-    bool IsOn() const { return config->FeatureEnabled && Data() && feature.Meta(); }
+    bool IsOn() const { return config->FeatureEnabled && Data() && !AllStages().empty(); }
     SeasonPassInstanceCustomData* Data() const;
     const Stages& AllStages() const;
     int Points() const;
@@ -111,6 +111,8 @@ public:
 
 private:
     RewardGiver::Granted Give(const std::vector<ItemAmount>& gifts) const;
+    // The others wait for a later version of the game.
+    std::vector<ItemAmount> Known(std::vector<ItemAmount> gifts) const;
     // The service may make a season shorter while the player looks at its last stages.
     bool HasStage(int stage) const { return stage >= 1 && stage <= std::ssize(AllStages()); }
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }

@@ -33,11 +33,8 @@ bool SeasonPassItemRewardData::IsPreview() const {
 
 std::vector<ItemAmount> SeasonPassRewardsGroupConfig::Items(int times) const {
     std::vector<ItemAmount> items;
-    for (auto& reward : RewardItems) {
-        // Of an animal there is one, also if the schedule names no amount.
-        const int amount = reward.SpecialItemId.empty() ? reward.Amount : std::max(reward.Amount, 1);
-        if (!reward.IsPreview()) items.push_back({reward.Item(), amount * times});
-    }
+    for (auto& reward : RewardItems)  // one where the schedule names no amount
+        if (!reward.IsPreview()) items.push_back({reward.Item(), std::max(reward.Amount, 1) * times});
     return items;
 }
 

@@ -22,9 +22,9 @@
 
 namespace features::season {
 
-TEST(SeasonGiftTest, AnAnimalComesAlsoIfTheScheduleNamesNoAmount) {
-    const SeasonPassRewardsGroupConfig group{.RewardItems = {{.SpecialItemId = "Owl"}}};
-    EXPECT_EQ(group.Items().at(0).Amount, 1);
+TEST(SeasonGiftTest, AGiftComesAlsoIfTheScheduleNamesNoAmount) {
+    const SeasonPassRewardsGroupConfig group{.RewardItems = {{.SpecialItemId = "Owl"}, {.ItemId = "BoosterBomb"}}};
+    for (auto& item : group.Items()) EXPECT_EQ(item.Amount, 1) << item.ItemId;
 }
 
 TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
@@ -166,6 +166,39 @@ TEST_F(SeasonPassTest, TheMapTellsOncePerVisitOfPointsHoweverTheyCame) {
     season->Data()->AccumulatedPoints += 5;  // from his other phone
     EXPECT_EQ(jumps(), 1);
     EXPECT_EQ(jumps(), 0);
+}
+
+TEST_F(SeasonPassTest, AGiftThatOnlyALaterVersionKnowsWaitsForIt) {
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    const Json unicorn = Json::Object{{"itemId", "Unicorn"}, {"amount", 1}};
+    game.Schedule({Listed("later", 10, {{"rewardItems", Json::Array{unicorn}}})});
+    feature->feature.EndOrBegin();
+    season->AddPoints(10);
+    EXPECT_FALSE(season->Claim(Side::Free, 2));
+    EXPECT_FALSE(season->IsTaken(Side::Free, 2));
+    season->Claim(Side::Free, 1);
+    feature->feature.End();
+    EXPECT_TRUE(season->LeftOver().empty()) << "nobody is told of a gift that he can't have";
+}
+
+TEST_F(SeasonPassTest, WithoutAStageThereIsNoSeasonAndNoTicketForIt) {
+    game.Schedule({Listed("s1", 0)});
+    EXPECT_FALSE(season->IsOn());
+    EXPECT_FALSE(feature->IsTicketForSale());
+}
+
+TEST_F(SeasonPassTest, NoMultiplierTakesPointsAway) {
+    season->Data()->MainViewShownForCurrentFeatureInstance = true;
+    game.Schedule({Listed("s1"),
+                   {.Id = "none",
+                    .Type = "season-pass-double-tokens",
+                    .EndAt = game.Now() + oneDay,
+                    .Meta = Json::Object{{"multiplier", 0}},
+                    .MetaVersion = 1}});
+    feature->feature.manager.MomentCame.Raise(liveops::Moment::Map);
+    EXPECT_EQ(season->Multiplier(), 1);
+    EXPECT_FALSE(feature->doubleTokens.IsOn());
 }
 
 TEST_F(SeasonPassTest, AnotherFeatureMayGivePointsOfItsOwn) {
