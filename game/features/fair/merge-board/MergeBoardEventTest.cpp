@@ -1306,9 +1306,11 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
         {.OfferId = "web", .Price = 30, .OfferedItems = {{"Web"}}},
         {.OfferId = "less", .Price = 30, .OfferedItems = {{.PieceId = "Tea2", .Quantity = 0}}},
         {.OfferId = "hat", .Price = 30, .OfferedItems = {{"NoSuchItem", ItemCategory::InventoryItem}}},
+        {.OfferId = "gift", .Price = -30, .OfferedItems = {tea}},
         {.OfferId = "tea", .Price = 30, .OfferedItems = {tea}}};
     config.MergeShopConfig.BundlesTopOffers = {{.OfferId = "four", .Price = 40, .OfferedItems = {tea, tea, tea, tea}}};
     config.MergeShopConfig.FreebieItems = {{"Moon9"}, {"Tea3"}};
+    config.MergeEnergyShopConfig.OffersPerShopProgress[0].EnergyAmount = 0;
     game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
     feature->shop.AllowFreebies();
     feature->shop.RegisterBought(MergeShop::tutorialOffer, feature->shop.Seed());
@@ -1322,7 +1324,9 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     for (auto& offer : feature->shop.GetOffers()) sold.push_back(offer.Config.OfferId);
     EXPECT_EQ(sold, (std::vector<std::string>{"FreeTea3", "tea"}));
     EXPECT_TRUE(feature->shop.GetBaskets().empty());
-    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "four", "FreeMoon9"}));
+    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "gift", "four", "FreeMoon9"}));
+    const MergeEnergyShopProgress energy(feature->fair, feature->config);
+    EXPECT_EQ(energy.GetOffer()->EnergyAmount, 60) << "the first jar is empty";
 }
 
 TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {

@@ -108,6 +108,7 @@ MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
 bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
     std::string fault = offer.OfferedItems.empty()                  ? "nothing"
                         : offer.OfferedItems.size() > mostInABasket ? "too much"
+                        : offer.Price < 0                           ? "coins for who takes it"
                                                                     : "";
     for (auto& item : offer.OfferedItems) {
         const auto* piece =
@@ -239,7 +240,8 @@ void MergeEnergyShopProgress::CountFilm() const {
 }
 std::optional<OfferPerShopProgress> MergeEnergyShopProgress::GetOffer() const {
     std::map<int, OfferPerShopProgress> offers;
-    for (auto& offer : config->MergeEnergyShopConfig.OffersPerShopProgress) offers[offer.ShopProgress] = offer;
+    for (auto& offer : config->MergeEnergyShopConfig.OffersPerShopProgress)
+        if (offer.EnergyAmount > 0 && offer.CurrencyPrice >= 0) offers[offer.ShopProgress] = offer;
     if (offers.empty()) return std::nullopt;
     const auto found = offers.find(GetProgress());
     return found == offers.end() ? offers.rbegin()->second : found->second;
