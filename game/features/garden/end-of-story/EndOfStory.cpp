@@ -7,9 +7,9 @@
 
 namespace features::end_of_story {
 
-void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn) {
+void EndOfStoryContentView::HandleButtons(bool notificationsIsTurnedOn, bool hasPage) {
     notificationButton->SetActive(!notificationsIsTurnedOn);
-    facebookButton->SetActive(notificationsIsTurnedOn);
+    facebookButton->SetActive(notificationsIsTurnedOn && hasPage);
 }
 
 void EndOfStoryContentView::ShowNextDay(int day, bool isWritten, const std::string& otherwise) {
@@ -41,18 +41,18 @@ Routine<> EndOfStory::Show() {
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
     view.ShowNextDay(day, IsWritten(day), story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));
-    view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications());
+    const auto page = std::ranges::find(social->Platforms, SocialPlatform::Facebook, &SocialConfig::Page::Platform);
+    const std::string address = page == social->Platforms.end() ? "" : page->AppURL;
+    view.HandleButtons(needs.asking.HasUserAcceptedNotifications() || needs.asking.IsRegisteredForNotifications(),
+                       !address.empty());
     needs.promotion.Initialize(*view.crossPromoButton);
     On promoted{view.OnCrossPromoClicked, [this] { needs.promotion.OnCrossPromoClicked(); }};
     On accepted{view.OnAcceptNotificationClicked, [&] {
                     AcceptNotifications();
-                    view.HandleButtons(true);
+                    view.HandleButtons(true, !address.empty());
                 }};
-    if (!co_await views::Ask<bool>(needs.views, view, {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
-        co_return;
-    const auto& pages = social->Platforms;
-    const auto page = std::ranges::find(pages, SocialPlatform::Facebook, &SocialConfig::Page::Platform);
-    if (page != pages.end()) engine::OpenAddress(page->AppURL);
+    if (co_await views::Ask<bool>(needs.views, view, {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
+        engine::OpenAddress(address);
 }
 
 int EndOfStory::NextDay() const {

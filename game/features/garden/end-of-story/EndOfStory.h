@@ -29,7 +29,7 @@ public:
     BUTTON(FacebookButtonClicked) Event<> OnFacebookClicked;
     BUTTON(CrossPromoButtonClicked) Event<> OnCrossPromoClicked;
 
-    void HandleButtons(bool notificationsIsTurnedOn);
+    void HandleButtons(bool notificationsIsTurnedOn, bool hasPage);
     void ShowNextDay(int day, bool isWritten, const std::string& otherwise);
 };
 

@@ -63,6 +63,15 @@ TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
     EXPECT_TRUE(game.Await<EndOfStoryContentView>().facebookButton->IsActive());
 }
 
+TEST_F(EndOfStoryTest, NoButtonLeadsToAPageThatIsNotThere) {
+    Configure(0, 1.5);
+    game.Configure(R"({"SocialConfig": {"Platforms": [{"Platform": "Facebook"}]}})");
+    FinishStory();
+    auto& view = game.Await<EndOfStoryContentView>();
+    view.OnAcceptNotificationClicked.Raise();
+    EXPECT_FALSE(view.facebookButton->IsActive());
+}
+
 TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
     Configure(1'000'000'000, -1);
     FinishStory();

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/Input.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/gifts/daily-reward/DailyRewardSystem.h"
 #include "game/persistence/UserSettings.h"
@@ -70,6 +71,18 @@ TEST_F(DailyRewardTest, ThePlayerSeesAllOfIt) {
     level = 0;
     ComeBack(day);
     EXPECT_FALSE(IsShown()) << "too early in the game";
+}
+
+TEST_F(DailyRewardTest, NothingIsShownThatHeWillNotGet) {
+    game.Away(day);
+    game.Configure(R"({"DailyRewardConfig": {"Enabled": true, "DailyRewardsList": {"Rewards": [
+            {"Day": 1, "Items": [{"Type": "Coin", "Amount": 1}, {"Type": "Unicorn", "Amount": 1}]}]},
+          "MilestoneRewards": [{"Items": [{"Type": "star", "Amount": 1}]}]}})");
+    game.Get<DailyRewardSystem>();
+    game.ShowMap();
+    auto& view = game.Await<DailyRewardView>();
+    EXPECT_EQ(view.days[0]->rewardGrid->GetSlotItems().size(), 1u) << "what only a later version knows";
+    EXPECT_TRUE(view.GetObject().FindAllBelow<MilestoneRewardIcon>().empty()) << "no day leads there";
 }
 
 TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {

@@ -104,7 +104,8 @@ float MilestoneRewardsVisuals::FillOf(int progress, const std::vector<int>& mile
 float MilestoneRewardsVisuals::IconWidth() const { return rewardIconWidth / rewardIconsContainer->Size().x; }
 
 void MilestoneRewardsVisuals::Initialize(const InventoryService& inventory, int day,
-                                         const std::vector<MilestoneRewardData>& rewards) {
+                                         std::vector<MilestoneRewardData> rewards) {
+    std::erase_if(rewards, [](auto& reward) { return reward.Day < 1; });  // no day leads there
     progress = day;
     for (auto& reward : rewards) milestones.push_back(reward.Day);
     const int total = milestones.empty() ? 1 : std::ranges::max(milestones);

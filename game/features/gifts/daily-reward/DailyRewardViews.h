@@ -66,7 +66,7 @@ public:
     FIELD() float progressBarAnimationDelay = 1;
     FIELD() float rewardIconWidth = 70;
 
-    void Initialize(const InventoryService& inventory, int progress, const std::vector<MilestoneRewardData>& rewards);
+    void Initialize(const InventoryService& inventory, int progress, std::vector<MilestoneRewardData> rewards);
     Routine<> SetNewProgress(int newProgress);
     Routine<> PlayClaimAnimation();
 

@@ -3,6 +3,7 @@
 // The game's pages elsewhere: who visits one gets a gift, once for each page. The button on the map comes after some
 // levels, shows the next page, and is gone after the last.
 
+#include "game/economy/Inventory.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/SocialConfig.h"
@@ -41,6 +42,7 @@ struct LikeUsSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
+        InventoryService& inventory;
         RewardGiver& rewards;
         levelplay::MainLevelsManager& levels;
     } needs;

@@ -12,7 +12,7 @@ TEST(LikeUsTest, EachPageGivesItsGiftOnceAndTheButtonGoesAfterTheLast) {
     game.Configure(R"({"SocialConfig": {"LevelRequired": 6, "Platforms": [
         {"Platform": 0, "AppURL": "https://x.example"},
         {"Platform": "Instagram", "AppURL": "https://a.example", "Rewards": [{"Type": "Coin", "Amount": 30}]},
-        {"Platform": "Facebook", "AppURL": "https://b.example"},
+        {"Platform": "Facebook", "AppURL": "https://b.example", "Rewards": [{"Type": "Unicorn", "Amount": 1}]},
         {"Platform": "Instagram", "AppURL": "https://c.example", "Rewards": [{"Type": "Coin", "Amount": 30}]}]}})");
     game.ShowMap();
     game.Play("wait 1\ngone LikeUsButton");

@@ -14,6 +14,7 @@ bool ReengagementReward::IsAvailable() const {
 
 std::vector<RewardTier> ReengagementReward::Tiers() const {
     auto tiers = config->RewardTiers;
+    std::erase_if(tiers, [](auto& tier) { return tier.SecondsAwayRequired < 1; });  // it would be given at each return
     std::ranges::stable_sort(tiers, {}, &RewardTier::SecondsAwayRequired);
     return tiers;
 }
@@ -32,14 +33,14 @@ std::optional<ReengagementReward::DueReward> ReengagementReward::GetRewards() co
 // He has just come, and all is planned.
 bool ReengagementReward::IsNoted(const LocalStorage& record) const {
     constexpr double aMoment = 60;
-    const size_t planned = IsAvailable() ? config->RewardTiers.size() : 0;
+    const size_t planned = IsAvailable() ? Tiers().size() : 0;
     return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment &&
            record.ScheduledNotificationIds.size() == planned;
 }
 
 void ReengagementReward::NoteVisit() {
     double absence = 8 * 3600;  // more than a night, or what the lowest tier asks for
-    for (auto& tier : config->RewardTiers) absence = std::min<double>(absence, tier.SecondsAwayRequired);
+    for (auto& tier : Tiers()) absence = std::min<double>(absence, tier.SecondsAwayRequired);
     LocalStorage record = storage.Load();
     if (IsNoted(record)) return;
     const DateTime now = DateTime::UtcNow();

@@ -83,6 +83,12 @@ TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
     EXPECT_EQ(CoinsAfter(60), 10);
 }
 
+TEST_F(ReengagementRewardTest, ATierThatNamesNoTimeIsNotGivenAtEachReturn) {
+    shortest = 0;
+    EXPECT_EQ(CoinsAfter(oneDay), 0);
+    EXPECT_EQ(CoinsAfter(3 * oneDay), 100);
+}
+
 TEST_F(ReengagementRewardTest, ATierOfAFewHoursIsGivenAfterThem) {
     shortest = 4 * 3600;
     game.Away(3600);
