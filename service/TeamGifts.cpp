@@ -46,9 +46,8 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
 std::vector<TeamGiftDTO> Teams::GiftsFor(const std::string& profile, const std::string& team, int64_t now) const {
     std::vector<TeamGiftDTO> gifts;
     file.Each(
-        "SELECT gift.id, gift.profile, source, time FROM gift JOIN member ON member.team = gift.team WHERE gift.team = "
-        "? "
-        "AND member.profile = ? AND time > since AND time >= ? ORDER BY time",
+        "SELECT gift.id, gift.profile, source, time FROM gift JOIN member ON member.team = gift.team "
+        "WHERE gift.team = ? AND member.profile = ? AND time > since AND time >= ? ORDER BY time",
         [&](const Row& row) {
             gifts.push_back({.Id = row.Text(0),
                              .Team = TeamDTO{.Id = team},
