@@ -13,6 +13,7 @@ void ContentUpdate::ApplyChapterRules() const {
     const int chapter = needs.storylines.GetMainStorylineProgression().CurrentChapter();
     if (!map::SproutworkSetup::Get().streamingSettings.IsChapterLocal(chapter))
         needs.manifest.EnableDownloadedManifests();
+    needs.downloads.Resolve();  // what the day shows
 }
 
 Routine<> ContentUpdate::LeaveMap() {
@@ -24,6 +25,7 @@ Routine<> ContentUpdate::LeaveMap() {
 Routine<> ContentUpdate::EnterMap() {
     needs.storylines.BuildStorylines();
     for (auto* story : needs.storylines.GetAllStorylines()) story->TakeNewContent();
+    needs.downloads.Resolve();
     co_await needs.locations.Load(shownMap);
 }
 

@@ -33,6 +33,7 @@ struct ContentUpdate : composition::SystemComposer {
         views::IViewPresentation& views;
         composition::IApplicationLifeCycleEvents& life;
         persistence::UserSettings& settings;
+        composition::PrerequisiteResolvement& downloads;
     } needs;
 
     // ---- When ----

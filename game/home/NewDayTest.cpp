@@ -15,6 +15,7 @@
 #include "game/story/TaskPanel.h"
 #include "game/story/TaskText.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 using namespace home;
 using engine::Resources;
@@ -104,12 +105,12 @@ protected:
 
 TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
     EXPECT_TRUE(Main().IsOutOfContent()) << "there are six";
+    engine::WebSlow(8, "*/Story_Main_07*");
     Publish();
     ASSERT_EQ(Main().GetActiveTasks().size(), 1u);
     auto& task = *Main().GetActiveTasks().front();
     EXPECT_FALSE(game.Get<story::TaskPanel>().PictureOf(task)) << "it has not come yet";
 
-    engine::WebSlow(2, "*/Story_Main_07*");
     game.Get<economy::InventoryService>().Set("star", 1, std::nullopt);
     game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(task, story::TaskCost{"star", 1, "Test"});
     game.Await<content::DownloadAreasView>();
@@ -124,6 +125,18 @@ TEST_F(NewDayTest, ItBringsItsOwnPeoplePicturesAndWords) {
     dialog.Dismissed.Raise();
     game.Seconds(3);
     EXPECT_TRUE(Main().IsTaskCompleted("Main/7/Castle") || Main().CurrentChapter() == 8);
+    engine::WebOk();
+}
+
+TEST_F(NewDayTest, ThePictureOfATaskComesWhileThePlayerLooksAtTheList) {
+    engine::WebSlow(8, "*/Story_Main_07*");
+    Publish();
+    game.Play("tap TasksButton");
+    const auto rows = game.Await<story::TaskPanelView>().GetObject().FindAllBelow<story::TaskRow>();
+    ASSERT_EQ(rows.size(), 1u);
+    EXPECT_FALSE(rows[0]->picture->GetObject().IsActive());
+    game.Seconds(10);
+    EXPECT_TRUE(rows[0]->picture->GetObject().IsActive());
     engine::WebOk();
 }
 

@@ -69,6 +69,14 @@ PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) cons
     return all;
 }
 
+// Their tasks are listed, with pictures, before the player begins one.
+PrerequisiteList ChapterDownloads::PresentChapters() const {
+    PrerequisiteList all;
+    for (auto* story : needs.storylines.GetActiveStorylines())
+        for (auto& one : storyPrerequisites.Get(story->Chapter())) all.push_back(one);
+    return all;
+}
+
 PrerequisiteList ChapterDownloads::NextChapters() const {
     PrerequisiteList all;
     if (!config->Enabled) return all;

@@ -85,11 +85,13 @@ struct ChapterDownloads : composition::SystemComposer {
     const ConfigGetter<ChapterPreloadingConfig> config{needs.configuration.GetConfiguration<ChapterPreloadingConfig>()};
     composition::Step sources{[this] {
         storyPrerequisites.Register([this](auto& chapter) { return Content(chapter); });
+        needs.prerequisites.RegisterProvider([this] { return PresentChapters(); });
         needs.prerequisites.RegisterProvider([this] { return NextChapters(); });
     }};
     On starting{needs.runner.TaskRequested.Register([this](const ITaskInfo* task) { return CallsOff(task); })};
 
     content::PrerequisiteList Content(const StorylineChapter& chapter) const;
+    content::PrerequisiteList PresentChapters() const;
     content::PrerequisiteList NextChapters() const;
     Routine<bool> Fetch(StorylineChapter chapter) const;  // false: the player would rather not wait
     Routine<bool> FetchChoices(const ITaskInfo* task) const;

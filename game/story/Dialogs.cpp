@@ -77,7 +77,7 @@ void DialogOverlayView::SetFocus(int side, float focus) {
     actors[side].focus = focus;
     Figure(side).GetTransform().SetLocalScale(
         Vec3(actors[side].character->scale * (listening + (1 - listening) * focus)));
-    Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
+    if (actors[side].character->skeleton) Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
 }
 
 Routine<> DialogOverlayView::Focus(int side, bool speaks) {
@@ -96,11 +96,11 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
         actor.character = character;
         figure.data = character->skeleton;
         figure.Initialize(true);
-        figure.GetObject().SetActive(true);
+        figure.GetObject().SetActive(static_cast<bool>(character->skeleton));  // else he is only heard
         SetFocus(side, 0);
         movements.push_back(Slide(side, true));
     }
-    figure.SetAnimationName(pose);
+    if (character->skeleton) figure.SetAnimationName(pose);
     movements.push_back(Focus(side, speaks));
     co_await FiberHelper::RunParallel(std::move(movements));
 }

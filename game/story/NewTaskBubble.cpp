@@ -24,6 +24,7 @@ void NewTaskBubble::Update() {
     const auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
     const bool isOnTop = camera && camera->HandlesEvents();
     if (isOnTop) fiber.Step();
+    if (isOnTop && CurrentTask) pictured.Step();
     const float step = engine::Clock::FrameTime() / seconds;
     room = std::clamp(room + (isOnTop ? step : -step), 0.f, 1.f);
     pivot->SetActive(room > 0 && CurrentTask);
@@ -33,10 +34,8 @@ void NewTaskBubble::Update() {
 void NewTaskBubble::StopAnimating() { fiber.Terminate(); }
 
 void NewTaskBubble::Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures) {
-    const auto picture = pictures(task);
-    icon->GetObject().SetActive(static_cast<bool>(picture));
-    iconless->SetActive(!picture);
-    if (picture) icon->SetTexture(picture);
+    pictured.Start(ShowPicture(icon, iconless, [=] { return pictures(task); }));
+    pictured.Step();
     title->SetText(task.GetLocalizedTitle());
     starPrice->SetText(std::to_string(task.StarsRequired));
     starPivot->SetActive(task.StarsRequired > 0);

@@ -36,7 +36,7 @@ private:
     Routine<> AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures, bool stays);
     void Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures);
     float size = 0, room = 1;
-    Fiber fiber{FiberBucket::Manual};
+    Fiber pictured{FiberBucket::Manual}, fiber{FiberBucket::Manual};
 };
 
 struct NewTaskButton : composition::SystemComposer {

@@ -4,6 +4,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
+#include "engine/skeleton/SkeletalAnimation.h"
 #include "game/composition/FoundationSystems.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/Localization.h"
@@ -434,6 +435,23 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {
     }
     people->Find("Pemmet")->useCustomDialogUI = false;
     EXPECT_EQ(seen, "whole head head ");
+}
+
+TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {
+    auto& dialogs = game.Get<DialogPlayer>();
+    const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    people->characters.push_back({.Name = "Ghost", .side = DialogCharacter::Side::Left, .figure = "Skeletons/Nobody"});
+    const OnExit forget{[&] { people->characters.pop_back(); }};
+    std::string seen;
+    for (const char* who : {"Ghost", "Pemmet", "Odrin", "Ghost"}) {
+        Fiber line(dialogs.Say(&*run, who, "", "Boo!"));
+        game.Seconds(3);
+        auto& view = *game.View<DialogOverlayView>();
+        seen += view.nameLabel->text + (view.left->GetObject().IsActive() ? "+ " : " ");
+        view.Dismissed.Raise();
+        game.Frames(2);
+    }
+    EXPECT_EQ(seen, "Ghost Pemmet Odrin+ Ghost ");
 }
 
 TEST(ChapterNumbersTest, EachDayHasTheLookOfItsSeasonAndLanguage) {

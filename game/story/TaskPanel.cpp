@@ -53,12 +53,20 @@ void TaskPanelView::RemoveGifts(float upTo) {
 
 // ---- Tasks ----
 
+Routine<> ShowPicture(Handle<ui::UITextureQuad> place, Handle<Object> without,
+                      std::function<Handle<engine::Texture>()> find) {
+    for (; place; co_await Wait{0.5f}) {
+        const auto picture = find();
+        place->GetObject().SetActive(static_cast<bool>(picture));
+        if (without) without->SetActive(!picture);
+        if (picture) co_return place->SetTexture(picture);
+    }
+}
+
 TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) {
     auto& row = *engine::Template::CopyTree(rowTemplate->GetObject(), rows.Get(), {}).Get<TaskRow>();
     row.title->SetText(task.GetLocalizedTitle());
-    auto picture = pictures(task);
-    row.picture->GetObject().SetActive(static_cast<bool>(picture));
-    if (picture) row.picture->SetTexture(picture);
+    pictured.Run(ShowPicture(row.picture, nullptr, [=] { return pictures(task); }), true);
     row.price->SetText(std::to_string(task.StarsRequired));
     row.GetObject().SetActive(true);
     return row;

@@ -13,6 +13,7 @@
 #include "game/economy/Shop.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/MapButton.h"
+#include "game/foundation/FiberRunner.h"
 #include "game/story/Gifts.h"
 #include "game/story/WholeDay.h"
 #include "game/views/Buttons.h"
@@ -33,6 +34,10 @@ public:
     FIELD() Handle<ui::UIButton> take;  // in place of `buy`, when it costs nothing
     FIELD() Handle<Object> tick;        // in place of both, when it is done
 };
+
+// Of what a task is about; `without` stands in its place. A day's pictures may arrive while the player looks at its tasks.
+Routine<> ShowPicture(Handle<ui::UITextureQuad> place, Handle<Object> without,
+                      std::function<Handle<engine::Texture>()> find);
 
 // A gift on the day's bar. A tap on it says what is in there.
 class COMPONENT() StoryRewardIndicator : public economy::RewardIndicatorBase {
@@ -95,6 +100,7 @@ private:
     Handle<TaskRow> done;
     std::vector<Handle<StoryRewardIndicator>> gifts;
     std::vector<On> clicks;
+    FiberRunner pictured;
     int dayStars = 0;
     bool canPayDay = false;
     Fiber holding;
