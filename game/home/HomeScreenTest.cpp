@@ -54,6 +54,26 @@ TEST(HomeScreenTest, OtherButtonsMayTakeThePlaceOfItsOwn) {
 }
 
 // The story changes the map below the buttons.
+TEST(HomeScreenTest, ItsButtonsAreAsWasWantedLastHoweverQuicklyThatChanges) {
+    features::TestGame game;
+    game.ShowMap();
+    auto& ui = game.Get<FlowStack>().Find<MainMapState>()->UI;
+    const auto& root = ui.ButtonsView()->GetButtonAreaRoot();
+    const auto toggle = [&](bool show) { return show ? ui.ShowUI() : ui.HideUI(); };
+    for (const bool isShown : {true, false})
+        for (int frames = 0; frames < 16; ++frames) {
+            SCOPED_TRACE(fmt::format("{} after {} frames", isShown ? "shown" : "hidden", frames));
+            Fiber settled(toggle(isShown));
+            game.Seconds(0.5f);
+            Fiber first(toggle(!isShown));
+            game.Frames(frames);
+            Fiber second(toggle(isShown));
+            game.Seconds(0.5f);
+            EXPECT_EQ(root.IsActive(), isShown);
+            if (isShown) EXPECT_EQ(root.transform.LocalScale(), Vec3(1));
+        }
+}
+
 TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {
     features::TestGame game;
     game.Get<BackToGardenButtonSystem>();
