@@ -62,7 +62,7 @@ RewardTrack PhotoAlbum::Track(const AlbumOfFair& now) const {
     const int last = steps.empty() ? 0 : steps.back(), more = now.plan->Then.Currency;
     constexpr int most = 200;
     for (int i = 1; more > 0 && !steps.empty() && i <= most && steps.back() <= now.film; ++i)
-        steps.push_back(last + i * more);
+        steps.push_back(static_cast<int>(std::min<int64_t>(last + int64_t{more} * i, INT32_MAX)));
     return {std::move(steps), now.film,
             TakenKeys(now.data.ClaimedRewards, [this, now](int step) { return KeyOf(StageAt(now, step)); })};
 }

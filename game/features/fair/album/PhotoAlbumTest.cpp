@@ -53,6 +53,14 @@ TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
     EXPECT_TRUE(album.AreAllPhotosWon());
 }
 
+TEST_F(PhotoAlbumTest, AStepThatNobodyReachesIsNotReached) {
+    plan->Then.Currency = INT32_MAX;
+    film = 145;
+    const auto stages = album.Stages();
+    EXPECT_EQ(stages.size(), plan->StageConfigs.size() + 1);
+    EXPECT_FALSE(stages.back().IsReached);
+}
+
 TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     film = 40;
     album.CollectPhotos();
