@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Logging.h"
 
 namespace economy {
 
@@ -25,8 +26,10 @@ IPurchaseHandler* Shop::Find(const economy::Purchase& purchase) const {
 }
 
 Routine<PurchaseResult> Shop::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) {
-    if (purchase->Rewards.empty() && !purchase->isGivenByBuyer)
-        throw std::invalid_argument("GameItems cannot be empty to start a purchase.");
+    if (purchase->Rewards.empty() && !purchase->isGivenByBuyer) {  // somebody has configured it so
+        Log::Error("Shop", "There is nothing in what is bought at {}", analyticsTag);
+        co_return PurchaseResult{};
+    }
     analytics.LogEvent(About<ShopPurchaseStartedEvent>(*purchase, analyticsTag));
     auto* handler = Find(*purchase);
     if (!handler)

@@ -50,6 +50,7 @@ TEST_F(ShopTest, WhoHasTooFewCoinsIsOfferedSomeFirst) {
     EXPECT_TRUE(Buy(Bomb(100)));
     EXPECT_EQ(inventory.Coins(), 200);
     EXPECT_EQ(inventory.GetAmount("BoosterBomb"), 3);
+    EXPECT_FALSE(Buy(Bomb(100)->With({}))) << "nothing is in it";
     EXPECT_FALSE(Buy(Bomb(500)));
     coins.TryGetMore = [this](int price) { return GetMore(price); };
     EXPECT_TRUE(Buy(Bomb(500)));

@@ -7,7 +7,7 @@ namespace levelplay {
 
 int BoosterConfig::GetUnlockAmount(const std::string& boosterId) const {
     const auto found = std::ranges::find(UnlockAmounts, boosterId, &UnlockAmount::BoosterId);
-    return found == UnlockAmounts.end() ? 0 : found->Amount;
+    return found == UnlockAmounts.end() ? 0 : std::max(found->Amount, 0);
 }
 
 Booster::Booster(const BoosterMetaData& metaData, const economy::InventoryService& inventory,

@@ -14,8 +14,8 @@ int MainLevelsManager::NumberOfAvailableLevels() const {
     const auto database = LevelDatabaseCollection::GetLevelDatabase("Main");
     if (!database) return 0;
     const bool asksStory = LevelsForStory && !release->UseConfigValue;
-    return std::min(asksStory ? LevelsForStory() : release->MaxAvailableHumanLevelNumber,
-                    database->NumberOfAvailableLevels());
+    return std::clamp(asksStory ? LevelsForStory() : release->MaxAvailableHumanLevelNumber, 0,
+                      database->NumberOfAvailableLevels());
 }
 
 void MainLevelsManager::SetCurrentLevel(int index) {
