@@ -63,7 +63,11 @@ struct BattleRoyaleSystem : composition::SystemComposer {
          .moment = Moment::LevelStart,
          .enabled = [this] { return config->FeatureEnabled; },
          .conditions = {{"LevelReached",
-                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->UnlocksAtLevel; }}},
+                         [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->UnlocksAtLevel; }},
+                        {"HasWayAndPrize",
+                         [](const BattleRoyaleMetaData& meta) {
+                             return meta.ProgressRequiredForCompletion > 0 && meta.GetGrandPrize() > 0;
+                         }}},
          .ended = [this](auto& over) { End(over); },
          .upgrade = StaysAsItIs}};
     BattleRoyale race{event, needs.rewards, [this](int amount) { return GetUpcomingLevels(needs.levels, amount); }};

@@ -33,6 +33,8 @@ TEST(EliminationTest, HardAndLateLevelsCountForMoreAndWithoutFinalistsAllArrive)
     auto& settings = meta.EliminationAlgorithmPrecalculatedSettings;
     foundation::SeededRandom random(1);
     EXPECT_EQ(DrawPlayersLeft(meta, {"normal", "hard"}, random), (Counts{100, 100}));
+    settings.FinalPlayersAmounts = {{0, 1}};
+    EXPECT_EQ(DrawPlayersLeft(meta, {"normal"}, random), Counts{1}) << "himself";
     settings.FinalPlayersAmounts = {{50, 0}, {10, 1}};
     settings.LevelTypeEliminationWeights = {{"normal", {1, 2}}, {"hard", {4, 5}}};
     settings.ProgressEliminationWeightMultipliers.WeightMultipliers = {1, 1, 4};
@@ -119,6 +121,17 @@ TEST_F(BattleRoyaleTest, ThreeWinsInARowBringAShareOfTheChestAndAGiftOnTheWay) {
     EXPECT_EQ(Has("Coin"), 116);
     EXPECT_EQ(Has("BoosterBomb"), 2);
     EXPECT_EQ(Has("BoosterRocket"), 1);
+}
+
+TEST_F(BattleRoyaleTest, WithoutAWayOrAPrizeThereIsNoRace) {
+    for (const char* left : {"progressRequiredForCompletion", "rewards"}) {
+        system->event.End();
+        Json other = Json::Parse(meta);
+        other.Erase(left);
+        game.Schedule({{.Id = left, .Type = "battle-royale", .EndAt = end, .Meta = other, .MetaVersion = 11}});
+        system->event.EndOrBegin();
+        EXPECT_FALSE(race->IsOn()) << left;
+    }
 }
 
 TEST_F(BattleRoyaleTest, WhoLosesRestsByTheClockOfTheService) {

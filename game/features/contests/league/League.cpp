@@ -428,6 +428,7 @@ League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
 
 // What is to be told of it is kept in the same step. Of who has had no part in it there is nothing to tell.
 League::Outcome League::Ended(Outcome outcome) {
+    std::erase_if(outcome.rewards, [](auto& gift) { return gift.Items.empty(); });  // for a later version
     outcome.FeatureInstanceId = event.Id();
     outcome.ObjectiveType = event.Meta()->ObjectiveType;
     if (outcome.end != End::NeverJoined || !outcome.rewards.empty()) event.Always().Ended = outcome.ForLater();

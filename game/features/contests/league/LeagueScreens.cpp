@@ -176,8 +176,9 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
                                    : L::Format(objective.invitation, goal));
     view.playLabel->SetText(isIn ? L::Get("Let's go!") : L::Get("Play"));
     objective.ShowOn(*view.objective);
-    view.rewards->Initialize(TooltipItems(needs.inventory, league.Config().QualificationRewards));
-    view.rewards->GetObject().Parent()->SetActive(!league.Config().QualificationRewards.empty());
+    const auto rewards = TooltipItems(needs.inventory, league.Config().QualificationRewards);
+    view.rewards->Initialize(rewards);
+    view.rewards->GetObject().Parent()->SetActive(!rewards.empty());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     Fiber filling(view.Fill(before, now, goal)), explaining;
     On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};

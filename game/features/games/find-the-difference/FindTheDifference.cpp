@@ -15,12 +15,13 @@ void FindTheDifferenceTypeCustomData::MergeFromOther(const FindTheDifferenceType
 
 std::vector<Puzzle> PuzzlesOf(const FindTheDifferenceMetaData& meta, int week,
                               const std::vector<std::string>& pictures) {
+    constexpr float usualSeconds = 60;  // with none nobody could win
     std::vector<Puzzle> puzzles;
     for (auto& given : meta.Puzzles) {
         const size_t turn = static_cast<size_t>(week) * meta.Puzzles.size() + puzzles.size();
         const bool isOpen = given.PuzzleID.empty() && !pictures.empty();
-        puzzles.push_back({isOpen ? pictures[turn % pictures.size()] : given.PuzzleID, given.TimeLimitSeconds,
-                           static_cast<int>(turn)});
+        puzzles.push_back({isOpen ? pictures[turn % pictures.size()] : given.PuzzleID,
+                           given.TimeLimitSeconds > 0 ? given.TimeLimitSeconds : usualSeconds, static_cast<int>(turn)});
     }
     return puzzles;
 }

@@ -25,7 +25,7 @@ std::shared_ptr<const FindTheDifferenceMetaData> FindTheDifferenceSystem::Meta()
 void FindTheDifferenceSystem::BeginLocal() {
     auto& ever = event.Always();
     const bool hasHadHis = ever.HasEverStartedLocalFeature && !isLocalRequested;
-    if (event.IsOn() || hasHadHis || config->MaxPlayTimeDurationLocal == 0) return;
+    if (event.IsOn() || hasHadHis || config->MaxPlayTimeDurationLocal < 1) return;
     const int level = needs.levels.GetFarthestUnlockedHumanNumber();
     const auto& game = config->LocalGameConfig;
     if (level < config->LevelRequiredLocal || !HasReached(game) || game.Puzzles.empty()) return;
@@ -98,7 +98,10 @@ void FindTheDifferenceSystem::TakeBackWhatWasPaidTwice() {
 // ---- A game ----
 
 Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
-    const auto puzzles = PuzzlesOf(*Meta(), event.Data()->Week, config->Pictures);
+    auto meta = *Meta();
+    for (auto& puzzle : meta.Puzzles)  // in place of one that only a later version has, one of this week's
+        if (!assets.Load<FindTheDifferencePicture>("Puzzles/" + puzzle.PuzzleID)) puzzle.PuzzleID.clear();
+    const auto puzzles = PuzzlesOf(meta, event.Data()->Week, config->Pictures);
     needs.analytics.LogEvent(FindTheDifferenceStartedEvent{.FeatureInstanceID = event.Id(),
                                                            .PuzzleCount = static_cast<int>(puzzles.size())});
     auto& made = assets.Create<FindTheDifferenceGameView>("Views/FindTheDifferenceGameView");

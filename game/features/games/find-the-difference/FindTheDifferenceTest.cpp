@@ -18,6 +18,7 @@ TEST(PuzzlesTest, EachWeekShowsOtherPicturesWithOtherDifferences) {
     for (const int week : {0, 1, 2})
         for (auto& puzzle : PuzzlesOf(meta, week, pictures)) shown += puzzle.picture + " ";
     EXPECT_EQ(shown, "A Pond C D Pond A B Pond D ");
+    EXPECT_GT(PuzzlesOf({.Puzzles = {{"", 0}}}, 0, pictures)[0].seconds, 0) << "nobody could win";
 
     std::set<std::vector<size_t>> all;
     for (int seed = 0; seed < 100; ++seed) {
@@ -33,17 +34,19 @@ TEST(PuzzlesTest, EachWeekShowsOtherPicturesWithOtherDifferences) {
 class FindTheDifferenceTest : public testing::Test {
 protected:
     FindTheDifferenceTest() { Begin(); }
-    void Begin() {
+    void Begin(const char* puzzles = R"([{"TimeLimitSeconds": 20}, {"TimeLimitSeconds": 10}])") {
         game.Configure(R"({"Placements": {"MapIdle": {"Skippable": [{"ID": "FindTheDifference", "Enabled": true}]}}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
         system = &game.Get<FindTheDifferenceSystem>();
         game.Frames(1);
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
-        game.Schedule({{.Id = "weekend",
-                        .Type = "find-the-difference",
-                        .EndAt = end,
-                        .Meta = Json::Parse(R"({"RequiredLevel": 3, "Rewards": [{"Type": "Coin", "Amount": 50}],
-                                                "Puzzles": [{"TimeLimitSeconds": 20}, {"TimeLimitSeconds": 10}]})")}});
+        game.Schedule(
+            {{.Id = "weekend",
+              .Type = "find-the-difference",
+              .EndAt = end,
+              .Meta = Json::Parse(fmt::format(R"({{"RequiredLevel": 3, "Rewards": [{{"Type": "Coin", "Amount": 50}}],
+                                             "Puzzles": {}}})",
+                                              puzzles))}});
         system->event.EndOrBegin();
         game.Seconds(1);  // its pictures arrive
     }
@@ -74,6 +77,11 @@ protected:
     Fiber visit;
     const int64_t end = game.Now() + 2 * oneDay;
 };
+
+TEST_F(FindTheDifferenceTest, InPlaceOfAPictureThatOnlyALaterVersionHasComesOneOfThisWeek) {
+    Begin(R"([{"PuzzleID": "of a later version", "TimeLimitSeconds": 20}])");
+    EXPECT_FALSE(Play().FirstPuzzle->Items().empty());
+}
 
 TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
     auto& view = Play();

@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Random.h"
+#include "game/economy/Inventory.h"
 
 namespace features::wheel {
 
@@ -44,7 +45,19 @@ static std::string KeyOf(DateTime date) { return date.Date().Format("yyyy-MM-dd 
 std::shared_ptr<const WheelOfFortuneMetadata> Wheel::Meta() const {
     static const auto none = std::make_shared<const WheelOfFortuneMetadata>();
     const auto meta = event.Meta();
-    return meta ? meta : none;
+    if (!meta) return none;
+    if (std::exchange(sent, meta) != meta) {
+        auto known = std::make_shared<WheelOfFortuneMetadata>(*meta);
+        std::erase_if(known->Rewards, [this](auto& prize) { return !IsWorthATurn(prize); });
+        usable = std::move(known);
+    }
+    return usable;
+}
+
+// Nobody pays for what is empty, or what only a later version knows.
+bool Wheel::IsWorthATurn(const WheelOfFortuneReward& prize) const {
+    return std::ranges::any_of(prize.Reward,
+                               [this](auto& item) { return item.Amount > 0 && inventory.DoesItemExist(item.ItemId); });
 }
 
 int Wheel::SpinsMadeToday() const {

@@ -16,6 +16,10 @@
 #include "game/foundation/Schema.h"
 #include "game/liveops/LiveFeature.h"
 
+namespace economy {
+class InventoryService;
+}
+
 namespace features::wheel {
 
 using namespace liveops;
@@ -105,11 +109,12 @@ struct Spin {
 
 class Wheel {
 public:
-    Wheel(const WheelEvent& event, const Day& day, const RewardGiver& rewards)
-        : event(event), day(day), rewards(rewards) {}
+    Wheel(const WheelEvent& event, const Day& day, const RewardGiver& rewards, const InventoryService& inventory)
+        : event(event), day(day), rewards(rewards), inventory(inventory) {}
 
-    bool IsOn() const { return event.IsOn() && !Meta()->Rewards.empty(); }
-    std::shared_ptr<const WheelOfFortuneMetadata> Meta() const;  // of a wheel without prizes while none is on
+    bool IsOn() const { return event.IsOn() && Meta()->StepsConfig.DailySpins > 0 && !Meta()->Rewards.empty(); }
+    // With the prizes that this game can give; of a wheel without any while none is on.
+    std::shared_ptr<const WheelOfFortuneMetadata> Meta() const;
     int Steps() const { return static_cast<int>(Meta()->StepsConfig.Steps.size()); }
     int Progress() const;
     int SpinsLeft() const;      // today
@@ -121,10 +126,13 @@ public:
 
 private:
     int SpinsMadeToday() const;
+    bool IsWorthATurn(const WheelOfFortuneReward& prize) const;
 
     const WheelEvent& event;
     const Day& day;
     const RewardGiver& rewards;
+    const InventoryService& inventory;
+    mutable std::shared_ptr<const WheelOfFortuneMetadata> sent, usable;
 };
 
 }  // namespace features::wheel

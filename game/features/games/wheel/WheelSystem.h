@@ -65,7 +65,7 @@ struct WheelSystem : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .upgrade = StaysAsItIs}};
-    Wheel wheel{event, needs.day, needs.rewards};
+    Wheel wheel{event, needs.day, needs.rewards, needs.inventory};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 
     CanBreakPopUp intro{needs.placements, "WheelOfFortune",

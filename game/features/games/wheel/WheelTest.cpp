@@ -342,6 +342,19 @@ TEST_F(WheelTest, ItShowsItselfOnceAndThenHasAMark) {
     EXPECT_FALSE(game.View<WheelOfFortuneIntroView>());
 }
 
+TEST_F(WheelTest, WhatGivesNothingIsNoPrizeAndWhatNeverTurnsNoWheel) {
+    Change("rewards", R"([{"reward": [{"Type": "of a later version", "Amount": 1}]}, {"reward": []},
+                          {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}, {"reward": [{"Type": "Coin", "Amount": 0}]}])");
+    for (int turn = 1; turn < 4; ++turn) {
+        Turn();
+        EXPECT_EQ(Has("BoosterRocket"), turn);
+    }
+    Change("rewards", R"([{"reward": [{"Type": "of a later version", "Amount": 1}]}])");
+    EXPECT_FALSE(Rules().IsOn());
+    Change("stepsConfig", R"({"firstSpinFree": true})");
+    EXPECT_FALSE(Rules().IsOn());
+}
+
 TEST_F(WheelTest, NobodyPaysForATurnThatHasGoneWhileHeWasGettingCoins) {
     Turn();
     game.Get<economy::PurchasingSystem>().coins.TryGetMore = [this](int) {

@@ -15,7 +15,7 @@ BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuc
       event(features, {.type = "beginners-luck",
                        .metaVersion = 3,
                        .removed = Removed::RunsOut,
-                       .enabled = [config] { return config->Enabled; },
+                       .enabled = [config] { return config->Enabled && !config->MedalsRequiredPerTier.empty(); },
                        .conditions = {{"LevelReached",
                                        [config, &levels] { return levels.CurrentLevel() >= config->LevelRequired; }},
                                       {"LevelsLeft", [this](auto& meta) { return HasLevelsLeft(meta); }}},

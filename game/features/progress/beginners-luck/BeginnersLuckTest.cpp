@@ -120,6 +120,11 @@ TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
     EXPECT_EQ(Coins(), coins);
 }
 
+TEST_F(BeginnersLuckTest, WithoutShelvesThereIsNoCabinet) {
+    game.Configure(R"({"BeginnersLuck": {"Enabled": true, "showMapButton": true}})");
+    EXPECT_FALSE(luck->event.IsOn());
+}
+
 TEST_F(BeginnersLuckTest, AShelfWithoutARewardOpensNoEmptyChest) {
     for (const char* rewards :
          {"", R"({"ProgressionTier": 0, "Items": [{"Type": "of a later version", "Amount": 1}]})"}) {

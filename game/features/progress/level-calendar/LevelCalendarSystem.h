@@ -44,17 +44,19 @@ struct LevelCalendarSystem : composition::SystemComposer {
         views::IViewPresentation& views;
     } needs;
     const ConfigGetter<LevelCalendarConfig> config = needs.configuration.GetConfiguration<LevelCalendarConfig>();
-    CalendarEvent event{needs.features,
-                        {.type = "level-calendar",
-                         .metaVersion = 3,
-                         .removed = Removed::RunsOut,
-                         .enabled = [this] { return config->Enabled; },
-                         .conditions = {{"LevelReached",
-                                         [this](const LevelCalendarMetaData& meta) {
-                                             return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.LevelRequired;
-                                         }}},
-                         .ended = [this](const CalendarEvent::Ended& over) { GiveWhatWaits(over); },
-                         .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
+    CalendarEvent event{
+        needs.features,
+        {.type = "level-calendar",
+         .metaVersion = 3,
+         .removed = Removed::RunsOut,
+         .enabled = [this] { return config->Enabled; },
+         .conditions = {{"HasDays", [](const LevelCalendarMetaData& meta) { return !meta.Days.empty(); }},
+                        {"LevelReached",
+                         [this](const LevelCalendarMetaData& meta) {
+                             return needs.levels.GetFarthestUnlockedHumanNumber() >= meta.LevelRequired;
+                         }}},
+         .ended = [this](const CalendarEvent::Ended& over) { GiveWhatWaits(over); },
+         .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
     PROVIDES LevelCalendar calendar{event, needs.day};
     GiftSales sales{needs.items, needs.shop};
 

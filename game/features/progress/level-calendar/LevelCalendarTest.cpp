@@ -232,6 +232,13 @@ TEST_F(LevelCalendarTest, APresentOfADayThatIsGoneHoldsNothingUp) {
     EXPECT_EQ(feature->calendar.Waiting(), -1);
 }
 
+TEST_F(LevelCalendarTest, WithoutDaysThereIsNoCalendar) {
+    month.Meta["Days"] = Json::Array{};
+    game.Schedule({month});
+    game.ShowMap();
+    EXPECT_FALSE(feature->event.IsOn());
+}
+
 TEST_F(LevelCalendarTest, APresentThatOnlyALaterVersionKnowsLeavesNoParcelBehind) {
     auto days = month.Meta["Days"].TakeItems();
     days[0]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})");

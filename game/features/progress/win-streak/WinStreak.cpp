@@ -57,7 +57,7 @@ std::string WinStreak::DescribeLoss() const {
 // The two levels before it begins.
 bool WinStreak::IsAnnounced() const {
     const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();
-    return config->FeatureEnabled && toGo > 0 && toGo <= 2;
+    return IsEnabled() && toGo > 0 && toGo <= 2;
 }
 
 void WinStreak::Fill(WinStreakProgressWidget& widget) const {
@@ -71,8 +71,7 @@ void WinStreak::Fill(WinStreakProgressWidget& widget) const {
 }
 
 Routine<> WinStreak::Introduce(PlacementViewMediator& views) {
-    if (!config->FeatureEnabled || !IsLevelReached() || state->HasSeenInfoView || !needs.news.Begins("win-streak"))
-        co_return;
+    if (!IsEnabled() || !IsLevelReached() || state->HasSeenInfoView || !needs.news.Begins("win-streak")) co_return;
     state->HasSeenInfoView = true;
     state.Save();
     co_await ShowInfo(views);

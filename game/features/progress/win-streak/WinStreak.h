@@ -85,7 +85,8 @@ struct WinStreak : composition::SystemComposer {
     int tierBefore = state->CurrentTier;  // the latest result
 
     bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
-    bool IsActive() const { return config->FeatureEnabled && IsLevelReached() && state->HasSeenInfoView; }
+    bool IsEnabled() const { return config->FeatureEnabled && !config->Tiers.empty(); }
+    bool IsActive() const { return IsEnabled() && IsLevelReached() && state->HasSeenInfoView; }
     std::vector<ItemAmount> CurrentRewards() const { return config->RewardsAtTier(state->CurrentTier); }
 
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};

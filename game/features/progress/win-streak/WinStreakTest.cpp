@@ -110,6 +110,10 @@ TEST_F(WinStreakTest, ItIntroducesItselfOnce) {
     EXPECT_TRUE(streak->IsActive());
     game.Play("tap ok\ngone WinStreakInfoView\nwait 2");
     EXPECT_FALSE(game.View<WinStreakInfoView>());
+    game.Configure(R"({"WinStreak": {"Enabled": true}})");
+    EXPECT_FALSE(streak->IsActive()) << "it gives nothing";
+    game.Configure(
+        R"({"WinStreak": {"Enabled": true, "Tiers": [{"Boosters": [{"Type": "BoosterRocket", "Amount": 1}]}]}})");
     streak->state->CurrentTier = 99;
     game.Play("tap WinStreakInfoButton\nuntil WinStreakInfoView");
     EXPECT_TRUE(game.View<WinStreakInfoView>()
