@@ -11,9 +11,9 @@
 namespace features::ads {
 
 FilmGifts::FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
-                     const RewardedVideoCoolDowns& coolDowns, levelplay::LevelResults& results,
-                     levelplay::PlayFlowEvents& flows)
-    : films(films), rules(rules), coolDowns(coolDowns), results(results) {
+                     const RewardedVideoCoolDowns& coolDowns, const InventoryService& inventory,
+                     levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows)
+    : films(films), rules(rules), coolDowns(coolDowns), inventory(inventory), results(results) {
     created = On(flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
         begun = On(flow.LevelSessionStarted, [this](auto&) { offeredInAttempt.clear(); });
     });
@@ -34,9 +34,14 @@ bool FilmGifts::MayFollow(const std::string& place) const {
     return rewards && rewards->AreSeveralInARow() && coolDowns.SecondsLeft(place) == 0;
 }
 
+// Nobody watches a film for nothing, or for what only a later version knows.
 std::vector<WeightedAdRewardData> FilmGifts::Choices(const std::string& place, int film) const {
     const auto* rewards = RewardsOf(place);
-    return rewards ? rewards->Choices(film) : std::vector<WeightedAdRewardData>();
+    auto choices = rewards ? rewards->Choices(film) : std::vector<WeightedAdRewardData>();
+    std::erase_if(choices, [this](auto& gift) {
+        return !gift.ItemId.ends_with("Multiplier") && (gift.Amount < 1 || !inventory.DoesItemExist(gift.ItemId));
+    });
+    return choices;
 }
 
 std::string FilmGifts::WhyNot(const std::string& place) const {

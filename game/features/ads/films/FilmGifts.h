@@ -9,6 +9,9 @@
 #include "game/feature/Films.h"
 #include "game/features/ads/rules/AdRewards.h"
 
+namespace economy {
+class InventoryService;
+}
 namespace levelplay {
 class LevelResults;
 class PlayFlowEvents;
@@ -25,8 +28,8 @@ class RewardedVideoPresenter;
 class FilmGifts {
 public:
     FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
-              const RewardedVideoCoolDowns& coolDowns, levelplay::LevelResults& results,
-              levelplay::PlayFlowEvents& flows);
+              const RewardedVideoCoolDowns& coolDowns, const InventoryService& inventory,
+              levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows);
 
     // Chance decides each time anew: ask once, when the place appears.
     bool MayOffer(const std::string& place);
@@ -48,6 +51,7 @@ private:
     const RewardedVideoPresenter& films;
     const AdConfigurationProvider& rules;
     const RewardedVideoCoolDowns& coolDowns;
+    const InventoryService& inventory;
     const levelplay::LevelResults& results;
     std::set<std::string> offeredInAttempt;
     On created, begun;

@@ -62,6 +62,7 @@ struct AdsSystemComposer : composition::SystemComposer {
         views::IViewPresentation& views;
         ILocalStorage& storage;
         Day& day;
+        InventoryService& inventory;
         levelplay::LevelResults& results;
         levelplay::PlayFlowEvents& flows;
         Shop& shop;
@@ -69,7 +70,8 @@ struct AdsSystemComposer : composition::SystemComposer {
     } needs;
     PROVIDES RewardedVideoCoolDowns coolDowns{needs.rules, needs.storage, needs.day};
     PROVIDES RewardedVideoPresenter rewardedVideoPresenter{needs.network, needs.rules, coolDowns, needs.views};
-    PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules, coolDowns, needs.results, needs.flows};
+    PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules,   coolDowns,
+                                 needs.inventory,        needs.results, needs.flows};
     RewardedVideoPurchaseHandler purchases{rewardedVideoPresenter, needs.items};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<RewardedVideoPurchase>(purchases); }};
     // Where there was none before, there may be one now.

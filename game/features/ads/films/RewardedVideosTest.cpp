@@ -182,13 +182,17 @@ TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
 TEST_F(RewardedVideosTest, WhoAsksIsToldWhereAGiftIsMissing) {
     StartIn("en_US");
     game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
-        "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop", "start", "moves"]}],
+        "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop", "start", "moves", "level"]}],
         "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true},
+            {"Name": "level", "RewardedVideoContext": "InLevel", "IsActive": true, "customData": {"_type_": "RewardedAdRewards",
+                "Rewards": {"_type_": "RandomRewardPlacementRewards", "Rewards": [{"ItemId": "BoosterRocket"},
+                    {"ItemId": "of a later version", "Amount": 1}]}}},
             {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true},
             {"Name": "moves", "RewardedVideoContext": "OutOfMoves", "IsActive": true, "customData": {"_type_": "RewardedAdRewards",
                 "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 5}}}}]}})");
     EXPECT_EQ(ListFilms(game.Get<FilmGifts>()),
-              "LevelStart: no, no gift is configured\nOutOfMoves: no, no moves are configured\nShop: yes\n");
+              "InLevel: no, no gift is configured\nLevelStart: no, no gift is configured\n"
+              "OutOfMoves: no, no moves are configured\nShop: yes\n");
 }
 
 TEST_F(RewardedVideosTest, APauseCountsRealSecondsAlsoOnAFlightWest) {

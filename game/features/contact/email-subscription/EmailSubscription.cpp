@@ -1,6 +1,7 @@
 #include "game/features/contact/email-subscription/EmailSubscription.h"
 
 #include "engine/base/Text.h"
+#include "game/economy/Inventory.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -34,8 +35,11 @@ Routine<> EmailSubscription::Prompt(views::IViewPresentation& views) {
 }
 
 Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt) {
-    const auto reward = isPrompt && config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount()
-                                                                   : std::vector<ItemAmount>{};
+    auto reward = isPrompt && config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount()
+                                                             : std::vector<ItemAmount>{};
+    std::erase_if(reward, [this](auto& item) {  // nothing is promised that only a later version can give
+        return item.Amount < 1 || !needs.inventory.DoesItemExist(item.ItemId);
+    });
     Handle<EmailSubscriptionView> view = &Create<EmailSubscriptionView>("EmailSubscription/EmailSubscriptionView");
     view->presentPivot->Initialize(needs.inventory, reward, true);
     view->ShowLoadingSpinner(false);

@@ -16,10 +16,12 @@ protected:
             return Json::Parse("{}");
         };
     }
-    EmailSubscriptionView* ComeAt(int level) {
+    EmailSubscriptionView* ComeAt(int level, const char* reward = "Coin") {
         game.Away(60);
-        game.Configure(R"({"EmailSubscription": {"FeatureEnabled": true, "EmailListName": "General", "PromptLevel": 20,
-            "PromptRepeat": 10, "Reward": {"items": [{"id": "Inventory|Coin", "amount": 30}]}}})");
+        game.Configure(fmt::format(
+            R"({{"EmailSubscription": {{"FeatureEnabled": true, "EmailListName": "General", "PromptLevel": 20,
+            "PromptRepeat": 10, "Reward": {{"items": [{{"id": "Inventory|{}", "amount": 30}}]}}}}}})",
+            reward));
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
         game.Get<EmailSubscription>();
         game.ShowMap();
@@ -51,6 +53,10 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
     EXPECT_FALSE(ComeAt(50));
+}
+
+TEST_F(EmailSubscriptionTest, NothingIsPromisedThatOnlyALaterVersionCanGive) {
+    EXPECT_EQ(ComeAt(20, "of a later version")->words->text, "News from the garden");
 }
 
 TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTimeAndPromiseNothing) {

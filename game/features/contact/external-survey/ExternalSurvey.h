@@ -77,7 +77,8 @@ struct ExternalSurvey : composition::SystemComposer {
                         .metaVersion = 2,
                         .removed = Removed::RunsOut,
                         .enabled = [this] { return config->Enabled; },
-                        .conditions = {{"MayAsk", [this] { return !survey.Always().DoNotShowAgain; }}},
+                        .conditions = {{"MayAsk", [this] { return !survey.Always().DoNotShowAgain; }},
+                                       {"HasAddress", [](auto& meta) { return !meta.SurveyData.URL.empty(); }}},
                         .ended = [this](auto& over) { HasEnded(over); }}};
     NoBreakPopUp popUp{needs.placements, "ExternalSurveyPlacement", Turn::Someday,
                        [this](auto& views) { return Run(views); }};

@@ -93,6 +93,9 @@ TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
     feature->survey.End();
     Schedule("s3");
     EXPECT_FALSE(isAsked());
+    feature->survey.Always().DoNotShowAgain = false;
+    Schedule("s4", "");
+    EXPECT_FALSE(isAsked()) << "it leads nowhere";
     EXPECT_FALSE(feature->survey.Data());
     EXPECT_EQ(opened, "");
 }

@@ -1,6 +1,7 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
 #include "engine/scene/Template.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
@@ -54,7 +55,7 @@ Routine<> LiveVersion::Reward() {
     auto granted = needs.rewards.Grant(GameItemsPackage{config->ForceUpdateRewards}.ToItemAmount(),
                                        "LiveVersionForceUpdateReward");
     storage.Save({});
-    if (config->ForceUpdateRewards.empty()) co_return;
+    if (granted->GetItems().empty()) co_return;
     auto& view = Create<views::UIView>("LiveVersion/ForceUpdateRewardView");
     needs.views.ShowView(view);  // stays behind the gift
     views::ScopedView closes{&view};

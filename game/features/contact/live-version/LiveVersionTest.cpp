@@ -1,6 +1,7 @@
 #include "game/features/contact/live-version/LiveVersion.h"
 
 #include "engine/device/Simulators.h"
+#include "engine/scene/Scene.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
@@ -14,10 +15,10 @@ protected:
         game.Get<LiveVersion>();
         game.Configure(R"({"Placements": {"MapIdle": {"Skippable": [{"ID": "LiveVersionUpdate", "Enabled": true}]}}})");
     }
-    void Newest(int version, int oldest) {
+    void Newest(int version, int oldest, const char* reward = "Coin") {
         game.Configure(fmt::format(R"({{"LiveVersionConfig": {{"VersionNumber": {}, "ForceUpdateVersionNumber": {},
-            "NotifyAll": true, "ForceUpdateRewards": [{{"id": "Inventory|Coin", "amount": 50}}]}}}})",
-                                   version, oldest));
+            "NotifyAll": true, "ForceUpdateRewards": [{{"id": "Inventory|{}", "amount": 50}}]}}}})",
+                                   version, oldest, reward));
     }
     TestGame game;
 };
@@ -55,6 +56,15 @@ TEST_F(LiveVersionTest, OneThatIsTooOldIsNotPlayedAndItsUpdateGivesAReward) {
         Fiber back(game.Get<FullScreenManager>().ChangeToSameScreen());
         game.Seconds(1);
     }
+}
+
+TEST_F(LiveVersionTest, NobodyIsThankedWithWhatThisVersionCannotGive) {
+    game.Get<LiveVersion>().storage.Save({.PerformedForceUpdate = true});
+    Newest(0, 0, "of a later version");
+    game.ShowMap();
+    game.Frames(10);
+    EXPECT_FALSE(engine::Scene::Find("ForceUpdateRewardView(Clone)"));
+    EXPECT_FALSE(game.Get<LiveVersion>().storage.Load().PerformedForceUpdate);
 }
 
 TEST_F(LiveVersionTest, WhoHasLevelsToPlayIsNotBothered) {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -19,6 +20,13 @@ const TeamGiftData* TeamGiftConfig::Find(const std::string& source) const {
     return found == TeamGifts.end() ? nullptr : &*found;
 }
 
+std::vector<economy::ItemAmount> TeamGifts::ItemsOf(const std::string& source) const {
+    const auto* known = config->Find(source);
+    auto items = known ? known->Rewards.ToItemAmount() : std::vector<economy::ItemAmount>();
+    std::erase_if(items, [this](auto& item) { return item.Amount < 1 || !needs.inventory.DoesItemExist(item.ItemId); });
+    return items;
+}
+
 // ---- In the chat ----
 
 void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
@@ -27,15 +35,14 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     if (entry.nameLabel) entry.nameLabel->SetText(fmt::format(fmt::runtime(L::Get("{0}'s treat")), name));
     if (entry.dateLabel) entry.dateLabel->SetText(AgeText(needs.mine.SecondsSince(gift.CreatedAt)));
     if (entry.taken) entry.taken->SetText(std::to_string(gift.AlreadyClaimedIds.size()));
-    const auto* known = config->Find(gift.TriggerEventId);
-    const auto items = known ? known->Rewards.ToItemAmount() : std::vector<economy::ItemAmount>();
+    const auto items = ItemsOf(gift.TriggerEventId);
     for (size_t i = 0; i < entry.rewards.size(); ++i) {
         entry.rewards[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
     }
-    if (entry.take) entry.take->SetGrayed(!known || taken.contains(gift.Id));  // he would get nothing for it
-    entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isKnown = known != nullptr, shown = Handle(entry)] {
-        if (isKnown && !taken.contains(id)) Do(Take(id, shown));
+    if (entry.take) entry.take->SetGrayed(items.empty() || taken.contains(gift.Id));  // he would get nothing for it
+    entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isEmpty = items.empty(), shown = Handle(entry)] {
+        if (!isEmpty && !taken.contains(id)) Do(Take(id, shown));
     });
 }
 
@@ -90,9 +97,9 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     if (!reply.WasAnswered()) co_return;
     taking.Delete();
     needs.chat.Ask();
-    const auto* known = reply.result.Gift ? config->Find(reply.result.Gift->TriggerEventId) : nullptr;
-    if (!reply.WasSuccessful() || !known) co_return;
-    const auto items = known->Rewards.ToItemAmount();
+    const auto items =
+        reply.result.Gift ? ItemsOf(reply.result.Gift->TriggerEventId) : std::vector<economy::ItemAmount>();
+    if (!reply.WasSuccessful() || items.empty()) co_return;
     const auto granted = needs.rewards.Grant(items, "TeamGiftClaimed");
     taken.insert(gift);
     if (entry) entry->take->SetGrayed(true);

@@ -81,6 +81,7 @@ struct TeamGifts : composition::SystemComposer {
               }};
 
     bool IsEnabled(const std::string& source) const;
+    std::vector<economy::ItemAmount> ItemsOf(const std::string& source) const;  // that this game can give
     void ShareIfEnabled(const std::string& source) {
         if (IsEnabled(source)) sharing.Start(Share(source));
     }

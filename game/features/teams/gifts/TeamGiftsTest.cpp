@@ -85,6 +85,7 @@ TEST_F(TeamGiftsTest, WhoeverBuysATicketGivesAllOthersSomething) {
 TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
     game.Configure(R"({"TeamGift": {"TeamGifts": [
         {"Source": "SeasonPassBought", "Rewards": {"items": []}, "Enabled": true},
+        {"Source": "New", "Rewards": {"items": [{"id": "Inventory|of a later version", "amount": 5}]}},
         {"Source": "Old", "Rewards": {"items": [{"id": "Inventory|Coin", "amount": 5}]}, "Enabled": false}],
         "ExpirationTimeInHours": 72}})");
     EXPECT_FALSE(gifts->IsEnabled("SeasonPassBought"));
@@ -101,6 +102,7 @@ TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
     Open();
     game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
     EXPECT_TRUE(game.own.Ask(backend::GiftClaimRequest, {id}).Gift) << "it is still there";
+    EXPECT_TRUE(gifts->ItemsOf("New").empty());
 }
 
 }  // namespace features::teams

@@ -153,7 +153,7 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
                            {ReturnCode::NotAllowedOperation, "You're already part of a team."},
                            {ReturnCode::ValidationError, "Team name is forbidden. Please try another name."}}};
     team.Name = foundation::Trim(team.Name);
-    if (!order.Keep({team, needs.access.config->CostToCreate})) co_return;
+    if (!order.Keep({team, std::max(needs.access.config->CostToCreate, 0)})) co_return;
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
     if (reply.WasAnswered() && !reply.WasSuccessful()) order.Delete();
     if (!reply.WasSuccessful()) co_return;
