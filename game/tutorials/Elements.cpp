@@ -117,7 +117,10 @@ void TutorialMessage::LateUpdate() {
     // On the lower right of it, so that one sees what it is.
     if (hand) {
         const Vec2 aside = glm::min(lit->Size() / 4.0f, Vec2(30));
-        hand->transform.SetPosition({place.x + aside.x, place.y - aside.y, hand->transform.Position().z});
+        constexpr float size = 90;
+        const float lowest = GetTransform().Position().y - ui::GetElementSize(GetObject()).y / 2 + size;
+        const float tip = std::max(place.y - aside.y, lowest);  // at the screen's lower edge, too, it is a hand
+        hand->transform.SetPosition({place.x + aside.x, tip, hand->transform.Position().z});
     }
     if (!bubble) return;
     const float away = lit->Size().y / 2 + distance;

@@ -107,6 +107,9 @@ public:
     void Initialize(MergeGame& game);
     void End();
     MergeGame* Game() const { return game; }
+    Routine<> AnimateOut() override {  // nothing lies behind it: it is there until the next screen has covered it
+        while (game) co_await Frame{};
+    }
     void Refresh();
     void ArrangeObjectives();
     void ShowMessage(const std::string& text, Vec3 from);                 // rises from there

@@ -675,6 +675,18 @@ TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     EXPECT_FALSE(view.lesson->IsActive());
 }
 
+TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {
+    const Handle<MergeGameView> view = &JoinAsOldHand();
+    game.Seconds(2);
+    const On covering =
+        game.Get<FullScreenManager>().PreChange.Register([](ChangeInfo) { return FiberHelper::Wait(1); });
+    view->CloseClicked();
+    game.Seconds(0.5f);
+    EXPECT_TRUE(view && view->GetObject().IsActiveInHierarchy()) << "behind it all is black";
+    game.Seconds(2);
+    EXPECT_FALSE(view);
+}
+
 TEST_F(MergeBoardEventTest, NoLessonBeginsBeneathAWindow) {
     auto& view = JoinAsOldHand();
     auto& played = view.Game()->BasicData().TutorialsData.PlayedSequences;
