@@ -483,6 +483,12 @@ TEST_F(BoostersTest, SeveralNewOnesForTheStartOfALevelMayComeTogether) {
     for (int amount = 1; auto* id : ids) EXPECT_EQ(Amount(id), amount++) << id;
 }
 
+TEST(BoosterConfigTest, NothingIsTakenFromWhoHasANewBooster) {
+    const BoosterConfig config{.UnlockAmounts = {{"BoosterBomb", -1}, {"BoosterMagic", 2}}};
+    EXPECT_EQ(config.GetUnlockAmount("BoosterBomb"), 0);
+    EXPECT_EQ(config.GetUnlockAmount("BoosterMagic"), 2);
+}
+
 TEST(BoostersUnlockedViewTest, ARuleThatNamesAllOfThemOrdersThem) {
     BoostersUnlockedViewCustomLayoutProperties layout;
     layout.priorityPlacementRules = {{2, {"Bomb", "Missile"}}, {2, {"Bomb", "Rocket"}}, {3, {"Rocket", "Bomb"}}};

@@ -30,6 +30,12 @@ protected:
     int levels = 0;
 };
 
+TEST_F(EndOfContentTest, WhoeverReleasesLessThanNoLevelReleasesNone) {
+    game.Configure(R"({"LevelReleaseConfig": {"ucv": true, "mahln": -1}})");
+    EXPECT_EQ(game.Get<MainLevelsManager>().NumberOfAvailableLevels(), 0);
+    EXPECT_TRUE(Selector().GetLevelProxy().IsValid());
+}
+
 TEST_F(EndOfContentTest, AnyChoiceOfLevelsGoesOnForEver) {
     for (auto [fromTheEnd, toChooseFrom] : {std::pair(200, 500), {0, 0}, {5, 20}, {5, 1}, {0, 2}, {levels, 9}}) {
         Configure(fromTheEnd, toChooseFrom);
