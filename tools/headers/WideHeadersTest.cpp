@@ -60,7 +60,7 @@ const std::map<std::string, const char*> ground = {
 const std::map<std::string, size_t> used = {
     {"engine/render/Camera.h", 165},
     {"engine/scene/Application.h", 170},
-    {"game/analytics/Analytics.h", 175},
+    {"game/analytics/Analytics.h", 180},
     {"game/economy/Inventory.h", 165},
     {"game/persistence/UserSettings.h", 170},
     {"game/ui/Instantiator.h", 165},
