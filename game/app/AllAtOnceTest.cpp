@@ -18,7 +18,8 @@ using economy::InventoryService;
 TEST(AllAtOnceTest, PlayIsThereSixSecondsAfterAWin) {
     TestGame game;
     game.Configure(R"({"NewToday": {"Things": []}, "LevelCalendar": {"Enabled": true},
-        "WinStreak": {"Enabled": true, "LevelRequired": 1, "Tiers": []},
+        "WinStreak": {"Enabled": true, "LevelRequired": 1, "Tiers": [
+            {"Boosters": [{"Type": "BoosterRocket", "Amount": 1}]}]},
         "BeginnersLuck": {"Enabled": true, "LevelRequired": 1, "MedalsRequiredPerTier": [3, 5, 7]}})");
     auto& calendar = game.Get<level_calendar::LevelCalendarSystem>();
     auto& luck = game.Get<beginners_luck::BeginnersLuckSystem>().luck;
