@@ -24,9 +24,8 @@ static std::string OtherOf(int64_t number, uint32_t place) {
 TeamLife::TeamLife(Teams& teams) : teams(teams), talk(PackagedFiles("Talk/talk")) {
     // What somebody is about to do.
     teams.file.Do(
-        "CREATE TABLE IF NOT EXISTS deed (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time INTEGER, what TEXT, "
-        "who "
-        "TEXT, about TEXT)");
+        "CREATE TABLE IF NOT EXISTS deed (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time INTEGER, "
+        "what TEXT, who TEXT, about TEXT)");
     teams.file.Do("CREATE INDEX IF NOT EXISTS deedTeam ON deed (team, time)");
     if (!teams.file.Find("SELECT id FROM team LIMIT 1")) Fill();
 }

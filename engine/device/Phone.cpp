@@ -91,9 +91,8 @@ std::string Phone::Country() const {
 
 SystemLanguage Phone::Language() const {
     static constexpr std::string_view codes =
-        "af ar eu be bg ca __ cs da nl en et fo fi fr de el he hu is id it ja ko lv lt no pl pt ro ru sh sk sl es sv "
-        "th "
-        "tr uk vi __ __ hi";
+        "af ar eu be bg ca __ cs da nl en et fo fi fr de el he hu is id it ja ko lv lt no pl pt ro ru "
+        "sh sk sl es sv th tr uk vi __ __ hi";
     if (locale.starts_with("zh")) {
         const bool isTraditional = locale.contains("TW") || locale.contains("HK") || locale.contains("Hant");
         return isTraditional ? SystemLanguage::ChineseTraditional : SystemLanguage::ChineseSimplified;

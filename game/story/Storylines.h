@@ -120,9 +120,8 @@ public:
     bool FirstIntroCompleted() const;
     bool IsFirstNonIntroTaskActive() const;
     bool IsOutOfContent() const;  // nothing is left to do until the next chapter is released
-    bool IsChapterMissing() const {
-        return tasks.empty() && IsReleased(CurrentChapter());
-    }  // it has not been fetched yet
+    // It has not been fetched yet.
+    bool IsChapterMissing() const { return tasks.empty() && IsReleased(CurrentChapter()); }
 
     // Tasks of the current chapter, in the order of its flowchart.
     const std::vector<const ITaskInfo*>& AllTasks() const { return tasks; }
