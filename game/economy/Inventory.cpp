@@ -63,6 +63,11 @@ std::string InventoryService::WhatIsMeantBy(const std::string& item) const {
     return GetAmount(wildcard->boosterB) < GetAmount(wildcard->boosterA) ? wildcard->boosterB : wildcard->boosterA;
 }
 
+std::vector<ItemAmount> InventoryService::WhatCanBeGiven(std::vector<ItemAmount> items) const {
+    std::erase_if(items, [this](auto& item) { return !CanGive(item); });
+    return items;
+}
+
 void InventoryService::Add(const std::string& named, int amount, Tag analyticsTag, std::string purchaseSessionId,
                            std::string purchaseTransactionId) {
     if (amount < 0) throw std::invalid_argument("Should not Add Negative amount");

@@ -67,6 +67,9 @@ public:
     std::map<std::string, std::function<std::string()>> GivenInstead;
 
     bool DoesItemExist(const std::string& item) const { return Definition(item); }
+    // Else there is nothing of it, or only later versions know it: what the service lists is for all versions.
+    bool CanGive(const ItemAmount& item) const { return item.Amount > 0 && DoesItemExist(item.ItemId); }
+    std::vector<ItemAmount> WhatCanBeGiven(std::vector<ItemAmount> items) const;
     // Of a kind in ItemDefinitions.h; none if there is no such item, or if it is of another kind.
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
         return dynamic_cast<T*>(Definition(item));

@@ -47,9 +47,7 @@ void RewardItem::SetAlpha(float alpha) {
 void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                             bool overridePresetColumns) {
     if (!itemArea || !rewardItemTemplate) return;
-    std::erase_if(rewards, [&](auto& reward) {  // nor will he get it
-        return reward.Amount < 1 || !inventory.DoesItemExist(reward.ItemId);
-    });
+    rewards = inventory.WhatCanBeGiven(std::move(rewards));
     if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
     const float side = itemArea->Element().Size().y;
     for (size_t i = 0; i < rewards.size(); ++i) {

@@ -44,6 +44,16 @@ void VisualInventory::ResetUpdates() {
     if (std::exchange(pauses, 0) > 0 && !IsFrozen()) TellOfDifferences();
 }
 
+// The counters may have stood still already, since before he got them.
+std::shared_ptr<void> VisualInventory::HoldBack(const std::vector<ItemAmount>& items) {
+    PauseUpdates();
+    for (auto& item : ItemAmount::GetMergedItems(items)) {
+        const int before = std::max(inventory.GetAmount(item.ItemId) - item.Amount, 0);
+        SetVisualAmount(item.ItemId, std::min(GetVisualAmount(item.ItemId), before));
+    }
+    return {nullptr, [this](void*) { UnpauseUpdates(); }};
+}
+
 // What has changed meanwhile, such as a life that came back while coins were flying.
 void VisualInventory::TellOfDifferences() {
     auto shown = std::exchange(snapshot, {});

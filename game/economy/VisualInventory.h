@@ -34,6 +34,8 @@ public:
     void PauseUpdates() { Hold(pauses); }
     void UnpauseUpdates() { Release(pauses); }
     void ResetUpdates();
+    // He has these, and will see them come: until the last copy of this is gone, the counters stand still without them.
+    std::shared_ptr<void> HoldBack(const std::vector<ItemAmount>& items);
     bool IsFrozen() const { return pauses > 0 || animations > 0; }
 
 private:

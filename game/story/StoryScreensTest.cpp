@@ -32,6 +32,16 @@ struct StoryScreensTest : testing::Test {
     }
 
     template <class T> T& Action() { return task.GetObject().Add<T>(); }
+    MapAction& ShowTemplate(const char* path) {
+        auto& show = Action<MapActionShowTemplate>();
+        show.shown = content::StreamingAsset(path);
+        return show;
+    }
+    MapActionHideTemplate& HideTemplateAfterTap() {
+        auto& hide = Action<MapActionHideTemplate>();
+        hide.tapToContinue = true;
+        return hide;
+    }
     Routine<> Play(MapAction& action) { return game.Get<MapActionLogicRegistry>().Run(action, *run); }
     float Black() { return game.Get<views::UIViewManager>().FrontFill(); }
     void EndTask() { game.Get<StoryEvents>().TaskEnded.Raise(info); }
@@ -174,10 +184,8 @@ TEST_F(StoryScreensTest, WhoeverSkipsAPictureIsNotLeftInTheDark) {
 }
 
 TEST_F(StoryScreensTest, WhoeverSkipsWhatCoversTheMapSeesItForWhatComesNext) {
-    auto& show = Action<MapActionShowTemplate>();
-    show.shown = content::StreamingAsset("Story/TreasureMapView");
-    auto& hide = Action<MapActionHideTemplate>();
-    hide.tapToContinue = true;
+    auto& show = ShowTemplate("Story/TreasureMapView");
+    auto& hide = HideTemplateAfterTap();
     auto& search = Action<MapActionInterruptSkip>();
     auto& next = Action<MapActionWait>();
     next.Delay = 60;
@@ -201,10 +209,8 @@ TEST_F(StoryScreensTest, WhoeverSkipsWhatCoversTheMapSeesItForWhatComesNext) {
 }
 
 TEST_F(StoryScreensTest, NobodyWaitsForATapOnWhatAFilmHasReplaced) {
-    auto& show = Action<MapActionShowTemplate>();
-    show.shown = content::StreamingAsset("Story/TreasureMapView");
-    auto& hide = Action<MapActionHideTemplate>();
-    hide.tapToContinue = true;
+    auto& show = ShowTemplate("Story/TreasureMapView");
+    auto& hide = HideTemplateAfterTap();
     auto& film = Action<MapActionPlayVideo>();
     film.video = "OldDays";
     Fiber shown(Play(show));
@@ -405,12 +411,9 @@ TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndIts
 }
 
 TEST_F(StoryScreensTest, ATemplateWithoutAPlaceToTapGoesByItselfAfterItsTime) {
-    auto& show = Action<MapActionShowTemplate>();
-    show.shown = content::StreamingAsset("Story/StoryMessageView");
-    Fiber shown(Play(show));
+    Fiber shown(Play(ShowTemplate("Story/StoryMessageView")));
     game.Seconds(2);
-    auto& hide = Action<MapActionHideTemplate>();
-    hide.tapToContinue = true;
+    auto& hide = HideTemplateAfterTap();
     hide.autoContinueAfter = 3;
     Fiber hidden(Play(hide));
     game.Seconds(2.5f);

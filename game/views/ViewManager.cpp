@@ -18,6 +18,7 @@
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ActionRecord.h"
+#include "game/views/BackFill.h"
 #include "game/views/FadedToBlack.h"
 #include "game/views/ViewAnimators.h"
 
@@ -44,54 +45,6 @@ Routine<> UIViewState::Close() {
     if (!ClosingResult.has_value() && View && !View->IsClosing()) View->Close();
     return WaitForClose();
 }
-
-// ---- Back fill ----
-
-// Has a camera of its own, since it fades longer than its view takes to go, and is there while the view's pictures are still
-// to come.
-class BackFill {
-public:
-    BackFill(Object& layer, float alpha) : alpha(alpha) {
-        object = Object::Create("[BackFill]", &layer);
-        camera = &object->Add<Camera>();
-        camera->cullingMask = 0;
-        camera->orthographicSize = 1;
-        camera->clear = engine::Clear::Nothing;
-        drawn = On(camera->Drawn, [this](Camera&) { Draw(); });
-    }
-    ~BackFill() {
-        if (object) object->Destroy();
-    }
-
-    void FadeTo(float target) {
-        constexpr float seconds = 0.3f;
-        fading.Start(FiberAnimation::Animate(
-            seconds, [this, from = alpha, target](float part) { alpha = from + (target - from) * part; }));
-    }
-    bool IsFading() const { return !fading.IsTerminated(); }
-    void LieBelow(const Camera& view) {
-        camera->depth = DepthBelow(view.depth);
-        camera->viewport = view.viewport;
-    }
-    static float DepthBelow(float view) { return view - 0.1f; }
-
-    float alpha;
-    Handle<Object> object;
-    Handle<Camera> camera;
-
-private:
-    void Draw() const {
-        static const Material* material = new Material();
-        const Vec2 size = camera->TargetSize() * Vec2(camera->viewport.width, camera->viewport.height);
-        const float wide = size.x / std::max(size.y, 1.f);
-        engine::Mesh quad;
-        quad.AddQuad({-wide, -1, 2 * wide, 2}, {0, 0, 1, 1}, engine::Premultiplied({0, 0, 0, alpha}));
-        if (alpha > 0) camera->DrawMesh(quad, *material, engine::Matrix(1));
-    }
-
-    On drawn;
-    Fiber fading;
-};
 
 // ---- Layers ----
 

@@ -19,7 +19,7 @@ class UICamera;
 namespace views {
 
 class UIViewManager;
-class BackFill;  // what darkens all below a view
+class BackFill;
 
 class UIViewLayer {
 public:

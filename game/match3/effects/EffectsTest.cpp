@@ -33,6 +33,23 @@ protected:
         auto* owner = engine::Scene::Find("[EffectPool]");
         return owner ? owner->Children().size() : 0;
     }
+
+    // On the screen, until this is gone.
+    struct PlayedLevel {
+        explicit PlayedLevel(const char* json) : level(Level::FromJson(json)) {
+            board.Initialize(simulation);
+            simulation.LoadLevel(*level, {}, 1, 0);
+        }
+        ~PlayedLevel() { board.End(); }
+        void Step() const {
+            board.Step(1 / 60.0f);
+            Frames(1);
+        }
+        const std::unique_ptr<Level> level;
+        const EntityTemplateDatabase pieces = EntityTemplateDatabase::FromResources();
+        BlastVisualLevelSimulation& board = Create<BlastVisualLevelSimulation>("Board/Board");
+        LevelSimulation simulation{pieces};
+    };
 };
 
 TEST_F(Effects, ComeBackHoweverTheyEnd) {
@@ -167,70 +184,46 @@ TEST_F(Effects, LeaveNothingBehindOnAnyLevel) {
 
 // The screen of a level that has been left is still there for a moment.
 TEST_F(Effects, EndWithTheLevelWhosePiecesTheyHold) {
-    const auto pieces = EntityTemplateDatabase::FromResources();
-    const auto level = Level::FromJson(R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 9}],
+    std::optional<PlayedLevel> level(std::in_place, R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 9}],
         "legend": {"S": {"piece": "SpaceRocket",
                          "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 5}}},
         "board": ["brr", "gSb"]})");
-    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
-    auto simulation = std::make_unique<LevelSimulation>(pieces);
-    board.Initialize(*simulation);
-    simulation->LoadLevel(*level, {}, 1, 0);
-    simulation->Simulate(Point(1, 1));
-    for (int i = 0; i < 60 && EffectPool::Instance().CountPlaying("GatheredPieceEffect") == 0; ++i) {
-        board.Step(1 / 60.0f);
-        Frames(1);
-    }
+    level->simulation.Simulate(Point(1, 1));
+    for (int i = 0; i < 60 && EffectPool::Instance().CountPlaying("GatheredPieceEffect") == 0; ++i) level->Step();
     ASSERT_GT(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 0);
-    board.End();
-    simulation.reset();
+    level.reset();
     EXPECT_FALSE(EffectPool::Instance().AnyEffectsPlaying());
 }
 
 TEST_F(Effects, ALockOpensWhenAllThatOpensItHasArrived) {
-    const auto pieces = EntityTemplateDatabase::FromResources();
-    const auto level = Level::FromJson(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+    PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKbrr", "KKgbr"]})");
-    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
-    LevelSimulation simulation(pieces);
-    board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
-    board.Step(0);
+    level.board.Step(0);
     int opened = 0;
     std::vector<On> removed;
-    for (const Entity* piece : simulation.World().Entities())
+    for (const Entity* piece : level.simulation.World().Entities())
         if (piece->Id() == "Lock")
             removed.emplace_back(EntityReference::Of(*piece)->Removed, [&] {
                 ++opened;
                 EXPECT_EQ(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 0);
             });
-    simulation.Simulate(Point(4, 0));
+    level.simulation.Simulate(Point(4, 0));
     int seen = 0;
     for (int i = 0; i < 200; ++i) {
-        board.Step(1 / 60.0f);
-        Frames(1);
-        if (i == 20) EXPECT_TRUE(board.EventRunner().AnyPending());  // no taps through it
+        level.Step();
+        if (i == 20) EXPECT_TRUE(level.board.EventRunner().AnyPending());  // no taps through it
         seen = std::max(seen, EffectPool::Instance().CountPlaying("GatheredPieceEffect"));
     }
     EXPECT_EQ(seen, 3);
     EXPECT_EQ(opened, 4);
-    board.End();
 }
 
 TEST_F(Effects, WordsAreNotHiddenByAPadlock) {
-    const auto pieces = EntityTemplateDatabase::FromResources();
-    const auto level = Level::FromJson(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+    PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKb", "KKg"]})");
-    auto& board = Create<BlastVisualLevelSimulation>("Board/Board");
-    LevelSimulation simulation(pieces);
-    board.Initialize(simulation);
-    simulation.LoadLevel(*level, {}, 1, 0);
-    for (int i = 0; i < 2; ++i) {
-        board.Step(1 / 60.0f);
-        Frames(1);
-    }
+    for (int i = 0; i < 2; ++i) level.Step();
     float nearest = 0;
-    for (auto* part : board.GetObject().FindAllBelow<ui::UIWidget>())
+    for (auto* part : level.board.GetObject().FindAllBelow<ui::UIWidget>())
         nearest = std::min(nearest, part->GetTransform().Position().z);
     EXPECT_LT(nearest, -10);
     for (auto* words : {"FloatingTextEffect", "GameMessage", "DriftingTournamentProgress"}) {
@@ -238,7 +231,6 @@ TEST_F(Effects, WordsAreNotHiddenByAPadlock) {
         Frames(10);
         EXPECT_LT(effect->GetObject().FindBelow<ui::UILabel>()->GetTransform().Position().z, nearest) << words;
     }
-    board.End();
 }
 
 TEST_F(Effects, ARayKnowsItsWayAndANewPieceTakesItsEffectAlong) {

@@ -39,7 +39,7 @@ std::vector<WeightedAdRewardData> FilmGifts::Choices(const std::string& place, i
     const auto* rewards = RewardsOf(place);
     auto choices = rewards ? rewards->Choices(film) : std::vector<WeightedAdRewardData>();
     std::erase_if(choices, [this](auto& gift) {
-        return !gift.ItemId.ends_with("Multiplier") && (gift.Amount < 1 || !inventory.DoesItemExist(gift.ItemId));
+        return !gift.ItemId.ends_with("Multiplier") && !inventory.CanGive(gift.AsItemAmount());
     });
     return choices;
 }

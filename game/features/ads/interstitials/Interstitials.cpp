@@ -92,7 +92,7 @@ Routine<> InterstitialPresenter::Show(const char* place) {
                       needs.levels.GetFarthestUnlockedHumanNumber()});
         const auto* when = config->Interstitial.get();  // the service may have changed its mind meanwhile
         const auto reward = when ? when->RewardAfterCompleting : std::nullopt;
-        if (reward && reward->Amount > 0 && needs.inventory.DoesItemExist(reward->ItemId))
+        if (reward && needs.inventory.CanGive(reward->GetItemAmount()))
             thanks = needs.rewards.Grant({reward->GetItemAmount()}, "interstitialReward");
         hasCoveredWayToMap = place == std::string_view("MainMap");
     };

@@ -35,11 +35,9 @@ Routine<> EmailSubscription::Prompt(views::IViewPresentation& views) {
 }
 
 Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt) {
-    auto reward = isPrompt && config->GiveSubscriptionReward ? config->SubscriptionReward.ToItemAmount()
-                                                             : std::vector<ItemAmount>{};
-    std::erase_if(reward, [this](auto& item) {  // nothing is promised that only a later version can give
-        return item.Amount < 1 || !needs.inventory.DoesItemExist(item.ItemId);
-    });
+    const auto reward = isPrompt && config->GiveSubscriptionReward
+                            ? needs.inventory.WhatCanBeGiven(config->SubscriptionReward.ToItemAmount())
+                            : std::vector<ItemAmount>{};
     Handle<EmailSubscriptionView> view = &Create<EmailSubscriptionView>("EmailSubscription/EmailSubscriptionView");
     view->presentPivot->Initialize(needs.inventory, reward, true);
     view->ShowLoadingSpinner(false);

@@ -30,7 +30,7 @@ void MessageRenderer::Render(const std::string& words, const std::string& date, 
 }
 
 static bool IsThing(const InventoryService& inventory, const backend::Attachment& gift) {
-    return gift.Amount > 0 && inventory.DoesItemExist(gift.Name);
+    return inventory.CanGive({gift.Name, gift.Amount});
 }
 
 void MessageAttachmentRenderer::Render(const InventoryService& inventory,

@@ -186,24 +186,20 @@ TEST_F(MergeBoardEventTest, AFairThatIsSwitchedOffForAWhileLosesNothing) {
     feature->fair.Data()->RewardedPiecesQueue = {"Box1"};
     view.Game()->SaveImmediately();
     game.Frames(1);
-    for (bool on : {false, true}) {
-        isEnabled = on;
-        game.Kill();
-        Begin();
-        game.ShowMap();
-        game.Seconds(2);
-        EXPECT_EQ(feature->button.Live() != nullptr, on);
-    }
-    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
-
-    game.Away(15 * oneDay);  // its time is over
-    for (bool on : {false, true}) {
+    const auto startAgain = [&](bool on) {
         isEnabled = on;
         game.Kill();
         Begin();
         game.ShowMap();
         game.Seconds(4);
         EXPECT_EQ(feature->button.Live() != nullptr, on);
+    };
+    for (bool on : {false, true}) startAgain(on);
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
+
+    game.Away(15 * oneDay);  // its time is over
+    for (bool on : {false, true}) {
+        startAgain(on);
         EXPECT_EQ(engine::Scene::Find("DialogView(Clone)") != nullptr, on) << "what people say at its end";
     }
 }

@@ -547,11 +547,7 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
     for (auto& item : items)
         if (item.Category == ItemCategory::InventoryItem && needs.shown.RewardAreaModel.GetTargetPosition(item.PieceId))
             others.push_back({item.PieceId, item.Quantity});
-    needs.shown.PauseUpdates();
-    OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
-    for (auto& item : ItemAmount::GetMergedItems(others))  // he has them, and has yet to see it
-        needs.shown.SetVisualAmount(item.ItemId, std::min(needs.shown.GetVisualAmount(item.ItemId),
-                                                          needs.inventory.GetAmount(item.ItemId) - item.Amount));
+    const auto notShownYet = needs.shown.HoldBack(others);
     if (offer.Config.Type == OfferType::CoinPurchase)
         co_await ShowTrade(offer.Config.Price, {}, places[0]);
     else

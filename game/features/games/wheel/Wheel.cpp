@@ -56,8 +56,7 @@ std::shared_ptr<const WheelOfFortuneMetadata> Wheel::Meta() const {
 
 // Nobody pays for what is empty, or what only a later version knows.
 bool Wheel::IsWorthATurn(const WheelOfFortuneReward& prize) const {
-    return std::ranges::any_of(prize.Reward,
-                               [this](auto& item) { return item.Amount > 0 && inventory.DoesItemExist(item.ItemId); });
+    return !inventory.WhatCanBeGiven(prize.Reward).empty();
 }
 
 int Wheel::SpinsMadeToday() const {

@@ -54,10 +54,8 @@ void LikeUsSystem::Refresh() {
 
 Routine<> LikeUsSystem::Show() {
     if (!CurrentPlatform()) co_return;
-    SocialConfig::Page page = *CurrentPlatform();     // the service may change its list meanwhile
-    std::erase_if(page.Rewards, [this](auto& gift) {  // no window promises what only later versions know
-        return gift.Amount < 1 || !needs.inventory.DoesItemExist(gift.ItemId);
-    });
+    SocialConfig::Page page = *CurrentPlatform();  // the service may change its list meanwhile
+    page.Rewards = needs.inventory.WhatCanBeGiven(std::move(page.Rewards));
     auto& view = Create<LikeUsView>("Social/LikeUsView");
     view.signs->ConfigureForPlatform(page.Platform);
     if (page.Rewards.empty()) {  // then its sign stands there alone, and large

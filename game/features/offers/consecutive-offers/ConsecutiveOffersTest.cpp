@@ -94,6 +94,14 @@ protected:
         chain.Meta["offers"] = std::move(parts);
         return chain;
     }
+    // The service changes the chain while the player looks at it.
+    void PlayWhileItChanges(backend::FeatureDTO from, backend::FeatureDTO to, const char* script) {
+        game.Schedule({std::move(from)});
+        game.ShowMap();
+        game.Await<ConsecutiveOfferView>();
+        game.Schedule({std::move(to)});
+        game.Play(script);
+    }
     int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
     engine::Plugin& billing = *engine::Plugin::Find("Billing");
     int hadBefore = 0;
@@ -194,31 +202,22 @@ TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
 
 TEST_F(ChainInGameTest, ItCostsWhatItsButtonSaysAlsoIfTheServiceChangesThePriceMeanwhile) {
     game.Get<InventoryService>().Add(InventoryItem::Coin, 1000, {});
-    game.Schedule({ForCoins("TwoOffers", 2, "100")});
-    game.ShowMap();
-    game.Await<ConsecutiveOfferView>();
-    game.Schedule({ForCoins("TwoOffers", 2, "700")});
-    game.Play("wait 1\ntap offer1/buy\nwait 2");
+    PlayWhileItChanges(ForCoins("TwoOffers", 2, "100"), ForCoins("TwoOffers", 2, "700"),
+                       "wait 1\ntap offer1/buy\nwait 2");
     EXPECT_EQ(Amount(InventoryItem::Coin), 900);
 }
 
 TEST_F(ChainInGameTest, OneThatTheServiceHasSpoiltMeanwhileDoesNotOpenAgain) {
-    game.Schedule({ForCoins("ThreeOffers", 3, "0")});
-    game.ShowMap();
-    game.Await<ConsecutiveOfferView>();
-    game.Schedule({ForCoins("ThreeOffers", 2, "0")});
-    game.Play("wait 1\ntap offer1/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 2");
+    PlayWhileItChanges(ForCoins("ThreeOffers", 3, "0"), ForCoins("ThreeOffers", 2, "0"),
+                       "wait 1\ntap offer1/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 2");
     EXPECT_EQ(Amount("BoosterBomb"), 1);
     EXPECT_FALSE(game.View<ConsecutiveOfferView>());
 }
 
 TEST_F(ChainInGameTest, AnOfferThatTheServiceTakesAwayWhileHeLooksIsNotSold) {
     game.Get<InventoryService>().Add(InventoryItem::Coin, 100, {});
-    game.Schedule({ForCoins("ThreeOffers", 3, "10")});
-    game.ShowMap();
-    game.Await<ConsecutiveOfferView>();
-    game.Schedule({ForCoins("TwoOffers", 2, "10")});
-    game.Play("wait 1\ntap offer3/buy\nwait 2");
+    PlayWhileItChanges(ForCoins("ThreeOffers", 3, "10"), ForCoins("TwoOffers", 2, "10"),
+                       "wait 1\ntap offer3/buy\nwait 2");
     EXPECT_EQ(Amount(InventoryItem::Coin), 100);
     EXPECT_EQ(game.Await<ConsecutiveOfferView>().offers.size(), 2u) << "it shows what there is";
 }

@@ -351,15 +351,6 @@ Routine<> Offers::Pay(Sale wanted) {
     live.Changed.Raise();  // its view has not looked at what has come from his other phone meanwhile
 }
 
-std::shared_ptr<void> Offers::HoldBack(const std::vector<ItemAmount>& rewards) const {
-    auto& shown = services.needs.visualInventory;
-    shown.PauseUpdates();
-    for (auto& reward : rewards)
-        shown.SetVisualAmount(reward.ItemId,
-                              std::max(0, services.needs.inventory.GetAmount(reward.ItemId) - reward.Amount));
-    return {nullptr, [&shown](void*) { shown.UnpauseUpdates(); }};
-}
-
 void Offers::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
     for (auto& item : items)
         if (IsItemSupported(item)) TakeNote(item.ItemId);
@@ -373,7 +364,7 @@ void Offers::TakeNote(const std::string& note) {
     auto event = About<SpecialOfferBuyPurchasedEvent>(*sale);
     event.DeferredPurchase = sale->isLate = !underWay || underWay->offer != id || underWay->part != part;
     services.needs.analytics.LogEvent(event);
-    if (!sale->isLate) notShownYet = HoldBack(sale->rewards);
+    if (!sale->isLate) notShownYet = services.needs.visualInventory.HoldBack(sale->rewards);
     const bool isSoldOut = CountSale(id, part);
     services.needs.features.Save();
     if (isSoldOut) End(id, "RewardGiven");

@@ -189,7 +189,6 @@ private:
     void FillIn(SpecialOfferBasicEvent& event, const std::string& id) const;
     bool IsItemSupported(const GameItem& item) const override { return item.ItemType == live.facts.type; }
     void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
-    std::shared_ptr<void> HoldBack(const std::vector<ItemAmount>& rewards) const;
     GameItem NoteFor(const Sale& sale) const;
     void TakeNote(const std::string& note);
     Routine<> Pay(Sale wanted);

@@ -65,14 +65,9 @@ const SeasonPassRewardsGroupConfig& SeasonPass::Group(Side side, int stage) cons
     return HasStage(stage) ? AllStages()[static_cast<size_t>(stage - 1)].Of(side) : none;
 }
 
-std::vector<ItemAmount> SeasonPass::Known(std::vector<ItemAmount> gifts) const {
-    std::erase_if(gifts, [this](auto& gift) { return !inventory.DoesItemExist(gift.ItemId); });
-    return gifts;
-}
-
 std::vector<ItemAmount> SeasonPass::GiftOf(Side side, int stage) const {
     if (!IsOn() || !HasStage(stage)) return {};
-    return Known(Gift(*Data(), AllStages()[static_cast<size_t>(stage - 1)], side));
+    return inventory.WhatCanBeGiven(Gift(*Data(), AllStages()[static_cast<size_t>(stage - 1)], side));
 }
 
 bool SeasonPass::CanClaim(Side side, int stage) const {
@@ -96,7 +91,7 @@ int SeasonPass::PointsOfExtraStages() const {
 
 std::vector<ItemAmount> SeasonPass::Waiting(Side side, bool asIfBought) const {
     if (!IsOn() || (side == Side::Premium && !HasTicket() && !asIfBought)) return {};
-    return ItemAmount::GetMergedItems(Known(WaitingIn(*Data(), AllStages(), side)));
+    return ItemAmount::GetMergedItems(inventory.WhatCanBeGiven(WaitingIn(*Data(), AllStages(), side)));
 }
 
 std::vector<ItemAmount> SeasonPass::Highlights(size_t most) const {
@@ -318,7 +313,7 @@ void SeasonPass::End(const SeasonFeature::Ended& over) {
 std::vector<ItemAmount> SeasonPass::LeftOver() const {
     std::vector<ItemAmount> all;
     for (auto& season : feature.Always().Seasons) Append(all, LeftIn(season));
-    return ItemAmount::GetMergedItems(Known(std::move(all)));
+    return ItemAmount::GetMergedItems(inventory.WhatCanBeGiven(std::move(all)));
 }
 
 std::string SeasonPass::NameOfLatestOver() const {

@@ -111,8 +111,6 @@ public:
 
 private:
     RewardGiver::Granted Give(const std::vector<ItemAmount>& gifts) const;
-    // The others wait for a later version of the game.
-    std::vector<ItemAmount> Known(std::vector<ItemAmount> gifts) const;
     // The service may make a season shorter while the player looks at its last stages.
     bool HasStage(int stage) const { return stage >= 1 && stage <= std::ssize(AllStages()); }
     RewardTrack Track(Side side) const { return Data()->Track(side, AllStages()); }

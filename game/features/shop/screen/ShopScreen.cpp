@@ -243,8 +243,7 @@ std::optional<int> ShopScreen::PlaceOfNextFreebie() const {
     if (slot.Id != FreeRewardsSlot::FixedId) return std::nullopt;
     int place = PlaceIn(slot.Freebies, freebie->FreebieIndex);
     for (size_t i = 0; i < slot.Freebies.size(); ++i, place = PlaceIn(slot.Freebies, place + 1)) {
-        auto& gift = slot.Freebies[static_cast<size_t>(place)];
-        if (gift.Amount > 0 && services.inventory.DoesItemExist(gift.ItemId)) return place;
+        if (services.inventory.CanGive(slot.Freebies[static_cast<size_t>(place)])) return place;
     }
     return std::nullopt;
 }

@@ -53,6 +53,22 @@ protected:
     ShopScreen& Screen() { return game.Get<ShopScreen>(); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
     void TakeRewards() { game.Play("tap touch\nwait 4"); }
+    void OfferFreebies(const std::string& all) {  // one after the other, without a wait
+        game.Configure(R"({"ShopViewConfig": {
+            "ShopSlots": {"SmallSlots": {"FreeRewardsSlotConfig": {"CooldownSeconds": 0, "Freebies": )" +
+                       all + R"(}}},
+            "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {
+                "MaxSlots": -1, "Slots": [{"Id": "FreeRewards"}]}}}}})");
+    }
+    void TakeFreebies(std::initializer_list<int> coinsAfterEach) {
+        Screen().Push(0);
+        auto& view = game.Await<ShopView>();
+        for (const int coins : coinsAfterEach) {
+            view.BuyClicked.Raise("FreeRewards");
+            TakeRewards();
+            EXPECT_EQ(Coins(), coins);
+        }
+    }
     Routine<> BuyLives(int price) {
         CoinPurchase lives;
         lives.CoinPrice = price;
@@ -132,39 +148,17 @@ TEST_F(ShopScreenTest, APackShowsNothingOfWhichItHasNone) {
 }
 
 TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
-    game.Configure(R"({"ShopViewConfig": {
-        "ShopSlots": {"SmallSlots": {"FreeRewardsSlotConfig": {"CooldownSeconds": 0, "Freebies": [
-            {"Type": "Coin", "Amount": 1}, {"Type": "Coin", "Amount": 10}, {"Type": "Coin", "Amount": 100}]}}},
-        "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {
-            "MaxSlots": -1, "Slots": [{"Id": "FreeRewards"}]}}}}})");
+    OfferFreebies(
+        R"([{"Type": "Coin", "Amount": 1}, {"Type": "Coin", "Amount": 10}, {"Type": "Coin", "Amount": 100}])");
     persistence::Saved<ShopFreebiePersistableState>(game.Get<persistence::UserSettings>())->FreebieIndex = 5;
-    Screen().Push(0);
-    auto& view = game.Await<ShopView>();
-    for (const int coins : {1, 11}) {
-        view.BuyClicked.Raise("FreeRewards");
-        TakeRewards();
-        EXPECT_EQ(Coins(), coins);
-    }
+    TakeFreebies({1, 11});
 }
 
 TEST_F(ShopScreenTest, AGiftThatOnlyALaterVersionKnowsIsPassedOver) {
-    const auto configure = [this](const char* more) {
-        game.Configure(fmt::format(R"({{"ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{
-                "CooldownSeconds": 0, "Freebies": [{{"Type": "Unicorn", "Amount": 1}}, {{"Type": "Coin"}}{}]}}}}}},
-            "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
-                "MaxSlots": -1, "Slots": [{{"Id": "FreeRewards"}}]}}}}}}}}}})",
-                                   more));
-    };
-    configure("");
+    OfferFreebies(R"([{"Type": "Unicorn", "Amount": 1}, {"Type": "Coin"}])");
     EXPECT_FALSE(Screen().HasFreeReward());
-    configure(R"(, {"Type": "Coin", "Amount": 10})");
-    Screen().Push(0);
-    auto& view = game.Await<ShopView>();
-    for (const int coins : {10, 20}) {
-        view.BuyClicked.Raise("FreeRewards");
-        TakeRewards();
-        EXPECT_EQ(Coins(), coins);
-    }
+    OfferFreebies(R"([{"Type": "Unicorn", "Amount": 1}, {"Type": "Coin"}, {"Type": "Coin", "Amount": 10}])");
+    TakeFreebies({10, 20});
 }
 
 TEST_F(ShopScreenTest, NoSignLeadsToAGiftThatNoPageShows) {

@@ -88,7 +88,7 @@ std::string WebShop::WhyNot(const std::string& product) const {
     if (items->empty()) return "No rewards";
     std::string unknown;
     for (auto& item : *items)  // nobody would give one that doesn't say whose it is
-        if (item.ItemType.empty() || item.Amount < 1 || !needs.inventory.DoesItemExist(item.ItemId))
+        if (item.ItemType.empty() || !needs.inventory.CanGive({item.ItemId, item.Amount}))
             unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
     return unknown.empty() ? "" : "Unsupported game items: " + unknown;
 }

@@ -22,9 +22,7 @@ const TeamGiftData* TeamGiftConfig::Find(const std::string& source) const {
 
 std::vector<economy::ItemAmount> TeamGifts::ItemsOf(const std::string& source) const {
     const auto* known = config->Find(source);
-    auto items = known ? known->Rewards.ToItemAmount() : std::vector<economy::ItemAmount>();
-    std::erase_if(items, [this](auto& item) { return item.Amount < 1 || !needs.inventory.DoesItemExist(item.ItemId); });
-    return items;
+    return known ? needs.inventory.WhatCanBeGiven(known->Rewards.ToItemAmount()) : std::vector<economy::ItemAmount>();
 }
 
 // ---- In the chat ----

@@ -8,12 +8,17 @@
 
 namespace features::teams {
 
-TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
+struct RankingsTest : testing::Test {
+    RankingsTest() {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+        game.Get<RankingSystem>();
+        game.Seconds(1);
+        game.ShowMap();
+    }
     WorldGame game;
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
-    game.Get<RankingSystem>();
-    game.Seconds(1);
-    game.ShowMap();
+};
+
+TEST_F(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     game.Play(R"(tap TeamMapButton
         tap ProfileEditView(Clone)/dialog/save
         tap RankingTabButton(Clone)
@@ -53,12 +58,7 @@ TEST(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     EXPECT_EQ(invitations, 1);
 }
 
-TEST(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {
-    WorldGame game;
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
-    game.Get<RankingSystem>();
-    game.Seconds(1);
-    game.ShowMap();
+TEST_F(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {
     game.Play("tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView");
     auto& mine = game.Get<MyTeam>();
     game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
