@@ -331,7 +331,8 @@ void Teams::AddMembership() {
         const auto team = isOwn ? TeamOf(OwnProfile(service, asked).Id) : Find(*wanted.TeamId);
         if (!team) return GetTeamResult();
         if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
-        life->GoOn(team->id, asked.now);
+        // Another one's card says what the list said from which it was opened.
+        if (isOwn) life->GoOn(team->id, asked.now);
         return GetTeamResult{Describe(Wanted(team->id), asked.now, true)};
     });
     service.On(GetTeamByMember, [this](Asked& asked, const GetTeamByMemberParameters& wanted) {
@@ -484,6 +485,10 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
     rankedAt = now;
     ranking.clear();
+    // A day of all of them at once would take a second or two.
+    std::vector<std::string> longUnseen;
+    file.Each("SELECT id FROM team ORDER BY lived LIMIT 3", [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
+    for (auto& team : longUnseen) life->GoOn(team, now);
     std::vector<Team> teams;
     file.Each(columns, [&](const Row& row) { teams.push_back(ReadTeam(row)); });
     for (auto& team : teams) {

@@ -59,6 +59,19 @@ TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
 }
 
+TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {
+    auto ann = Player("Ann");
+    OpenTeams(*ann);
+    service->Travel(oneDay / 2);
+    int helps = 0;
+    for (int look = 0; look < 3; ++look, service->Travel(70))
+        for (auto& listed : ann->Call(GetTeamLeaderboard).result.Teams) {
+            EXPECT_EQ(ann->Call(GetTeam, {.TeamId = listed.Id}).result.Team->Score, listed.Score) << listed.Name;
+            helps += listed.Helps;
+        }
+    EXPECT_GT(helps, 0);  // others' lives go on as well
+}
+
 TEST_F(TeamsTest, WhoIsInATeamHasTheLevelThatItAsksFor) {
     auto ann = Player("Ann");
     const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;
