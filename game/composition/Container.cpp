@@ -257,7 +257,7 @@ void* DIContainer::Answer(const Request& wanted) {
     } else if (Producer* producer = Choose(wanted, rule && rule->kind == Rule::Use ? *rule->type : *wanted.type)) {
         stack.back().chosen = producer;
         (stack.size() > 1 ? producer->implicitly : producer->explicitly) = true;
-        if (wanted.consumer) {
+        if (wanted.consumer && !Contains(producer->consumers, wanted.consumer->type)) {  // it may need several things
             wanted.consumer->dependencies.push_back(producer->type);
             producer->consumers.push_back(wanted.consumer->type);
         }
@@ -436,7 +436,9 @@ std::vector<const Type*> DIContainer::RemainingSystems() const {
 
 std::string DIContainer::PrintListOfRemainingSystemBuildersNotBooted() const {
     std::string names;
-    for (auto* system : RemainingSystems()) names += fmt::format("\n{}", system->FullName());
+    for (auto& producer : producers)
+        if (producer->isComposer && !producer->isStandIn && !producer->product)
+            names += fmt::format("\n{}", producer->type->FullName());
     return names;
 }
 

@@ -104,7 +104,8 @@ public:
     void Record(ResolveStep& root) { recording = &root; }
     // The composers that nobody has asked for; a stand-in waits until it is needed.
     std::vector<const Type*> RemainingSystems() const;
-    std::string PrintListOfRemainingSystemBuildersNotBooted() const;  // their full names, each after a line break
+    // The full names of these and of those that have failed, each after a line break.
+    std::string PrintListOfRemainingSystemBuildersNotBooted() const;
     // Each with what it stands for; nothing if real classes have come for all of that.
     std::vector<std::pair<const Type*, std::vector<const Type*>>> StandIns() const;
 

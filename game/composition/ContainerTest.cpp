@@ -79,13 +79,14 @@ TEST(ContainerTest, OffersOfTemplatesAndDependants) {
 }
 
 TEST(ContainerTest, BuildsTheSystemsThatNobodyHasAskedFor) {
-    DIContainer container(Types<Wallet, BankReport, BankSystem, Clock, BorrowedSystem>());
+    DIContainer container(Types<Wallet, BankReport, BankSystem, Clock, BorrowedSystem, Pair>());
     container.ForAll().WhenInjecting<std::string>().UseObject(std::string("w"));
     container.ForAll().WhenInjecting<IClock>().Use<Clock>();
-    EXPECT_EQ(container.RemainingSystems(), (Types<BankReport, BankSystem>())) << "no plain class, no stand-in";
+    EXPECT_EQ(container.RemainingSystems(), (Types<BankReport, BankSystem, Pair>())) << "no plain class, no stand-in";
     container.ResolveRemainingSystems();
     EXPECT_EQ(container.Get<BankReport>().Length, 2);
     EXPECT_EQ(container.PrintListOfRemainingSystemBuildersNotBooted(), "");
+    EXPECT_EQ(container.Report().back().dependencies, Types<BankReport>()) << "once, for both of its numbers";
 
     DIContainer lacking(Types<BankReport, WalletSystem, NeedyA, NeedyB>());
     try {
@@ -97,6 +98,8 @@ TEST(ContainerTest, BuildsTheSystemsThatNobodyHasAskedFor) {
         EXPECT_TRUE(std::string_view(error.what()).contains("NeedyB [testtypes::INothing nothing]")) << error.what();
     }
     EXPECT_TRUE(lacking.Find<WalletSystem>()) << "the others are built";
+    EXPECT_EQ(lacking.PrintListOfRemainingSystemBuildersNotBooted(),
+              "\ntesttypes::BankReport\ntesttypes::NeedyA\ntesttypes::NeedyB");
 }
 
 TEST(ContainerTest, RecordsWhichRequestCausedWhich) {

@@ -86,7 +86,8 @@ void UIElement::SizeChanged() {
         collider->center = {0, 0, 0};
         collider->size = {mSize, collider->size.z > 0 ? collider->size.z : 1};
     }
-    if (auto* widget = GetObject().Get<UIWidget>(); widget && !widget->IsMarkedForChange()) widget->MarkAsChanged();
+    if (auto* widget = GetObject().Get<UIWidget>())
+        widget->MarkAsChanged();  // also one that has only a new colour so far
 }
 
 void UIElement::Started() {

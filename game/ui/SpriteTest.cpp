@@ -1,3 +1,4 @@
+#include "game/ui/Modifiers.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UITestTypes.h"
 #include "game/ui/spare/PivotOffset.h"
@@ -64,6 +65,26 @@ TEST_F(Sprites, KeepTheirBordersOrShrinkThemTogether) {
     EXPECT_EQ(Shown(plain), "40..60x0..40 20..0, ");
     plain.SetSprite("missing");
     EXPECT_EQ(Shown(plain), "");
+}
+
+TEST_F(Sprites, GrowAndKeepTheirModifiersWhileTheyFade) {
+    UISprite& sprite = Add("plain", {100, 40});
+    Frames(1);
+    auto corner = [&] {
+        std::vector<engine::Submesh> drawn;
+        sprite.Collect(drawn);
+        return drawn.at(0).mesh->vertices.at(0);
+    };
+    sprite.SetAlpha(0.5f);
+    sprite.Element()->SetSize({200, 40});
+    Frames(1);
+    EXPECT_EQ(corner().position.x, 100);
+
+    sprite.GetObject().Add<UIDissolveModifier>().progress = 2;
+    Frames(1);
+    sprite.SetAlpha(0.8f);
+    Frames(1);
+    EXPECT_EQ(corner().color.a, 0) << "it has dissolved";
 }
 
 TEST_F(Sprites, FillLikeAGauge) {

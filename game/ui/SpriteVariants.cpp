@@ -78,6 +78,7 @@ void UIFilledSprite::OnFill(MeshData& mesh) {
 }
 
 void UITextureQuad::SetTexture(Handle<Texture> value) {
+    if (auto former = std::exchange(given, nullptr)) own = *former;  // the same, but for the texture
     texture = value;
     MarkAsChanged();
 }

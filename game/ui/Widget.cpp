@@ -114,7 +114,7 @@ void UIWidget::UpdateGeometry() {
     static MeshData data;
     const auto flags = std::exchange(changeFlags, UIChangeFlags::None);
     if (flags == UIChangeFlags::None) return;
-    if (flags == UIChangeFlags::Colors) {
+    if (flags == UIChangeFlags::Colors && !OnPostFill.HasHandlers()) {  // modifiers may colour it too
         static std::vector<Color> colors;
         colors.clear();
         size_t count = 0;

@@ -65,11 +65,11 @@ Routine<> ChestVisual::PostOpenFadeOut() {
         openParticles->Play();
     }
     const Vec3 size = GetTransform().LocalScale();
+    OnExit restore{[&] { GetTransform().SetLocalScale(size); }};
     co_await FiberAnimation::Animate(animationOpenDuration, animationOpenCurve, [this, size](float t) {
         if (auto* figure = Figure()) figure->GetSkeleton().color.a = Clamp01(1 - t);
         GetTransform().SetLocalScale(size * (1 + (fadeSizeMultiplier - 1) * t));
     });
-    GetTransform().SetLocalScale(size);
 }
 
 }  // namespace views

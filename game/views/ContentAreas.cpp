@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "game/foundation/FeatureGuard.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Layouts.h"
 
@@ -26,11 +27,28 @@ void ContentAreas::Offer(const std::string& widgetId, AreaContent content) {
     offers[widgetId].push_back(std::move(content));
 }
 
+static const std::vector<std::string>& OrderIn(const DynamicContentAreasConfig& config, const std::string& widgetId) {
+    static const std::vector<std::string> none;
+    const auto widgets = config.AreasPerWidget | std::views::reverse;  // of several for one widget the last counts
+    const auto found = std::ranges::find(widgets, widgetId, &WidgetContentArea::WidgetId);
+    return found == widgets.end() ? none : found->Areas;
+}
+
+// Of the settings that are packed with the game: for whom the operator's leave out.
+static const DynamicContentAreasConfig& UsualOrder() {
+    static const auto usual = [] {
+        const auto text = engine::Resources::ReadFile("Configuration/configuration", ".json");
+        const Json settings = text ? Json::Parse(*text) : Json();
+        return foundation::JsonSerializer::FromJson<DynamicContentAreasConfig>(settings["DynamicContentAreasConfig"]);
+    }();
+    return usual;
+}
+
 size_t ContentAreas::Rank(const std::string& widgetId, const std::string& contentId) const {
-    const auto widgets = config->AreasPerWidget | std::views::reverse;  // of several for one widget the last counts
-    const auto order = std::ranges::find(widgets, widgetId, &WidgetContentArea::WidgetId);
-    if (order == widgets.end()) return 0;
-    return static_cast<size_t>(std::ranges::find(order->Areas, contentId) - order->Areas.begin());
+    auto &wanted = OrderIn(*config, widgetId), &usual = OrderIn(UsualOrder(), widgetId);
+    const auto place = std::ranges::find(wanted, contentId);
+    if (place != wanted.end()) return static_cast<size_t>(place - wanted.begin());
+    return wanted.size() + static_cast<size_t>(std::ranges::find(usual, contentId) - usual.begin());
 }
 
 std::vector<const AreaContent*> ContentAreas::InOrder(const std::string& widgetId) const {

@@ -57,3 +57,18 @@ TEST(ContentAreasTest, EachFeatureGetsTheBestPlaceThatIsLeft) {
               "Row:third(Clone)@-100 100x60 Row:pass(Clone)@0 100x60 Row:luck(Clone)@100 100x60 ");
     engine::Scene::Clear();
 }
+
+TEST(ContentAreasTest, WhomTheServerLeavesOutKeepsHisPlace) {
+    MemoryString stored, version;
+    ConfigurationService configuration(stored, version, 1, true);
+    configuration.Update(Json::Parse(
+        R"({"Version": 2, "DynamicContentAreasConfig": {"areasPerWidget": [{"widgetId": "GameBoard", "areas": ["SeasonPass"]}]}})"));
+    ContentAreas areas(configuration);
+    const auto order = [&](const std::string& widget, std::vector<std::string> ids) {
+        std::ranges::stable_sort(ids, {}, [&](auto& id) { return areas.Rank(widget, id); });
+        return fmt::format("{}", fmt::join(ids, " "));
+    };
+    EXPECT_EQ(order("GameBoard", {"Stranger", "BeginnersLuck", "AttemptsTournamentMP", "SeasonPass"}),
+              "SeasonPass AttemptsTournamentMP BeginnersLuck Stranger");
+    EXPECT_EQ(order("LevelStartView", {"AttemptsTournamentMP", "LevelRush"}), "LevelRush AttemptsTournamentMP");
+}

@@ -17,8 +17,10 @@ void UITiledSprite::OnFill(MeshData& mesh) {
         engine::LogWarning("The tiled sprite ({}) is too small.\nConsider using a bigger one.", GetObject().Path());
         tile = {0.01f, 0.01f};
     }
-    for (float top = 0; top < 1; top += tile.y)
-        for (float left = 0; left < 1; left += tile.x) {
+    const Vec2 count = glm::ceil(Vec2(0.9999f) / tile);  // no slivers by rounding
+    for (int row = 0; row < static_cast<int>(count.y); ++row)
+        for (int column = 0; column < static_cast<int>(count.x); ++column) {
+            const float top = static_cast<float>(row) * tile.y, left = static_cast<float>(column) * tile.x;
             const Vec2 part = glm::min((Vec2(1) - Vec2(left, top)) / tile, Vec2(1));  // the last ones are cut
             const float x0 = left * size.x, x1 = (left + tile.x * part.x) * size.x, y1 = -top * size.y,
                         y0 = -(top + tile.y * part.y) * size.y;
