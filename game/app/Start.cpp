@@ -99,7 +99,10 @@ Routine<> Boot_DI::LoadAssets() {
     co_await UpdateProgressView(0.85f);
     co_await container->Resolve<cloud::CloudSynchronizationController>().Initialize();
     co_await UpdateProgressView(0.9f);
-    if (loadingView) loadingView->SetLoadingText(L::Get("Tidying up rooms"));
+    if (loadingView) {  // from here on it is about the map
+        loadingView->SetLoadingText(L::Get("Tidying up rooms"));
+        loadingView->SetProgress(0);
+    }
     mainMapState = container->Resolve<home::MainMapStateFactory>().CreateState();
     const auto maps = container->Resolve<content::IVistelAssetLoader>().LoadAsset<map::MapsSetup>();
     const std::string last = story::MapOfLatestTask(
@@ -109,7 +112,7 @@ Routine<> Boot_DI::LoadAssets() {
     co_await container->Resolve<map::MapLoader>().LoadMap(isThere ? last : map::MapsSetup::DefaultMapID);
     constexpr float mostSeconds = 5;
     co_await container->Get<map::Map>().WaitForAreas(mostSeconds, [this](float progress) {
-        if (loadingView) loadingView->SetProgress(0.9f + 0.1f * progress);
+        if (loadingView) loadingView->SetProgress(progress);
     });
 }
 
