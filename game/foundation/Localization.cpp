@@ -9,6 +9,7 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/NewLanguage.h"
+#include "game/foundation/Texts.h"
 #include "game/foundation/Translations.h"
 
 namespace foundation {
@@ -29,7 +30,7 @@ LanguageCode BaseOf(LanguageCode code) {
     return CodeOf(name.substr(0, name.find('_'))).value_or(code);
 }
 
-bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\r\n") == text.npos; }
+bool IsBlank(std::string_view text) { return Trim(text).empty(); }
 
 }  // namespace
 
@@ -120,7 +121,9 @@ bool EastAsianWordWrapping::DoesApplyToLanguage(LanguageCode language) const {
 std::string EastAsianWordWrapping::ApplyFormatting(const std::string& text) const {
     const LineEndRules& rules = kind == Kind::Chinese ? chineseLineEnds : japaneseLineEnds;
     constexpr int shortestLine = 4;
-    constexpr std::u16string_view blanks = u" \t\r\n\u0085\u00A0\u1680\u2028\u2029\u202F\u205F\u3000";
+    constexpr std::u16string_view blanks =
+        u" \t\r\n\u0085\u00A0\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008"
+        u"\u2009\u200A\u2028\u2029\u202F\u205F\u3000";
 
     const std::u16string units = ToUtf16(text);
     std::u16string wrapped;

@@ -18,7 +18,7 @@ struct LocalizationTest : testing::Test {
     const std::string folder = testing::TempDir() + "localization";
     LocalizationTest() {
         Files::Write(folder + "/resources/Localization/One.json", R"({
-            "Play": {"DE": "Spielen", "PT": "Jogar", "PT_BR": "Brincar", "JA": "  "},
+            "Play": {"DE": "Spielen", "PT": "Jogar", "PT_BR": "Brincar", "JA": " \u3000"},
             "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"},
             "Go": {"DE": "Weg", "RU": "да"}, "Later": {"DE": "Bald"}})");
         Files::Write(folder + "/resources/Localization/Broken.json", "{");
