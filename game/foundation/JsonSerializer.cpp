@@ -388,7 +388,7 @@ std::string ReadText(const Json& json) {
 
 int64_t ReadEnumeration(const Type& type, const Json& json) {
     if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
-    const auto number = json.IsInt() ? json.Int() : Parsed<int64_t>(ReadText(json));
+    const auto number = Parsed<int>(ReadText(json));
     if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
     if (auto value = type.ValueOf(json.Text())) return *value;
     return type.ValueOf("Unknown").value_or(0);

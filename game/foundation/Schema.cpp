@@ -58,9 +58,9 @@ void AddPlainMarks(Json& to, std::span<const engine::Mark> marks) {
 
 Json::Array ConstantsOf(const Type& type) {
     Json::Array texts;
-    for (auto& member : type.OwnMembers()) {
-        if (!member.IsStatic() || member.type != &TypeOf<std::string>) continue;
-        member.Read(nullptr, [&](const void* value) {
+    for (auto* member : type.Members()) {
+        if (!member->IsStatic() || member->type != &TypeOf<std::string>) continue;
+        member->Read(nullptr, [&](const void* value) {
             if (auto& text = *static_cast<const std::string*>(value); !text.empty()) texts.emplace_back(text);
         });
     }

@@ -6,9 +6,11 @@
 
 namespace schematest {
 
-struct CONSTANTS Tools {
+struct CONSTANTS OldTools {
     inline static const std::string RAKE = "rake";
     inline static const std::string NONE = "";
+};
+struct CONSTANTS Tools : OldTools {
     inline static const std::string SPADE = "spade";
 };
 
