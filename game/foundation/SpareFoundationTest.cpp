@@ -2,6 +2,7 @@
 #include "game/foundation/spare/Comparison.h"
 #include "game/foundation/spare/CorvanePath.h"
 #include "game/foundation/spare/DateDifferences.h"
+#include "game/foundation/spare/FiberLog.h"
 #include "game/foundation/spare/FixedOrder.h"
 #include "game/foundation/spare/ListHelpers.h"
 #include "game/foundation/spare/StopWatch.h"
@@ -15,16 +16,35 @@ TEST(SpareFoundationTest, DaysAndHoursAreWhole) {
     EXPECT_EQ(DifferenceInDays(later, first, false), -2);
 }
 
-TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
+static std::string Logged(const std::function<void()>& action) {
     struct Lines : ITransport {
         std::string text;
-        void Log(Log::Level, const std::string&, const std::string& message) override { text += message; }
+        void Log(Log::Level, const std::string& category, const std::string& message) override {
+            text += fmt::format("{}|{}", category, message);
+        }
     };
     const auto lines = std::make_shared<Lines>();
     Log::AddTransport(lines);
-    CorvaneStopWatch::StartNew("Boot").End();
+    action();
     Log::RemoveTransport(lines);
-    EXPECT_TRUE(lines->text.starts_with("StopWatch: Boot 0")) << lines->text;
+    return lines->text;
+}
+
+TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
+    const std::string text = Logged([] { CorvaneStopWatch::StartNew("Boot").End(); });
+    EXPECT_TRUE(text.starts_with("RuntimeTools|StopWatch: Boot 0")) << text;
+}
+
+static Routine<> WaitsForever() {
+    for (;;) co_await Frame{};
+}
+
+TEST(SpareFoundationTest, TheLogShowsWhereRoutinesWait) {
+    const Fiber fiber(WaitsForever());
+    for (const std::string& text : {Logged([&] { WriteLog(fiber); }), Logged(&WriteLogOfAllFibers)}) {
+        EXPECT_TRUE(text.starts_with("Fibers|")) << text;
+        EXPECT_TRUE(text.contains("WaitsForever()")) << text;
+    }
 }
 
 TEST(SpareFoundationTest, WhatTheFixedOrderDoesNotNameComesLast) {
