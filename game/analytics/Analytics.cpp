@@ -1,6 +1,7 @@
 #include "game/analytics/Analytics.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Text.h"
 #include "engine/base/Threads.h"
@@ -57,9 +58,15 @@ Json ParametersOf(const Type& type, const void* event) {
     return parameters;
 }
 
+// Those for one class run one after the other, whatever was registered between them.
 void Analytics::Decorate(const Type& type, void* event) const {
-    for (auto& decorator : decorators)
-        if (type.Is(*decorator.type)) decorator.decorate(type.Cast(event, *decorator.type));
+    std::vector<const Type*> done;
+    for (auto& first : decorators) {
+        if (!type.Is(*first.type) || Contains(done, first.type)) continue;
+        done.push_back(first.type);
+        for (auto& one : decorators)
+            if (one.type == first.type) one.decorate(type.Cast(event, *one.type));
+    }
 }
 
 Json Analytics::ParametersNow(const State& state) const {

@@ -22,6 +22,16 @@ TEST(Analytics, AnEventTellsWhatWasSetAndWhatAllEventsHaveInCommon) {
     EXPECT_EQ(service.Recent().size(), 1u);
 }
 
+TEST(Analytics, WhatDescribesOneKindOfEventRunsTogether) {
+    Analytics service;
+    std::string ran;
+    service.RegisterDecorator<BasicEvent>([&](auto&) { ran += "all "; });
+    service.RegisterDecorator<CoinsFoundEvent>([&](auto&) { ran += "coins "; });
+    service.RegisterDecorator<BasicEvent>([&](auto&) { ran += "all too "; });
+    service.LogEvent(CoinsFoundEvent{});
+    EXPECT_EQ(ran, "all all too coins ");
+}
+
 TEST(Analytics, NoTextSpoilsTheEventsBesideIt) {
     Analytics service;
     auto told = [&](std::string text) {

@@ -38,7 +38,7 @@ void Boot_DI::InitializeCrashReporter() {
     engine::Plugin* telemetry = engine::Plugin::Find("CrashTelemetry");
     telemetry->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
     exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
-        if (entry.type != engine::LogType::Exception || std::exchange(hasFailed, true)) return;
+        if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
         telemetry->Call("exception", entry.text + "\n" + entry.stack);
         engine::MainThread::Post([=] {
             telemetry->Call("breadcrumb", "Notifying user about crash");

@@ -7,6 +7,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace attribution {
@@ -68,6 +69,10 @@ void AttributionSdkComponent::Tell(const Event<const Json&>& event, const std::s
         Log::Warning(category, "The service told what can't be read");
 }
 
+void AttributionSdkComponent::onOpenStoreLinkGenerated(std::string link) {
+    Log::Debug(category, "onOpenStoreLinkGenerated {}", link);
+}
+
 void AttributionSdkComponent::Fail(const char* what, const std::string& error) {
     Log::Error(category, "{} {}", what, error);
 }
@@ -83,7 +88,8 @@ Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& stor
       stored(storage, "MobileMeasurementPartner", "Attribution"),
       known(stored.Load()) {
     if (config.DevKey.empty()) return;
-    if (!config.AppId.starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
+    if (Trim(config.DevKey).empty()) throw std::invalid_argument("DevKey is missing");
+    if (!Trim(config.AppId).starts_with("id")) throw std::invalid_argument("AppId missing or missing prefix id");
     if (consent.IsInitialized()) Start(config);
     consentChanged = On(consent.Changed, [this, config] { sdk ? TellConsent() : Start(config); });
     tracked = On(outside.Tracked,
@@ -96,7 +102,7 @@ void Attribution::Start(const AttributionSdkConfig& config) {
     Hear(engine::Object::Create(AttributionSdkComponent::objectName).Add<AttributionSdkComponent>());
     sdk->Call("setDebug", false);
     sdk->Call("setSandbox", false);
-    sdk->Call("init", config.DevKey, config.AppId, std::string(AttributionSdkComponent::objectName));
+    sdk->Call("init", config.DevKey, std::string(Trim(config.AppId)), std::string(AttributionSdkComponent::objectName));
     sdk->Call("waitForTrackingAnswer", longestWait);
     TellConsent();
     sdk->Call("observePurchases", "GooglePlay");
@@ -127,7 +133,8 @@ void Attribution::Hear(AttributionSdkComponent& component) {
         if (const std::string& status = data["status"].Text("FOUND"); status != "FOUND")
             return Log::Warning(category, "No deep link: {} {}", status, data["error"].Text());
         const Json link = FlattenDeepLink(data);
-        if (engine::ToLower(link["deep_link_value"].Text()) == "invite") AddInvite(link["deep_link_sub1"].Text());
+        if (engine::ToLower(link["deep_link_value"].Text()) == "invite")
+            AddInvite(TextOf(link["deep_link_sub1"]).value_or(""));
         DeepLinkReceived.Raise(link);
     });
     heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
@@ -154,7 +161,7 @@ std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("o
 void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
     if (!sdk) return;
     sharing = params;
-    const std::string &form = params.UserReferralLink, domain = shortLinkDomain + "/";
+    const std::string &form = params.UserReferralLink, domain = engine::ToLower(shortLinkDomain) + "/";
     const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
     if (at != form.npos && at + domain.size() < form.size())
         sdk->Call("setInviteTemplate", form.substr(at + domain.size()));
@@ -170,7 +177,7 @@ void Attribution::Promote(const char* method, const std::string& game) const {
 
 // Purchases it finds by itself.
 void Attribution::Forward(const std::string& name, const ExternalAnalytics::Value& value) const {
-    if (!sdk || name == "in_app_purchase") return;
+    if (!sdk || name.empty() || name == "in_app_purchase") return;
     const auto* ad = std::get_if<AdRevenueDTO>(&value);
     const auto* purchase = std::get_if<InAppPurchaseDTO>(&value);
     if (name == "ad_revenue") {

@@ -58,6 +58,7 @@ public:
     HANDLER void onAppOpenAttribution(std::string data) { Tell(Opened, data); }
     HANDLER void onDeepLinking(std::string data) { Tell(Linked, data); }
     HANDLER void onInviteLinkGenerated(std::string link) { InviteLinkGenerated.Raise(link); }
+    HANDLER void onOpenStoreLinkGenerated(std::string link);
     HANDLER void onConversionDataFail(std::string error) { Fail("onConversionDataFail", error); }
     HANDLER void onAppOpenAttributionFailure(std::string error) { Fail("onAppOpenAttributionFailure", error); }
     HANDLER void onInviteLinkGeneratedFailure(std::string error) { Fail("onInviteLinkGeneratedFailure", error); }

@@ -38,7 +38,9 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
         outside.Track("mission_started");
         EXPECT_EQ(calls("Attribution"), 0) << "a build without an account there";
     }
-    Attribution attribution({.DevKey = "key", .AppId = "id1"}, storage, outside, consent);
+    for (auto& [key, app] : {std::pair("  ", "id1"), {"key", "1"}, {"key", ""}})
+        EXPECT_THROW(Attribution({.DevKey = key, .AppId = app}, storage, outside, consent), std::invalid_argument);
+    Attribution attribution({.DevKey = "key", .AppId = " id1 "}, storage, outside, consent);
     EXPECT_EQ(calls("Attribution"), 0) << "it is not known yet whether the player must agree";
     game.Seconds(1);
     EXPECT_EQ(calls("setConsent(false, false)"), 1) << "he must, and nobody has asked him";
@@ -60,6 +62,7 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     auto& service = *engine::Scene::FindFirst<AttributionSdkComponent>();
     service.onConversionDataSuccess(R"({"campaign": "summer", "af_sub1": "odrin"})");
     service.onDeepLinking(R"({"deepLink": {"deep_link_value": "INVITE", "deep_link_sub1": "juno"}})");
+    service.onDeepLinking(R"({"deepLink": {"deep_link_value": "invite", "deep_link_sub1": 7}})");
     engine::EngineLog::SetTerminal(false);
     service.onConversionDataSuccess("rubbish");
     service.onDeepLinking(
@@ -67,9 +70,9 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     engine::EngineLog::SetTerminal(true);
     std::string invitedBy;
     const On late = attribution.HearInvites([&](const std::string& by) { invitedBy += by + " "; });
-    EXPECT_EQ(invitedBy, "odrin juno ");
+    EXPECT_EQ(invitedBy, "odrin juno 7 ");
     service.onAppOpenAttribution(R"({"af_sub1": "rosa"})");
-    EXPECT_EQ(invitedBy, "odrin juno rosa ");
+    EXPECT_EQ(invitedBy, "odrin juno 7 rosa ");
     const Attribution later({}, storage, outside, consent);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
     engine::Phone::Get().locale = locale;

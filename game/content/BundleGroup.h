@@ -21,10 +21,10 @@ public:
     void Want(const std::vector<std::string>& names);  // also tries again what has failed
     bool IsCached(const std::string& name) const { return bundles.GetCachedAssetBundleInfo(baseId + name).has_value(); }
 
-    // None if the bundle has not come, or has no such asset. It stays open until it is unloaded.
+    // None if the bundle has not come, or has no such asset; its folder does not matter. It stays open until it is unloaded.
     template <class T> Handle<T> Load(const std::string& name, std::string_view asset) {
         auto* bundle = Open(name);
-        return bundle ? bundle->Load<T>(asset) : nullptr;
+        return bundle ? bundle->Load<T>(asset.substr(asset.rfind('/') + 1)) : nullptr;
     }
     void Unload(const std::string& name, bool withObjects);
 

@@ -57,5 +57,5 @@ TEST(BundleGroupTest, FetchesWhatIsListedAndTriesAgainWhatHasFailed) {
     const auto snow = pictures.Load<TextAsset>("Snow", "Words");
     pictures.Unload("Snow", true);
     EXPECT_FALSE(snow);
-    EXPECT_EQ(pictures.Load<TextAsset>("Snow", "Words")->text, "snow");
+    EXPECT_EQ(pictures.Load<TextAsset>("Snow", "Where/It/Was/Drawn/Words")->text, "snow");
 }

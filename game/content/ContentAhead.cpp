@@ -2,8 +2,10 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
+#include "engine/base/Files.h"
 #include "game/analytics/Analytics.h"
 
 namespace content {
@@ -86,12 +88,23 @@ Routine<bool> ContentAhead::Fetch(AssetBundleDatabaseEntry bundle) const {
     co_return true;
 }
 
+// A bundle that came with the game, or lies on this phone, is no download.
+static bool IsFromElsewhere(std::string_view url) {
+    const std::string scheme = engine::ToLower(url.substr(0, std::min(url.find(':'), url.size())));
+    if (Contains(std::array{"http", "https", "ftp"}, scheme)) return true;
+    if (Contains(std::array{"content", "assets-library", "file", "jar", "data"}, scheme)) return false;
+    const size_t start = url.find("://");
+    if (start == url.npos) return false;
+    const std::string_view host = url.substr(start + 3, url.find_first_of("/?#", start + 3) - start - 3);
+    return !host.starts_with("localhost") && !host.starts_with("127.") && !host.starts_with("[::1]");
+}
+
 void DownloadReports::Tell(const DownloadReport& report) const {
     using enum DownloadReport::Kind;
     const DownloadEventBase base{report.url, report.id.empty() ? "UnavailableId" : report.id, report.session};
     if (report.kind == LoadFromCacheFailed)
         return needs.analytics.LogEvent(AssetBundleLoadFromCacheFailedEvent{base, report.error});
-    if (!report.url.starts_with("https:")) return;  // it came with the game
+    if (!IsFromElsewhere(report.url)) return;
     if (report.kind == Started) needs.analytics.LogEvent(AssetBundleDownloadStartedEvent{base});
     if (report.kind == Completed) needs.analytics.LogEvent(AssetBundleDownloadCompletedEvent{base, report.bytes});
     if (report.kind == Failed) needs.analytics.LogEvent(AssetBundleDownloadFailedEvent{base, report.error});

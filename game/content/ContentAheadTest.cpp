@@ -6,6 +6,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 
 using namespace content;
@@ -24,6 +25,20 @@ TEST(ContentAheadTest, WhatCannotBeHadKeepsNothingElseWaiting) {
     engine::WebOk();
     game.Seconds(60);
     EXPECT_TRUE(isHere("House_Ground"));
+}
+
+TEST(ContentAheadTest, WhatIsOnThePhoneIsNoDownload) {
+    features::TestGame game;
+    const auto& analytics = game.Get<analytics::Analytics>();
+    auto isTold = [&](const char* url) {
+        game.Get<AssetBundleDownloader>().Reported.Raise({.kind = DownloadReport::Kind::Failed, .url = url});
+        const Json* told = analytics.Last("assetBundleDownloadFailed");
+        return told && (*told)["AssetBundleUrl"].Text() == url;
+    };
+    game.Get<DownloadReports>();
+    for (const char* url : {"https://a.garden/b", "http://a.garden/b", "other://a.garden/b"}) EXPECT_TRUE(isTold(url));
+    for (const char* url : {"jar:file://game!/assets/b", "file:///b", "/b", "", "other://localhost:80/b"})
+        EXPECT_FALSE(isTold(url)) << url;
 }
 
 TEST(ContentAheadTest, WhoHasNoLineMissesNothingAfterAMonth) {

@@ -134,11 +134,15 @@ Routine<bool> CrashAttachments::Send(std::string name, std::string text) const {
 
 // ---- The system ----
 
+// The service reads the engine's log, too. What is written while all comes to its end would only hide what led to it.
+static void UnhookFromLog() { Tell("unhookFromLog"); }
+
 // Only the first error: what follows is its consequence.
 void CrashTelemetrySystem::KeepCrash() {
     crashed.End();
     attachments.Store();
     attachments.Send();
+    UnhookFromLog();
 }
 
 void CrashUpload::Start() {
@@ -154,6 +158,7 @@ void CrashTelemetrySystem::Start() {
     attachments.Register("IsShuttingDown",
                          [] { return std::string(engine::Application::IsQuitting() ? "True" : "False"); });
     attachments.Register("Preferences", GetPreferencesAsJson);
+    quitting = On(engine::Application::Quitting, UnhookFromLog);
 }
 
 void MapInCrashReports::Start() {

@@ -21,6 +21,11 @@ class MapTools;
 
 namespace reports {
 
+// An error that nobody has caught, or something that must never be so.
+inline bool IsFatal(const engine::LogEntry& entry) {
+    return entry.type == engine::LogType::Exception || entry.type == engine::LogType::Assert;
+}
+
 ENUMVALUES("LogLevels") std::vector<std::string> LogLevels();  // the least important first
 
 struct AllowedLogDto {
@@ -88,9 +93,10 @@ struct CrashTelemetrySystem : composition::SystemComposer {
     PROVIDES CrashAttachments attachments;
     LogsWhileThere log{std::make_shared<CrashTelemetryTransport>(
         needs.configuration.GetConfiguration<CrashTelemetryTransportConfiguration>())};
+    On quitting{};
     composition::Step start{[this] { Start(); }};
     On crashed{engine::EngineLog::Written, [this](const engine::LogEntry& entry) {
-                   if (entry.type == engine::LogType::Exception) KeepCrash();
+                   if (IsFatal(entry)) KeepCrash();
                }};
     On appears{needs.views.ViewWillAppear, [](views::UIView& view) { TellOfView("startView", view); }};
     On disappears{needs.views.ViewWillDisappear, [](views::UIView& view) { TellOfView("endView", view); }};

@@ -59,8 +59,7 @@ PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) cons
     const auto storylines = needs.assets.LoadAsset<StorylineDatabase>();
     if (!storylines) return all;
     const auto* tasks = storylines->GetStoryline(chapter.StorylineId).BundleOf(chapter.Chapter);
-    if (!tasks) return all;
-    all.push_back(content::BundlePrerequisite(*tasks));
+    if (tasks) all.push_back(content::BundlePrerequisite(*tasks));
     for (auto& place : PlacesOf(chapter, needs.assets)) all.push_back(content::BundlePrerequisite(place));
     if (const auto listed = needs.assets.LoadAsset<RequiredDownloadsDatabase>())
         for (auto& one : listed->assetsRequiredByChapters | IsOf(chapter) | std::views::take(1))
