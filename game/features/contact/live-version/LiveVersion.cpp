@@ -8,6 +8,8 @@
 
 namespace features::live_version {
 
+std::vector<std::string> ForceUpdateRewardItemIds() { return economy::GameItemIds(); }
+
 bool LiveVersion::DoesVersionNeedUpdating() const {
     return platform::SystemInfo::GetVersionCode() < config->VersionNumber;
 }
@@ -52,8 +54,10 @@ Routine<> LiveVersion::Insist(views::IViewPresentation& views) {
 }
 
 Routine<> LiveVersion::Reward() {
-    auto granted = needs.rewards.Grant(GameItemsPackage{config->ForceUpdateRewards}.ToItemAmount(),
-                                       "LiveVersionForceUpdateReward");
+    std::vector<economy::ItemAmount> items;
+    for (auto& one : config->ForceUpdateRewards)
+        items.push_back({economy::GameItemId::Deserialize(one.Id).item, one.Amount});
+    auto granted = needs.rewards.Grant(items, "LiveVersionForceUpdateReward");
     storage.Save({});
     if (granted->GetItems().empty()) co_return;
     auto& view = Create<views::UIView>("LiveVersion/ForceUpdateRewardView");

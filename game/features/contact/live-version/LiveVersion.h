@@ -14,12 +14,18 @@
 
 namespace features::live_version {
 
+ENUMVALUES("ForceUpdateRewardItemIds") std::vector<std::string> ForceUpdateRewardItemIds();  // "Inventory|Coin"
+
+struct ForceUpdateReward {
+    KEY("id") SCHEMAENUM("ForceUpdateRewardItemIds") std::string Id;
+    KEY("amount") int Amount = 0;
+};
 struct CONFIG("LiveVersionConfig") LiveVersionConfig {
     KEY("VersionNumber") int VersionNumber = 0;  // The newest released version number.
     DESCRIPTION("Minimum version number required to play the game(leave empty to not use this).")
     KEY("ForceUpdateVersionNumber") int ForceUpdateVersionNumber = 0;
     DESCRIPTION("Optional rewards for mandatory game update.")
-    KEY("ForceUpdateRewards") std::vector<GameItemAmount> ForceUpdateRewards;
+    KEY("ForceUpdateRewards") std::vector<ForceUpdateReward> ForceUpdateRewards;
     KEY("ExpectedUtcDate") DateTime ExpectedUtcDate;  // The expected date for the next game update.
     DESCRIPTION("If true we will notify all players with an older version and disregard level requirement.")
     KEY("NotifyAll") bool NotifyAll = false;
