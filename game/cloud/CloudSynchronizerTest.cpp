@@ -12,6 +12,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/cloud/CloudConfiguration.h"
+#include "game/cloud/spare/FirstSynchronization.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -165,6 +166,25 @@ TEST_F(CloudSynchronizerTest, TheStartWaitsForItButNotForever) {
     log.clear();
     for (int i = 0; i < 400; ++i) Application::Step(0.1f);
     EXPECT_TRUE(log.ends_with("<User ")) << "what comes late is taken over all the same";
+}
+
+TEST_F(CloudSynchronizerTest, TheFirstStartIsReadyOnceAPassIsThroughOrHasTakenTooLong) {
+    for (const bool hasLine : {true, false}) {
+        storage.texts.clear();
+        BootCloudSynchronizerWithTimer first(synchronizer, analytics, storage),
+            second(synchronizer, analytics, storage);
+        int ready = 0;
+        const On once{first.Ready, [&] { ++ready; }}, never{second.Ready, [&] { ready += 10; }};
+        first.StartSynchronization();
+        if (hasLine) Pass(true);
+        for (int i = 0; i < 95; ++i) Application::Step(0.1f);
+        EXPECT_EQ(ready, hasLine);
+        for (int i = 0; i < 10; ++i) Application::Step(0.1f);
+        second.StartSynchronization();
+        Pass(false);
+        EXPECT_EQ(ready, 1);
+        EXPECT_EQ(analytics.Last("bootSynchronizationTimedOut") != nullptr, !hasLine);
+    }
 }
 
 TEST_F(CloudSynchronizerTest, ANewConfigurationReplacesWhatHasChanged) {

@@ -3,6 +3,7 @@
 #include "game/foundation/spare/CorvanePath.h"
 #include "game/foundation/spare/DateDifferences.h"
 #include "game/foundation/spare/FiberLog.h"
+#include "game/foundation/spare/FileLists.h"
 #include "game/foundation/spare/FixedOrder.h"
 #include "game/foundation/spare/ListHelpers.h"
 #include "game/foundation/spare/StopWatch.h"
@@ -95,6 +96,19 @@ TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {
     const std::string first = CorvanePath::GetTempFileName(), second = CorvanePath::GetTempFileName();
     EXPECT_NE(first, second);
     EXPECT_TRUE(std::filesystem::remove(first) && std::filesystem::remove(second)) << "both are there";
+}
+
+TEST(SpareFoundationTest, FilesAreNamedAsToolsWantThem) {
+    const std::string folder = testing::TempDir() + "listed";
+    Files::Write(folder + "/Views/Shop.view", "");
+    Files::Write(folder + "/Main.view", "");
+    Files::SetAssetFolder(folder);
+    using Names = std::vector<std::string>;
+    EXPECT_EQ(EnumerateFiles(folder, "*.view"), Names{folder + "/Main.view"});
+    EXPECT_EQ(EnumerateFiles(folder, "*.view", PathMode::NameOnly, true), (Names{"Main.view", "Shop.view"}));
+    EXPECT_EQ(EnumerateFiles(folder + "/Views", "*", PathMode::EnginePath), Names{"Assets/Views/Shop.view"});
+    Files::SetAssetFolder("");
+    Files::Delete(folder);
 }
 
 TEST(SpareFoundationTest, RecordsThatSayTheSame) {
