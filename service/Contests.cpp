@@ -153,8 +153,8 @@ template <class Result> Result Contests::Describe(const Entry& entry, int64_t no
     own.FeatureId = list.feature;
     own.TournamentTier = list.tier;
     own.TournamentId = list.number;
-    own.CreatedAt = TimeText(static_cast<double>(entry.joined));
-    own.UpdatedAt = TimeText(static_cast<double>(entry.changed));
+    own.CreatedAt = DateTime::FromUnix(static_cast<double>(entry.joined));
+    own.UpdatedAt = DateTime::FromUnix(static_cast<double>(entry.changed));
     own.Presented = entry.wasPresented;
     own.Profile = entry.profile;
     own.Id = fmt::format("{}-{}", list.number, entry.profile);

@@ -39,7 +39,7 @@ void EventStore::BeginPool() {
 bool EventStore::Flush() {
     if (engine::Clock::RealTime() < nextTry) return waiting.empty();
     while (!waiting.empty()) {
-        if (current.empty() || end.Length >= longestPool) BeginPool();
+        if (current.empty() || end.Length > longestPool) BeginPool();
         try {
             Files::Append(folder + "/" + current, waiting);
             end.Length += static_cast<int64_t>(waiting.size());

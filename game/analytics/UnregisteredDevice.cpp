@@ -24,7 +24,11 @@ Json UnregisteredDevice::Begin(int64_t id, double now) {
         .DeviceId = SystemInfo::GetDeviceId(),
         .LastSessionId = isOld ? static_cast<int64_t>(Fingerprint64(session.OldId)) : session.Id,
         .LastSessionDuration = session.Duration,
-        .LastSessionTotalEvents = session.SummedCount};
+        .LastSessionTotalEvents = session.SummedCount,
+        .userId = SystemInfo::GetDeviceId(),
+        .platform = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID",
+        .versionName = SystemInfo::GetVersionName(),
+        .versionCode = std::to_string(SystemInfo::GetVersionCode())};
     session = {.Id = id, .Starts = std::move(session.Starts), .StagingStarts = std::move(session.StagingStarts)};
     since = now;
     return ParametersOf(TypeOf<GameStartedUnregisteredDevice>, &event);
@@ -34,10 +38,6 @@ Json UnregisteredDevice::AddStart(const LoggedEvent& start, bool isForStaging) {
     Count(start.Name, start.Time);
     Json record = Definitions().at(start.Name).Record(start.Parameters, start.Time);
     record["sessionId"] = session.Id;
-    record["userId"] = SystemInfo::GetDeviceId();
-    record["platform"] = SystemInfo::IsKindleFire() ? "FIREOS" : "ANDROID";
-    record["versionName"] = SystemInfo::GetVersionName();
-    record["versionCode"] = std::to_string(SystemInfo::GetVersionCode());
     const auto add = [text = record.Write()](std::vector<std::string>& starts) {
         constexpr size_t most = 50;  // of a phone that never has a line
         starts.push_back(text);

@@ -16,6 +16,7 @@ struct EVENT("gameStartedUnregisteredDevice") GameStartedUnregisteredDevice {
     std::optional<int64_t> LastSessionId;
     std::optional<double> LastSessionDuration;  // seconds, to its last event
     std::optional<int> LastSessionTotalEvents;
+    std::string userId, platform, versionName, versionCode;  // as DeviceFacts tells them of other phones
 };
 
 class UnregisteredDevice {

@@ -3,6 +3,7 @@
 // Contests between players. A tournament is a feature of the schedule, named by the id of its instance: the player
 // joins it, sends his whole score, and after its end is told once how it went out (service/Contests.h).
 
+#include "engine/base/DateTime.h"
 #include "game/backend/Accounts.h"
 #include "game/backend/Endpoint.h"
 
@@ -25,10 +26,10 @@ struct GenericTournamentGetPastUnclaimedParameters {
 };
 struct GenericTournamentBaseEntryDTO {
     KEY("type") std::string Type;
-    KEY("updatedAt") std::string UpdatedAt;
+    KEY("updatedAt") DateTime UpdatedAt;
     KEY("tournamentTier") int TournamentTier = 0;
     KEY("presented") bool Presented = false;
-    KEY("createdAt") std::string CreatedAt;
+    KEY("createdAt") DateTime CreatedAt;
     KEY("featureId") std::string FeatureId;
     KEY("tournamentId") int64_t TournamentId = 0;  // of the list that he is in
 };

@@ -94,7 +94,7 @@ Routine<> TimeTracker::Run() {
 void TimeTracker::RaiseExpired() {
     std::vector<std::shared_ptr<Timer>> expired;
     for (auto& timer : std::vector(timers)) {
-        if (!timer->HasExpired() || GetTimer(timer->GetIdentifier()) != timer) continue;  // a handler has removed it
+        if (!timer->HasExpired() || !Contains(timers, timer)) continue;  // a handler has removed it
         TimerExpired.Raise(*timer);
         expired.push_back(timer);
     }

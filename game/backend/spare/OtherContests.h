@@ -4,6 +4,7 @@
 // player's way, and how levels are liked. No screen asks for any of it yet, and the service has no answer.
 
 #include "game/backend/Contests.h"
+#include "game/backend/spare/OtherVersions.h"
 
 namespace backend {
 
@@ -297,7 +298,7 @@ struct PlayerJourneyEventPostResult {
     KEY("replaceRequiredEvents") bool ReplaceRequiredEvents = false;
     KEY("requiredEvents") std::vector<PlayerJourneyRequiredEventsDTO> RequiredEvents;
     KEY("sendAllEvents") std::optional<bool> SendAllEvents;
-    KEY("metaData") Json MetaData;
+    KEY("metaData") std::optional<backend::MetaData> MetaData;
 };
 struct LevelRatingGetParameters {
     KEY("levels") std::vector<std::string> Levels;

@@ -53,6 +53,21 @@ inline constexpr Endpoint<UserSettingsPatchParameters, UserSettingsResult> UserS
 
 // ---- Configuration and schedule ----
 
+// Which tests have changed an answer. This version is told so for all calls at once (Backend::MetaDataReceived).
+struct MetaDataAbTests {
+    KEY("publishId") std::string PublishId;
+    KEY("testId") std::string TestId;
+    KEY("groupId") std::string GroupId;
+    KEY("resource") std::string Resource;  // what has changed
+};
+struct MetaData {
+    KEY("abTests") std::vector<MetaDataAbTests> AbTests;
+};
+
+struct ConfigurationGetResult {
+    KEY("configuration") Json Configuration;
+    KEY("metaData") std::optional<backend::MetaData> MetaData;
+};
 struct FeaturesGetParameters {
     KEY("acceptedVersions") std::map<std::string, int> AcceptedVersions;
     KEY("targetingParameters") Json TargetingParameters;
@@ -63,8 +78,9 @@ struct FeaturesGetResult {
     KEY("available") std::vector<FeatureDTO> Available;
     KEY("unavailable") std::vector<FeatureDTO> Unavailable;
     KEY("unsupported") std::vector<FeatureDTO> Unsupported;
+    KEY("metaData") std::optional<backend::MetaData> MetaData;
 };
-inline constexpr Endpoint<ConfigurationGetParameters, ConfigurationGetModifiedResult> ConfigurationGetV3{
+inline constexpr Endpoint<ConfigurationGetParameters, ConfigurationGetResult> ConfigurationGetV3{
     "/game/v3/configuration/get"};
 inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> FeaturesGetV1{"/game/v1/features/get"};
 inline constexpr Endpoint<FeaturesGetParameters, FeaturesGetResult> ScheduledFeaturesGet{
