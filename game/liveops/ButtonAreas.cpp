@@ -155,20 +155,24 @@ void ButtonAreaModel::PopArea(ButtonArea& area) {
 
 // The category's buttons go to the end of the list, those that the configuration names in its order before the others. It
 // names them by their templates' roots, or as their ButtonAreaExternallyConfiguredPriority says.
-void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& category) {
-    const auto& entries = config->ButtonPrioritiesPerAreaCategory;
+static void Sort(auto& buttons, const ButtonAreaCategoryConfig& config, const std::string& category) {
+    const auto& entries = config.ButtonPrioritiesPerAreaCategory;
     auto entry = std::ranges::find_if(
         entries, [&](auto& one) { return engine::ToLower(one.Category) == engine::ToLower(category); });
-    auto rank = [&](const std::shared_ptr<RegisteredButton>& button) -> size_t {
+    auto rank = [&](auto& button) -> size_t {
         if (button->category != category) return 0;
-        auto* priority = button->source->Root().Get<ButtonAreaExternallyConfiguredPriority>();
+        auto* priority = button->source->Root().template Get<ButtonAreaExternallyConfiguredPriority>();
         if (entry == entries.end()) return std::numeric_limits<size_t>::max();
         const std::string& id = priority && !priority->id.empty() ? priority->id : button->source->Root().name;
         const auto place = std::ranges::find(entry->Buttons, id);
         return place == entry->Buttons.end() ? std::numeric_limits<size_t>::max()
                                              : static_cast<size_t>(place - entry->Buttons.begin()) + 1;
     };
-    std::ranges::stable_sort(registeredButtons, {}, rank);
+    std::ranges::stable_sort(buttons, {}, rank);
+}
+
+void ButtonAreaModel::PrioritizeRegisteredButtonsInCategory(const std::string& category) {
+    Sort(registeredButtons, *config, category);
     TellPlaces();
 }
 
@@ -179,12 +183,13 @@ void ButtonAreaModel::TellPlaces() {
     }
 }
 
+// What is on the screen stays where it is until the next view with areas comes.
 void ButtonAreaModel::PrioritizeAll() {
     std::vector<std::string> categories;
     for (auto& button : registeredButtons)
         if (!button->category.empty() && !Contains(categories, button->category))
             categories.push_back(button->category);
-    for (auto& category : categories) PrioritizeRegisteredButtonsInCategory(category);
+    for (auto& category : categories) Sort(registeredButtons, *config, category);
 }
 
 // ---- On screen ----

@@ -181,15 +181,22 @@ TEST(SideButtonsTest, WhatComesLaterStandsAtOnceWhereTheConfigurationHasIt) {
         {"category": "MapLeft", "buttons": ["LevelRushInfoButton", "SettingsButton"]}]}})");
     auto& areas = game.Get<ButtonAreaModel>();
     game.ShowMap();
-    const auto heightOf = [&](const char* look) {
-        Handle<ButtonAreaButton> shown;
-        areas.RegisterButton(ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
-                             {.Created = [&shown](ButtonAreaButton& made) { shown = &made; }});
+    Handle<ButtonAreaButton> shown;
+    const auto height = [&] {
         game.Seconds(1);
         return shown->GetTransform().LocalPosition().y;
     };
+    const auto heightOf = [&](const char* look) {
+        areas.RegisterButton(ButtonAreaCategory::MapLeft, engine::Resources::Load<engine::Template>(look),
+                             {.Created = [&shown](ButtonAreaButton& made) { shown = &made; }});
+        return height();
+    };
     const float first = heightOf("Settings/SettingsButton");
     EXPECT_EQ(heightOf("LevelRushVistel/LevelRushInfoButton"), first) << "the other one has moved down";
+
+    game.Configure(R"({"ButtonAreaCategoryConfig": {"buttonsPerAreaCategory": [
+        {"category": "MapLeft", "buttons": ["SettingsButton"]}]}})");
+    EXPECT_EQ(height(), first) << "another order moves nothing under the player's finger";
 }
 
 }  // namespace
