@@ -409,8 +409,10 @@ Routine<> FeatureManager::AtChangeOfScreen() {
     SyncStabilizedTime();
     for (auto& feature : schedule.available) {
         auto* handler = FindHandler(feature.Type);
+        auto* data = GetMetaData(feature.Id);
+        const bool isForNewerVersion = handler && data && data->MetaDataVersion > handler->facts.metaVersion;
         if (handler && !State().IsDeactivated(feature.Id))
-            reports->LogAvailability(feature, WhyUnavailable(feature).empty(), IsCompatible(feature.Id, *handler));
+            reports->LogAvailability(feature, WhyUnavailable(feature).empty(), !isForNewerVersion);
     }
     for (auto& id : State().DeactivatedFeatures) reports->ForgetAvailability(id);
     co_return;

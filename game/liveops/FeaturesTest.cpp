@@ -138,6 +138,19 @@ TEST_F(FeaturesTest, WhenAFeatureCanBegin) {
     }
 }
 
+TEST_F(FeaturesTest, WhyOneCantBeginIsReported) {
+    std::string told;
+    On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  if (event.Name == "featureUnavailable") told += event.Parameters["Reason"].Text() + " ";
+              }};
+    auto unreadable = Race("r1", day, Json::Object{{"odd", 1}}), tooNew = Race("r2", day);
+    unreadable.MetaVersion = 1;
+    tooNew.MetaVersion = 3;
+    game.Schedule({unreadable, tooNew});
+    game.ShowMap();
+    EXPECT_EQ(told, "other metaDataVersionIncompatible ");
+}
+
 TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     auto later = Race("r2", day);
     later.StartAt = game.Now() + 30;
