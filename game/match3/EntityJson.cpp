@@ -218,6 +218,7 @@ Json ToJson(const void* object, const Type& type) {
 }
 
 void ReadJson(void* object, const Type& type, const Json& json) {
+    if (!json.IsObject()) return;
     for (auto& [key, member, owner] : KeyedMembers(type)) {
         const Json* found = json.Find(key);
         if (!found) continue;

@@ -41,6 +41,9 @@ public:
         return Size.x > 1 && Size.y > 1 && std::ssize(Members) == Size.x * Size.y;
     }
     void CalculateGroup();
+
+    void Collect() const { GoalChanged.Raise(GoalAmountLeft()); }  // for whoever shows a piece arriving
+    Event<int> GoalChanged;
 };
 
 // A piece that came back from under a lock.

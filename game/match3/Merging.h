@@ -38,7 +38,14 @@ public:
 };
 
 // The same for other game modes. Nothing on this board reads it.
-class BOARDCOMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger>, public MergeTable {};
+class BOARDCOMPONENT(26) ComboPieceMerger : public Component<ComboPieceMerger>, public MergeTable {
+public:
+    void InvokeEntityMerged(Entity& merged) { EntityMerged.Raise(*this, merged); }
+
+    void Clone(const ComboPieceMerger& source) { TypesToSpawn = source.TypesToSpawn; }
+
+    Event<ComboPieceMerger&, Entity&> EntityMerged;
+};
 
 class BOARDCOMPONENT(42) PieceMergeInfo : public Component<PieceMergeInfo> {
 public:

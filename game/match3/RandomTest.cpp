@@ -1,5 +1,7 @@
 #include "game/match3/Random.h"
 
+#include "game/match3/spare/TestColors.h"
+
 using namespace match3;
 
 TEST(RandomTest, SequencesAreFixedBySeed) {
@@ -28,6 +30,12 @@ TEST(RandomTest, StateIsKeptAndRestored) {
     EXPECT_TRUE(random.RestoreState(state));
     EXPECT_EQ(next, (std::array{random.NextValue(), random.NextValue()}));
     EXPECT_FALSE(random.RestoreState(std::span(state).first(7)));
+}
+
+TEST(RandomTest, AColourOfAllTakesOneDraw) {
+    Random random;
+    EXPECT_EQ(TestDefaultRandomColorProvider(random).GetRandomColor(1), ColorType::Red);
+    EXPECT_EQ(random.NextValue(), 211550770u);
 }
 
 TEST(RandomTest, AChosenItemWaitsForOthers) {

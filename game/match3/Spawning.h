@@ -48,7 +48,7 @@ const SpawnType* ChooseSpawnType(std::span<const SpawnType> types, float normali
     float total = 0;
     for (const SpawnType& type : types)
         if (allowed(type) && target <= (total += type.Weight)) return &type;
-    return nullptr;
+    return &types.back();  // the marker is no number
 }
 
 // The ordinary coloured piece. Random colours are the colours that it spawns in.

@@ -65,7 +65,7 @@ void VisualNormalPiece::SetColorInstantly(ColorType color) {
     nakedIcon->SetSprite(setup->GetSprite(*info, matchable ? matchable->GroupSize() : 0));
     if (!power.empty()) {
         mergeIcon->SetSprite(power);
-        mergeIcon->SetColor(info->color);
+        mergeIcon->SetColor(VisualNormalPiecesSetup::SignColor(*info));
     }
     mergeIcon->GetObject().SetActive(!power.empty());
 }
@@ -79,6 +79,13 @@ const std::string& VisualNormalPiecesSetup::GetSprite(const PieceInfo& piece, in
     const auto fits = std::ranges::find_if(groupSizes, [=](int size) { return groupSize >= size; });
     const auto index = static_cast<size_t>(fits - groupSizes.begin());
     return index < piece.groupSprites.size() ? piece.groupSprites[index] : piece.sprite;
+}
+
+Color VisualNormalPiecesSetup::SignColor(const PieceInfo& piece) {
+    const auto& [r, g, b, a] = piece.color;
+    const float grey = 0.3f * r + 0.59f * g + 0.11f * b;
+    const auto shown = [&](float part) { return std::lerp(grey, part, piece.saturation) * piece.colorBoost; };
+    return {shown(r), shown(g), shown(b), a};
 }
 
 const std::string& VisualNormalPiecesSetup::GetPowerIcon(const EntityType& type, DirectionType direction) const {

@@ -51,6 +51,8 @@ public:
         FIELD() ColorType colorType = ColorType::Red;
         FIELD() std::string sprite;
         FIELD() Color color{0.5f, 0.5f, 0.5f, 1};       // of the sign
+        FIELD() float colorBoost = 1;                   // makes that brighter
+        FIELD() float saturation = 1;                   // 0: grey
         FIELD() std::vector<std::string> groupSprites;  // in place of the sprite, for each of groupSizes
     };
     struct PowerOverlay {
@@ -64,6 +66,7 @@ public:
 
     const PieceInfo* GetPieceInfo(ColorType color) const;
     const std::string& GetSprite(const PieceInfo& piece, int groupSize) const;
+    static Color SignColor(const PieceInfo& piece);
     const std::string& GetPowerIcon(const EntityType& type, DirectionType direction) const;  // empty: none
 };
 

@@ -22,7 +22,10 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     camera = &logicWorld.AddSystem<CameraSystem>(GetObject(), ui::GetElementSize(GetObject()));
 
     if (!editorMode) camera->ScrollTo = [this](Vec3 place) { runner->Run(Scroll(place)); };
-    for (auto* system : GetObject().FindAllBelow<VisualSystem>()) {
+    auto systems = GetObject().FindAllBelow<VisualSystem>();
+    if (additionalSystemsRoot)
+        std::ranges::copy(additionalSystemsRoot->FindAllBelow<VisualSystem>(), std::back_inserter(systems));
+    for (auto* system : systems) {
         const bool moves = dynamic_cast<BlastVisualGravitySystem*>(system) || dynamic_cast<ForceSystem*>(system);
         if (!editorMode || !moves) system->Connect(logicWorld, *visualWorld, *runner);
     }

@@ -25,6 +25,7 @@ class COMPONENT() BlastVisualLevelSimulation : public engine::Component {
 public:
     FIELD() float radialForce = 90;  // with which a piece that goes pushes those around it
     FIELD() float radialForceMaxDistance = 200;
+    FIELD() Handle<Object> additionalSystemsRoot;  // visual systems that stand elsewhere, such as a feature's
 
     void Initialize(LevelSimulation& simulation, bool editorMode = false);
     void Step(float dt);
