@@ -178,6 +178,15 @@ TEST_F(RewardsTest, ABetterChestLooksDifferent) {
     for (int tier = 1; tier <= 6; ++tier) lids.insert(lidOf(tier));
     EXPECT_EQ(lids.size(), 6u);
     for (int unknown : {0, 9}) EXPECT_EQ(lidOf(unknown), lidOf(6)) << unknown;
+
+    auto& figure = *chest.GetObject().Get<engine::SkeletalAnimation>();
+    const auto glints = [&] { return figure.GetSkeleton().FindSlot("Glint")->attachment != nullptr; };
+    chest.Appear(true);
+    figure.Step(0.8f);
+    EXPECT_TRUE(glints());
+    chest.PlayOpenAnimation();
+    figure.Step(0);
+    EXPECT_FALSE(glints()) << "opened under way";
 }
 
 }  // namespace rewards
