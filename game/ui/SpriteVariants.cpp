@@ -124,7 +124,7 @@ void UITextureQuad::OnFill(MeshData& mesh) {
 }
 
 void UIResourceQuad::Initialize() {
-    if (!TextureResource.empty()) texture = engine::Resources::Load<Texture>(TextureResource);
+    if (!TextureResource.empty()) SetTexture(engine::Resources::Load<Texture>(TextureResource));
 }
 
 void UIResourceQuad::SetTextureResource(std::string path) {
