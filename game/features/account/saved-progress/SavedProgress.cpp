@@ -76,18 +76,27 @@ static std::string AccountOf(const accounts::ExternalAccountRepository& external
     return L::Get("Unknown");
 }
 
-// A change of the whole screen closes both views; the question is then asked again.
+// A change of the whole screen closes both views; the question is then asked again. Each goes while the next one comes: he
+// shall not see again what lies below them, such as that he has signed in.
 Routine<LoginPickResult> UserSettingsProvider::ChooseUserSettingsForUserSwitch(Json local, Json remote) {
     const SettingsState here = SettingsState::From(local), there = SettingsState::From(remote);
     for (;; co_await Wait{1}) {
-        auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
-        question.Initialize(AccountOf(externalAccounts));
-        if (!co_await views::Ask<bool>(views, question, {{question.OnShowDiffClicked, true}})) continue;
+        if (!co_await WantsToCompare()) continue;
         auto& comparison = Create<UserSettingsDiffView>("SavedProgress/UserSettingsDiffView");
         comparison.Initialize(here, there);
-        const std::any answer = co_await views.ShowViewAndWait(comparison);
-        if (auto* pick = std::any_cast<LoginPickResult>(&answer)) co_return *pick;
+        const views::ScopedView closes{&comparison};
+        const auto pick = co_await views::Ask<std::optional<LoginPickResult>>(
+            views, comparison, views::Closes::ByCaller,
+            {{comparison.KeepClicked, LoginPickResult::Cancel}, {comparison.TakeClicked, LoginPickResult::Continue}});
+        if (pick) co_return *pick;
     }
+}
+
+Routine<bool> UserSettingsProvider::WantsToCompare() {
+    auto& question = Create<UserSettingsSecondaryLoginView>("SavedProgress/UserSettingsSecondaryLoginView");
+    question.Initialize(AccountOf(externalAccounts));
+    const views::ScopedView closes{&question};
+    co_return co_await views::Ask<bool>(views, question, views::Closes::ByCaller, {{question.OnShowDiffClicked, true}});
 }
 
 Routine<> UserSettingsProvider::ShowApplicationQuitView() {

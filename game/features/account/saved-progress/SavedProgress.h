@@ -39,8 +39,8 @@ class COMPONENT() UserSettingsDiffView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> localLabel;
     FIELD() Handle<ui::UILabel> remoteLabel;
-    HANDLER void CloseClicked() { Close(LoginPickResult::Cancel); }
-    HANDLER void ConfirmClicked() { Close(LoginPickResult::Continue); }
+    BUTTON(CloseClicked) Event<> KeepClicked;
+    BUTTON(ConfirmClicked) Event<> TakeClicked;
     void Initialize(const SettingsState& local, const SettingsState& remote);
 };
 
@@ -52,6 +52,7 @@ public:
     Routine<> ShowApplicationQuitView() override;
 
 private:
+    Routine<bool> WantsToCompare();
     views::IViewPresentation& views;
     accounts::ExternalAccountRepository& externalAccounts;
     views::BasicDialogViewController dialog;

@@ -49,6 +49,23 @@ TEST(SavedProgressTest, WhoHasLoggedOutSinceNeedsNoUpdate) {
     EXPECT_FALSE(game.View<UserSettingsIncompatibilityView>());
 }
 
+// What lies below, such as that he has signed in, would be seen in between.
+TEST(SavedProgressTest, OneQuestionComesWhileTheOtherGoes) {
+    TestGame game;
+    game.ShowMap();
+    std::optional<LoginPickResult> pick;
+    const Fiber choice([](this auto, auto& provider, auto& pick) -> Routine<> {
+        pick = co_await provider.ChooseUserSettingsForUserSwitch(Json(), Json());
+    }(game.Get<UserSettingsProvider>(), pick));
+    game.Await<UserSettingsSecondaryLoginView>().OnShowDiffClicked.Raise();
+    game.Frames(2);
+    ASSERT_TRUE(game.View<UserSettingsDiffView>());
+    game.Seconds(1);
+    game.View<UserSettingsDiffView>()->KeepClicked.Raise();
+    game.Frames(2);
+    EXPECT_EQ(pick, LoginPickResult::Cancel);
+}
+
 // What the support gets is whole, comes as often as the service wants, and brings the progress back.
 TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     TestGame game;

@@ -207,10 +207,10 @@ Routine<> Authentication::ShowResult(AuthenticationResult result) {
     auto& view = Create<AuthenticationResultView>("PlatformAuthentication/AuthenticationResultView");
     view.Show(result);
     // Who is asked meanwhile which progress he wants, and keeps this phone's, is not signed in any more, and knows it.
-    On loggedOut{account.LoggedOut, [shown = Handle(&view)] {
-                     if (shown && !shown->IsClosing()) shown->Close();
-                 }};
-    co_await views.ShowViewAndWait(view);
+    const bool saysSignedIn = result.Succeeded && result.Type == AuthenticationType::Login;
+    const auto shown = views.ShowView(view);
+    while (!shown->ClosingResult.has_value() && (!saysSignedIn || account.IsUserLoggedIn())) co_await Frame{};
+    co_await shown->Close();
 }
 
 Routine<bool> Authentication::ShowAlreadyLoggedIn(std::string accountType) {
