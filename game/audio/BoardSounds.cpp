@@ -1,5 +1,6 @@
 #include "game/audio/BoardSounds.h"
 
+#include "game/match3/Attacks.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
@@ -66,6 +67,10 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
     } else if (auto* hittable = piece.GetComponent<match3::Hittable>()) {
         Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit, sounds->delay); });
     }
+    if (auto* attacker = piece.GetComponent<match3::Attacker>())
+        Listen(piece, attacker->Attacked, [this, sounds](match3::Attacker& attacking, float time) {
+            if (!attacking.PowerAttackDisabled) PlayLater(sounds->attacks, attacking.Delay + time + sounds->delay);
+        });
     if (auto* spawner = piece.GetComponent<match3::HittableSpawner>())
         Listen(piece, spawner->EntitySpawned, [this, sounds] { PlayLater(sounds->spawns, sounds->delay); });
     if (auto* gatherer = piece.GetComponent<match3::Gatherer>())
@@ -81,6 +86,9 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
         });
         Listen(piece, switched->TurnsLeftToSwitch, [this, sounds](int turns) {
             if (turns == 1) PlayLater(sounds->shakes, sounds->delay);
+        });
+        Listen(piece, switched->IsLastActivesLeft, [this, sounds, was = Runner().LogicStep == 0](bool isLast) mutable {
+            if (!std::exchange(was, isLast) && isLast) PlayLater(sounds->opens, sounds->delay);
         });
     }
 }
@@ -102,7 +110,7 @@ void BoardSounds::VisualEntityRemoved(Entity& twin) {
 void BoardSounds::VisualStep(float dt) {
     sinceLanding += dt;
     for (auto& piece : std::exchange(gone, {})) {
-        if (const auto* sounds = setup->Find(piece); sounds && !sounds->gone.empty())
+        if (const auto* sounds = setup->Find(piece); sounds && !(sounds->gone + sounds->attacks).empty())
             heard.insert(sounds->gone);
         else
             ++waitingPops;

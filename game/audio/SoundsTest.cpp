@@ -1,7 +1,12 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/audio/BoardSounds.h"
 #include "game/audio/Music.h"
+#include "game/foundation/Logging.h"
+#include "game/match3/visual/VisualSimulation.h"
 
 namespace audio {
 namespace {
@@ -65,13 +70,46 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
         EXPECT_TRUE(name.empty() || Sounds::Find(name)) << "There is no sound " << name;
     };
     for (auto& piece : engine::Resources::Load<BoardSoundSetup>("Audio/Board")->pieces) {
-        for (auto* name : {&piece.gone, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens, &piece.shakes})
+        for (auto* name :
+             {&piece.gone, &piece.attacks, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens, &piece.shakes})
             expect(*name);
         for (auto& name : piece.counts) expect(name);
     }
     const auto database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
     for (auto& item : database->inventoryAudio) expect(item.soundDefinition);
     for (auto& screen : database->fullScreenAmbient) expect(screen.soundFx);
+}
+
+// Two rockets that become one thing sound like that, and not like rockets besides.
+TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
+    struct Missing : foundation::ITransport {
+        std::string sounds;
+        void Log(foundation::Log::Level, const std::string&, const std::string& message) override {
+            sounds += message + "\n";
+        }
+    };
+    BoardSoundSetup setup;
+    setup.pieces = {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}};
+    const auto pieces = match3::EntityTemplateDatabase::FromResources();
+    const auto level = match3::Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"R": "Rocket"}, "board": ["RRg", "gbg"]})");
+    match3::LevelSimulation simulation(pieces);
+    auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
+    board.GetObject().FindBelow<BoardSounds>()->setup = &setup;
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    const auto missing = std::make_shared<Missing>();  // which tells what was to be heard
+    foundation::Log::AddTransport(missing);
+    simulation.Simulate(match3::Point(0, 1));
+    for (int frame = 0; frame < 60; ++frame) {
+        board.Step(1 / 60.0f);
+        engine::Application::Step(1 / 60.0f);
+    }
+    foundation::Log::RemoveTransport(missing);
+    board.End();
+    engine::Scene::Clear();
+    EXPECT_TRUE(missing->sounds.contains("TwoRockets")) << missing->sounds;
+    EXPECT_FALSE(missing->sounds.contains("OneRocket")) << missing->sounds;
 }
 
 }  // namespace
