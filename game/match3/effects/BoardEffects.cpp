@@ -67,8 +67,8 @@ void CollectableIndicatorSystem::VisualStep(float dt) {
     const float height = std::abs(std::sin(time * 4)) * bobbing - cellSize * 0.55f;
     for (auto& indicator : indicators)
         if (indicator) indicator->Children()[0]->transform.SetLocalPosition({0, height, 0});
-    if (timeToRebuild <= 0 || (timeToRebuild -= dt) > 0) return;
-
+    if (timeToRebuild > 0 && (timeToRebuild -= dt) <= 0) isDirty = true;
+    if (!std::exchange(isDirty, false)) return;
     for (auto& indicator : indicators)
         if (indicator) indicator->Destroy();
     indicators.clear();

@@ -42,9 +42,9 @@ public:
     CollectableIndicatorSystem() : VisualSystem(MaskOf<Collectable, CellElement, BoardPosition>(), {}) {}
 
 protected:
-    void LogicEntityAdded(Entity&) override { timeToRebuild = 0.001f; }
+    void LogicEntityAdded(Entity&) override { isDirty = true; }
     void LogicEntityRemoved(Entity&) override { timeToRebuild = 1; }  // it is still to be seen
-    void LogicWorldCleared() override { timeToRebuild = 0.001f; }
+    void LogicWorldCleared() override { isDirty = true; }
     void LogicStep() override {  // a tap may have cleared the way further down
         if (timeToRebuild <= 0) timeToRebuild = 1;
     }
@@ -53,6 +53,7 @@ protected:
 private:
     std::unordered_set<Point> FindIndicatorLocations() const;
     std::vector<Handle<Object>> indicators;
+    bool isDirty = false;
     float timeToRebuild = 0, time = 0;
 };
 

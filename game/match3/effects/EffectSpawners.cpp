@@ -119,7 +119,12 @@ void VisualHelperMissileEffectSpawner::Create(Entity& piece) {
         const float delay = delayBetweenMultiple * static_cast<float>(numMissile++);
         EffectParameters parameters{.delay = delay, .duration = flightTime};
         parameters.targets.push_back({WorldPosition(*attack.Hittable->entity)});
-        Run([self = Self(), name = missileTravelEffect, parameters] { Spawn(name, self.Place(), parameters); },
+        Run(
+            [self = Self(), name = missileTravelEffect, parameters, own = missileRenderer,
+             look = visualEntity->GetComponent<Renderable>(), shown = Handle(&GetObject())] {
+                if (own && look->SceneObject == shown) own->SetActive(false);  // it may be another piece's by now
+                Spawn(name, self.Place(), parameters);
+            },
             -flightTime - delay);
     });
 }

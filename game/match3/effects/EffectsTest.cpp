@@ -8,6 +8,7 @@
 #include "engine/scene/Template.h"
 #include "game/match3/Headless.h"
 #include "game/match3/effects/EffectPool.h"
+#include "game/match3/effects/SpecialPieces.h"
 #include "game/match3/effects/spare/PieceEffects.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/ui/Label.h"
@@ -352,6 +353,38 @@ TEST_F(Effects, AnArrowFollowsTheWayOut) {
     simulation.Simulate(Point(1, 0));
     EXPECT_EQ(arrows(), "0 ") << "the cake has gone";
     board.GetObject().DestroyNow();
+}
+
+// What the level says of a piece is read after it has been made.
+TEST_F(Effects, NuggetsAreNotAllAlike) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "GoldNugget", "count": 12}],
+        "legend": {"N": "GoldNugget"}, "board": ["NNNNNN", "NNNNNN", "rrrrrr"]})");
+    for (int i = 0; i < 3; ++i) level.Step();
+    std::set<std::string> looks;
+    for (auto* nugget : level.board.GetObject().FindAllBelow<VisualGoldNugget>())
+        looks.insert(nugget->sprite->SpriteName);
+    EXPECT_EQ(looks.size(), 3u);
+}
+
+TEST_F(Effects, ANewArrowDoesNotWaitForAnOldOneToGo) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Milk", "count": 1}],
+        "legend": {"M": "Milk"}, "board": ["Mgbb", "gbbg", "brrb"]})");
+    const auto arrows = [&](int frames) {
+        for (int i = 0; i < frames; ++i) level.Step();
+        std::set<float> columns;
+        for (auto& object : level.board.GetObject().Children())
+            if (object->name.starts_with("ExitArrow")) columns.insert(object->transform.LocalPosition().x);
+        return columns;
+    };
+    EXPECT_EQ(arrows(5), std::set{0.f});
+    const auto& pieces = level.simulation.World().Entities();
+    Entity& first = **std::ranges::find(pieces, "Milk", &Entity::Id);
+    Entity& second = *level.simulation.CreatePieceAt("Milk", {3, 2});
+    second.GetComponent<CellElement>()->SetCell(level.simulation.FindCellFromPosition({3, 2}));
+    first.Remove();
+    level.simulation.Step(0);
+    EXPECT_TRUE(arrows(3).contains(300));
+    EXPECT_EQ(arrows(70), std::set{300.f});
 }
 
 }  // namespace

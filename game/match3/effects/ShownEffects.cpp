@@ -16,13 +16,12 @@ float FloatingTextEffect::Duration() const {
 }
 
 Routine<> FloatingTextEffect::AnimationLogic(EffectParameters parameters) {
-    const std::string text = parameters.text.empty() ? std::to_string(parameters.number) : parameters.text;
-    for (auto& label : labels) label->SetText(text);
+    for (auto& label : labels) label->SetText(parameters.text);
     for (auto& label : numbers) label->SetText(std::to_string(parameters.number));
     for (auto* particles : GetObject().FindAllBelow<engine::ParticleSystem>()) particles->Play();
 
     Object& root = *animatedRoot;
-    const float tilt = GlobalRandom::Float(-maxRotation, maxRotation);
+    const float tilt = std::floor(GlobalRandom::Float(-maxRotation, maxRotation));
     const float time = parameters.duration > 0 ? parameters.duration : Duration();
     const auto widgets = root.FindAllBelow<ui::UIWidget>();
     co_await FiberAnimation::Animate(time, [&](float part) {

@@ -12,8 +12,8 @@ namespace match3 {
 // Words or a number that pop up, rise and fade. Also for any other widgets: it needs no text.
 class COMPONENT() FloatingTextEffect : public SpawnedEffect {
 public:
-    FIELD() std::vector<Handle<ui::UILabel>> labels;   // show the text, or the number where there is none
-    FIELD() std::vector<Handle<ui::UILabel>> numbers;  // show the number, whatever the text
+    FIELD() std::vector<Handle<ui::UILabel>> labels;   // show the text
+    FIELD() std::vector<Handle<ui::UILabel>> numbers;  // and these the number
     FIELD() Handle<Object> animatedRoot;
     FIELD() Curve scaleCurve;
     FIELD() Curve floatingCurve;
@@ -21,7 +21,7 @@ public:
     FIELD() Curve alphaCurve;
     FIELD() Curve angleCurve;       // degrees
     FIELD() float duration = 0;     // 0: the length of the longest curve
-    FIELD() float maxRotation = 0;  // tilts by chance, degrees to both sides
+    FIELD() float maxRotation = 0;  // tilts by chance, whole degrees to both sides
 
     float Duration() const;
 

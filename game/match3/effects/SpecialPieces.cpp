@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Geometry.h"
 #include "game/match3/visual/VisualGravity.h"
 
 namespace match3 {
@@ -164,7 +165,30 @@ void VisualContiguousBlocker::Light(bool on) {
     sprite->SetSprite(on ? "ContiguousBlockerYellow" : "ContiguousBlocker");
 }
 
-// The wire hangs through. It is drawn in the world, so it follows whatever moves the board.
+// In an S upwards, straight to the side, and in two steps across. The last place is a little before the end.
+static std::vector<Vec3> LayWire(const Vec3& from, const Vec3& to) {
+    constexpr int places = 20;  // of each half
+    std::vector<Vec3> wire;
+    const auto lay = [&wire](const Vec3& start, const Vec3& first, const Vec3& second, const Vec3& end) {
+        for (int i = 0; i < places; ++i)
+            wire.push_back(Bezier::CalculateBezierPoint(start, end, first, second, static_cast<float>(i) / places));
+    };
+    const Vec3 way = to - from, middle = from + way / 2.0f;
+    if (std::abs(way.x) < 1) {
+        const Vec3 out(way.x < 0 ? -50 : 50, 0, 0), lead(0, way.y / 8, 0);
+        lay(from, from + out + lead, middle + out - lead, middle);
+        lay(middle, middle - out + lead, to - out - lead, to);
+    } else if (std::abs(way.y) < 1) {
+        lay(from, from, to, to);
+    } else {
+        const Vec3 across(way.x < 0 ? -1 : 1, 0, 0), up(0, way.y < 0 ? -25 : 25, 0);
+        lay(from, from + 30.0f * across, from + 50.0f * across + up, middle);
+        lay(middle, middle + up, middle + 20.0f * across + 2.0f * up, to);
+    }
+    return wire;
+}
+
+// It is drawn in the world, so it follows whatever moves the board.
 void VisualContiguousBlocker::LateUpdate() {
     const Object* board = GetObject().Parent();
     if (!linked || !board) return;
@@ -172,16 +196,13 @@ void VisualContiguousBlocker::LateUpdate() {
     const float step = wireDrawingTime > 0 ? engine::Clock::FrameTime() / wireDrawingTime : 1;
     if (changes) drawnPart = std::clamp(drawnPart + (isRetracting ? -step : step), 0.0f, 1.0f);
     if (std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version() && !changes) return;
-    constexpr int steps = 12;
-    const Vec2 start = Vec2(GetTransform().LocalPosition()) + wirePivot, end = linked->Position + wirePivot;
-    const float slack = std::abs(end.x - start.x) > 1 ? 26 : 0;
+    const float depth = GetTransform().LocalPosition().z + 0.05f;
+    const auto places =
+        LayWire({Vec2(GetTransform().LocalPosition()) + wirePivot, depth}, {linked->Position + wirePivot, depth});
+    const size_t shown = std::max<size_t>(std::lround(drawnPart * static_cast<float>(places.size())), 1);
+    const size_t first = isRetracting ? 0 : places.size() - shown;
     wire->points.clear();
-    for (int i = 0; i <= steps; ++i) {
-        const float part = static_cast<float>(i) / steps;
-        const float t = isRetracting ? drawnPart * part : 1 - drawnPart * (1 - part), bow = 4 * t * (1 - t);
-        const Vec2 place = glm::mix(start, end, t) - Vec2(slack > 0 ? 0 : 12 * std::sin(t * 6.28f), slack * bow);
-        wire->points.push_back(board->transform.PointToWorld({place, GetTransform().LocalPosition().z + 0.05f}));
-    }
+    for (size_t i = first; i < first + shown; ++i) wire->points.push_back(board->transform.PointToWorld(places[i]));
     wire->startWidth = wire->endWidth = wireThickness * board->transform.Scale().x;
 }
 
@@ -228,16 +249,21 @@ void VisualTeleport::Update() {
 }
 
 void VisualGoldNugget::OnCreated(GoldNugget& component) {
-    const int pictures = static_cast<int>(nuggetVariation.size());
-    sprite->SetSprite(nuggetVariation.at(static_cast<size_t>(engine::GlobalRandom::Int(0, pictures))));
     const auto show = [this, &component] {
+        if (component.HasNugget()) {  // another one each time it gets it
+            const int pictures = static_cast<int>(nuggetVariation.size());
+            sprite->SetSprite(nuggetVariation.at(static_cast<size_t>(engine::GlobalRandom::Int(0, pictures))));
+        }
         for (auto& object : enabledWhenShown) object->SetActive(component.HasNugget());
         for (auto& object : enabledWhenHidden) object->SetActive(!component.HasNugget());
+    };
+    const auto showWish = [this, &component] {
         for (auto& object : enabledWhenWanted) object->SetActive(component.WantsNugget());
     };
     show();
+    showWish();
     React(component.OnHasNuggetChanged, show);
-    React(component.OnWantsNuggetChanged, show);
+    React(component.OnWantsNuggetChanged, showWish);
 }
 
 }  // namespace match3
