@@ -237,7 +237,7 @@ TEST_F(PieceShow, WhatLiesUnderABoxIsSmallerWhereverItHasFallen) {
     element.SetCell(cells[1]);
     Seconds(0.1f);
     Entity& box = logic.CreateEntity();
-    box.AddComponent<CellLayer>()->Layer = 1;
+    box.AddComponent<Identifiable>()->Id = "Box";
     auto& cover = *box.AddComponent<CellElement>();
     for (auto [cell, size] : {std::pair(cells[1], 0.8f), {cells[0], 1}}) {
         cover.SetCell(cell);
@@ -291,7 +291,6 @@ TEST_F(PieceShow, ABeeFliesOutAndGrows) {
     flight.endPosition = Object::Create("to", &flight.GetObject());
     flight.endPosition->transform.SetLocalPosition({100, 50, 0});
     flight.travelCurve = flight.scaleCurve = Curve::Linear();
-    flight.beeScale = 22;
     flight.StartEffect(false, {});
     Seconds(1);
     EXPECT_NEAR(flight.victoryBee->transform.LocalPosition().x, 50, 3);

@@ -52,6 +52,7 @@ void CellRegionOverlaySystem::LogicInitialize() {
 }
 
 void CellRegionOverlaySystem::VisualStep(float dt) {
+    if (Runner().Instant) return;  // whoever makes a level wants to see all of it
     const auto* board = GetObject().FindAbove<BlastVisualLevelSimulation>();
     const bool moves = board && board->IsScrolling();
     if (std::exchange(isHidden, moves) != moves) MarkDirty();
@@ -142,8 +143,13 @@ void SpreadableVisualSystem::VisualStep(float dt) {
 // where one is, and the plain middle where none is.
 void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
     constexpr float overhang = 0.125f;  // below the lower edge
-    for (Point cell : cells)
-        for (Point quarter : {Point(-1, 1), Point(1, 1), Point(1, -1), Point(-1, -1)}) {
+    static constexpr std::array<Point, 4> quarters{{{-1, 1}, {1, 1}, {1, -1}, {-1, -1}}};
+    for (Point cell : cells) {
+        const auto isCorner = [&](Point quarter) {
+            return !IsTileAtPosition(cell + Point(quarter.x, 0)) && !IsTileAtPosition(cell + Point(0, quarter.y));
+        };
+        if (onlyDoCorners && std::ranges::none_of(quarters, isCorner)) continue;
+        for (Point quarter : quarters) {
             const bool beside = IsTileAtPosition(cell + Point(quarter.x, 0));
             const bool beyond = IsTileAtPosition(cell + Point(0, quarter.y));
             const auto part = [](int side, bool isCovered, bool isOtherCovered) -> std::pair<float, float> {
@@ -160,6 +166,7 @@ void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
                                     static_cast<float>(cell.y) + static_cast<float>(quarter.y) / 4 - low / 2, 0)),
                 {0.25f, 0.25f + low / 2}, {u, v, width, height}, Color{1, 1, 1, 1});
         }
+    }
     // Neighbours share their corners' places, and so they move together.
     for (auto& vertex : builder.mesh.vertices) {
         const float wave = std::sin(waveTime - vertex.position.x * 1.1f - vertex.position.y * 0.7f);

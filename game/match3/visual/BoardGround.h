@@ -86,6 +86,7 @@ private:
 // What spreads covers the ground as one carpet, with an edge where it ends. A wind goes over it.
 class COMPONENT() SpreadableVisualSystem : public JoinedPieceSystem {
 public:
+    FIELD() bool onlyDoCorners = false;  // of a shine that lies over it: cells in the middle have none
     FIELD() float scrollSpeed = 2;
     FIELD() float waveHeight = 0.02f;  // in cells
     FIELD() float waveShade = 0.12f;

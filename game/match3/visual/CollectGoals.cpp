@@ -137,8 +137,9 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
     const float cell = cellSize * board.transform.Scale().x;
     const float picture = slot.picture->Size().x * copy.Parent()->transform.Scale().x;
     const float slotScale = area->GetTransform().LocalScale().x;
-    co_await (animator ? animator : defaultCollectAnimator)
-        ->Animate({&copy, start, end, cell / picture, slotScale, order->Delay});
+    const AnimationData flight{&copy, start, end, cell / picture, slotScale, order->Delay};
+    if (!animator) animator = defaultCollectAnimator;
+    co_await (animator ? animator->Animate(flight) : FlyInArc(flight));
 
     slot.StartHit();
     // Whichever lands, the number goes down by one: the rules have counted them in an order of their own.
@@ -151,6 +152,16 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
     landed = collectedPieceOrders.empty() ? 0 : landed + 1;
     PieceLanded.Raise();
     if (isLast) GoalCompleted.Raise();
+}
+
+Routine<> CollectGoalAnimator::FlyInArc(AnimationData data) const {
+    return FiberAnimation::Animate(
+        movementCurve.Length() + data.delay, movementCurve, [=, height = downwardsMovement](float t) {
+            if (!data.piece) return;
+            const float part = std::clamp(t, 0.0f, 1.0f), bow = std::sin(std::numbers::pi_v<float> * t) * height;
+            data.piece->transform.SetPosition(glm::mix(data.startPosition, data.endPosition, part) + Vec3(0, bow, 0));
+            data.piece->transform.SetLocalScale(glm::mix(data.startScale, data.endScale, part));
+        });
 }
 
 int CollectGoalAnimator::GetMaxAmountLeftForCollectGoal(const CollectGoal& goal) const {

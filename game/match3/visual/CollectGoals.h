@@ -17,6 +17,7 @@ class CollectGoal;
 class Level;
 class LevelSimulation;
 class VisualAnimator;
+struct AnimationData;
 
 // One goal: its picture, and how many are left.
 class COMPONENT() CollectGoalSlot : public engine::Component {
@@ -44,6 +45,9 @@ public:
     FIELD() Handle<ui::UIElement> area;  // lays the slots out
     FIELD() Handle<engine::Template> slotTemplate;
     FIELD() Handle<VisualAnimator> defaultCollectAnimator;  // of pieces whose template has none
+    // Without that either they fly in an arc.
+    FIELD() Curve movementCurve;
+    FIELD() float downwardsMovement = 0;  // at its middle
 
     CollectGoalAnimator() : VisualSystem(MaskOf<Identifiable, CollectGoal>(), {}) {}
 
@@ -70,6 +74,7 @@ private:
     void GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot);
     Routine<> CollectPiece(Entity& twin, Transform2d& place, std::string sprite, CollectGoalSlot& slot,
                            std::shared_ptr<CollectedPieceOrder> order, Handle<VisualAnimator> animator);
+    Routine<> FlyInArc(AnimationData data) const;
     void FitSlots();
 
     std::vector<Handle<CollectGoalSlot>> slots;

@@ -104,21 +104,36 @@ TEST_F(OtherBoards, ACursorLiesOverWhoIsChosen) {
 
 TEST_F(OtherBoards, ThoseInOneCellStandSideBySide) {
     Entity& cell = AddCell({0, 0});
-    std::vector<Object*> seen;
-    for (int i = 0; i < 2; ++i) {
-        Entity &piece = logic.CreateEntity(), &twin = visual.CreateEntity();
-        twin.AddComponent<Renderable>();
+    const auto enter = [&](const std::string& id) -> Entity& {
+        Entity& piece = logic.CreateEntity();
+        piece.AddComponent<Identifiable>()->Id = id;
         piece.AddComponent<CellElement>()->SetCell(cell.GetComponent<Cell>());
+        return piece;
+    };
+    const std::array pieces{&enter("Cookie"), &enter("Cookie"), &enter("Cookie")};
+    std::vector<Object*> seen;
+    for (Entity* piece : pieces) {
+        Entity& twin = visual.CreateEntity();
+        twin.AddComponent<Renderable>();
         auto& object = Object::Create("Piece");
         auto& aligner = object.Add<VisualCellElementAligner>();
         aligner.area = &Object::Create("Area").Add<ui::UIElement>();
-        aligner.area->SetSize({100, 100});
+        aligner.area->SetSize({90, 90});
         aligner.alignArea = &object;
-        aligner.Bind(runner, twin, piece);
+        aligner.Bind(runner, twin, *piece);
+        EXPECT_EQ(twin.GetComponent<Renderable>()->SortingOrder, std::ssize(seen));
         seen.push_back(&object);
     }
-    EXPECT_EQ(seen[0]->transform.LocalPosition().x, -25);
-    EXPECT_EQ(seen[1]->transform.LocalPosition().x, 25);
+    const auto places = [&] {
+        std::vector<float> found;
+        for (auto* object : seen) found.push_back(object->transform.Position().x);
+        return found;
+    };
+    EXPECT_EQ(places(), (std::vector<float>{-30, 0, 30}));
+    enter("Cookie");
+    EXPECT_EQ(places(), (std::vector<float>{-30, 0, 30})) << "who comes later finds room elsewhere";
+    enter("MegaMultiColorPiece");
+    EXPECT_EQ(places(), (std::vector<float>{-36, -18, 0}));
 }
 
 TEST_F(OtherBoards, APartComesToTheFrontWhenTheRulesAskForIt) {

@@ -85,6 +85,11 @@ void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()>
         On(shuffle.ShuffleComplete, [this](const std::vector<Entity*>&) { fiber.Start(AnimatePieces()); });
 }
 
+void VisualShufflerAnimator::End() {
+    fiber.Terminate();
+    isShuffleAnimation = isFlying = false;
+}
+
 Routine<> VisualShufflerAnimator::AnimatePieces() {
     while (!isBoardAtRest()) co_await Frame{};
     isFlying = true;

@@ -67,6 +67,7 @@ public:
 
     void Initialize(World& logicWorld, std::function<bool()> isBoardAtRest);
     void Step() { fiber.Step(); }
+    void End();                                                     // the pieces go
     bool IsShuffleAnimation() const { return isShuffleAnimation; }  // from the shuffle until all have landed
     bool IsAnimating() const { return isFlying; }
 

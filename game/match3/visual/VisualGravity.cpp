@@ -71,7 +71,8 @@ private:
                 if (target == previous) continue;
                 if (target.x == previous.x) {
                     co_await Move(LogicToVisual(target));
-                } else if (target.y == previous.y && std::abs(target.x - previous.x) == 1) {
+                } else if (target.y == previous.y && std::abs(target.x - previous.x) == 1 &&
+                           !system.IsPortal(previous)) {
                     co_await Glide(LogicToVisual(target));
                 } else {
                     co_await Teleport(previous, target);
@@ -119,14 +120,15 @@ private:
         const Vec2 start = LogicToVisual(from), end = LogicToVisual(to);
         const Vec2 sunk = start - Vec2(0, cellSize * system.teleportEntryExitMovementAmount.x);
         const Vec2 raised = end + Vec2(0, cellSize * system.teleportEntryExitMovementAmount.y);
-        system.PieceTeleportingInAt.Raise(from);
+        const bool isPortal = system.IsPortal(from);  // else a stream carries it over a gap
+        if (isPortal) system.PieceTeleportingInAt.Raise(from);
         const float duration =
             std::min(system.teleportDurationScale / std::max(-speed, 1.0f), system.teleportMaxDuration);
         co_await FiberAnimation::Animate(duration, [=, this](float t) {
             transform.Position = glm::mix(start, sunk, std::clamp(t, 0.0f, 1.0f));
             transform.Scale = {1, 1 - t};
         });
-        system.PieceTeleportingOutAt.Raise(to);
+        if (isPortal) system.PieceTeleportingOutAt.Raise(to);
         co_await FiberAnimation::Animate(0.1f, [=, this](float t) {
             transform.Position = glm::mix(raised, end, std::clamp(t, 0.0f, 1.0f));
             transform.Scale = {1, t};
@@ -191,6 +193,11 @@ void BlastVisualGravitySystem::LogicEntityAdded(Entity& piece) {
 bool BlastVisualGravitySystem::IsEntityStillFalling(const Entity& visualEntity) const {
     auto found = fallingPieces.find(&visualEntity);
     return found != fallingPieces.end() && found->second->IsFalling();
+}
+
+bool BlastVisualGravitySystem::IsPortal(Point place) const {
+    const auto* cell = LogicWorld().Find<CellLookupSystem>().TryGetCellAtPosition(place);
+    return cell && cell->FindComponentInCell<Teleport>();
 }
 
 bool BlastVisualGravitySystem::AnyFalling() const {

@@ -47,7 +47,7 @@ public:
     bool IsEntityStillFalling(const Entity& visualEntity) const;
     bool AnyFalling() const;
 
-    Event<Point> PieceTeleportingInAt;   // where it vanishes
+    Event<Point> PieceTeleportingInAt;   // the portal where it vanishes
     Event<Point> PieceTeleportingOutAt;  // where it shows again
 
 protected:
@@ -58,6 +58,7 @@ protected:
     void VisualStep(float dt) override;
 
 private:
+    bool IsPortal(Point place) const;
     class FallingPiece;
     std::unordered_map<const Entity*, std::unique_ptr<FallingPiece>> fallingPieces;
     std::unordered_map<Point, int> amountSpawnedAtPosition;  // since logic time last moved

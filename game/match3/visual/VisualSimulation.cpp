@@ -47,6 +47,7 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     listen(logicWorld.Cleared, [this] {
         pieceSubscriptions.clear();
         takenOver = nullptr;  // another piece may soon have its address
+        if (shuffler) shuffler->End();
         runner->Clear();
         visualWorld->Clear();
     });
@@ -64,6 +65,7 @@ void BlastVisualLevelSimulation::End() {
     if (!simulation) return;
     subscriptions.clear();
     pieceSubscriptions.clear();
+    if (shuffler) shuffler->End();
     runner->Clear();
     visualWorld->Destroy();
     simulation = nullptr;

@@ -414,6 +414,76 @@ TEST_F(OnScreen, AShuffleWaitsForWhatFalls) {
     board.End();
 }
 
+// The board of another level may come in the middle of it.
+TEST_F(GoalsOnScreen, AShuffleEndsWithItsLevel) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0, "Blue": 1, "Green": 1},
+        "goals": [{"piece": "Cookie", "count": 99}], "board": ["gbgbg", "bgbgb", "gbgbg", "bgbgb", "rrgbg"]})");
+    for (const int frames : {0, 5, 20}) {
+        shown.LoadLevel(*level, level->difficulty, 7);
+        shown.Step(0);
+        ComeToRest();
+        shown.System<ShuffleSystem>().Shuffle();
+        shown.Simulate(std::nullopt);
+        EXPECT_TRUE(board.IsShuffling());
+        for (int i = 0; i < frames; ++i) Advance(1 / 60.f);
+        shown.LoadLevel(*level, level->difficulty, 8);
+        shown.Step(0);
+        EXPECT_FALSE(board.IsShuffling()) << "after " << frames << " frames";
+        ComeToRest();
+        ASSERT_NO_FATAL_FAILURE(ComparePictures("after another level has come"));
+    }
+}
+
+// Into a portal a piece vanishes, and a stream carries it in sight; over a gap it can only vanish too.
+TEST_F(GoalsOnScreen, APortalIsNoStream) {
+    for (auto& [rows, legend, portals, vanishes] : std::vector<std::tuple<std::string, std::string, int, bool>>{
+             {R"("g ", "T_")", R"("T": ["Cookie", {"piece": "Teleport", "Teleport": {"target": {"x": 1, "y": 0}}}])", 2,
+              true},
+             {R"("g ", ">_")", R"(">": [{"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Cookie"])", 0,
+              false},
+             {R"("g  ", "> _")", R"(">": [{"piece": "Cell", "Gravitation": {"Direction": "Right"}}, "Cookie"])", 0,
+              true}}) {
+        const auto level =
+            Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}], "legend": {)" +
+                            legend + R"(}, "board": [)" + rows + "]}");
+        int flashes = 0;
+        On in{board.System<BlastVisualGravitySystem>()->PieceTeleportingInAt, [&] { ++flashes; }};
+        On out{board.System<BlastVisualGravitySystem>()->PieceTeleportingOutAt, [&] { ++flashes; }};
+        shown.LoadLevel(*level, level->difficulty, 7);
+        shown.Step(0);
+        shown.Simulate(std::nullopt);
+        bool shrinks = false;
+        for (int i = 0; i < 200; ++i) {
+            Advance(1 / 60.f);
+            for (Entity* piece : shown.World().Entities())
+                if (Entity* twin = piece->HasComponent<Gravity>() ? EntityReference::Of(*piece) : nullptr)
+                    shrinks |= twin->GetComponent<Transform2d>()->Scale.y < 0.5f;
+        }
+        EXPECT_EQ(flashes, portals) << rows;
+        EXPECT_EQ(shrinks, vanishes) << rows;
+    }
+}
+
+TEST_F(GoalsOnScreen, PiecesFlyAlsoWhereNothingSaysHow) {
+    goals->defaultCollectAnimator = nullptr;
+    goals->movementCurve = Curve::Linear(0, 0, 0.6f, 1);
+    goals->downwardsMovement = -50;
+    const auto level =
+        Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "color": "Red", "count": 3}],
+        "board": ["gbg", "rrr"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Step(0);
+    ComeToRest();
+    const auto& red = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
+    int landed = 0;
+    On lands{goals->PieceLanded, [&] { ++landed; }};
+    shown.Simulate(Point{1, 0});
+    ComeToRest();
+    EXPECT_EQ(landed, 3);
+    EXPECT_EQ(red.ShownAmount(), 0);
+    EXPECT_TRUE(red.goalCompletePivot->IsActive());
+}
+
 INSTANTIATE_TEST_SUITE_P(Levels, BoardOnScreen, testing::Range(1, 101));
 
 }  // namespace

@@ -11,9 +11,12 @@ using engine::GlobalRandom;
 
 Routine<> BlowTransformsApart::AnimationLogic(EffectParameters) {
     std::vector<Particle> particles;
+    const Vec2 middle(centerOfExplosion ? centerOfExplosion->transform.LocalPosition() : Vec3(0));
     for (auto& part : GetObject().Children()) {
+        if (centerOfExplosion == part.get()) continue;
         const Vec3 rest = part->transform.LocalPosition();
-        const Vec2 away = Vec2(rest) + centerVariance * Vec2(GlobalRandom::Float(-1, 1), GlobalRandom::Float(-1, 1));
+        const float aside = GlobalRandom::Float() * centerVariance;
+        const Vec2 away = Vec2(rest) - middle + Vec2(aside, GlobalRandom::Float() * centerVariance);
         const float force = explosionForce + GlobalRandom::Float(-explosionForceVariance, explosionForceVariance);
         const Vec2 velocity = glm::length(away) > 0 ? away / glm::length(away) * force : Vec2(0, force);
         const auto* own = part->Get<BlowTransformsApartElement>();

@@ -18,11 +18,12 @@ class COMPONENT() BlowTransformsApart : public SpawnedEffect {
 public:
     FIELD() float explosionForce = 500;
     FIELD() float explosionForceVariance = 150;
+    FIELD() Handle<Object> centerOfExplosion;  // none: its own place
     FIELD() float centerVariance = 20;
     FIELD() float duration = 0.6f;
     FIELD() float gravity = -1800;
     FIELD() float fadeTime = 0.2f;
-    FIELD() Vec2 rotationSpeedMinMax{-360, 360};
+    FIELD() Vec2 rotationSpeedMinMax{-60, 60};  // degrees a second
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;

@@ -41,7 +41,26 @@ Routine<> CollectGoalBounceCollectAnimator::Animate(AnimationData data) {
                                            BounceCurve, 0);
 }
 
+Routine<> CollectGoalPartsAnimator::PlayFigure(AnimationData data) {
+    Object& made = figure->Create(data.piece->Parent());
+    OnExit gone([made = Handle<Object>(&made)] {
+        if (made) made->Destroy();
+    });
+    made.SetLayerBelow(data.piece->layer);
+    made.transform.SetPosition(data.startPosition);
+    made.transform.SetLocalScale(data.startScale);
+    const auto played = made.FindBelow<engine::SkeletalAnimation>()->GetTracks().Set(0, figureAnimation, false);
+    if (played) co_await Wait{played->Duration()};
+}
+
 Routine<> CollectGoalPartsAnimator::Animate(AnimationData data) {
+    const Handle<ui::UISprite> picture = data.piece->Get<ui::UISprite>();
+    if (figure) {
+        co_await Wait{std::exchange(data.delay, 0)};
+        picture->SetEnabled(false);
+        co_await PlayFigure(data);
+        picture->SetEnabled(true);  // for the parts, which are made of it
+    }
     std::vector<Routine<>> flights;
     for (auto& sprite : parts) {
         AnimationData part = data;
@@ -50,7 +69,7 @@ Routine<> CollectGoalPartsAnimator::Animate(AnimationData data) {
         part.delay += delayBetween * static_cast<float>(flights.size());
         flights.push_back(AnimatePart(part));
     }
-    data.piece->Get<ui::UISprite>()->SetEnabled(false);
+    picture->SetEnabled(false);
     co_await FiberHelper::RunParallel(std::move(flights));
 }
 

@@ -35,14 +35,17 @@ public:
     Routine<> Animate(AnimationData data) override;
 };
 
-// Its parts go one after the other, each on a way of its own.
+// Its parts go one after the other, each on a way of its own; a figure may play before they do.
 class COMPONENT() CollectGoalPartsAnimator : public CollectGoalWobbleMovementAnimator {
 public:
+    FIELD() Handle<engine::Template> figure;
+    FIELD() std::string figureAnimation;
     FIELD() std::vector<std::string> parts;  // their sprites
     FIELD() float delayBetween = 0.1f;
     Routine<> Animate(AnimationData data) override;
 
 private:
+    Routine<> PlayFigure(AnimationData data);
     Routine<> AnimatePart(AnimationData data);
 };
 

@@ -35,7 +35,7 @@ public:
     FIELD() Handle<Object> victoryBee;
     FIELD() Handle<Object> startPosition;
     FIELD() Handle<Object> endPosition;
-    FIELD() float beeScale = 1;
+    FIELD() float beeScale = 22;
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;

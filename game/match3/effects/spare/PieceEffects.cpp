@@ -23,11 +23,15 @@ void VisualColoredAttackRayEffectSpawner::Create(Entity& piece) {
     React(attacker->Attacked, [this, &piece](Attacker& attacking, float time) {
         if (attacking.PowerAttackDisabled) return;
         EffectParameters parameters{.color = ColorOf(piece), .direction = DirectionOfRay(attacking)};
-        if (visualCounter) parameters.number = std::atoi(visualCounter->counter->text.c_str());
         std::vector<std::string> names{EffectToSpawn};
         names.insert(names.end(), addtionalEffects.begin(), addtionalEffects.end());
         for (auto& name : names)
-            Run([self = Self(), name, parameters] { Spawn(name, self.Place(), parameters); }, time);
+            Run(
+                [self = Self(), name, parameters, counter = visualCounter]() mutable {
+                    if (counter) parameters.number = std::atoi(counter->counter->text.c_str());  // as it stands then
+                    Spawn(name, self.Place(), parameters);
+                },
+                time);
     });
 }
 

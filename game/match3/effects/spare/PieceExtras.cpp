@@ -23,12 +23,8 @@ void VisualRocketFillWithAnimation::Fill(float part) {
 
 void VisualScalerInBox::OnCreated(CellElement& element) {
     const auto fit = [this, &element] {
-        const auto layerOf = [](const CellElement& one) {
-            const auto* layer = one.entity->GetComponent<CellLayer>();
-            return layer ? layer->Layer : 0;
-        };
-        const bool isCovered = element.Cell() && std::ranges::any_of(element.Cell()->Elements(), [&](auto* other) {
-                                   return layerOf(*other) > layerOf(element);
+        const bool isCovered = element.Cell() && std::ranges::any_of(element.Cell()->Elements(), [](auto* other) {
+                                   return other->entity->Id() == "Box";
                                });
         scalePivot->transform.SetLocalScale(isCovered ? scaleInBox : 1);
     };

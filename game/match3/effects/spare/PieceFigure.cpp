@@ -26,10 +26,17 @@ void PieceFigure::Create(Entity& piece) {
     hitpoints = -1;
     if (auto* health = piece.GetComponent<Health>()) {
         figure->ShowEnd("Health", hitpoints = health->Hitpoints());
-        React(health->HealthChanged, [this](Health& changed) { Tell("Health", hitpoints = changed.Hitpoints()); });
+        // What it is given as it is made, it has had all along.
+        React(health->HealthChanged, [this, madeIn = engine::Clock::FrameCount()](Health& changed) {
+            hitpoints = changed.Hitpoints();
+            if (engine::Clock::FrameCount() == madeIn)
+                figure->ShowEnd("Health", hitpoints);
+            else
+                Tell("Health", hitpoints);
+        });
     }
     if (auto* rotatable = piece.GetComponent<Rotatable>()) {
-        figure->ShowEnd("Direction", static_cast<int>(rotatable->Direction()));
+        figure->React("Direction", static_cast<int>(rotatable->Direction()));
         React(rotatable->DirectionChanged,
               [this, rotatable] { Tell("Direction", static_cast<int>(rotatable->Direction())); });
     }

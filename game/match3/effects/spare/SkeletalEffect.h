@@ -12,6 +12,8 @@ class COMPONENT() PlaySkeletalEffect : public SpawnedEffect {
 public:
     FIELD() Handle<engine::SkeletalAnimation> skeletal;
     FIELD() std::string animationName;
+    FIELD() std::string skinName;  // unless the text names one; that stays
+    FIELD() float duration = 0;    // 0: until the animation has ended
     FIELD() float animationTimeScale = 1;
 
 protected:

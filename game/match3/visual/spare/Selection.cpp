@@ -24,7 +24,10 @@ void VisualCellElementAligner::OnCreated(CellElement& element) {
     const auto enter = [this, &element] {
         joined.End();
         if (!element.Cell()) return;
-        joined = On(element.Cell()->ElementAdded, [this, &element] { Align(element); });
+        // Those that are there stay in their places, unless the newcomer is the one that needs the room.
+        joined = On(element.Cell()->ElementAdded, [this, &element](CellElement& added) {
+            if (added.entity->Id() == "MegaMultiColorPiece") Align(element);
+        });
         Align(element);
     };
     cellChanged = On(element.CellChanged, enter);
@@ -41,8 +44,8 @@ void VisualCellElementAligner::Align(const CellElement& element) {
         if (layerOf(*other) == layerOf(element)) row.push_back(other);
     const auto place = static_cast<float>(std::ranges::find(row, &element) - row.begin());
     const float width = area->Size().x / static_cast<float>(row.size());
-    alignArea->transform.SetLocalPosition({(place + 0.5f) * width - area->Size().x / 2, 0, 0});
-    alignArea->transform.SetLocalScale(1 / static_cast<float>(row.size()));
+    alignArea->transform.SetPosition(
+        area->GetTransform().PointToWorld({(place + 0.5f) * width - area->Size().x / 2, 0, 0}));
     GetRenderable()->SortingOrder = static_cast<int>(place);
 }
 
