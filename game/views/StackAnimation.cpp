@@ -14,8 +14,7 @@ ViewAnimationAtStackChange::ViewAnimationAtStackChange(UIViewManager& views)
 void ViewAnimationAtStackChange::Pushed(UIView& view) {
     moved[view.GetObject().id];
     if (auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>())
-        MoveThose(static_cast<int>(views.Layers().size()) - 2, &ViewAnimationAtStackChange::AnimateOut,
-                  trigger->disableOtherBackfillQuads);
+        MoveThose(static_cast<int>(views.Layers().size()) - 2, false, trigger->disableOtherBackfillQuads);
 }
 
 void ViewAnimationAtStackChange::Popped(UIView& view) {
@@ -25,13 +24,10 @@ void ViewAnimationAtStackChange::Popped(UIView& view) {
         delaySince = engine::Clock::Time();
     }
     if (auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>())
-        MoveThose(static_cast<int>(views.Layers().size()) - 1, &ViewAnimationAtStackChange::AnimateIn,
-                  trigger->disableOtherBackfillQuads);
+        MoveThose(static_cast<int>(views.Layers().size()) - 1, true, trigger->disableOtherBackfillQuads);
 }
 
-void ViewAnimationAtStackChange::MoveThose(int topmost,
-                                           Routine<> (ViewAnimationAtStackChange::*how)(Handle<UIView>, bool),
-                                           bool backfill) {
+void ViewAnimationAtStackChange::MoveThose(int topmost, bool comeBack, bool backfill) {
     std::vector<Handle<UIView>> those;
     for (int i = topmost; i >= 0; --i) {
         auto& view = views.Layers()[i]->View;
@@ -41,8 +37,13 @@ void ViewAnimationAtStackChange::MoveThose(int topmost,
         those.push_back(view);
         if (own) break;
     }
-    for (auto& view : those)
-        if (view) moved[view->GetObject().id].fiber.Start((this->*how)(view, backfill));
+    for (auto& view : those) {
+        if (!view) continue;
+        if (backfill) ToggleBackfill(*view, comeBack);  // as the view above darkens in its place
+        Moved& one = moved[view->GetObject().id];
+        if (comeBack && one.state == State::AnimatingIn) continue;  // another one above it has gone just before
+        one.fiber.Start(comeBack ? AnimateIn(view) : AnimateOut(view));
+    }
 }
 
 void ViewAnimationAtStackChange::ToggleBackfill(UIView& view, bool show) {
@@ -55,8 +56,7 @@ void ViewAnimationAtStackChange::FadePanel(UIView& view, float opacity) {
     if (layer) layer->FadeTo(opacity);
 }
 
-Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hidesBackfill) {
-    if (hidesBackfill) ToggleBackfill(*view, false);  // as the view above darkens in its place
+Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view) {
     State& state = moved[view->GetObject().id].state;
     if (state == State::Hidden) co_return;  // but not if another view has just broken off its way out
     state = State::AnimatingOut;
@@ -65,12 +65,11 @@ Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view, bool hides
     state = State::Hidden;
 }
 
-Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view, bool showsBackfill) {
+Routine<> ViewAnimationAtStackChange::AnimateIn(Handle<UIView> view) {
     State& state = moved[view->GetObject().id].state;
-    if (showsBackfill) ToggleBackfill(*view, true);
     if (engine::Clock::Time() > delaySince + delay) delay = 0;
     if (delay > 0) co_await Wait{delay};
-    if (!view || view->IsClosing() || state == State::Visible || state == State::AnimatingIn) co_return;
+    if (!view || view->IsClosing() || state == State::Visible) co_return;
     state = State::AnimatingIn;
     // One that is closed on its way goes out from where it is.
     FadePanel(*view, 1);

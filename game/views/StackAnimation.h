@@ -35,9 +35,9 @@ private:
     void Pushed(UIView& view);
     void Popped(UIView& view);
     // From the one at this place of the stack downwards, until one that triggers itself.
-    void MoveThose(int topmost, Routine<> (ViewAnimationAtStackChange::*how)(Handle<UIView>, bool), bool backfill);
-    Routine<> AnimateOut(Handle<UIView> view, bool hidesBackfill);
-    Routine<> AnimateIn(Handle<UIView> view, bool showsBackfill);
+    void MoveThose(int topmost, bool comeBack, bool backfill);
+    Routine<> AnimateOut(Handle<UIView> view);
+    Routine<> AnimateIn(Handle<UIView> view);
     void ToggleBackfill(UIView& view, bool show);
     void FadePanel(UIView& view, float opacity);
 

@@ -379,6 +379,16 @@ TEST_F(ViewTest, ViewsMakeRoomForOneThatAsksForItAndComeBack) {
     manager->ShowViewInstance(next);
     Frames(30);
     EXPECT_TRUE(calls.contains("leaves:left")) << "also if the first one has gone before";
+    next.Close();
+    Frames(30);
+
+    show("waits", false).GetObject().Get<Mover>()->seconds = 0.3f;
+    auto &lower = show("lower", true), &upper = show("upper", true);
+    upper.Close();
+    Frames(3);
+    lower.Close();
+    Frames(60);
+    EXPECT_TRUE(calls.contains("arrived")) << "also if two above it go one after the other";
 }
 
 TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {
