@@ -27,7 +27,7 @@ struct ViewReports : composition::SystemComposer {
         views::UIViewManager& views;
     } needs;
     struct Shown {
-        const views::UIView* view;
+        Handle<const views::UIView> view;
         double since;
     };
     std::vector<Shown> shown;

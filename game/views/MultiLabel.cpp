@@ -59,6 +59,7 @@ void UIMultiLabel::PrepareLabels(const SplitText& lines) {
             if (label) unused.push_back(label);
     std::ranges::reverse(unused);
     labelLines.assign(lines.size(), {});
+    const bool isTyping = useTypewriterEffect && UiMultiLabelTypewriter.NormalizedTypingProgress() < 1;
     for (size_t i = 0; i < lines.size(); ++i)
         for (size_t k = 0; k < lines[i].size(); ++k) {
             if (unused.empty()) {
@@ -68,6 +69,8 @@ void UIMultiLabel::PrepareLabels(const SplitText& lines) {
                 auto& label = object.Add<UISingleLabel>();
                 label.dontLocalize = true;
                 label.pivot = UIPivot::BottomLeft;
+                label.CanIncrementTypingProgress = !isTyping;  // else its turn is still to come
+                label.typingProgress = isTyping ? 0 : 1;
                 unused.push_back(label);
             }
             labelLines[i].push_back(unused.back());

@@ -157,6 +157,13 @@ TEST_F(MultiLabels, TypeOneRunAfterTheOther) {
     label.UiMultiLabelTypewriter.SetNormalizedTypingProgress(0);
     Frames(3);
     EXPECT_EQ(progress(0, 0), 1);
+
+    label.sizingMode = MultiLabelSizingMode::WordWrap;
+    label.SetText("one two three four");
+    Frames(3);
+    GetElement(label.GetObject())->SetSizeAndDoLayout({60, 300});
+    ASSERT_GT(label.LabelLines().size(), 1u);
+    EXPECT_EQ(progress(1, 0), 0) << "a line that another window brings waits for its turn";
 }
 
 }  // namespace

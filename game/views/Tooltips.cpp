@@ -132,6 +132,7 @@ void RewardTooltip::Initialize(const std::vector<Item>& items) {
     if (boxSprite && controlBoxSize) {
         const float width = tooltipWidthBase + tooltipWidthPerItem * static_cast<float>(items.size());
         boxSprite->SetSize({width, boxSprite->Size().y});
+        if (controlXposition) boxSprite->SetLocalPosition({-width / 2 - 10, 0});
     }
     HideInstantly();
 }

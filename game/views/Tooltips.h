@@ -75,7 +75,8 @@ public:
     FIELD() Handle<engine::Template> rewardItemTemplate;  // has a sprite and a label
     FIELD() Handle<UILayout> rewardLayout;                // its children are the items
     FIELD() Handle<UIElement> boxSprite;
-    FIELD() bool controlBoxSize = true;  // as wide as its content
+    FIELD() bool controlBoxSize = true;     // as wide as its content
+    FIELD() bool controlXposition = false;  // and then to the left of what it explains
     FIELD() float tooltipWidthPerItem = 50;
     FIELD() float tooltipWidthBase = 5;
     FIELD() float tooltipWidthForText = 5;

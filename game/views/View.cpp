@@ -51,7 +51,9 @@ Routine<> ViewLayerSlideInAnimation::AnimateIn(Handle<UIView> view) {
     if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), Away(), {0, 0, 0}, curveIn, 0);
 }
 Routine<> ViewLayerSlideInAnimation::AnimateOut(Handle<UIView> view) {
-    if (view) co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), {0, 0, 0}, Away(), curveOut, 0);
+    if (!view) co_return;
+    const Vec3 place = view->GetTransform().LocalPosition();  // if it is closed while it comes
+    co_await FiberAnimation::MoveLocalTransform(&view->GetObject(), place, Away(), curveOut, 0);
 }
 
 void UIView::Created() { OriginalSize = GetElementSize(GetObject()); }

@@ -518,6 +518,7 @@ void UIViewManager::MoveViewToTop(UIView& view) {
 void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
     auto* moved = GetViewLayerWithView(view);
     if (!moved || !GetViewLayerWithView(other)) throw std::logic_error("Provided view was not found in layer stack.");
+    if (&view == &other) return;
     auto from = std::ranges::find_if(layerStack, [&](auto& layer) { return layer.get() == moved; });
     ActionRecord::Rearranged.Raise("MoveBelow:" + other.GetObject().name + ":" + view.GetObject().name);
     auto taken = std::move(*from);

@@ -27,22 +27,25 @@ void TutorialElementDelayedActivator::SetupElement(const Stage&) {
 }
 
 void TutorialElementTimerSetActive::Update() {
+    if (hasCome) return;
     elapsed += Clock::FrameTime();
-    if (elapsed >= timer && pivot && !pivot->IsActive()) pivot->SetActive(true);
+    hasCome = elapsed >= timer;
+    if (hasCome && pivot) pivot->SetActive(true);
 }
 
-bool TutorialElementWaitForTargetToBeVisible::IsVisible() const {
-    return target->GetObject().IsActiveInHierarchy() && target->Alpha() > 0.5f;
-}
+// Half of it neither shows nor hides the other thing.
+constexpr float half = 0.5f;
 
 void TutorialElementWaitForTargetToBeVisible::SetupElement(const Stage& stage) {
     auto* object = FindInView(stage.view, targetPath);
     target = object ? object->Get<ui::UIWidget>() : nullptr;
-    if (target && objectToActivate && !IsVisible()) objectToActivate->SetActive(false);
+    const bool isThere = target && target->GetObject().IsActiveInHierarchy() && target->Alpha() >= half;
+    if (target && objectToActivate && !isThere) objectToActivate->SetActive(false);
 }
 
 void TutorialElementWaitForTargetToBeVisible::LateUpdate() {
-    if (target && objectToActivate && !objectToActivate->IsActive() && IsVisible()) objectToActivate->SetActive(true);
+    if (!target || !objectToActivate || objectToActivate->IsActive()) return;
+    objectToActivate->SetActive(target->GetObject().IsActiveInHierarchy() && target->Alpha() > half);
 }
 
 }  // namespace tutorials

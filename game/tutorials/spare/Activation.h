@@ -39,6 +39,7 @@ protected:
 
 private:
     float elapsed = 0;
+    bool hasCome = false;
 };
 
 class COMPONENT() TutorialElementWaitForTargetToBeVisible : public TutorialElement {
@@ -51,7 +52,6 @@ protected:
     void LateUpdate() override;
 
 private:
-    bool IsVisible() const;
     Handle<ui::UIWidget> target;
 };
 

@@ -29,9 +29,8 @@ Routine<> CameraShaker::ShakeDecreasing(float duration, float amount, float trem
         const float k = reverse ? t : 1 - t;
         const Vec2 offset = Vec2(std::sin(tremor * k + phase), std::cos(tremor * k * 0.6f + phase)) * k * amount;
         for (auto* camera : UICamera::AllCameras()) {
-            const float pixel =
-                2 * camera->GetCamera().orthographicSize / std::max(engine::Device::ScreenSize().y, 1.f);
-            Place(*camera, HomeOf(*camera) + pixel * glm::round(offset / pixel));
+            const float step = 2 * camera->GetCamera().orthographicSize / std::max(engine::Device::ScreenSize().x, 1.f);
+            Place(*camera, HomeOf(*camera) + step * glm::roundEven(offset / step));
         }
     });
 }

@@ -9,7 +9,7 @@
 namespace views {
 
 struct CameraShaker {
-    // In whole pixels of the views. However it ends, every camera is back in its place.
+    // In whole steps, so that it rattles. However it ends, every camera is back in its place.
     static Routine<> ShakeDecreasing(float duration, float amount, float tremor, float phase = 0, bool reverse = false);
 };
 

@@ -10,7 +10,7 @@ void UIResourceInstantiator::CreateInstance() {
         Template = engine::Resources::Load<engine::Template>(resourcePath);
         lastLoadedResourcePath = resourcePath;
     }
-    if (Template) UIInstantiator::CreateInstance();
+    UIInstantiator::CreateInstance();
 }
 
 }  // namespace views
