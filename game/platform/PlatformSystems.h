@@ -6,7 +6,7 @@
 //   Activity.h                     plug-ins of the phone, and when the player leaves and returns
 //   DeepLinks.h                    links that open the game
 //   Install.h                      which installation this is, and since when
-//   StoreLauncher.h, Alerts.h      the store's page; alerts outside of the game's own views
+//   StoreLauncher.h                the store's page
 //   Notifications.h                messages at a later time, also while the game is closed
 //   UserMessagingPlatform.h        what the player lets advertisers do with his data
 //   GameSession.h                  when the player begins to play anew

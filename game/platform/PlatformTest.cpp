@@ -9,10 +9,10 @@
 #include "engine/scene/Scene.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
-#include "game/platform/Alerts.h"
 #include "game/platform/GameSession.h"
 #include "game/platform/Notifications.h"
 #include "game/platform/PlatformSystems.h"
+#include "game/platform/spare/Alerts.h"
 #include "game/platform/spare/AndroidNotifications.h"
 
 using namespace platform;

@@ -1,4 +1,4 @@
-#include "game/platform/Alerts.h"
+#include "game/platform/spare/Alerts.h"
 
 #include "engine/scene/Scene.h"
 #include "game/foundation/LineEnds.h"
