@@ -69,6 +69,12 @@ void Analytics::Decorate(const Type& type, void* event) const {
     }
 }
 
+void Analytics::AddState(State state) {
+    if (Contains(states, state.type, &State::type))
+        throw std::logic_error(fmt::format("{} is registered already", state.type->Name()));
+    states.push_back(std::move(state));
+}
+
 Json Analytics::ParametersNow(const State& state) const {
     const std::shared_ptr<void> facts = state.type->Create();
     Decorate(*state.type, facts.get());

@@ -60,11 +60,11 @@ public:
         decorators.push_back({&TypeOf<E>, [=](void* event) { decorate(*static_cast<E*>(event)); }});
     }
 
-    // Changes of the quiet members alone are no reason to tell; they go along with the next.
+    // Changes of the quiet members alone are no reason to tell; they go along with the next. Throws for a second time.
     template <std::derived_from<GlobalState> S>
     void RegisterState(std::function<void(S&)> fill, std::set<std::string> quiet = {}) {
-        RegisterDecorator<S>(fill);
         AddState({&TypeOf<S>, std::move(quiet)});
+        RegisterDecorator<S>(fill);
     }
 
 protected:
@@ -95,7 +95,7 @@ public:
     void Tell(std::string_view name, Json parameters);
 
 protected:
-    void AddState(State state) override { states.push_back(std::move(state)); }
+    void AddState(State state) override;
     void Report(const Type& type, void* event) override;
 
 private:
