@@ -56,7 +56,9 @@ bool MusicPlayer::Start(std::optional<size_t> index, float from, float fadeIn) {
 void MusicPlayer::Play() {
     if (!IsAllowedToPlay()) return;
     Stop();
+    const auto before = weights;
     Start(PickNext(), RandomCuePoint(), 0);
+    weights = before;  // only a playlist minds what has been played
 }
 
 void MusicPlayer::PlayShuffledPlayList() {

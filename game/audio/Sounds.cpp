@@ -59,11 +59,27 @@ bool Clip::Take(const AudioData& data) {
 
 SoundPlayer::SoundPlayer(const std::string& name) : asset(Sounds::Find(name)) {}
 
+static Routine<> Fetch(std::vector<std::string> bundles) {
+    for (auto& bundle : bundles)
+        if (auto* all = content::DownloadController::Instance()) co_await all->Get(bundle).Download({});
+}
+
+// What is missing is heard the next time.
+static void FetchMissing(const SoundEffectAsset& asset) {
+    static std::map<std::string, int> attempts;
+    std::vector<std::string> missing;
+    for (auto& variation : asset.audioData)
+        if (!variation.bundle.empty() && !variation.IsThere()) missing.push_back(variation.bundle);
+    if (!missing.empty() && attempts[asset.name]++ < asset.maxDownloadAttempts)
+        FiberCtrl::Pool.Run(Fetch(std::move(missing)), true);
+}
+
 // Those that may be heard: the others lie in bundles that have not come yet.
 static std::vector<size_t> Variations(const Handle<SoundEffectAsset>& asset) {
     std::vector<size_t> there;
-    if (!Sounds::AreOn) return there;
-    for (size_t i = 0; asset && i < asset->audioData.size(); ++i)
+    if (!Sounds::AreOn || !asset) return there;
+    FetchMissing(*asset);
+    for (size_t i = 0; i < asset->audioData.size(); ++i)
         if (asset->audioData[i].IsThere()) there.push_back(i);
     return there;
 }
@@ -94,9 +110,9 @@ void SoundPlayer::Play(size_t index) {
         if (now >= lastPlayedTimestamp && now - lastPlayedTimestamp < asset->cooldown) return;
         lastPlayedTimestamp = now;
     }
-    const float crowd = asset->lowerVolumePerPlayingSound * static_cast<float>(Sounds::NumOfAudioSourcesPlaying());
     source = TakeSource(*asset);
     if (!source || !source->Take(variation)) return;
+    const float crowd = asset->lowerVolumePerPlayingSound * static_cast<float>(Sounds::NumOfAudioSourcesPlaying());
     source->SetVolume(variation.volume - crowd);
     source->SetPitch(CalculatePitch());
     source->Play();

@@ -51,6 +51,7 @@ public:
     FIELD() int maxPool = 2;                   // so many at once
     FIELD() bool ignoreAtMaxPoolSize = false;  // one more is dropped; else it takes the place of the oldest
     FIELD() float lowerVolumePerPlayingSound = 0;
+    FIELD() int maxDownloadAttempts = 1;  // in a run of the game, to get the bundles that are missing
 };
 
 class SoundPlayer {

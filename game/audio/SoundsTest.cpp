@@ -5,6 +5,8 @@
 #include "engine/scene/Template.h"
 #include "game/audio/BoardSounds.h"
 #include "game/audio/Music.h"
+#include "game/content/StreamingAsset.h"
+#include "game/feature/testing/TestGame.h"
 #include "game/foundation/Logging.h"
 #include "game/match3/visual/VisualSimulation.h"
 
@@ -62,6 +64,19 @@ TEST_F(SoundsTest, TenEqualOnesInOneMomentAreOne) {
     engine::Clock::Advance(0.1f);
     Sounds::Play("Drop");
     EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 2);
+}
+
+TEST_F(SoundsTest, WhatIsMissingIsFetchedAndHeardTheNextTime) {
+    features::TestGame game;
+    const auto& bundles = game.Get<content::DownloadController>();
+    asset.name = "Choir";
+    asset.audioData = {{.bundle = "Music_Garden2"}};
+    SoundPlayer player(&asset);
+    player.Play();
+    for (int frame = 0; frame < 600 && !bundles.IsAssetCached("Music_Garden2"); ++frame) game.Frames(1);
+    player.Play();
+    EXPECT_TRUE(player.IsPlaying());
+    player.Stop();
 }
 
 // A misspelt one would only be silent.

@@ -53,8 +53,8 @@ struct CONFIG("LivesConfig") LivesConfig {
     KEY("LevelRequiredForInfiniteLivesPopup") int LevelRequiredForInfiniteLivesPopup = 0;
     DESCRIPTION("Has no effect: teams have a time of their own between two requests for lives")
     KEY("MinSecondsBetweenShowSendLivesAtStart") int MinSecondsBetweenShowSendLivesAtStart = 0;
-    KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 5;  // up to so many come back; a new player starts with them
-    KEY("LoggedInMaxlives") int LoggedInMaxlives = 5;        // for who has signed in, if it is more
+    KEY("NotLoggedInMaxlives") int NotLoggedInMaxlives = 0;  // so many come back, at least 1; a new player has them
+    KEY("LoggedInMaxlives") int LoggedInMaxlives = 0;        // for who has signed in, if it is more
 };
 
 struct LivesChangedInfo {

@@ -48,10 +48,10 @@ IFreeLivesFlow* FreeLivesFlowRegistry::FindAvailable(const std::string& id) cons
 void HasLivesView::Initialize(const LivesManager& from) {
     lives = &from;
     closes = On(Closed, [this] { Close(); });
-    Update();
+    LateUpdate();
 }
 
-void HasLivesView::Update() {
+void HasLivesView::LateUpdate() {
     if (nextLife && lives) nextLife->SetActive(lives->GetRegenerationTimeLeft() > 0 && !lives->HasUnlimitedLives());
 }
 
@@ -153,7 +153,7 @@ std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUn
     return left < 1 ? L::Get("Full") : fmt::format("{:02}:{:02}", left / 60 % 60, left % 60);
 }
 
-void LifeTimerLabel::Update() {
+void LifeTimerLabel::LateUpdate() {
     if (!timeCounterLabel) timeCounterLabel = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
     if (!unlimited || !timeCounterLabel) return;
     const auto& lives = unlimited->Lives;

@@ -77,7 +77,7 @@ public:
     void Initialize(const LivesManager& from);
 
 protected:
-    void Update() override;
+    void LateUpdate() override;  // a life that has come back in this frame is counted, and the next one is on its way
 
 private:
     const LivesManager* lives = nullptr;
@@ -135,7 +135,7 @@ public:
                                 int secondsLeftForLifeRegeneration);
 
 protected:
-    void Update() override;
+    void LateUpdate() override;  // as HasLivesView
 
 private:
     const SeenUnlimitedLives* unlimited = nullptr;

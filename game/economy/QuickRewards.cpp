@@ -5,6 +5,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/views/UIController.h"
 
 namespace economy {
@@ -48,11 +49,19 @@ Routine<> QuickRewards::Show(ItemAmount item, Vec3 position, std::optional<int> 
     auto* top = views.TopView();
     effect->GetObject().SetLayerBelow(layer.value_or(top ? top->GetObject().layer : 0));
     effect->GetTransform().SetPosition(position + Vec3(effect->Offset, 0));
-    if (effect->icon) SetVisual(*effect->icon, item.ItemId);
+    const auto* info = Find(item.ItemId);
+    const bool isPicture = effect->picture && info && info->texture;
+    if (effect->icon) effect->icon->GetObject().SetActive(!isPicture);
+    if (effect->picture) effect->picture->GetObject().SetActive(isPicture);
+    if (isPicture)
+        effect->picture->SetTexture(info->texture);
+    else if (effect->icon)
+        SetVisual(*effect->icon, item.ItemId);
     if (effect->amount) effect->amount->SetText(GetRewardAmountText(item));
     const auto fade = [effect](float alpha) {
         if (!effect) return;
         if (effect->icon) effect->icon->SetAlpha(alpha);
+        if (effect->picture) effect->picture->SetAlpha(alpha);
         if (effect->amount) effect->amount->SetAlpha(alpha);
     };
     co_await FiberHelper::RunParallel(

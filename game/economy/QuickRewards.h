@@ -10,6 +10,9 @@
 #include "game/economy/RewardGrid.h"
 #include "game/ui/Sprite.h"
 
+namespace engine {
+class Texture;
+}
 namespace views {
 class UIController;
 }
@@ -21,6 +24,7 @@ struct UISpriteItemVisualInfo {
     FIELD() bool shouldFormatAsUnlimited = false;  // the amount is in seconds
     FIELD() Handle<ui::UIAtlas> atlas;             // none: the default one
     FIELD() std::string spriteName;
+    FIELD() Handle<engine::Texture> texture;  // in place of a sprite: a picture that no atlas holds
 };
 
 class ASSET() ItemVisualInfoUISpriteDatabase : public engine::DataAsset {
@@ -33,6 +37,7 @@ class COMPONENT() QuickRewardUISpriteEffect : public engine::Component {
 public:
     FIELD() Handle<Object> pivot;
     FIELD() Handle<ui::UISprite> icon;
+    FIELD() Handle<ui::UITextureQuad> picture;  // in its place, for who has one
     FIELD() Handle<ui::UILabel> amount;
     FIELD() engine::Curve scaleCurve;
     FIELD() engine::Curve translateCurve;

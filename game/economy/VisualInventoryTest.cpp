@@ -1,9 +1,11 @@
 #include <unistd.h>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/Graphics.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
@@ -12,6 +14,7 @@
 #include "game/economy/InventorySystem.h"
 #include "game/economy/LivesViews.h"
 #include "game/economy/NewPlayer.h"
+#include "game/economy/QuickRewards.h"
 #include "game/economy/VisualInventorySystem.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
@@ -21,6 +24,7 @@
 #include "game/platform/Notifications.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
 #include "game/views/UIController.h"
 #include "game/views/ViewManager.h"
@@ -267,6 +271,22 @@ TEST_F(VisualInventoryTest, NothingStaysFrozen) {
     for (auto* sprite : engine::Scene::FindAll<ui::UISprite>()) EXPECT_NE(sprite->GetObject().name, "flyingSprite");
 }
 
+TEST_F(VisualInventoryTest, ASmallRewardMayHaveAPictureThatNoAtlasHolds) {
+    ItemVisualInfoUISpriteDatabase pets;
+    pets.uiSpriteItemInfos = {
+        {.itemName = "Rabbit", .texture = engine::Resources::Load<engine::Texture>("Backgrounds/Garden")}};
+    QuickRewards rewards(inventory, controller);
+    rewards.AddDatabase(&pets);
+    for (const std::string item : {"Coin", "Rabbit"}) {
+        Fiber fiber(rewards.Show({item, 1}, {0, 0, 0}));
+        auto& effect = *engine::Scene::FindAll<QuickRewardUISpriteEffect>().at(0);
+        EXPECT_EQ(effect.picture->GetObject().IsActive(), item == "Rabbit");
+        EXPECT_EQ(effect.icon->GetObject().IsActive(), item == "Coin");
+        fiber.Terminate();
+        Pass(0.1f);
+    }
+}
+
 TEST_F(VisualInventoryTest, LivesAreGrantedByCarriers) {
     inventory.Set("Life", 2, {});
     std::vector<std::string> heard;
@@ -326,6 +346,7 @@ TEST_F(VisualInventoryTest, NeitherAWrongRegenerationTimeNorAnEarlySyncEndsTheGa
     manager.MaxLivesMayHaveChanged();
     again.BootWasCompleted();
     EXPECT_EQ(manager.GetRegenerationTimeLeft(), 1800);
+    EXPECT_EQ(manager.LifeRegenerationMaxCount(), 1) << "nobody says how many";
     engine::EngineLog::SetTerminal(true);
 }
 
@@ -372,7 +393,13 @@ TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
     auto& view = Create<HasLivesView>("Lives/HasLivesView");
     manager.ShowViewInstance(view);
     EXPECT_TRUE(view.nextLife->IsActive());
-    for (int i = 0; i < 1801; ++i) Application::Step(1);
+    Pass(0.1f);
+    const auto& timer = *view.GetObject().FindBelow<LifeTimerLabel>()->timeCounterLabel;
+    for (int i = 0; i < 1801; ++i) {
+        Application::Step(1);
+        ASSERT_NE(timer.text, "Full");
+        ASSERT_TRUE(view.nextLife->IsActive()) << "not even for a frame";
+    }
     EXPECT_EQ(lives.GetLivesCount(), 3);
     EXPECT_TRUE(view.nextLife->IsActive()) << "also once one has come back";
     items.unlimitedItemsService.Add("UnlimitedLives", 10);

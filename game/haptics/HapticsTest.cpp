@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/haptics/Commands.h"
+#include "game/haptics/spare/FeltParts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/persistence/UserSettings.h"
 
@@ -42,6 +43,12 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     StartVibrationLoop(haptics);
     game.Seconds(2.5f);
     EXPECT_EQ(felt.size(), 20 * std::string("0.25 ").size()) << felt;
+    felt.clear();
+    game.Get<FeltParts>();
+    auto& lever = engine::Object::Create("Lever").Add<FeltPart>();
+    lever.whenPressed = "BombEffect";
+    lever.PressFelt();
+    EXPECT_EQ(felt, "0.5 ");
     game.Get<persistence::UserSettings>().GetSettings<PersistableHapticFeedbackSettings>()->IsEnabled = false;
     EXPECT_TRUE(haptics.IsEnabled()) << "another phone's choice has come";
     game.Away(1);

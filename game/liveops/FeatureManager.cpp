@@ -12,6 +12,7 @@
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
+#include "game/views/FadedToBlack.h"
 
 namespace liveops {
 
@@ -75,7 +76,8 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         TellEnds();
     });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
-    safe = screens.MidChange.Register([this](ChangeInfo) { return AtChangeOfScreen(); });
+    safe = screens.MidChange.Register([this](ChangeInfo) { return WhileScreenIsCovered(); });
+    dark = views::FadedToBlack().Register([this] { return WhileScreenIsCovered(); });
     frame = On(engine::Application::FrameBegan, [this] {
         if (hasUntoldEnds) TellEnds();
         if (nextUpdate == 0 || engine::Clock::RealTime() < nextUpdate) return;
@@ -404,8 +406,8 @@ void FeatureManager::ServerTimeUpdated(int64_t serverTime) {
     if (isFirst) SyncStabilizedTime();
 }
 
-// The screen is covered: now times may jump, and what can begin is told.
-Routine<> FeatureManager::AtChangeOfScreen() {
+// Now times may jump, and what can begin is told.
+Routine<> FeatureManager::WhileScreenIsCovered() {
     SyncStabilizedTime();
     for (auto& feature : schedule.available) {
         auto* handler = FindHandler(feature.Type);

@@ -151,7 +151,7 @@ private:
     int64_t TimeLeft(const Running& instance, int64_t now) const;
     void ServerTimeUpdated(int64_t serverTime);
     void SyncStabilizedTime();
-    Routine<> AtChangeOfScreen();
+    Routine<> WhileScreenIsCovered();
     bool IsCompatible(const std::string& id, const Handler& handler) const;
 
     void SetMetaData(const std::string& id, Json metaData, int version);
@@ -194,7 +194,7 @@ private:
     double nextUpdate = 0;  // on the real clock; 0: none is planned
     double retryAfter = 0;  // seconds
     bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;
-    On booted, foreground, time, safe, frame, merged;
+    On booted, foreground, time, safe, dark, frame, merged;
     Fiber update;
     static inline FeatureManager* instance = nullptr;
 };

@@ -65,7 +65,7 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
             // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
             const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
             const bool isNew = one.CustomData.ToJson() != told.ToJson();
-            if (here.running) reports->Log<FeatureEndedFromMergeEvent>(one.Feature());
+            if (here.running || there.running) reports->Log<FeatureEndedFromMergeEvent>(one.Feature());
             PutAway(merged, one, EndReason::OtherDevice, !here.running && !isNew);
             if (auto* known = here.ended ? here.ended : there.ended) merged.Ended.back().MetaData = known->MetaData;
         } else {

@@ -30,7 +30,7 @@ struct EVENT("featureStarted") FeatureStartedEvent : FeatureEventBase {};
 struct EVENT("featureStartedFromMerge") FeatureStartedFromMergeEvent : FeatureEventBase {};
 // It is over for the player.
 struct EVENT("featureEnded") FeatureEndedEvent : FeatureEventBase {};
-// It is over for the player, since it is on his other device, or another one of its type goes on.
+// It is over on both of the player's devices, since it was on one of them, or another one of its type goes on.
 struct EVENT("featureEndedFromMerge") FeatureEndedFromMergeEvent : FeatureEventBase {};
 // It is over for the player: its time is up, and the game had lost what the service has said of it.
 struct EVENT("featureEndedDueToExpirationAndMissingMetaData") FeatureEndedDueToExpirationAndMissingMetaDataEvent

@@ -8,6 +8,7 @@
 #include "game/liveops/FeaturesTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
+#include "game/views/FadedToBlack.h"
 
 namespace liveops::testtypes {
 namespace {
@@ -149,6 +150,14 @@ TEST_F(FeaturesTest, WhyOneCantBeginIsReported) {
     game.Schedule({unreadable, tooNew});
     game.ShowMap();
     EXPECT_EQ(told, "other metaDataVersionIncompatible ");
+}
+
+TEST_F(FeaturesTest, WhatCanBeginIsToldWhileNobodySeesTheScreen) {
+    game.Schedule({Race("r1", day)});
+    EXPECT_FALSE(Reported("featureAvailable"));
+    Fiber dark(views::FadedToBlack().InvokeAll());  // in the story, which stays on the same screen
+    game.Frames(3);
+    EXPECT_TRUE(Reported("featureAvailable"));
 }
 
 TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
@@ -295,6 +304,7 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     merged.DeactivatedFeatures = {"r9"};
     merged.MergeFromOther(cloud, nullptr);
     EXPECT_TRUE(running().empty());
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("featureEndedFromMerge"))["FeatureInstanceId"].Text(), "r9");
 
     // Nor does it once the service has forgotten its end, and in the end this device too.
     merged.DeactivatedFeatures.clear();
