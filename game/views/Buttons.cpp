@@ -98,7 +98,7 @@ void AnimatedButton::Update() {
 
 void AnimatedButton::SetDisabled(bool disabled) {
     Button().SetEnabled(!disabled);
-    GetTransform().SetLocalScale(rest);
+    if (animation.IsTerminated()) GetTransform().SetLocalScale(rest);  // else it may not have come yet
     ReflectState();
 }
 void AnimatedButton::SetGrayed(bool grayed) {

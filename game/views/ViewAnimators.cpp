@@ -30,11 +30,16 @@ Routine<> ViewAnimatorFade::Fade(engine::Curve alpha, engine::Curve scale, bool 
     const Vec3 size = fadeOut ? root->transform.LocalScale() : Vec3(1);
     if (size == Vec3(0)) co_return;
     root->transform.SetLocalScale(size);
-    if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) co_return;
+    if ((ShouldSkipFadeAnimators && ShouldSkipFadeAnimators()) || !root->IsActive()) {
+        opacity = fadeOut ? 0 : 1;
+        co_return;
+    }
     const Handle<UIView> view = usesCameraEffect ? GetObject().FindAbove<UIView>() : nullptr;
-    const auto setAlpha = [view](float value) {
+    const auto setAlpha = [view, fadeOut, from = opacity, self = Handle<ViewAnimatorFade>(this)](float value) {
         auto* layer = view ? UIViewManager::Instance()->GetViewLayerWithView(*view) : nullptr;
-        if (layer) layer->SetOpacity(Clamp01(value));
+        if (!layer || !self) return;
+        self->opacity = fadeOut ? from * Clamp01(value) : from + (1 - from) * Clamp01(value);
+        layer->SetOpacity(self->opacity);
     };
     co_await FiberHelper::RunParallel(FiberAnimation::Animate(0, alpha, setAlpha),
                                       FiberAnimation::ScaleTransform(root, Vec3(0), size, scale, 0));
@@ -105,9 +110,8 @@ void ViewAnimatorSlideIn::Activate() {
 
 Routine<> ViewAnimatorSlideIn::AnimateOut() {
     while (!postponed.IsTerminated()) co_await Frame{};
-    if (curve)
-        co_await Slide(orgLocalPos.value_or(Animated().transform.LocalPosition()), GetDestination(), curve->Out,
-                       curve->OutScale);
+    // From where it is: it may be on its way in, or have made room for another view.
+    if (curve) co_await Slide(Animated().transform.LocalPosition(), GetDestination(), curve->Out, curve->OutScale);
 }
 
 }  // namespace views

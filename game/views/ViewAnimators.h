@@ -33,9 +33,11 @@ public:
     Routine<> AnimateIn() override;
     Routine<> AnimateOut() override;
     bool SupportsMultiplePerView() const override { return false; }
+    HANDLER void ViewWillAppear() { opacity = 0; }
 
 private:
     Routine<> Fade(engine::Curve alpha, engine::Curve scale, bool fadeOut);
+    float opacity = 0;  // as it was seen last: it goes on from there
 };
 
 class UIViewPartAnimator : public UIViewAnimator {

@@ -180,9 +180,6 @@ static std::vector<Handle<engine::Texture>> PicturesOf(const UIView& view) {
 // holes.
 static Routine<> WaitForPictures(UIViewLayer& layer) {
     constexpr float longest = 0.3f;
-    OnExit seen{[&layer] {
-        if (layer.ViewCamera) layer.ViewCamera->cullingMask = 1 << layer.CameraLayer;
-    }};
     const auto pictures = PicturesOf(*layer.View);
     const auto isOnItsWay = [](auto& picture) {
         if (!picture || picture->comesAtOnce || !engine::IsPictureAway(*picture)) return false;
@@ -193,7 +190,9 @@ static Routine<> WaitForPictures(UIViewLayer& layer) {
          waited += engine::Clock::FrameTime()) {
         layer.ViewCamera->cullingMask = 0;
         co_await Frame{};
+        if (!layer.ViewCamera) co_return;
     }
+    layer.ViewCamera->cullingMask = 1 << layer.CameraLayer;  // one that is closed before that is never seen
 }
 
 Routine<> UIViewLayer::Appear() {

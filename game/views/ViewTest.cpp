@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/PictureFile.h"
@@ -89,6 +90,16 @@ TEST_F(ViewTest, NobodySeesAViewWithoutItsPictures) {
     large.Uploaded();
     Frames(2);
     EXPECT_EQ(camera.cullingMask, 1 << 20);
+    view.CloseImmediately();
+
+    engine::PictureFile::All()[&large].isAway = true;
+    auto& brief = Make();
+    Object::Create("scene", &brief.GetObject()).Add<UITextureQuad>().SetTexture(&large);
+    manager->ShowViewInstance(brief);
+    Frames(2);
+    brief.Close();
+    Frames(2);
+    EXPECT_EQ(manager->Layers()[0]->ViewCamera->cullingMask, 0) << "it does not flash up as it goes";
     engine::PictureFile::All().erase(&large);
 }
 
@@ -178,6 +189,23 @@ TEST_F(ViewTest, AViewFadesFromHowItIsSeen) {
     EXPECT_EQ(seen(4), "2 3 5 7 ");
     brief.Close();
     EXPECT_EQ(seen(4), "6 4 3 2 ") << "closed while it comes";
+    Frames(30);
+
+    const auto open = [&]() -> UIView& {
+        auto& dialog = Make();
+        dialog.GetObject().Add<ViewAnimatorFade>().curve = engine::Resources::Load<ViewAnimatorCurve>("UI/PopCurves");
+        dialog.GetObject().Add<ViewStackAnimationTrigger>();
+        manager->ShowViewInstance(dialog);
+        return dialog;
+    };
+    open();
+    Frames(30);
+    auto& upper = open();
+    Frames(30);
+    upper.Close();
+    EXPECT_EQ(seen(12), "0 0 0 0 0 0 0 0 0 2 3 5 ");
+    open();
+    EXPECT_EQ(seen(6), "4 3 3 2 1 0 ") << "what just comes back does not flash up as the next one opens";
 }
 
 TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {

@@ -233,8 +233,12 @@ TEST_F(WidgetsTest, NoButtonSticksWhenItsFingerIsLiftedUnseen) {
     EXPECT_EQ(clicks, 2);
     wood.SetGrayed(false);
     EXPECT_EQ(look(), "ButtonGrey");
+    wood.PlayAppearAnim(0.5f);
     wood.SetDisabled(false);
     EXPECT_EQ(look(), "ButtonWood");
+    EXPECT_EQ(button.transform.LocalScale().x, 0) << "not seen before its turn";
+    Frames(60);
+    EXPECT_NEAR(button.transform.LocalScale().x, 1, 0.02f);
 
     auto& toggle = *view.GetObject().FindAnywhereBelow("toggle")->Get<AnimatedButton>();
     std::vector<bool> told;
@@ -472,6 +476,14 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     EXPECT_NEAR(button.transform.LocalScale().x, 1, 0.02f);
     manager->CloseAll();
     Frames(2);
+
+    auto& brief = show(false);
+    Frames(15);
+    const float place = brief.GetTransform().LocalPosition().y;
+    brief.GetObject().FindAbove<UIView>()->Close();
+    Frames(1);
+    EXPECT_NEAR(brief.GetTransform().LocalPosition().y, place, 100) << "closed while it comes";
+    Frames(60);
 
     auto& waiting = show(true);
     Frames(60);
