@@ -47,9 +47,9 @@ std::shared_ptr<MusicTrack> MusicTrackStack::Push(const MusicTrackData& data) {
 }
 
 void MusicTrackStack::Pop() {
-    if (tracks.empty()) return;
-    leaving = tracks.back();
-    for (auto& track : std::exchange(tracks, {})) track->OnTrackExit.Raise();
+    const auto popped = std::exchange(tracks, {});
+    std::ranges::copy(popped, std::back_inserter(leaving));  // the one below may still be heard, too
+    for (auto& track : popped) track->OnTrackExit.Raise();
 }
 
 const MusicCollectionAsset* MusicTrackStack::Playing() const {
@@ -58,10 +58,8 @@ const MusicCollectionAsset* MusicTrackStack::Playing() const {
 
 void MusicTrackStack::Step() {
     for (auto& track : tracks) track->Step(track == tracks.back());
-    if (leaving) {
-        leaving->Step(false);
-        if (!leaving->IsPlaying()) leaving = nullptr;
-    }
+    for (auto& track : leaving) track->Step(false);
+    std::erase_if(leaving, [](auto& track) { return !track->IsPlaying(); });
     std::vector<std::shared_ptr<MusicTrack>> over;
     std::ranges::copy_if(tracks, std::back_inserter(over), &MusicTrack::IsOver);
     std::erase_if(tracks, [](auto& track) { return track->IsOver(); });

@@ -56,8 +56,8 @@ public:
 private:
     void Step();
     AudioSettings& settings;
-    std::vector<std::shared_ptr<MusicTrack>> tracks;  // the lowest first
-    std::shared_ptr<MusicTrack> leaving;              // fades out after Pop
+    std::vector<std::shared_ptr<MusicTrack>> tracks;   // the lowest first
+    std::vector<std::shared_ptr<MusicTrack>> leaving;  // fade out after Pop
     On frame;
 };
 

@@ -83,6 +83,18 @@ TEST_F(MusicTest, TheTopOfTheStackIsHeard) {
     EXPECT_FALSE(push());
 }
 
+TEST_F(MusicTest, WhateverIsHeardFadesOutWhenAllEnd) {
+    const auto push = [&] { return tracks.Push({.music = collections["View"].get()}); };
+    const auto first = push(), second = push();
+    Wait(0.3f);  // the first is still on its way out
+    tracks.Pop();
+    const auto third = push();
+    Wait(0.3f);
+    tracks.Pop();
+    Wait(1.2f);
+    EXPECT_FALSE(first->IsPlaying() || second->IsPlaying() || third->IsPlaying());
+}
+
 TEST_F(MusicTest, TunesFollowEachOtherWithoutAPause) {
     auto& music = *collections["View"];
     music.crossFadeDuration = 2;

@@ -22,8 +22,11 @@ InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryS
     changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (change.ProductOrCause == ItemChangeInfo::Merged) return;  // he has seen it on the phone on which he got it
         if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
-        const int end = this->inventory.GetAmount(change.Item);
-        AddItemChangeAnimation(change, ShowAmountOf(change.Item, end - change.ChangeByAmount, end));
+        const int end = this->inventory.GetAmount(change.Item), before = end - change.ChangeByAmount;
+        // He pays with what has come meanwhile without a flight, such as from his other phone.
+        if (this->visual.IsFrozen() && this->visual.GetVisualAmount(change.Item) + change.ChangeByAmount < 0)
+            this->visual.SetVisualAmount(change.Item, before - this->visual.onTheWay[change.Item]);
+        AddItemChangeAnimation(change, ShowAmountOf(change.Item, before, end));
     });
 }
 

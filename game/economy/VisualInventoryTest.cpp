@@ -377,6 +377,15 @@ TEST_F(VisualInventoryTest, LivesAreBoughtAndFlyToTheirCounter) {
     EXPECT_FALSE(view) << "it has closed";
 }
 
+TEST_F(VisualInventoryTest, WhatHasComeWithoutAFlightIsCountedBeforeItIsSpent) {
+    inventory.Set("Life", 0, {});
+    inventory.Set("Coin", 30, {});
+    const auto& view = ShowOutOfLives();
+    purchaser.visitShop = [this] { inventory.Add("Coin", 1000, "Gift"); };
+    view.BuyLivesClicked.Raise();
+    EXPECT_EQ(Shown("Coin", 3), (std::vector{1030, 850, 670, 490, 310, 130}));
+}
+
 TEST_F(VisualInventoryTest, WhoWaitsSeesHowManyLivesHaveComeBack) {
     inventory.Set("Life", 0, {});
     const auto& view = ShowOutOfLives();
