@@ -29,9 +29,10 @@ void StreamingAsset::Load() {
     };
     auto* controller = DownloadController::Instance();
     if (!controller || !source.IsValid()) return changed();
-    const bool wasThere = controller->GetAsset(source.guid).Get();
-    use = controller->Get(source.guid, isLocal).Load(changed);
-    if (wasThere) changed();
+    auto& asset = controller->Get(source.guid, isLocal);
+    use = asset.Use(changed);
+    if (asset.Asset()) changed();
+    asset.Begin();
 }
 
 void StreamingAsset::StartDownload() {
@@ -66,12 +67,20 @@ struct DownloadingAsset::User : engine::detail::Subscription {
 DownloadingAsset::DownloadingAsset(DownloadController& controller, const std::string& guid, bool isLocal)
     : controller(controller), identifier{guid, {}}, isLocal(isLocal) {}
 
-On DownloadingAsset::Load(std::function<void()> assetChanged) {
-    On use{std::make_shared<User>(*this, std::move(assetChanged))};
-    if (bundle) return use;
+On DownloadingAsset::Use(std::function<void()> assetChanged) {
+    return On{std::make_shared<User>(*this, std::move(assetChanged))};
+}
+
+void DownloadingAsset::Begin() {
+    if (bundle) return;
     if (!asset)
         if (auto* placeholder = engine::Resources::Load(TypeOf<engine::Asset>, identifier.id)) SetAsset(placeholder);
     StartDownload();
+}
+
+On DownloadingAsset::Load(std::function<void()> assetChanged) {
+    On use = Use(std::move(assetChanged));
+    Begin();
     return use;
 }
 

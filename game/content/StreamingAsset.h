@@ -60,6 +60,9 @@ public:
 
     const Handle<engine::Asset>& Asset() const { return asset; }
     [[nodiscard]] On Load(std::function<void()> assetChanged);  // in use for as long as the result lives
+    // The same in two steps, for who may let go of it as soon as he is told.
+    [[nodiscard]] On Use(std::function<void()> assetChanged);
+    void Begin();
     void Reload();
     Routine<std::string> Download(std::function<void(float)> onProgress);  // gives the error, or nothing
 

@@ -83,6 +83,18 @@ TEST_F(StreamingAssetTest, APlaceholderStandsInUntilItHasCome) {
     EXPECT_EQ(TextOf(letter), "none") << "nobody uses it";
 }
 
+TEST_F(StreamingAssetTest, WhoeverIsToldMayLetGoOfItAtOnce) {
+    StreamingAsset letter("Letter");
+    letter.AssetChanged = [&] { letter.Unload(); };
+    letter.Load();
+    Pass([&] { return letter.IsDownloaded(); });
+    EXPECT_EQ(TextOf(letter), "none");
+    auto brief = std::make_unique<StreamingAsset>("Letter");
+    brief->AssetChanged = [&] { brief.reset(); };
+    brief->Load();
+    EXPECT_FALSE(brief);
+}
+
 TEST_F(StreamingAssetTest, ComesAheadOfItsTime) {
     StreamingAsset one("One");
     one.StartDownload();
