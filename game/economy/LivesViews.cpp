@@ -146,6 +146,10 @@ bool SeenUnlimitedLives::Are() const {
     return wereSeen && Lives.HasUnlimitedLives();
 }
 
+bool SeenUnlimitedLives::IsAnyOnItsWay() const {
+    return visualInventory.GetVisualAmount(InventoryItem::Life) < Lives.GetLivesCount();
+}
+
 std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUnlimitedLives,
                                      int secondsLeftForLifeRegeneration) {
     const int left = hasUnlimitedLives ? secondsLeftOfUnlimitedLives : secondsLeftForLifeRegeneration;
@@ -156,6 +160,7 @@ std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUn
 void LifeTimerLabel::LateUpdate() {
     if (!timeCounterLabel) timeCounterLabel = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
     if (!unlimited || !timeCounterLabel) return;
+    if (unlimited->IsAnyOnItsWay() && !timeCounterLabel->text.empty()) return;  // "Full" beside 0 would be odd
     const auto& lives = unlimited->Lives;
     const std::string text =
         TimeText(unlimited->Are(), lives.GetTimeLeftForInfiniteLives(), lives.GetRegenerationTimeLeft());

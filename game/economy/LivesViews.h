@@ -118,6 +118,7 @@ class SeenUnlimitedLives {
 public:
     SeenUnlimitedLives(const LivesManager& lives, VisualInventory& visualInventory);
     bool Are() const;
+    bool IsAnyOnItsWay() const;  // a life that he has, and that his counter does not show yet
     const LivesManager& Lives;
 
 private:

@@ -433,6 +433,22 @@ TEST_F(VisualInventoryTest, LivesAreEndlessToTheEyeOnceTheHourHasFlownToThem) {
     EXPECT_TRUE(endless.IsActive());
 }
 
+TEST_F(VisualInventoryTest, LivesAreFullToTheEyeOnceTheyHaveFlownToTheirCounter) {
+    inventory.Set("Life", 0, {});
+    auto& view = Create<HasLivesView>("Lives/HasLivesView");
+    manager.ShowViewInstance(view);
+    Pass(0.1f);
+    const auto& timer = *view.GetObject().FindBelow<LifeTimerLabel>()->timeCounterLabel;
+    {
+        VisualInventoryTransaction reward(inventory, shown);
+        reward.Add({"Life", 5}, "Gift");
+        Pass(0.1f);
+        EXPECT_NE(timer.text, "Full");
+    }
+    Pass(0.1f);
+    EXPECT_EQ(timer.text, "Full");
+}
+
 // The progress of his account comes while the windows of the sign-in are still there.
 TEST_F(VisualInventoryTest, OnlyLivesFlyToWhoHasSignedIn) {
     inventory.Set("Life", 0, {});
