@@ -128,7 +128,7 @@ void UIViewLayer::ChangeLayer(int layer) {
 
 void UIViewLayer::ToggleBackFill(bool show) {
     if (!backfill) return;
-    if (show) backfill->alpha = std::max(backfill->alpha, manager.TakeFadingBackFills(CameraLayer));
+    if (show) backfill->alpha = 1 - (1 - backfill->alpha) * (1 - manager.TakeFadingBackFills(CameraLayer));
     backfill->FadeTo(show ? manager.BackQuadAlpha : 0);
 }
 

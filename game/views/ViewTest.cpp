@@ -146,6 +146,19 @@ TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
     above.Close();
     EXPECT_LT(brightest(30), 0.7f);
     EXPECT_NEAR(light(), 0.4f, 0.01f);
+
+    auto& brief = Make();
+    brief.UseDefaultViewAnimator = false;
+    brief.GetObject().Add<ViewStackAnimationTrigger>().disableOtherBackfillQuads = true;
+    manager->ShowViewInstance(brief);
+    Frames(8);
+    float largestStep = 0, before = light();
+    brief.Close();
+    for (int i = 0; i < 30; ++i) {
+        const float now = light();
+        largestStep = std::max(largestStep, now - std::exchange(before, now));
+    }
+    EXPECT_LT(largestStep, 0.1f) << "one that was there for a moment";
     manager->CloseAll();
     EXPECT_EQ(light(), 1);
 }
