@@ -160,8 +160,9 @@ std::string LifeTimerLabel::TimeText(bool hasUnlimitedLives, int secondsLeftOfUn
 void LifeTimerLabel::LateUpdate() {
     if (!timeCounterLabel) timeCounterLabel = GetObject().FindBelow<ui::UILabel>(engine::Inactive::Include);
     if (!unlimited || !timeCounterLabel) return;
-    if (unlimited->IsAnyOnItsWay() && !timeCounterLabel->text.empty()) return;  // "Full" beside 0 would be odd
     const auto& lives = unlimited->Lives;
+    const bool isComing = unlimited->Are() || lives.GetRegenerationTimeLeft() > 0;
+    if (!isComing && unlimited->IsAnyOnItsWay() && !timeCounterLabel->text.empty()) return;  // "Full" beside 0
     const std::string text =
         TimeText(unlimited->Are(), lives.GetTimeLeftForInfiniteLives(), lives.GetRegenerationTimeLeft());
     if (timeCounterLabel->text != text) timeCounterLabel->SetText(text);

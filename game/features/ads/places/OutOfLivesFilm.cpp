@@ -19,8 +19,8 @@ Routine<bool> FreeLivesAdsFlow::Run() {
         mayTryAgainUntil = engine::Clock::RealTime() + Films::secondsUntilNext;
         co_return false;
     }
-    co_await rewards.Show(life, QuickRewardData{});
-    co_await Wait{1.2f};  // it flies, and the view closes with it
+    co_await rewards.Show(std::move(life), QuickRewardData{});  // its counter has it then
+    co_await Wait{1.2f};                                        // until it has faded
     co_return true;
 }
 
