@@ -7,6 +7,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/InventorySystem.h"
 #include "game/economy/TimedItems.h"
+#include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/match3/Level.h"
 #include "game/match3/Merging.h"
@@ -141,6 +142,23 @@ TEST(CrashTelemetryTest, OnlyChosenCategoriesAreTold) {
     EXPECT_FALSE(config.ShouldLog("UrlCaching", Log::Level::Info));
     for (const char* category : {"urlCaching", "Shop", "Map", "Story", ""})
         EXPECT_FALSE(config.ShouldLog(category, Log::Level::Fatal)) << category;
+}
+
+TEST(CrashTelemetryTest, TheFirstFatalErrorIsKept) {
+    features::TestGame game;
+    game.Get<CrashTelemetrySystem>();
+    engine::EngineLog::SetTerminal(false);
+    using enum engine::LogType;
+    const auto kept = [](engine::LogType type) {
+        engine::Plugin::ClearRecord();
+        engine::EngineLog::Write(type, "It is too late");
+        return std::ranges::any_of(engine::Plugin::Record(),
+                                   [](auto& call) { return call.contains("IsShuttingDown"); });
+    };
+    for (const auto type : {Log, Warning, Error}) EXPECT_FALSE(kept(type));
+    EXPECT_TRUE(kept(Assert));
+    EXPECT_FALSE(kept(Assert)) << "what follows is its consequence";
+    engine::EngineLog::SetTerminal(true);
 }
 
 TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
