@@ -233,7 +233,7 @@ void PackFiles(const fs::path& folder, const fs::path& out, const fs::path& bund
         } else if (extension == ".list") {
             const fs::path joined = fs::path(path).replace_extension(".json");
             claim(joined, source);
-            Write(out / joined, Joined(source));
+            Write(out / joined, path.parent_path() == "Talk" ? MarkPhrases(Joined(source)) : Joined(source));
         } else {
             claim(path, source);
             const bool isTranslated = extension == ".json" && path.parent_path() == "Localization";

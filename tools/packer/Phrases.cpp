@@ -21,7 +21,8 @@ bool BeginsPhrase(const icu::UnicodeString& text, int at) {
     if (IsKanji(next)) return !IsKanji(last) && !IsOneOf(u"えきぎけげしせちびべみめりれ", last);  // 受け|取る
     if (!IsHiragana(next) || IsOneOf(u"おご", next) || text.tempSubString(at, 2) == u"でき") return true;
     const bool isInWord = IsHiragana(last) || IsKatakana(last) || IsKanji(last);
-    return (!isInWord || IsOneOf(u"がてでとにのはへもを", last)) && text.tempSubString(at, 2) != u"しょ";
+    const auto start = text.tempSubString(at, 2);
+    return (!isInWord || IsOneOf(u"がてでとにのはへもを", last)) && start != u"しょ" && start != u"すね";
 }
 
 std::string Marked(const std::string& text) {
@@ -53,14 +54,20 @@ std::string Marked(const std::string& text) {
 }  // namespace
 
 std::string MarkPhrases(std::string translations) {
-    const std::string begin = "\"JA\": \"";
+    const std::string begin = "\"JA\": ";
     for (size_t at = 0; (at = translations.find(begin, at)) != translations.npos;) {
-        const size_t start = at + begin.size();
-        size_t end = start;
-        while (end < translations.size() && translations[end] != '"') end += translations[end] == '\\' ? 2 : 1;
-        const std::string marked = Marked(translations.substr(start, end - start));
-        translations.replace(start, end - start, marked);
-        at = start + marked.size();
+        at += begin.size();
+        const bool isList = translations[at] == '[';  // one of which is said
+        if (isList) at = translations.find_first_not_of(" \n", at + 1);
+        while (translations[at] == '"') {
+            const size_t start = at + 1;
+            size_t end = start;
+            while (end < translations.size() && translations[end] != '"') end += translations[end] == '\\' ? 2 : 1;
+            const std::string marked = Marked(translations.substr(start, end - start));
+            translations.replace(start, end - start, marked);
+            at = start + marked.size() + 1;
+            if (isList) at = translations.find_first_not_of(", \n", at);
+        }
     }
     return translations;
 }
