@@ -41,9 +41,9 @@ std::string OtherPlayer::Name() const {
     constexpr uint32_t all = firstNames.size() * endings.size(), step = 1009;
     static_assert(std::gcd(all, step) == 1);
     const uint32_t place = number % all * step % all, round = number / all;
-    const std::string name =
-        fmt::format("{}{}", firstNames[place % firstNames.size()], endings[place / firstNames.size()]);
+    std::string name = fmt::format("{}{}", firstNames[place % firstNames.size()], endings[place / firstNames.size()]);
     if (round == 0) return name;
+    std::erase_if(name, [](char c) { return c == ' ' || c == '.'; });  // "Carla K.", but "CarlaK62"
     return round < 90 ? fmt::format("{}{}", name, 10 + (round * 37 + place * 53) % 90)
                       : fmt::format("{}{}", name, round + 10);
 }
