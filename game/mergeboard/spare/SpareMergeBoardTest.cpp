@@ -2,6 +2,7 @@
 
 #include "game/mergeboard/Content.h"
 #include "game/mergeboard/spare/Attacks.h"
+#include "game/mergeboard/spare/Eaters.h"
 #include "game/mergeboard/spare/LevelAttempt.h"
 #include "game/mergeboard/spare/SwipeDetector.h"
 
@@ -106,6 +107,22 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     isClosed = false;
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_TRUE(board.Get({0, 0})->Is(PieceRole::Empty));
+}
+
+TEST(SpareMergeBoardTest, WhoEatsSomethingIsNamedOnce) {
+    PieceChain chain{.Others = {{.Id = "Cow"}, {.Id = "Pig"}, {.Id = "Hay"}, {.Id = "Corn"}}};
+    for (auto* needed : {PieceDefinition::EmptyPiece, PieceDefinition::BubblePiece, PieceDefinition::WebPiece,
+                         PieceDefinition::CratePiece})
+        chain.Others.push_back({.Id = needed});
+    chain.Others[0].Eats = {{"Hay"}, {"Hay", 2}};
+    chain.Others[1].Eats = {{"Corn"}, {"Hay"}};
+    const PieceSet pieces({{"Farm", std::move(chain)}});
+    std::string eaters;
+    for (const char* food : {"Hay", "Corn", "Cow", "Moon"}) {
+        for (auto* eater : WhoEats(pieces, food)) eaters += eater->Id + " ";
+        eaters += "| ";
+    }
+    EXPECT_EQ(eaters, "Cow Pig | Pig | | | ");
 }
 
 TEST(SpareMergeBoardTest, ABoardScrollsUntilItsTopIsReached) {

@@ -51,7 +51,11 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
         selectedFor = 0;
     });
     listen(game->WaitEnded, [this](const PiecePtr& piece) {
-        if (auto* visual = Find(piece)) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
+        auto* visual = Find(piece);
+        if (!visual) return;
+        visual->EndMeal();
+        const bool isInHand = piece == held && isDrag;  // and stays large
+        if (!isInHand) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
     });
     listen(game->BubbleExpired, [this](const PiecePtr& bubble) {
         Effect("ParticlesBubble", bubble->At, 0.9f);

@@ -46,7 +46,8 @@ public:
     int Coming = 0;  // gifts that still fly to it: it shows them once they are there
 
     void Show(const MergeGame& game, const PiecePtr& piece);
-    void Refresh(const MergeGame& game);  // its state, often
+    void Refresh(const MergeGame& game);    // its state, often
+    void EndMeal() { eating.Terminate(); }  // its bar need not get full any more
 
     // Each ends the one before of its kind.
     void Move(Routine<> way) { movement.Start(std::move(way)); }

@@ -2,6 +2,7 @@
 
 #include "game/economy/VisualInventory.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/tutorials/Tutorials.h"
 
@@ -18,6 +19,8 @@ const mergeboard::MergeContent& MergeBoardEvent::Content() {
     if (!content) content = std::make_unique<mergeboard::MergeContent>(mergeboard::MergeContent::FromResources());
     return *content;
 }
+
+bool MergeBoardEvent::IsProduct(const Purchase& purchase) const { return needs.store.IsOffered(purchase); }
 
 void MergeBoardEvent::AddLesson() {
     needs.tutorials.AddCondition("MergeShop", [this] {

@@ -114,7 +114,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     FeatureBundle albumAssets{needs.bundles, needs.life, "PhotoAlbumAssets"};
     album::ClientPhotoAlbumFlow albumFlow{{album, albumAssets, needs.inventory, needs.rewards, needs.views}};
     MergeShop shop{{needs.settings, needs.items, needs.inventory, needs.analytics, fair, config,
-                    [this]() -> const mergeboard::PieceSet& { return Content().Pieces; }}};
+                    [this]() -> const mergeboard::PieceSet& { return Content().Pieces; },
+                    [this](const Purchase& purchase) { return IsProduct(purchase); }}};
 
     composition::Step lesson{[this] { AddLesson(); }};
 
@@ -147,6 +148,7 @@ struct MergeBoardEvent : composition::SystemComposer {
                        int coins);
 
     bool HasToEnd() const { return config->Enabled && fair.Data() && fair.SecondsLeft() <= 0; }
+    bool IsProduct(const Purchase& purchase) const;
     void AddLesson();          // at the stall; those on the board are in MergeLessons.cpp
     float EnergyPart() const;  // of the maximum; 0 once the fair is over
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);

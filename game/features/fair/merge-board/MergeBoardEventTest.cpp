@@ -41,7 +41,7 @@ protected:
             std::to_string(regenerationTime) + R"(, "MergeEnergyConversionRate": 1.5,
             "MergeEnergyPerLevelAttemptsForRegularLevels": [{"LevelAttempt": 1, "MergeEnergy": 10}, {"LevelAttempt": 2, "MergeEnergy": 8}],
             "MergeEnergyPerLevelAttemptsForHardLevels": [{"LevelAttempt": 1, "MergeEnergy": 15}, {"LevelAttempt": 2, "MergeEnergy": 12}],
-            "MergeBubbledPiecesTutorialRequirementList": [" none"], "MergeEnergyShopConfig": {"OffersPerShopProgress":
+            "MergeBubbledPiecesTutorialRequirementList": [" none", " "], "MergeEnergyShopConfig": {"OffersPerShopProgress":
             [{"ShopProgress": 1, "CoinPrice": 100, "EnergyAmount": 50}, {"ShopProgress": 2, "CoinPrice": 200, "EnergyAmount": 60}]},
             "MergeShopConfig": {"ShopRefreshTime": 480, "ManualRefreshCost": 50, "FreebieItems": [{"ItemId": "Tea3"}],
                 "RegularOffers": [{"OfferId": "parcel", "CoinPrice": 30, "BuyLimit": 2, "OfferedItems": [{"ItemId": "Box1"}]}],
@@ -177,7 +177,7 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
 }
 
-TEST_F(MergeBoardEventTest, ABlankAtALessonsNameInTheSettingsDoesNotKeepBubblesAway) {
+TEST_F(MergeBoardEventTest, BlanksBetweenTheLessonsInTheSettingsDoNotKeepBubblesAway) {
     EXPECT_EQ(Join().Game()->BubbleRequirements, std::vector<std::string>{"none"});
 }
 
@@ -856,6 +856,29 @@ TEST_F(MergeBoardEventTest, WhoHasNoEnergyIsStillToldWhoIsHungry) {
     EXPECT_EQ(view.message->text, "Not yet!") << "it has had enough, and digests";
 }
 
+TEST_F(MergeBoardEventTest, WhoseRestIsOverShowsItAndStaysInTheHand) {
+    auto& view = JoinAsOldHand();
+    const PiecePtr sheep = Put(view, "Sheep");
+    for (const char* meal : {"Rose2", "Rose2", "Fruit2", "Fruit2"})
+        view.Game()->HandleInput({Put(view, meal)->At, sheep->At, true});
+    auto& visual = *view.board->Find(sheep);
+    EXPECT_TRUE(visual.fed->GetObject().IsActive());
+    view.GiveBought(sheep);  // the first one is free
+    EXPECT_TRUE(visual.badge->GetObject().IsActive());
+    EXPECT_FALSE(visual.fed->GetObject().IsActive()) << "one of the two";
+
+    game.Seconds(2);
+    engine::Input::PointerDown(0, OnScreen(view, sheep->At));
+    game.Frames(2);
+    engine::Input::PointerMoved(0, OnScreen(view, sheep->At + Coord{1, 0}));
+    game.Seconds(1);
+    const float inHand = visual.body->transform.LocalScale().x;
+    view.Game()->WaitEnded.Raise(sheep);
+    game.Seconds(1);
+    EXPECT_EQ(visual.body->transform.LocalScale().x, inHand);
+    engine::Input::ReleaseAll();
+}
+
 TEST_F(MergeBoardEventTest, AMealLetsTheSheepsWishGo) {
     auto& view = JoinAsOldHand();
     const PiecePtr sheep = Put(view, "Sheep"), meal = Put(view, "Rose2");
@@ -1149,14 +1172,24 @@ TEST_F(MergeBoardEventTest, WhatIsBoughtAtTheStallComesOnceItsCoinsAreThere) {
     auto& view = JoinAsOldHand();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
     const auto shownCoins = [&] { return feature->needs.shown.GetVisualAmount(InventoryItem::Coin); };
+    const auto& pieces = view.Game()->GetBoard().Pieces();
+    const auto& chest = *view.board->Find(*std::ranges::find(pieces, "RewardBox", &Piece::Id));
     game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1\ntap a/buy\nstep 5");
     EXPECT_EQ(Inventory().Coins(), 970);
+    EXPECT_EQ(chest.number->text, "") << "nor is it in the chest, as he sees who leaves now";
+    const auto& clock = *game.View<MergeShopView>()->timer;
+    const std::string before = clock.text;
+    const auto isOnItsWay = [&] {
+        const auto all = view.board->GetObject().FindAllBelow<VisualMergePiece>();
+        return std::ranges::any_of(all, [](auto* one) { return !one->Piece; });
+    };
     const auto comes = [&] {
-        for (int frame = 0; frame < 300 && !view.board->AreGiftsFlying(); ++frame) game.Frames(1);
-        return view.board->AreGiftsFlying();
+        for (int frame = 0; frame < 300 && !isOnItsWay(); ++frame) game.Frames(1);
+        return isOnItsWay();
     };
     EXPECT_TRUE(comes());
     EXPECT_EQ(shownCoins(), 970);
+    EXPECT_NE(clock.text, before) << "time goes on while they fly";
     game.Seconds(2);
     feature->shop.AllowFreebies();
     game.View<MergeShopView>()->CloseClicked();
@@ -1315,6 +1348,7 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
         {.OfferId = "less", .Price = 30, .OfferedItems = {{.PieceId = "Tea2", .Quantity = 0}}},
         {.OfferId = "hat", .Price = 30, .OfferedItems = {{"NoSuchItem", ItemCategory::InventoryItem}}},
         {.OfferId = "gift", .Price = -30, .OfferedItems = {tea}},
+        {.OfferId = "shells", .Type = OfferType::IAP, .OfferedItems = {tea}},  // and not money, as a later game knows
         {.OfferId = "tea", .Price = 30, .OfferedItems = {tea}}};
     config.MergeShopConfig.BundlesTopOffers = {{.OfferId = "four", .Price = 40, .OfferedItems = {tea, tea, tea, tea}}};
     config.MergeShopConfig.FreebieItems = {{"Moon9"}, {"Tea3"}};
@@ -1332,9 +1366,22 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     for (auto& offer : feature->shop.GetOffers()) sold.push_back(offer.Config.OfferId);
     EXPECT_EQ(sold, (std::vector<std::string>{"FreeTea3", "tea"}));
     EXPECT_TRUE(feature->shop.GetBaskets().empty());
-    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "gift", "four", "FreeMoon9"}));
+    EXPECT_EQ(told,
+              (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "gift", "shells", "four", "FreeMoon9"}));
     const MergeEnergyShopProgress energy(feature->fair, feature->config);
     EXPECT_EQ(energy.GetOffer()->EnergyAmount, 60) << "the first jar is empty";
+}
+
+TEST_F(MergeBoardEventTest, WhatCostsNoCoinsSaysSo) {
+    JoinAsOldHand();
+    auto config = *feature->config;
+    config.MergeShopConfig.RegularOffers = {{.OfferId = "tea", .Price = 0, .OfferedItems = {{"Tea2"}}}};
+    config.MergeEnergyShopConfig.OffersPerShopProgress = {{.CurrencyPrice = 0, .EnergyAmount = 5}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("tap plus\nuntil MergeEnergyShopView");
+    EXPECT_EQ(game.View<MergeEnergyShopView>()->buy->title->text, "FREE");
+    game.Play("key escape\nwait 1\ntap shop\nuntil MergeShopView");
+    EXPECT_EQ(game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>()->title->text, "FREE");
 }
 
 TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {

@@ -104,11 +104,17 @@ MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
     return {std::move(offer), bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity};
 }
 
+// A way to pay that only later games know reads as money, too, and then there is no such product.
+bool MergeShop::IsForSale(const MergeShopOfferConfig& offer) const {
+    return offer.Type != OfferType::IAP || needs.isProduct(*MergeShopOffer{offer}.MakePurchase());
+}
+
 // Nobody pays for what he can't be given.
 bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
     std::string fault = offer.OfferedItems.empty()                  ? "nothing"
                         : offer.OfferedItems.size() > mostInABasket ? "too much"
                         : offer.Price < 0                           ? "coins for who takes it"
+                        : !IsForSale(offer)                         ? "what has no price"
                                                                     : "";
     for (auto& item : offer.OfferedItems) {
         const auto* piece =
@@ -270,7 +276,8 @@ void MergeShopView::ShowTime(const MergeShop& shop) {
 }
 
 static void ShowPrice(views::AnimatedButton& buy, const MergeShopOffer& offer, const IShop& store) {
-    const bool isMoney = offer.Config.Type == OfferType::IAP, isFree = offer.Config.Type == OfferType::Free;
+    const bool isMoney = offer.Config.Type == OfferType::IAP;
+    const bool isFree = offer.Config.Type == OfferType::Free || (!isMoney && offer.Config.Price == 0);
     buy.SetTitle(isFree ? L::Get("FREE") : isMoney ? store.GetFormattedPrice(*offer.MakePurchase()) : "");
     buy.SetPrice(isMoney || isFree ? 0 : offer.Config.Price);
 }

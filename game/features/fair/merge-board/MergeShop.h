@@ -48,6 +48,7 @@ public:
         Fair& fair;
         const ConfigGetter<MergeBoardConfig> config;
         std::function<const mergeboard::PieceSet&()> pieces;
+        std::function<bool(const Purchase&)> isProduct;  // that money buys
     };
     explicit MergeShop(Services given);
 
@@ -74,6 +75,7 @@ private:
     int MakeSeed() const;
     MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
     std::vector<MergeShopOffer> Shuffled(const std::vector<MergeShopOfferConfig>& list) const;
+    bool IsForSale(const MergeShopOfferConfig& offer) const;
     bool CanBeGiven(const MergeShopOfferConfig& offer) const;
 
     const Services needs;

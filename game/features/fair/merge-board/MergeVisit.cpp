@@ -24,9 +24,10 @@ static void SetText(ui::UILabel& label, const std::string& text) {
 
 // ---- The screen ----
 
-// Names of lessons are copied into the settings, and may bring a blank along.
+// Names of lessons are copied into the settings, and may bring a blank along, or a row with nothing in it.
 static std::vector<std::string> OnlyNames(std::vector<std::string> lessons) {
     for (auto& lesson : lessons) std::erase_if(lesson, [](unsigned char c) { return !std::isalnum(c); });
+    std::erase(lessons, "");
     return lessons;
 }
 
@@ -388,7 +389,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
     shop->buy->GetObject().SetActive(offer.has_value());
     const auto showOffer = [&] {
         shop->amountLabel->SetText(fmt::format("+{}", offer->EnergyAmount));
-        shop->buy->SetTitle("");
+        shop->buy->SetTitle(offer->CurrencyPrice > 0 ? "" : L::Get("FREE"));
         shop->buy->SetPrice(offer->CurrencyPrice);
     };
     if (offer) showOffer();
@@ -473,6 +474,9 @@ Routine<> MergeVisit::ShowShop() {
     On configured{needs.configuration.ConfigurationUpdated, show};
     auto state = needs.views.ShowView(*shop);
     views::ScopedView closes{shop};
+    Fiber clock([this, shop](this auto) -> Routine<> {  // goes on while he buys something
+        for (; shop; co_await Frame{}) shop->ShowTime(event.shop);
+    }());
     if (event.shop.CanRefresh()) filmHint.Start(ExplainFilm(filmPlace, shop->film));
     while (shop && !shop->IsClosing()) {
         if (wanted) {
@@ -493,10 +497,7 @@ Routine<> MergeVisit::ShowShop() {
             audio::Sounds::Play("Shuffle");
             show();
         }
-        if (shop) {
-            shop->ShowTime(event.shop);
-            film.Refresh();
-        }
+        if (shop) film.Refresh();
         co_await Frame{};
     }
     if (view && game) view->board->RefreshAll();
@@ -548,18 +549,26 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
         if (item.Category == ItemCategory::InventoryItem && needs.shown.RewardAreaModel.GetTargetPosition(item.PieceId))
             others.push_back({item.PieceId, item.Quantity});
     const auto notShownYet = needs.shown.HoldBack(others);
-    if (offer.Config.Type == OfferType::CoinPurchase)
-        co_await ShowTrade(offer.Config.Price, {}, places[0]);
-    else
-        co_await Wait{0.5f};
-    if (!view || !game) co_return;
-    audio::Sounds::Play(items.size() > 1 ? "Present" : "Gathered");
-    for (size_t i = 0; i < items.size(); ++i) {
-        const ItemAmount item{items[i].PieceId, items[i].Quantity};
-        if (items[i].Category == ItemCategory::MergeBoardPiece)
-            view->board->FlyToBox(item.ItemId, item.Amount, places[i], layer);
-        else if (!Contains(others, item.ItemId, &ItemAmount::ItemId))
-            PopUp(item, places[i], layer);
+    int gifts = 0;
+    for (auto& item : items) gifts += item.Category == ItemCategory::MergeBoardPiece ? item.Quantity : 0;
+    {
+        view->board->ExpectGifts(gifts);
+        OnExit areOnTheirWay{[this, gifts] {
+            if (view && game) view->board->ExpectGifts(-gifts);
+        }};
+        if (offer.Config.Type == OfferType::CoinPurchase)
+            co_await ShowTrade(offer.Config.Price, {}, places[0]);
+        else
+            co_await Wait{0.5f};
+        if (!view || !game) co_return;
+        audio::Sounds::Play(items.size() > 1 ? "Present" : "Gathered");
+        for (size_t i = 0; i < items.size(); ++i) {
+            const ItemAmount item{items[i].PieceId, items[i].Quantity};
+            if (items[i].Category == ItemCategory::MergeBoardPiece)
+                view->board->FlyToBox(item.ItemId, item.Amount, places[i], layer);
+            else if (!Contains(others, item.ItemId, &ItemAmount::ItemId))
+                PopUp(item, places[i], layer);
+        }
     }
     co_await ShowTrade(0, others, places[0]);
     while (view && view->board->AreGiftsFlying()) co_await Frame{};
