@@ -38,8 +38,12 @@ void PetInventory::Add(const std::string& petType, std::optional<std::string> sh
 
 void PetInventory::TellOfMerged() {
     const auto pets = state->Pets;
-    for (auto& pet : pets)
-        if (known.insert(pet.Id).second) PetAdded.Raise({pet.Id, pet.Type, "UserDataSync", {}});
+    for (auto& pet : pets) {
+        if (!known.insert(pet.Id).second) continue;
+        // Here the number says how many of its type he has now.
+        const auto count = std::ranges::count(pets, pet.Type, &PetInstanceData::Type);
+        PetAdded.Raise({pet.Type + std::to_string(count), pet.Type, "UserDataSync", {}});
+    }
 }
 
 InventoryItemMetaData* PetInventorySystem::FindItem(const std::string& petType) const {

@@ -199,7 +199,7 @@ TEST(PetInventoryTest, AnAnimalFromAnotherDeviceIsToldOnce) {
                                                                          nullptr);
     settings.SettingsSynced.Raise();
     settings.SettingsSynced.Raise();
-    EXPECT_EQ(told, "Fox0 - Rabbit0 UserDataSync ");
+    EXPECT_EQ(told, "Fox0 - Rabbit1 UserDataSync ");
 }
 
 }  // namespace features::pets
