@@ -52,7 +52,7 @@ void LocationHubView::Initialize(std::string mapId, const LocationDescription& c
         row.title->SetText(L::Get(location.name));
         row.infoLabel->SetText(entries[i].isLocked ? L::Format("Unlocks at Chapter {0}", location.chapterToUnlockAt)
                                                    : L::Get(location.description));
-        row.lockedPivot->SetActive(entries[i].isLocked);
+        row.lockedPivot->GetObject().SetActive(entries[i].isLocked);
         row.unlockedPivot->GetObject().SetActive(!entries[i].isLocked);
         row.newBadge->SetActive(entries[i].shouldShowNewButton);
         row.GetObject().SetActive(true);
@@ -61,6 +61,7 @@ void LocationHubView::Initialize(std::string mapId, const LocationDescription& c
             Chosen = id;
             CloseClicked();
         });
+        clicked.emplace_back(row.lockedPivot->Clicked, [this] { CloseClicked(); });
     }
 }
 

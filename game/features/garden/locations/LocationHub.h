@@ -57,7 +57,7 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> infoLabel;
     FIELD() Handle<ui::UIButton> unlockedPivot;
-    FIELD() Handle<Object> lockedPivot;
+    FIELD() Handle<ui::UIButton> lockedPivot;
     FIELD() Handle<Object> newBadge;
 };
 

@@ -4,6 +4,7 @@
 #include "game/map/AreaScenes.h"
 #include "game/map/MapCamera.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Button.h"
 
 namespace features::locations {
 
@@ -43,6 +44,19 @@ TEST_F(LocationHubTest, APlaceIsNewTwice) {
         game.Seconds(1);
     }
     EXPECT_FALSE(isNew());
+}
+
+TEST_F(LocationHubTest, ALockedPlaceLeadsNowhereAndClosesTheList) {
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    const std::string here = game.Get<map::MainMapLocationSwitch>().GetCurrentMapId();
+    Fiber shown(game.Get<LocationHub>().Show());
+    auto& view = game.Await<LocationHubView>();
+    game.Seconds(1);
+    for (auto* place : view.GetObject().FindAllBelow<LocationHubButton>())
+        if (place->lockedPivot->GetObject().IsActive()) place->lockedPivot->Clicked.Raise(*place->lockedPivot);
+    game.Seconds(3);
+    EXPECT_TRUE(shown.IsTerminated());
+    EXPECT_EQ(game.Get<map::MainMapLocationSwitch>().GetCurrentMapId(), here);
 }
 
 TEST_F(LocationHubTest, PlacesPopUpOneAfterTheOther) {
