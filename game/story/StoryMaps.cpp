@@ -55,7 +55,9 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
     for (auto* action : run.Task.GetActions()) {
         auto* said = dynamic_cast<MapActionDialog*>(action);
-        if (auto id = said ? said->speaker : action->MoveableId(); !id.empty()) cast.insert(id);
+        const std::string actor = action->MoveableId();
+        if (auto id = said ? said->speaker : actor; !id.empty()) cast.insert(id);
+        if (!actor.empty()) actors.insert(actor);
     }
     ClearStage();
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
@@ -70,12 +72,15 @@ void StoryMaps::ClearStage() {
     }
 }
 
-void StoryMaps::SendOthersAway() {
+void StoryMaps::ChangeCast() {
     if (cast.empty()) return;
     for (auto* who : needs.map.AreasService.IterateComponents<map::MapMoveable>()) {
         auto& object = who->GetObject();
         const bool belongsToMap = object.Get<map::MapCamera>() || object.FindAbove<map::MapProp>();
-        if (!object.IsActive() || belongsToMap || cast.contains(map::IdOf(*who))) continue;
+        if (belongsToMap) continue;
+        const auto* own = object.Get<map::MapDisablable>();
+        if (actors.contains(map::IdOf(*who)) && !(own && own->disableByDefault)) object.SetActive(true);
+        if (!object.IsActive() || cast.contains(map::IdOf(*who))) continue;
         object.SetActive(false);
         away.emplace_back(object);
     }
@@ -84,6 +89,7 @@ void StoryMaps::SendOthersAway() {
 void StoryMaps::End() {
     holds.clear();
     cast.clear();
+    actors.clear();
     ClearStage();
     for (auto& who : std::exchange(away, {}))
         if (who) who->SetActive(true);

@@ -38,14 +38,15 @@ struct StoryMaps : composition::SystemComposer {
 
     std::string awaited{};  // the running task's map, until it is there
     std::vector<std::shared_ptr<void>> holds{};
-    std::set<std::string> cast{};  // who speaks or does something in it
+    std::set<std::string> cast{};    // who speaks or does something in it
+    std::set<std::string> actors{};  // who does something: in the dark he comes, if he was away
     std::vector<Handle<engine::Object>> away{};
     Fiber change{FiberBucket::Update};
     On started{needs.runs.TaskRunStarted, [this](TaskRunContext& run) { Prepare(run); }};
     On faded{needs.fades.FadeCompleted, [this](FadeType how) {
                  if (!IsDark(how)) return;
                  Go(true);
-                 SendOthersAway();
+                 ChangeCast();
              }};
     On arrived{needs.loader.MapLoaded, [this] { ClearStage(); }};
     On ended{needs.events.TaskEnded, [this] { End(); }};
@@ -53,7 +54,7 @@ struct StoryMaps : composition::SystemComposer {
     void Prepare(TaskRunContext& run);
     void Go(bool isDark);
     void ClearStage();
-    void SendOthersAway();
+    void ChangeCast();
     void End();
     Routine<> Switch(std::string mapId, bool isDark);
 };

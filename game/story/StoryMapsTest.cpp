@@ -1,8 +1,11 @@
 #include "game/story/StoryMaps.h"
 
+#include "engine/scene/Outline.h"
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 #include "game/map/Lighting.h"
+#include "game/story/TaskText.h"
 
 using namespace story;
 using features::TestGame;
@@ -42,4 +45,29 @@ TEST(StoryMapsTest, AfterARestartItIsAsLateAsTheStoryHasLeftIt) {
     game.Away(24 * 3600);
     visit.emplace(game);
     EXPECT_EQ(map::MapLighting::Darkness(), 0) << "the next morning, though the next day of the story has not begun";
+}
+
+// Such as an animal that the player owns: those are away while a story plays.
+TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
+    TestGame game;
+    game.Get<StoryMaps>();
+    auto& world = game.ShowMap();
+    const std::string outline = R"(object garden +MapArea
+    object Fox +MapObjectID +MapMoveable
+    object Owl +MapObjectID +MapMoveable
+    object Kite +MapObjectID +MapMoveable +MapDisablable disableByDefault=true)";
+    const auto garden = engine::Template::Read(engine::ReadOutline(outline, "garden"), "garden");
+    auto& area = garden->Create();
+    world.GetMap().AddArea(area);
+    for (auto& one : area.Children()) one->SetActive(false);
+    const auto task = engine::Template::Read(
+        ReadTask("task \"A visit\"\nOwl: Who?\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]", "Visit"), "Visit");
+    const ITaskInfo info{.ID = "Visit", .StorylineId = "Main", .MapId = world.GetMap().CurrentMap, .Chapter = 1};
+    TaskRunContext run(*task->Root().Get<MapTask>(), info, world);
+    game.Get<TaskRunEvents>().TaskRunStarted.Raise(run);
+    EXPECT_FALSE(area.FindChild("Fox")->IsActive());
+    game.Get<StoryFadeEvents>().FadeCompleted.Raise(FadeType::FadeToBlack);
+    EXPECT_TRUE(area.FindChild("Fox")->IsActive());
+    EXPECT_FALSE(area.FindChild("Owl")->IsActive()) << "it is only heard";
+    EXPECT_FALSE(area.FindChild("Kite")->IsActive()) << "it waits until the task brings it";
 }
