@@ -110,8 +110,8 @@ static Routine<> Shake(map::MapCamera* camera, float duration) {
     OnExit still{[=] { camera->Trembling = {0, 0}; }};
     float x = 0, y = 0;
     for (float left = duration; left > 0; co_await Frame{}) {
-        left -= engine::Clock::FrameTime();
-        const float strength = std::clamp(left / how.settleTime, 0.f, 1.f);
+        left = std::max(left - engine::Clock::FrameTime(), 0.f);
+        const float strength = left < how.settleTime ? left / how.settleTime : 1;
         auto follow = [&](float& time, const engine::Curve& way) {
             time += engine::Clock::FrameTime() * strength;
             if (time > way.Length()) time -= way.Length();

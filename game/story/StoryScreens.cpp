@@ -1,5 +1,6 @@
 #include "game/story/StoryScreens.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberAnimation.h"
@@ -201,6 +202,20 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
     co_await Cover(&view, &run->Map, action->doInitialFade, action->preserveBlackBars);
 }
 
+// Another view may bring it in and out, with animators of its own; without one of that name it comes by itself.
+static UIView& WithAnimator(UIView& view, const std::string& name) {
+    const bool isUsual = name.empty() || name == " ";
+    const auto around =
+        engine::Resources::Load<engine::Template>("ViewAnimatorTemplates/" + (isUsual ? "Default" : name));
+    if (!around) return view;
+    auto& animated = around->Create<UIView>();
+    view.GetObject().SetParent(&animated.GetObject(), engine::Keep::Local);
+    auto& element = *ui::GetElement(view.GetObject());
+    element.SetSize(ui::GetElementSize(animated.GetObject()));
+    element.autoSizing = ui::UIAutoSizing::FlexibleWidth | ui::UIAutoSizing::FlexibleHeight;
+    return animated;
+}
+
 Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRunContext* run) {
     co_await on.dialogs.CloseDialog();
     co_await Wait{action->delay};
@@ -212,13 +227,14 @@ Routine<> StoryScreens::ShowTemplate(const MapActionShowTemplate* action, TaskRu
         made = shownTemplate.GetAsset<engine::Template>();
     }
     if (!made) co_return;
-    co_await Cover(&made->Create<UIView>(), &run->Map, true, action->preserveBlackBars);
+    co_await Cover(&WithAnimator(made->Create<UIView>(), action->animatorTemplateName), &run->Map, true,
+                   action->preserveBlackBars);
 }
 
 Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action, const TaskRunContext* run) {
     OnTerminate cut{[this] { RemoveCover(); }};  // who skips may have to find something on the map next
     const auto shown = cover;
-    auto* view = shown ? shown->GetObject().Get<MapActionTemplateView>() : nullptr;
+    auto* view = shown ? shown->GetObject().FindBelow<MapActionTemplateView>() : nullptr;
     const bool hasEnd = view || action->autoContinueAfter > 0;  // else nothing would ever go on
     if (action->tapToContinue && hasEnd && !run->IsSkipping) {
         bool isDismissed = false;
@@ -354,7 +370,7 @@ Routine<> SplitView::Slide(bool opens) {
         if (!opens && !self->IsClosing()) self->Close();
     }};
     if (duration > 0)
-        co_await FiberAnimation::Animate(duration, engine::Curve::EaseInOut(), [=](float part) {
+        co_await FiberAnimation::Animate(duration, [=](float part) {
             if (self) self->Place(from + (to - from) * part);
         });
 }

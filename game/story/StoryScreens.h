@@ -100,6 +100,7 @@ public:
 class COMPONENT() MapActionShowTemplate : public MapAction {
 public:
     FIELD("template") content::StreamingAsset shown;  // of a view
+    FIELD() std::string animatorTemplateName;         // of the view around it that brings it in; empty: Default, if any
     FIELD() bool preserveBlackBars = false;
     FIELD() float delay = 0;
 };

@@ -32,7 +32,9 @@ std::function<CustomSkipMapActionOption(const MapAction&)> OnlyChoices(const Map
 
 std::vector<const ITaskInfo*> WholeDay::GetTasks() const {
     auto tasks = Story().AllTasks();
-    std::erase_if(tasks, [&](auto* task) { return task->ChildTaskIds.empty() || Story().IsTaskCompleted(task->ID); });
+    std::erase_if(tasks, [&](auto* task) {
+        return task->ChildTaskIds.empty() || task->RequiresNextDay || Story().IsTaskCompleted(task->ID);
+    });
     return tasks;
 }
 
