@@ -95,6 +95,15 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
     for (auto& screen : database->fullScreenAmbient) expect(screen.soundFx);
 }
 
+// The end of a won level, or a hundred who leap over the pond: each is softer then, but none is mute.
+TEST_F(SoundsTest, InALoudMomentAllIsStillHeard) {
+    constexpr float others = 25;
+    for (auto& path : engine::Resources::List("Audio"))
+        if (const auto effect = engine::Resources::Load<SoundEffectAsset>(path))
+            for (auto& variation : effect->audioData)
+                EXPECT_GT(variation.volume - others * effect->lowerVolumePerPlayingSound, 0.1f) << path;
+}
+
 // Two rockets that become one thing sound like that, and not like rockets besides.
 TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     struct Missing : foundation::ITransport {
