@@ -98,6 +98,22 @@ TEST_F(SignInTest, APhonesOwnSignInSaysWhetherThePermissionIsGoneOrOnlyTheNetwor
     EXPECT_EQ(Finish(signin.Login()).Error, "cancelled");
 }
 
+TEST_F(SignInTest, WhatThePhoneSaysOfWhoHasLeftIsNothingAboutWhoIsHere) {
+    life.BootWasCompleted();
+    Plugin& phone = *Plugin::Find("GoogleSignIn");
+    GoogleSignin signin(project, phone);
+    GoogleExternalAccount google(signin, storage, life);
+    ASSERT_TRUE(Finish(google.DoLogin()));
+    phone.Script("silentLogIn", {.delay = 2});
+    resumed.Raise();
+    ASSERT_TRUE(Finish(google.DoLogout(false)));
+    const std::string before = std::exchange(engine::Phone::Get().account, "somebody");
+    ASSERT_TRUE(Finish(google.DoLogin()));
+    for (int i = 0; i < 180; ++i) Application::Step(1 / 60.f);
+    EXPECT_EQ(google.GetUser()->Id, "somebody");
+    engine::Phone::Get().account = before;
+}
+
 TEST_F(SignInTest, AppleSaysAtEachReturnWhetherThePlayerIsStillSignedIn) {
     life.BootWasCompleted();
     Plugin& phone = *Plugin::Find("AppleSignIn");

@@ -53,8 +53,9 @@ Routine<bool> GoogleExternalAccount::DoLogout(bool everywhere) {
 
 Routine<> GoogleExternalAccount::TryUpdate() {
     if (!state.CurrentUser) co_return;
+    const std::string id = state.CurrentUser->Id;
     RefreshResult result = co_await googleSignin.RefreshLogin();
-    if (!state.CurrentUser) co_return;
+    if (!state.CurrentUser || state.CurrentUser->Id != id) co_return;  // he has left, and maybe somebody else has come
     if (result.RefreshState == RefreshResult::Refreshed && result.GoogleUser) {
         Log::Info(category, "Login session refreshed, updating user");
         GoogleUser& user = *state.CurrentUser;

@@ -66,6 +66,18 @@ TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
     EXPECT_TRUE(first.IsTerminated());
 }
 
+TEST_F(AccountTest, WhoIsInAHurrySeesAllAdvantagesBeforeHeGoesOn) {
+    Fiber first = Authenticate();
+    auto& view = game.Await<InfoView>();
+    view.DoneClicked();
+    EXPECT_FALSE(view.IsClosing());
+    auto* panel = view.GetObject().FindBelow<PlatformBenefitsComponent>();
+    for (size_t i = 0; i < panel->benefits.size(); ++i)
+        EXPECT_EQ(panel->activeCheckMarks[i]->IsActive(), panel->benefits[i]->GetObject().IsActive()) << i;
+    view.DoneClicked();
+    EXPECT_TRUE(view.IsClosing());
+}
+
 TEST_F(AccountTest, AccountsStandInTheOrderInWhichTheyAreOffered) {
     auto& view = Create<LoginView>("PlatformAuthentication/LoginView");
     view.Offer(AuthenticationType::Login, {"google", "apple"});

@@ -75,7 +75,7 @@ void PlatformBenefitsComponent::Initialize(const std::string& externalAccountTyp
     }
 }
 
-Routine<> PlatformBenefitsComponent::Animate() {
+Routine<> PlatformBenefitsComponent::ShowMarks() {
     for (size_t i = 0; i < rings.size(); ++i) {
         if (!rings[i] || !rings[i]->IsActive()) continue;
         const Handle<Object> mark = activeCheckMarks[i];
@@ -85,6 +85,23 @@ Routine<> PlatformBenefitsComponent::Animate() {
             if (mark) mark->transform.SetLocalScale(engine::Vec3(part * (1 + 1.5f * (1 - part))));
         });
     }
+}
+
+void PlatformBenefitsComponent::Finish() {
+    marks.Terminate();
+    for (size_t i = 0; i < benefits.size(); ++i) {
+        if (!benefits[i]->GetObject().IsActive()) continue;
+        rings[i]->SetActive(false);
+        activeCheckMarks[i]->SetActive(true);
+        activeCheckMarks[i]->transform.SetLocalScale(engine::Vec3(1));
+    }
+}
+
+void InfoView::DoneClicked() {
+    const auto panels = GetObject().FindAllBelow<PlatformBenefitsComponent>();
+    const bool isDone = std::ranges::none_of(panels, [](auto* panel) { return panel->IsAnimating(); });
+    for (auto* panel : panels) panel->Finish();
+    if (isDone) CloseClicked();
 }
 
 // ---- Flows ----
@@ -192,12 +209,11 @@ Routine<> Authentication::ShowInfo(std::vector<std::string> accountTypes) {
     if (lives->LoggedInMaxlives > lives->NotLoggedInMaxlives)
         benefits.push_back(L::Format("{0} lives in place of {1}", lives->LoggedInMaxlives, lives->NotLoggedInMaxlives));
     auto& view = Create<InfoView>("PlatformAuthentication/InfoView");
-    std::vector<Fiber> animations;
     for (auto& type : accountTypes) {
         auto& panel = Create<PlatformBenefitsComponent>("PlatformAuthentication/PlatformBenefitsComponent",
                                                         &view.grid->GetObject());
         panel.Initialize(type, benefits);
-        animations.emplace_back(panel.Animate());
+        panel.Animate();
     }
     view.grid->ShrinkPanel();
     co_await views.ShowViewAndWait(view);

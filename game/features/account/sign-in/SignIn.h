@@ -89,11 +89,18 @@ public:
     FIELD() std::vector<Handle<Object>> rings, activeCheckMarks;
     FIELD() std::vector<Handle<ui::UILabel>> benefits;
     void Initialize(const std::string& externalAccountType, const std::vector<std::string>& texts);
-    Routine<> Animate();
+    void Animate() { marks.Start(ShowMarks()); }
+    bool IsAnimating() const { return !marks.IsTerminated(); }
+    void Finish();  // all of them are there
+
+private:
+    Routine<> ShowMarks();
+    Fiber marks;
 };
 class COMPONENT() InfoView : public views::UIView {
 public:
     FIELD() Handle<ui::UIVerticalLayout> grid;
+    HANDLER void DoneClicked();  // who is in a hurry sees all marks at once, and then goes on
 };
 
 // ---- Flows ----

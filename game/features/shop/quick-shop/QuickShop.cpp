@@ -20,11 +20,14 @@ bool QuickShop::HasEnoughCoins() const {
     return !item || needs.inventory.Coins() >= item->CoinPrice();
 }
 
+static std::string FullIdentifierOf(const IAPPurchase& purchase) {
+    return store::InAppProductCorvaneInfo::FullIdentifier(purchase.IAPIdentifier);
+}
+
 template <class E> void QuickShop::Tell(const CatalogItem& item, E event) const {
     event.Location = OutOfMoves;
     event.ShopItemIdentifier = item.Identifier;
-    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get()))
-        event.IAPIdentifier = store::InAppProductCorvaneInfo::FullIdentifier(iap->IAPIdentifier);
+    if (auto* iap = dynamic_cast<const IAPPurchase*>(item.Purchase.get())) event.IAPIdentifier = FullIdentifierOf(*iap);
     event.Rewards = RewardsText(item.Purchase->Rewards);
     needs.analytics.LogEvent(std::move(event));
 }
@@ -45,7 +48,10 @@ void QuickShop::Fill(QuickShopWidget& widget) {
 
 void QuickShop::ShowPrice() {
     const bool isForCoins = dynamic_cast<const CoinPurchase*>(offered.Purchase.get());
-    shown->buyButton->SetTitle(isForCoins ? "" : needs.shop.GetFormattedPrice(*offered.Purchase));
+    auto* forMoney = dynamic_cast<const IAPPurchase*>(offered.Purchase.get());
+    shown->buyButton->SetTitle(isForCoins ? ""
+                               : forMoney ? needs.store.products.GetFormattedPrice(FullIdentifierOf(*forMoney))
+                                          : needs.shop.GetFormattedPrice(*offered.Purchase));
     shown->buyButton->SetPrice(offered.CoinPrice());
 }
 

@@ -1,5 +1,6 @@
 #include "game/features/shop/quick-shop/QuickShop.h"
 
+#include "engine/device/Plugin.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -79,17 +80,19 @@ TEST_F(QuickShopTest, APriceInCoinsShowsACoin) {
 }
 
 TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
-    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "refill", "Price": 1}]},
+    engine::Plugin::Find("Billing")->Script("fetchProducts", {.delay = 1000});
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "new", "FormattedPrice": "about $1"}]},
           "QuickShopConfig": {"QuickShopLocationConfigs": [
             {"Location": "OutOfMoves", "ShopItemIdentifier": "Refill", "Enabled": true}]},
           "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Refill", "Purchase": {"_type_": "IAPPurchase",
-             "IAPIdentifier": "refill", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 9}]}},
+             "IAPIdentifier": "new", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 9}]}},
             {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
     auto& products = game.Get<store::Store>().products;
-    TellPrice(products, "refill", "$1");
     const auto widget = Offered();
     ASSERT_TRUE(widget);
-    TellPrice(products, "refill", "$2");
+    EXPECT_EQ(widget->buyButton->Title(), "about $1");
+    EXPECT_EQ(game.Get<Shop>().GetFormattedPrice(*game.Get<ShopCatalog>().GetCatalogItem("Refill")->Purchase), "-");
+    TellPrice(products, "new", "$2");
     EXPECT_EQ(widget->buyButton->Title(), "$2");
 }
 

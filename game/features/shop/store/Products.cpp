@@ -1,5 +1,6 @@
 #include "game/features/shop/store/Products.h"
 
+#include "engine/base/Collections.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
@@ -17,19 +18,22 @@ std::string InAppProductCorvaneInfo::FullIdentifier(const std::string& identifie
 
 void Products::UpdateFromConfig(const IAPConfig& config) {
     if (config.InAppProducts.empty()) return;
-    std::vector<InAppProduct> updated;
+    std::vector<InAppProduct> before = std::exchange(products, {});
+    std::ranges::move(std::exchange(dropped, {}), std::back_inserter(before));
     for (auto& info : config.InAppProducts) {
         const std::string id = info.FullIdentifier();
-        const auto known = std::ranges::find(products, id, &InAppProduct::Identifier);
-        const auto twice = std::ranges::find(updated, id, &InAppProduct::Identifier);
-        InAppProduct product{info, known == products.end() ? std::nullopt : known->StoreInfo};
-        if (twice == updated.end()) {
-            updated.push_back(std::move(product));
+        const auto known = std::ranges::find(before, id, &InAppProduct::Identifier);
+        const auto twice = std::ranges::find(products, id, &InAppProduct::Identifier);
+        InAppProduct product{info, known == before.end() ? std::nullopt : known->StoreInfo};
+        if (twice == products.end()) {
+            products.push_back(std::move(product));
         } else {
             *twice = std::move(product);
         }
     }
-    products = std::move(updated);
+    for (auto& product : before)
+        if (product.StoreInfo && !Contains(products, product.Identifier(), &InAppProduct::Identifier))
+            dropped.push_back(std::move(product));
     isUpToDate = isUpToDate && std::ranges::all_of(products, [](auto& one) { return one.StoreInfo.has_value(); });
 }
 
@@ -40,6 +44,7 @@ void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
     // A store that knows none of them is not in order: what it has told before holds.
     if (std::ranges::all_of(products, [&](auto& product) { return find(product) == infos.end(); })) return;
     isUpToDate = true;
+    dropped.clear();
     for (auto& product : products) {
         const auto found = find(product);
         const bool isKnown = found != infos.end(), isForSale = isKnown && !found->FormattedPrice.empty();
@@ -50,16 +55,23 @@ void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
     StoreProductsUpdated.Raise();
 }
 
+const InAppProduct* Products::Find(const std::string& full) const {
+    for (auto* list : {&products, &dropped})
+        if (const auto found = std::ranges::find(*list, full, &InAppProduct::Identifier); found != list->end())
+            return &*found;
+    return nullptr;
+}
+
 const InAppProduct* Products::GetProductFromIdentifier(const std::string& full) const {
-    const auto found = std::ranges::find(products, full, &InAppProduct::Identifier);
-    return found == products.end() || !found->StoreInfo ? nullptr : &*found;
+    auto* product = Find(full);
+    return product && product->StoreInfo ? product : nullptr;
 }
 
 std::string Products::GetFormattedPrice(const std::string& full) const {
-    const auto found = std::ranges::find(products, full, &InAppProduct::Identifier);
-    if (found == products.end()) return "-";
-    if (found->StoreInfo) return found->StoreInfo->FormattedPrice;
-    return found->CorvaneInfo.FormattedPrice.empty() ? "-" : found->CorvaneInfo.FormattedPrice;
+    auto* product = Find(full);
+    if (!product) return "-";
+    if (product->StoreInfo) return product->StoreInfo->FormattedPrice;
+    return product->CorvaneInfo.FormattedPrice.empty() ? "-" : product->CorvaneInfo.FormattedPrice;
 }
 
 }  // namespace features::store

@@ -18,7 +18,7 @@ struct InAppProductCorvaneInfo {
     KEY("Price") double Price = 0;  // for statistics; the player pays what the store says
     KEY("CurrencyCode") std::string CurrencyCode;
     KEY("Description") std::string Description;
-    KEY("FormattedPrice") std::string FormattedPrice;  // shown until the store has told its own
+    KEY("FormattedPrice") std::string FormattedPrice;  // out of moves, this is shown until the store has told its own
     KEY("Amount") int Amount = 0;
     KEY("OnSale") std::optional<InAppProductSaleInfo> OnSale;
     KEY("ProductType") std::string ProductType = "Consumable";  // or Non-Consumable, Auto-Renewable Subscription
@@ -58,12 +58,15 @@ public:
 
     // False until the store has answered for what is configured now, with a price for all that it sells.
     bool HasStoreReadyProducts() const { return isUpToDate; }
+    const InAppProduct* Find(const std::string& full) const;                      // maybe without a price
     const InAppProduct* GetProductFromIdentifier(const std::string& full) const;  // none without a price
-    std::string GetFormattedPrice(const std::string& full) const;                 // "-" while nobody knows it
+    std::string GetFormattedPrice(
+        const std::string& full) const;  // the store's, or the configured one; "-" without both
     const std::vector<InAppProduct>& GetConfigDefinedProducts() const { return products; }
 
 private:
     std::vector<InAppProduct> products;
+    std::vector<InAppProduct> dropped;  // no longer configured; who sees one can buy it until the store tells anew
     bool isUpToDate = false;
 };
 

@@ -59,17 +59,22 @@ float PurchaseTracking::GetTotalRevenueForLastNLevels(int levels) const {
     return sum;
 }
 
+// 4.99 is no float: it would be told as 4.989999771118164, which is less.
+static double InWholeCents(float price) { return std::round(static_cast<double>(price) * 100) / 100; }
+
 Json PurchaseTracking::GetAdditionalTargetingParameters() const {
     const auto& all = state->Transactions;
     const double seconds = all.empty() ? 0 : DateTime::UtcNow() - all.back().Timestamp;
-    Json told = Json::Object{{"highestTransactionUserSyncedDevices", state->HighestSpentValueOnAllUserDevices},
-                             {"highestTransactionOneDevice", std::strtof(highestHere->Load().c_str(), nullptr)},
-                             {"secondsSinceLastTransaction", std::llrint(seconds)},
-                             {"highestTransactionUserSyncedDevicesLast30Days", GetMaxTransactionInDays(30)},
-                             {"levelsCompletedSinceLastTransaction", GetLevelsCompletedSinceLastTransaction()},
-                             {"totalRevenue", GetTotalRevenueForLastNLevels(std::numeric_limits<int>::max())}};
+    Json told =
+        Json::Object{{"highestTransactionUserSyncedDevices", InWholeCents(state->HighestSpentValueOnAllUserDevices)},
+                     {"highestTransactionOneDevice", InWholeCents(std::strtof(highestHere->Load().c_str(), nullptr))},
+                     {"secondsSinceLastTransaction", std::llrint(seconds)},
+                     {"highestTransactionUserSyncedDevicesLast30Days", InWholeCents(GetMaxTransactionInDays(30))},
+                     {"levelsCompletedSinceLastTransaction", GetLevelsCompletedSinceLastTransaction()},
+                     {"totalRevenue", InWholeCents(GetTotalRevenueForLastNLevels(std::numeric_limits<int>::max()))}};
     for (const int window : config->Windows)
-        told[fmt::format("totalRevenueForLast{}CompletedLevels", window)] = GetTotalRevenueForLastNLevels(window);
+        told[fmt::format("totalRevenueForLast{}CompletedLevels", window)] =
+            InWholeCents(GetTotalRevenueForLastNLevels(window));
     return told;
 }
 

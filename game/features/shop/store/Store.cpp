@@ -105,8 +105,8 @@ float Store::GetPrice(const economy::Purchase& purchase) const {
 }
 
 std::string Store::GetFormattedPrice(const economy::Purchase& purchase) const {
-    const auto& id = dynamic_cast<const IAPPurchase&>(purchase).IAPIdentifier;
-    return products.GetFormattedPrice(InAppProductCorvaneInfo::FullIdentifier(id));
+    auto* product = Find(purchase);
+    return product ? product->StoreInfo->FormattedPrice : "-";
 }
 
 bool Store::IsOffered(const economy::Purchase& purchase) const {
@@ -299,10 +299,8 @@ void Store::End(PurchaseStatus status, std::string error) {
     if (status == PurchaseStatus::Cancelled) return reports->Log(product, id, PurchaseCancelledEvent{.Error = error});
     if (status != PurchaseStatus::Succeeded) return reports->Log(product, id, PurchaseFailedEvent{.Error = error});
     reports->Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});
-    const auto& all = products.GetConfigDefinedProducts();
-    const auto found = std::ranges::find(all, product, &InAppProduct::Identifier);
-    const double price = found == all.end() ? 0 : found->CorvaneInfo.Price;
-    PurchaseSucceeded.Raise({product, static_cast<float>(price), id});
+    auto* bought = products.Find(product);
+    PurchaseSucceeded.Raise({product, bought ? static_cast<float>(bought->CorvaneInfo.Price) : 0, id});
 }
 
 // Who has cancelled knows why nothing came.

@@ -27,8 +27,9 @@ TransactionData TransactionData::Read(const Json& order) {
 
 void StoreReports::LogUnvalidated(const TransactionData& transaction, const std::string& session) const {
     UnvalidatedTransactionEvent event;
-    auto* product = Fill(event, transaction.ProductId);
+    auto* product = FindConfigured(transaction.ProductId);
     if (!product) return LogUnknown(transaction, session);
+    Fill(event, transaction.ProductId, product);
     if (!product->StoreInfo || product->StoreInfo->Price <= 0) {  // then our own price counts
         event.LocalCurrencyCode = product->CorvaneInfo.CurrencyCode;
         event.LocalPrice.reset();
@@ -57,10 +58,12 @@ void StoreReports::LogUnknown(const TransactionData& transaction, const std::str
 
 void StoreReports::LogDeferred(const TransactionData& transaction, bool isKnown) const {
     PurchaseDeferredEvent event;
-    if (!Fill(event, transaction.ProductId)) {
+    auto* product = FindConfigured(transaction.ProductId);
+    if (!product) {
         if (!isKnown) LogUnknown(transaction, "");  // else that was told with its purchase
         return;
     }
+    Fill(event, transaction.ProductId, product);
     event.TransactionId = transaction.Id;
     event.NumObservers = isKnown ? 1 : 0;
     analytics.LogEvent(std::move(event));

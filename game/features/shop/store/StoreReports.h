@@ -67,7 +67,7 @@ public:
 
     template <class E> void Log(const std::string& product, const std::string& session, E event) const {
         event.PurchaseSessionId = session;
-        Fill(event, product);
+        Fill(event, product, products.Find(product));
         analytics.LogEvent(std::move(event));
     }
     void LogUnvalidated(const TransactionData& transaction, const std::string& session) const;
@@ -75,15 +75,17 @@ public:
 
 private:
     void LogUnknown(const TransactionData& transaction, const std::string& session) const;
-    template <class E> const InAppProduct* Fill(E& event, const std::string& id) const {
-        event.ProductId = id;
+    const InAppProduct* FindConfigured(const std::string& id) const {
         const auto& all = products.GetConfigDefinedProducts();
         const auto found = std::ranges::find(all, id, &InAppProduct::Identifier);
-        if (found == all.end()) return nullptr;
-        event.Price = found->CorvaneInfo.PriceInCents();
-        event.LocalCurrencyCode = found->StoreInfo ? found->StoreInfo->CurrencyCode : "";
-        event.LocalPrice = found->StoreInfo ? found->StoreInfo->Price : 0;
-        return &*found;
+        return found == all.end() ? nullptr : &*found;
+    }
+    template <class E> static void Fill(E& event, const std::string& id, const InAppProduct* product) {
+        event.ProductId = id;
+        if (!product) return;
+        event.Price = product->CorvaneInfo.PriceInCents();
+        event.LocalCurrencyCode = product->StoreInfo ? product->StoreInfo->CurrencyCode : "";
+        event.LocalPrice = product->StoreInfo ? product->StoreInfo->Price : 0;
     }
     analytics::IAnalytics& analytics;
     const Products& products;

@@ -272,6 +272,35 @@ TEST(PurchaseTrackingTest, WhatAnEarlierVersionKnewOfTheLatestPurchaseIsTakenOve
     EXPECT_TRUE(fresh.Transactions.empty());
 }
 
+// A shop that is open goes on selling it.
+TEST(ProductsTest, WhatIsNoLongerConfiguredIsThereUntilTheStoreTellsAnew) {
+    Products products;
+    products.UpdateFromConfig({.InAppProducts = {{.Identifier = "a", .Price = 1}, {.Identifier = "b"}}});
+    const auto full = [](const char* id) { return InAppProductCorvaneInfo::FullIdentifier(id); };
+    const std::vector<ProductStoreInfo> told{{.ProductIdentifier = full("a"), .FormattedPrice = "1 €"},
+                                             {.ProductIdentifier = full("b"), .FormattedPrice = "2 €"}};
+    products.UpdateFromStoreInfo(told);
+    for (int times = 0; times < 2; ++times) products.UpdateFromConfig({.InAppProducts = {{.Identifier = "b"}}});
+    EXPECT_EQ(products.GetConfigDefinedProducts().size(), 1);
+    ASSERT_TRUE(products.GetProductFromIdentifier(full("a")));
+    EXPECT_EQ(products.GetProductFromIdentifier(full("a"))->CorvaneInfo.Price, 1);
+    products.UpdateFromStoreInfo({});
+    EXPECT_TRUE(products.GetProductFromIdentifier(full("a")));
+    products.UpdateFromStoreInfo(told);
+    EXPECT_FALSE(products.GetProductFromIdentifier(full("a")));
+}
+
+// Whoever chooses players by what they have paid compares these numbers with prices.
+TEST_F(StoreTest, APriceIsToldAsItIsConfigured) {
+    auto& tracking = game.Get<PurchaseTracking>();
+    for (int times = 0; times < 3; ++times) system->store.PurchaseSucceeded.Raise({"c2", 4.99f, ""});
+    const Json told = tracking.GetAdditionalTargetingParameters();
+    for (auto* name : {"highestTransactionUserSyncedDevices", "highestTransactionOneDevice",
+                       "highestTransactionUserSyncedDevicesLast30Days"})
+        EXPECT_EQ(told[name].Number(), 4.99) << name;
+    EXPECT_EQ(told["totalRevenue"].Number(), 14.97);
+}
+
 // Who has cancelled may have paid all the same, and only the store knows.
 TEST_F(StoreTest, WithoutALineACancelledPurchaseWaitsForHalfAMinute) {
     game.Seconds(1);

@@ -85,7 +85,6 @@ std::optional<std::vector<GameItem>> WebShop::ItemsOf(const std::string& product
 std::string WebShop::WhyNot(const std::string& product) const {
     const auto items = ItemsOf(product);
     if (!items) return "No configuration";
-    if (items->empty()) return "No rewards";
     std::string unknown;
     for (auto& item : *items)  // nobody would give one that doesn't say whose it is
         if (item.ItemType.empty() || !needs.inventory.CanGive({item.ItemId, item.Amount}))
@@ -114,7 +113,9 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
             co_await views.ShowViewAndWait(Create<views::UIView>("WebShopClaim/WebShopClaimIncompatibleProductView"));
         } else {
             reported.erase(product.ProductId);
-            if (!co_await HandOver({product, *ItemsOf(product.ProductId)})) co_return;
+            const auto items = *ItemsOf(product.ProductId);
+            if (items.empty()) Log::Warning(category, "Product = {} has no rewards", product.ProductId);
+            if (!co_await HandOver({product, items})) co_return;
         }
     }
 }

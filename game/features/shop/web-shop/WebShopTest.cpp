@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
@@ -109,12 +110,14 @@ TEST_F(WebShopTest, WhatTheGameCantGiveWaits) {
     for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"},
                                    {"plain", "Unsupported game items: Coin"},
                                    {"none", "Unsupported game items: Coin"},
-                                   {"empty", "No rewards"}}) {
+                                   {"empty", ""}}) {  // a newer game would not have more in it
         sold = fmt::format(R"({{"products": [{{"transactionId": "t3", "productId": "{}"}}]}})", product);
         game.Kill();
         Begin();
-        EXPECT_TRUE(game.View<views::UIView>());
-        EXPECT_EQ((*game.Get<analytics::Analytics>().Last("webShopInvalidProductEvent"))["Info"].Text(), reason);
+        const Json* told = game.Get<analytics::Analytics>().Last("webShopInvalidProductEvent");
+        EXPECT_EQ(told ? (*told)["Info"].Text() : "", reason);
+        EXPECT_EQ(engine::Scene::Find("WebShopClaimIncompatibleProductView(Clone)") != nullptr, told != nullptr)
+            << product;
         EXPECT_NE(sold, "{}");
     }
 }
