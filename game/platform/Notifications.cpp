@@ -104,6 +104,7 @@ void LocalNotifications::ScheduleNotification(Notification notification) {
         notification.PlatformId = old->UtcWhen > DateTime::UtcNow() ? old->PlatformId : 0;
         state.Scheduled.erase(old);
     }
+    if (notification.UtcWhen < DateTime::UtcNow()) Withdraw(notification);  // what the phone has is no longer true
     state.Scheduled.push_back(notification);
     PostOneADay(notification.Id);
     if (notification.UtcWhen >= DateTime::UtcNow()) NotificationScheduled.Raise(notification);

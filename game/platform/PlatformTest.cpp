@@ -217,6 +217,7 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
     notifications->ScheduleNotification({.Id = "b", .UtcWhen = in(2), .Body = "b"});
     notifications->CancelAllNotificationsWithGroupId("fair");
     notifications->CancelNotification("b");
+    for (double when : {2, -1}) notifications->ScheduleNotification({.Id = "c", .UtcWhen = in(when), .Body = "c"});
     Frames(25);
     EXPECT_EQ(received, "");
     Frames(10);
