@@ -71,7 +71,7 @@ std::optional<CountryConsentRequirement> AgeInfoManager::Requirement() const {
     const std::string country = platform::SystemInfo::GetLocaleCountryCode();
     const auto& countries = config->CountryFilter.CountryConsentRequirements;
     const auto own = std::ranges::find(countries, country, &CountryConsentRequirement::CountryCode);
-    return own == countries.end() ? std::nullopt : std::optional(*own);
+    return country.empty() || own == countries.end() ? std::nullopt : std::optional(*own);
 }
 
 bool AgeInfoManager::ShouldShowPopup() const { return config->IsActive && !stored.Load().IsCollected && Requirement(); }

@@ -54,10 +54,12 @@ TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
 TEST_F(ConsentTest, APhoneThatNamesNoCountryIsInNoneOfTheList) {
     auto& locale = engine::Phone::Get().locale;
     const std::string usual = std::exchange(locale, "de");
-    Configure(true, here, true);
-    Ask();
-    EXPECT_TRUE(asking.IsTerminated());
-    EXPECT_FALSE(game.View<UserConsentView>());
+    for (auto& country : {here, std::string()}) {  // an entry may lack it, too
+        Configure(true, country, true);
+        Ask();
+        EXPECT_TRUE(asking.IsTerminated());
+        EXPECT_FALSE(game.View<UserConsentView>());
+    }
     locale = usual;
 }
 
