@@ -275,6 +275,8 @@ TEST(MergeGameTest, HintsPreferTheSelectedPieceAndLeaveGoalsAlone) {
     board.Tap({3, 0});
     hint = board.game->FindHint();
     EXPECT_EQ(hint->OtherPiece->At.x, 3);
+    TestBoard webbed({"%Honey1 . Honey1"});
+    EXPECT_EQ(webbed.game->FindHint()->OnePiece->At.x, 2) << "the other one can't be dragged";
     TestBoard wanted({"Rose2 Rose2"});
     EXPECT_FALSE(wanted.game->FindHint());
 }

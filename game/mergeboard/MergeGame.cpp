@@ -494,7 +494,7 @@ std::optional<MergeMatch> MergeGame::FindHint() const {
             const Coord way = one->At - other->At;
             const std::tuple rank(tier, way.x * way.x + way.y * way.y);
             if (best && rank >= bestRank) continue;
-            best = MergeMatch{one, other};
+            best = CanMove(*one) ? MergeMatch{one, other} : MergeMatch{other, one};
             bestRank = rank;
         }
     }

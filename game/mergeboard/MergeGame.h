@@ -68,7 +68,7 @@ struct MergeInputResult {
 };
 
 struct MergeMatch {
-    PiecePtr OnePiece, OtherPiece;
+    PiecePtr OnePiece, OtherPiece;  // the first can be dragged to the other
 };
 
 class MergeGame {

@@ -292,17 +292,23 @@ Place PlaceOf(Handle<Object> object) {
     return [=] { return object ? object->transform.Position() : Vec3(0); };
 }
 
+// Above all that it is about, or below it, or between; never over what people ask for.
+float MergeGameView::HeightOfLesson(float from, float to) const {
+    const float middle = board->GetTransform().Position().y;
+    const float reach = ui::GetElementSize(board->GetObject()).y / 2 - 70;
+    const auto onBoard = [&](float height) { return std::clamp(height, middle - reach, middle + reach); };
+    const float below = onBoard(std::min(from, to) - 190), above = onBoard(std::max(from, to) + 190);
+    const std::array places{from > middle ? below : above, from > middle ? above : below, (from + to) / 2};
+    return std::ranges::max(
+        places, {}, [&](float height) { return std::round(std::min(std::abs(height - from), std::abs(height - to))); });
+}
 void MergeGameView::ShowLesson(const std::string& text, Place from, Place to) {
     lesson->SetActive(true);
     explaining.Start(ScaleLesson(1, 0.3f));
     lessonText->SetText(text);
     board->HintsRest = true;
-    // Above what it is about, or below it; never over what people ask for.
-    const float height = board->GetTransform().Position().y;
-    const float top = height + ui::GetElementSize(board->GetObject()).y / 2 - 70;
     Vec3 place = lesson->transform.Position();
-    const float pointed = from().y;
-    place.y = pointed > height ? std::min(pointed - 190, top) : pointed + 190;
+    place.y = HeightOfLesson(from().y, (to ? to : from)().y);
     lesson->transform.SetPosition(place);
     pointing.Start(MoveFinger(std::move(from), std::move(to)));
 }

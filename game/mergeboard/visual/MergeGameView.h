@@ -141,6 +141,7 @@ private:
     Routine<> Serve(Handle<ObjectiveView> slot);
     Routine<> SeeOff(Handle<ObjectiveView> slot);
     Routine<> FloatMessage(std::string text, Vec3 from);
+    float HeightOfLesson(float from, float to) const;
     Routine<> ScaleLesson(float to, float duration);
     Routine<> MoveFinger(Place start, Place end);
     Routine<> HideFinger();
