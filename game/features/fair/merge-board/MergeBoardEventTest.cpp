@@ -655,6 +655,17 @@ TEST_F(MergeBoardEventTest, TheNextFairTeachesNothingAgain) {
     EXPECT_FALSE(view.lesson->IsActive());
 }
 
+TEST_F(MergeBoardEventTest, ALessonHidesNothingThatItIsAbout) {
+    auto& view = JoinAsOldHand();
+    const int rows = view.Game()->GetBoard().Rows();
+    for (int i = 0; i < rows * rows; ++i) {
+        const Coord from{3, i % rows}, to{3, i / rows};
+        view.ShowLesson("", PlaceOf(view.board, from), PlaceOf(view.board, to));
+        for (Coord at : {from, to})
+            EXPECT_GT(std::abs(view.lesson->transform.Position().y - view.board->WorldPosition(at).y), 87) << i;
+    }
+}
+
 TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     auto& view = JoinAsOldHand();
     MergeGame& played = *view.Game();
@@ -1195,7 +1206,9 @@ TEST_F(MergeBoardEventTest, WhatIsBoughtAtTheStallComesOnceItsCoinsAreThere) {
     game.View<MergeShopView>()->CloseClicked();
     game.Play("wait 1\ntap shop\nuntil MergeShopView\nwait 1\ntap a/buy\nstep 5");
     game.View<MergeShopView>()->CloseClicked();
-    EXPECT_TRUE(comes()) << "also to who has left the stall";
+    game.Play("wait 0.4\ntap plus\nstep 10");
+    EXPECT_TRUE(game.View<MergeEnergyShopView>()) << "he has left the stall, and goes on";
+    EXPECT_TRUE(comes());
 }
 
 TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {

@@ -112,7 +112,7 @@ void MergeVisit::Listen() {
 void MergeVisit::End() {
     if (!game) return;
     subscriptions.clear();
-    for (Fiber* fiber : {&asked, &filling, &filmHint, &lessons}) fiber->Terminate();
+    for (Fiber* fiber : {&asked, &bought, &filling, &filmHint, &lessons}) fiber->Terminate();
     shows.Terminate();
     served = nullptr;
     event.statistics.End();
@@ -537,11 +537,14 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     if (!shop || !view || !game) co_return;
     std::vector<Vec3> places;
     for (size_t i = 0; i < offer.Config.OfferedItems.size(); ++i) places.push_back(shop->ItemPosition(place, i));
-    co_await ShowBought(offer, std::move(places), shop->GetObject().layer);
+    const int layer = shop->GetObject().layer;
+    while (!bought.IsTerminated()) co_await Frame{};
+    bought.Start(ShowBought(offer, std::move(places), layer));
+    while (shop && !shop->IsClosing() && !bought.IsTerminated()) co_await Frame{};
 }
 
 // First his coins fly there. Then pieces go into the chest on the board, all else to its counter; what has none here pops
-// up. He may leave the stall meanwhile.
+// up. He may leave the stall meanwhile, and all buttons answer him.
 Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places, int layer) {
     const auto& items = offer.Config.OfferedItems;
     std::vector<ItemAmount> others;

@@ -78,7 +78,7 @@ private:
     int offeredFor = -1;     // the number of the latest piece with a film
     bool keepsFilm = false;  // it was offered for the selected piece, and stays if the network has none for a moment
     std::vector<On> subscriptions;
-    Fiber asked, filling, filmHint, lessons;
+    Fiber asked, bought, filling, filmHint, lessons;
     FiberRunner shows;  // of what he has got
 };
 
