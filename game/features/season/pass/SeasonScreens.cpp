@@ -358,6 +358,7 @@ Routine<> SeasonScreens::Show(RewardGiver::Granted granted, Vec3 place, Handle<S
     if (goods.size() == 1) {
         QuickRewardData quick;
         quick.WorldPos = place;
+        audio::Sounds::Play("Gathered");
         co_await (granted ? season.giver.Show(std::move(granted), quick) : services.bought.ShowAt(place, goods));
     } else if (!goods.empty()) {
         DefaultRewardData show;
