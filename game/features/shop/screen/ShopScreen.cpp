@@ -211,8 +211,9 @@ std::string ShopScreen::BonusOf(const CoinPackPurchasableSlot& slot) const {
         const float price = services.shop.GetPrice(purchase);
         return price > 0 ? static_cast<float>(purchase.Amount(InventoryItem::Coin)) / price : 0;
     };
-    const float usual =
-        coinsFor(*std::ranges::find_if(config->ShopSlots.SmallSlots.CoinPackSlots, CanBePaid)->Purchase);
+    const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;  // maybe others than as he came
+    const auto first = std::ranges::find_if(packs, CanBePaid);
+    const float usual = first == packs.end() ? 0 : coinsFor(*first->Purchase);
     const int percent = usual > 0 ? static_cast<int>((coinsFor(*slot.Purchase) / usual - 1) * 100) : 0;
     return percent >= 5 ? fmt::format("+{}%", percent) : "";
 }

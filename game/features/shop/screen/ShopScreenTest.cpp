@@ -147,6 +147,18 @@ TEST_F(ShopScreenTest, APackShowsNothingOfWhichItHasNone) {
     EXPECT_TRUE(view.GetObject().FindBelow<PurchasableShopViewItem>()->rewardGrid->GetSlotItems().empty());
 }
 
+TEST_F(ShopScreenTest, PacksAreTakenFromTheSettingsWhileHeLooks) {
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    game.Configure(R"({"ShopViewConfig": {"DefaultViewConfig": {"CompleteViewConfig": {"SmallSlotsToShow": {
+        "MaxSlots": -1, "Slots": [{"Id": "coins1"}]}}}}})");
+    view.ExpandClicked.Raise();
+    game.Seconds(2);
+    view.BuyClicked.Raise("coins1");
+    TakeRewards();
+    EXPECT_EQ(Coins(), 1000) << "he gets what he sees";
+}
+
 TEST_F(ShopScreenTest, AListOfGiftsThatHasBecomeShorterBeginsAgain) {
     OfferFreebies(
         R"([{"Type": "Coin", "Amount": 1}, {"Type": "Coin", "Amount": 10}, {"Type": "Coin", "Amount": 100}])");
@@ -302,6 +314,22 @@ TEST_F(ShopScreenTest, WhoHadPlayedForLongIsToldOfTheShop) {
     }
     game.View<TutorialPlacement>()->Confirmed.Raise();
     game.Await<ShopView>();
+}
+
+TEST_F(ShopScreenTest, WhoDoesNotCareForTheNewShopIsToldOfItOnce) {
+    for (const bool isFirst : {true, false}) {
+        game.Away(60);
+        if (isFirst) game.storage.texts.clear();
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(25);
+        game.Get<ShopTutorials>().needs.tutorials.Allow(true);
+        game.Seconds(2);
+        game.ShowMap();
+        game.Seconds(1);
+        const auto news = game.View<TutorialPlacement>();
+        EXPECT_EQ(static_cast<bool>(news), isFirst);
+        if (news) news->CloseClicked();
+        game.Seconds(1);
+    }
 }
 
 }  // namespace features::shop

@@ -27,9 +27,9 @@ Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& break
         co_return;
     breakFlow = true;
     auto& view = Create<TutorialPlacement>("Tutorials/NewShopPlacement");
-    if (!co_await views::Ask<bool>(views, view, {{view.Confirmed, true}})) co_return;
-    needs.tutorials.SetCompletedTutorial(PersistId, true);
-    needs.screen.Push(0);
+    const bool wantsToGo = co_await views::Ask<bool>(views, view, {{view.Confirmed, true}});
+    needs.tutorials.SetCompletedTutorial(PersistId, true);  // he knows, also if he stays here
+    if (wantsToGo) needs.screen.Push(0);
 }
 
 }  // namespace features::shop
