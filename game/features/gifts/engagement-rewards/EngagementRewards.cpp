@@ -5,6 +5,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/views/SharedViews.h"
 
 namespace features::engagement_rewards {
@@ -17,6 +18,7 @@ void PendingRewards::Handle(const platform::DeepLink& link) {
     if (Contains(all, identifier, &PersistedRewardIdentifier::RewardIdentifier)) return;
     all.push_back({identifier});
     stored.Save(record);
+    DeepLinkReceived.Raise();
 }
 
 std::vector<std::string> PendingRewards::All() const {
@@ -41,6 +43,9 @@ static std::vector<ItemAmount> ItemsOf(const backend::EngagementRewardDTO& rewar
     for (auto& prize : reward.Prizes) items.push_back({prize.GameEnum, prize.Amount});
     return items;
 }
+
+// He may have stood there all the time, and only left to follow the link.
+void EngagementRewards::AskAtMap() { needs.features.NewsCame.Raise(); }
 
 Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     const std::string id = pending.First();
@@ -86,8 +91,9 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
     if (!claim.WasSuccessful()) co_return answer;
     pending.Remove(identifier);  // with the gift and its note, in one frame
     if (!claim.result.Claimed) {
+        const bool wasThere = answer.reward.CanClaim == true;  // a moment ago: something has gone wrong
         const bool byPlayer = !answer.reward.ClaimedByDeviceId.value_or("").empty();
-        answer.state = byPlayer ? "AlreadyClaimed" : "CampaignAlreadyClaimed";
+        if (!wasThere) answer.state = byPlayer ? "AlreadyClaimed" : "CampaignAlreadyClaimed";
         co_return answer;
     }
     taken->Ids.push_back(identifier);

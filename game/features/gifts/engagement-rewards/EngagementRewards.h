@@ -12,6 +12,10 @@
 #include "game/persistence/Saved.h"
 #include "game/platform/DeepLinks.h"
 
+namespace liveops {
+class FeatureManager;
+}
+
 namespace features::engagement_rewards {
 
 struct PersistedRewardIdentifier {
@@ -40,6 +44,7 @@ class PendingRewards final : public platform::IDeepLinkHandler {
 public:
     explicit PendingRewards(ILocalStorage& storage)
         : stored(storage, "CorvaneModules.EngagementRewards", "RewardIdentifiers") {}
+    Event<> DeepLinkReceived;  // one that is new
     std::string GetDomain() override { return "engagement-reward"; }
     void Handle(const platform::DeepLink& link) override;
     std::vector<std::string> All() const;  // the oldest first
@@ -58,12 +63,14 @@ struct EngagementRewards : composition::SystemComposer {
         backend::Backend& backend;
         RewardGiver& rewards;
         liveops::Placements& placements;
+        liveops::FeatureManager& features;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
     PendingRewards pending{needs.storage};
     const persistence::Saved<TakenRewards> taken{needs.settings};
     composition::Step opens{[this] { needs.links.Add(pending); }};
+    On received{pending.DeepLinkReceived, [this] { AskAtMap(); }};
     liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Gift,
                                 [this](auto& views) { return Claim(views); }};
 
@@ -75,6 +82,7 @@ struct EngagementRewards : composition::SystemComposer {
     Routine<Answer> Ask(std::string identifier);  // and claims it
 
 private:
+    void AskAtMap();
     Routine<> Claim(views::IViewPresentation& views);
 };
 

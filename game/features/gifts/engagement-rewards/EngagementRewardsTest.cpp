@@ -42,6 +42,19 @@ TEST_F(EngagementRewardsTest, ALinkBringsItsGiftOnce) {
     EXPECT_EQ(First(), "");
 }
 
+TEST_F(EngagementRewardsTest, WhoFollowsALinkFromTheMapFindsTheGiftThere) {
+    game.ShowMap();
+    game.Seconds(60);
+    game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers("garden://engagement-reward/summer");
+    game.Play("until EngagementRewardsClaimView");
+}
+
+TEST_F(EngagementRewardsTest, AGiftThatWasThereAndIsNotGivenIsAFault) {
+    isClaimed = false;
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
+    EXPECT_EQ(First(), "");
+}
+
 TEST_F(EngagementRewardsTest, WhatWasTakenBeforeIsSaid) {
     reward = R"({"reward": {"canClaim": false, "claimedByDeviceId": "me"}})";
     isClaimed = false;
