@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/features/shop/store/Store.h"
@@ -137,6 +138,9 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
         if (moment != Moment::Map) return;
         EndAndBegin();
         BeginToFetch();  // what has failed, or is needed since the last levels
+    });
+    returned = On(needs.life.ApplicationWillEnterForeground, [this] {  // also after a minute, but not from the store
+        if (!IsSelling()) EndAndBegin();
     });
     listed = On(needs.features.OnFeatureListUpdated, [this] { BeginToFetch(); });
     begun = On(needs.features.OnFeatureActivated, [this](auto& running) {

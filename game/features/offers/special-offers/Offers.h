@@ -112,6 +112,7 @@ struct OfferServices : composition::SystemComposer {
         BoughtItems& bought;
         analytics::IAnalytics& analytics;
         Day& day;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     const ConfigGetter<SpecialOffersConfig> config = needs.configuration.GetConfiguration<SpecialOffersConfig>();
     backend::UrlCacher cacher = needs.caching.Create("prerequisites");
@@ -212,7 +213,7 @@ private:
     std::optional<Sale> underWay;
     bool mayNeedMore = false;
     NoBreakPopUp popUp;
-    On atMap, listed, begun, changed;
+    On atMap, returned, listed, begun, changed;
     Fiber selling, fetching;
 };
 

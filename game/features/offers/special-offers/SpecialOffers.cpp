@@ -57,7 +57,8 @@ std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const s
 std::string SpecialOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
     const auto before = meta->PriceBefore();
-    const bool isOldPriceWrong = !before.product.empty() && !services.ProblemOf(before).empty();
+    const bool isFree = meta->Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;  // then no price is shown
+    const bool isOldPriceWrong = !isFree && !before.product.empty() && !services.ProblemOf(before).empty();
     return Joined({services.ProblemOf(meta->Rewards.Reward), services.ProblemOf(meta->PriceNow()),
                    isOldPriceWrong ? "Invalid iapIdentifier for old price" : ""});
 }

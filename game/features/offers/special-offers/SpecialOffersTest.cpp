@@ -1,10 +1,13 @@
 #include "game/features/offers/special-offers/SpecialOffers.h"
 
+#include "engine/base/Clock.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
@@ -126,6 +129,22 @@ TEST_F(SpecialOffersTest, OnceOneOfTwoHasEndedTheButtonOfTheOtherIsStillThere) {
     game.Play("wait 1\ntap SpecialOfferButton\nuntil SpecialOfferView_Autumn");
 }
 
+TEST_F(SpecialOffersTest, WhatEndsWhileHeAnswersAMessageMakesRoomForTheNextOne) {
+    game.Schedule({Offer("a"), Offer("b"), Offer("c")});
+    game.Seconds(1);
+    auto& live = game.Get<SpecialOffersSystemComposer>().live;
+    game.ShowMap();
+    game.Await<SpecialOfferView>();
+    game.Play("wait 1\ntap close\nwait 1");
+    const auto before = live.IdsOn();
+    engine::Application::SetHidden(true);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 60'000);
+    engine::Application::SetHidden(false);
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(live.IdsOn().size(), before.size() + 1);
+}
+
 TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreStillOnTheirWay) {
     engine::WebSlow(3, "/Autumn.png");
     game.Schedule({Offer("a")});
@@ -223,7 +242,8 @@ TEST_F(SpecialOffersTest, WhoPaysLaterFindsItSoldWhileHeLooks) {
 TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     game.Schedule(
         {Offer("a", R"({"Overview": {"SpecialOfferType": 3, "SpecialOfferTemplate": 0}, "BuyNow": {"ShowLabel": false},
-        "Timer": {"OverrideColor": true, "LabelColor": "#FF0000"}, "PurchaseCount": {"Amount": 3}})")});
+        "Timer": {"OverrideColor": true, "LabelColor": "#FF0000"}, "PurchaseCount": {"Amount": 3},
+        "OldPrice": {"CoinPriceBeforeAsIAP": "of no matter"}})")});
     game.Play("begin special-offer");
     game.ShowMap();
     auto& view = game.Await<SpecialOfferView>();
