@@ -67,8 +67,8 @@ std::vector<GameItem> ShopCoinsMultiplier::Modify(std::vector<GameItem> rewards)
     return rewards;
 }
 
-bool ShopCoinsMultiplier::IsLast(const Purchase& purchase) const {
-    return dynamic_cast<const IAPPurchase*>(&purchase) && ShouldModify(purchase.Rewards);
+bool ShopCoinsMultiplier::IsCoinsForMoney(const Purchase& purchase) {
+    return dynamic_cast<const IAPPurchase*>(&purchase) && std::ranges::any_of(purchase.Rewards, IsCoin);
 }
 
 }  // namespace features::coins_multiplier

@@ -77,7 +77,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     composition::Step modifies{[this] {
         needs.shop.RegisterModifier({.ShouldModifyRewards = [this](auto& rewards) { return ShouldModify(rewards); },
                                      .Modify = [this](auto rewards) { return Modify(std::move(rewards)); }});
-        needs.shop.CloseAfter([this](auto& purchase) { return IsLast(purchase); });
+        needs.shop.CloseAfter([this](auto& purchase) { return IsToBeAnnouncedOrOn() && IsCoinsForMoney(purchase); });
     }};
     On bought{needs.shop.ItemPurchased, [this](auto& result) {
                   if (result.success && result.purchase && IsLast(*result.purchase)) event.End();
@@ -92,10 +92,12 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
 private:
     bool IsLevelReached() const { return needs.levels.CurrentLevel() >= config->LevelRequirement; }
     void SetStarted(bool isOn);
+    bool IsToBeAnnouncedOrOn() const { return event.Meta() && event.Meta()->Multiplier > 1; }  // which is on the map
     void Connect(shop::CoinsMultiplierBadge& badge);
     bool ShouldModify(const std::vector<GameItem>& rewards) const;
     std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
-    bool IsLast(const Purchase& purchase) const;  // coins for money end it
+    static bool IsCoinsForMoney(const Purchase& purchase);  // such a one ends it
+    bool IsLast(const Purchase& purchase) const { return Multiplier() > 1 && IsCoinsForMoney(purchase); }
     Routine<> Begin(views::IViewPresentation& views);
     Routine<> Tell(views::IViewPresentation& views, bool isInShop);
 };

@@ -68,6 +68,20 @@ TEST_F(CoinsMultiplierTest, ItWaitsAlsoIfALaterLevelIsAskedForOnceItIsOn) {
     EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
 }
 
+TEST_F(CoinsMultiplierTest, WhoBuysCoinsBeforeItIsAnnouncedIsBackAtTheMapForIt) {
+    game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true}})");
+    game.Get<ShopCoinsMultiplier>();
+    Schedule("");
+    game.Get<ShopCoinsMultiplier>().event.Begin();
+    game.Seconds(2);
+    game.Get<shop::ShopScreen>().Push(0);
+    game.Await<shop::ShopView>().BuyClicked.Raise("coins1");
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(Coins(), 1000);
+    EXPECT_FALSE(game.View<shop::ShopView>());
+    EXPECT_TRUE(game.Get<ShopCoinsMultiplier>().event.IsOn());
+}
+
 TEST_F(CoinsMultiplierTest, NothingIsAnnouncedWhereTheServiceGivesNoMoreThanUsual) {
     multiplier = 1;
     Begin();
