@@ -38,6 +38,11 @@ void PrizePresenter::Present(std::string idleClip, std::string reactionClip, boo
     Play();
 }
 
+void PrizePresenter::Update() {
+    auto* player = reaction.empty() ? nullptr : GetObject().FindBelow<ClipPlayer>();
+    if (player && player->IsPlaying(idle)) reaction.clear();
+}
+
 void PrizePresenter::Play() {
     auto* player = GetObject().FindBelow<ClipPlayer>();
     if (!player || idle.empty()) return;

@@ -41,10 +41,11 @@ public:
 
 protected:
     void Enabled() override { Play(); }
+    void Update() override;
 
 private:
     void Play();
-    std::string idle, reaction;
+    std::string idle, reaction;  // none once it has been seen
     bool isStill = false;
 };
 

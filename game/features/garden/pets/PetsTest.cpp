@@ -47,6 +47,8 @@ TEST(PetsTest, AsAPrizeAnAnimalFillsItsFrameAndComesToRestAfterItsTrick) {
     EXPECT_TRUE(player->IsPlaying("Pounce"));
     game.Seconds(3);
     EXPECT_TRUE(player->IsPlaying("Idle"));
+    for (const bool isShown : {false, true}) view.GetObject().SetActive(isShown);
+    EXPECT_TRUE(player->IsPlaying("Idle")) << "it does its trick once";
     const auto extent = figure->Measure();
     const Vec2 room = ui::GetElementSize(*view.prizePresenterPivot);
     EXPECT_LE(extent.height, room.y);

@@ -3,6 +3,7 @@
 #include "engine/base/Durations.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 
@@ -86,6 +87,7 @@ Routine<> ReengagementReward::Claim() {
     DefaultGiftRewardData gift;
     gift.BlockOtherViews = false;
     gift.AreLabelsHidden = true;
+    if (granted->GetItems().empty()) co_return co_await Wait{2};  // he is welcome all the same
     co_await needs.rewards.Show(granted, gift);
 }
 

@@ -89,6 +89,15 @@ TEST_F(ReengagementRewardTest, ATierThatNamesNoTimeIsNotGivenAtEachReturn) {
     EXPECT_EQ(CoinsAfter(3 * oneDay), 100);
 }
 
+TEST_F(ReengagementRewardTest, TheGreetingOfATierWithoutThingsCanBeRead) {
+    game.Away(oneDay);
+    game.Configure(
+        R"({"ReengagementReward": {"Enabled": true, "ReengagementRewardTiers": [{"SecondsAwayRequired": 3600}]}})");
+    game.Get<ReengagementReward>();
+    game.ShowMap();
+    game.Play("until ReengagementRewardView\nwait 1\nuntil ReengagementRewardView");
+}
+
 TEST_F(ReengagementRewardTest, ATierOfAFewHoursIsGivenAfterThem) {
     shortest = 4 * 3600;
     game.Away(3600);
