@@ -7,10 +7,11 @@ SerializableDateTime SerializableDateTime::FromDateTime(DateTime moment) {
     return {parts.year, parts.month, parts.day, parts.hour, parts.minute, parts.second, parts.millisecond};
 }
 DateTime SerializableDateTime::ToDateTime() const {
-    const bool isDate = Year >= 1970 && Year < 9999 && Month >= 1 && Month <= 12 && Day >= 1 && Day <= 31 &&
-                        Hour >= 0 && Hour < 24 && Minute >= 0 && Minute < 60 && Second >= 0 && Second < 60;
-    if (!isDate) return DateTime::FromUnix(0);
-    return DateTime(Year, Month, Day, Hour, Minute, Second).AddSeconds(std::clamp(Millisecond, 0, 999) / 1000.0);
+    try {
+        return DateTime(Year, Month, Day, Hour, Minute, Second).AddSeconds(std::clamp(Millisecond, 0, 999) / 1000.0);
+    } catch (const std::out_of_range&) {  // such as a 31st of February
+        return DateTime::FromUnix(0);
+    }
 }
 
 static size_t PlaceOf(const MergeBoardDataDictionary& boards, const std::string& guid) {

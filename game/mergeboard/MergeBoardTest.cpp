@@ -349,6 +349,22 @@ TEST(MergeGameTest, AFullBoardNeverEndsThePlay) {
     }
 }
 
+TEST(LevelDataTest, AWaitWithADamagedDateIsOver) {
+    for (auto& date : {SerializableDateTime{2026, 2, 31}, {2026, 13, 1}, {2026, 1, 1, 24}, {-5, 1, 1}, {}}) {
+        LevelData level;
+        level.BoardData = BoardPlan{"", {"Shed ."}}.ToBoardData();
+        auto resting = std::make_shared<SpawnerRuntimeState>();
+        resting->LastWaitStartDateTime = date;
+        resting->LastWaitTimeDurationInSeconds = 600;
+        resting->WasWaiting = true;
+        level.BoardData.pieces.front().states = {resting};
+        TestBoard board({"."});
+        board.Open(std::move(level));
+        board.game->Tick(1);
+        EXPECT_EQ(board.Spawn({0, 0}), Type::Spawn) << date.Year << "-" << date.Month << "-" << date.Day;
+    }
+}
+
 TEST(LevelDataTest, TheCloudBringsBoardsAndTakesNoneAway) {
     auto state = [](std::map<std::string, int> boards) {
         MergeBoardDataPersistableState made;

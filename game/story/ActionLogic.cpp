@@ -79,7 +79,9 @@ Routine<> ActionsRunner::Play(MapAction* awaited) {
         const size_t count = others.size();
         StepOthers();
         if (others.size() != count) UpdateSkippability(awaited);
-        if (!present.Step() || context->IsSkipping) co_return;
+        const bool goesOn = present.Step();
+        if (context->IsSkipping) EndAll();  // also what went on beside it, or it would do so where the task plays again
+        if (!goesOn || context->IsSkipping) co_return;
     }
 }
 

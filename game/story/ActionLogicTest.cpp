@@ -35,7 +35,8 @@ protected:
 
     Routine<> Count(MapActionCount& action, TaskRunContext& context) {
         OnTerminate cut{[&] { log.push_back("(" + action.name + ")"); }};
-        for (int i = 1; i < action.frames && !context.IsSkipping; ++i) {
+        const auto isSkipped = [&] { return context.IsSkipping && !action.dontWait; };  // those beside don't look at it
+        for (int i = 1; i < action.frames && !isSkipped(); ++i) {
             log.push_back(action.name);
             co_await Frame{};
         }
@@ -99,6 +100,16 @@ TEST_F(ActionsRunnerTest, ASkipLeavesTheMapAsIfAllHadPlayedAndStopsWhereThePlaye
     EXPECT_EQ(Run(100, skipAt), "talk | talk. build. choose | choose. thanks | thanks | thanks. | ");
     EXPECT_EQ(told, (std::vector<std::string>{"choose", "thanks!"}));
     EXPECT_EQ(ended, true);
+}
+
+TEST_F(ActionsRunnerTest, ASkipAlsoEndsWhatGoesOnBesideBeforeThePlayerIsAsked) {
+    Add<MapActionCount>("call", 99, true);
+    Add<MapActionCount>("talk", 9);
+    Add<MapActionAsk>("choose", 2);
+    auto skip = [this](int frame) {
+        if (frame == 1) events.SkipClicked.Raise();
+    };
+    EXPECT_EQ(Run(100, skip), "call call talk | call talk. (call) choose | choose. | ");
 }
 
 TEST_F(ActionsRunnerTest, NothingMovesWhileSomebodyHoldsTheTask) {

@@ -170,10 +170,13 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         if (result.AllShown) result.SecondsWaited = engine::Clock::Time() - *result.AllShown;
         LineEnded.Raise(run->Info, text, result);
     }};
+    OnTerminate skipped{[this] {
+        if (isCut) leaving.Start(CloseDialog());  // what comes next may be long in coming
+    }};
     const auto* who = FindSpeaker(speaker, run->Info);
     const std::string wanted = LookFor(who, run->Info);
     if (view && look != wanted) {
-        co_await view->Leave();
+        co_await WhileOpen(view->Leave());
         Destroy();
     }
     if (!view) {
@@ -182,7 +185,7 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         views.ShowView(*view);
     }
     if (text.empty()) co_return;
-    co_await view->PlayLine(who, std::move(pose), L::Get(text, run->Task.TextContext()), isNamed, &result);
+    co_await WhileOpen(view->PlayLine(who, std::move(pose), L::Get(text, run->Task.TextContext()), isNamed, &result));
 }
 
 std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const {
@@ -208,7 +211,13 @@ Routine<> DialogPlayer::CloseDialog() {
         isRunning = false;
         Destroy();
     }};
-    co_await view->Leave();
+    co_await WhileOpen(view->Leave());
+}
+
+// Whoever takes the whole screen closes all that is on it.
+Routine<> DialogPlayer::WhileOpen(Routine<> show) {
+    Fiber shown(std::move(show), FiberBucket::Manual);
+    while (view && shown.Step()) co_await Frame{};
 }
 
 void DialogPlayer::Destroy() {

@@ -126,6 +126,7 @@ public:
     void Destroy();  // at once
 
 private:
+    Routine<> WhileOpen(Routine<> show);
     std::string LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const;
     const DialogCharacter* FindSpeaker(const std::string& name, const ITaskInfo& task) const;
     views::IViewPresentation& views;
@@ -136,6 +137,7 @@ private:
     std::string look;  // its template
     On skipped;
     bool isRunning = false, isCut = false;
+    Fiber leaving;  // after a skip
 };
 
 }  // namespace story

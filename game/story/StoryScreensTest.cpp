@@ -113,6 +113,42 @@ TEST_F(StoryScreensTest, WhoStillTalksIsReadToTheEndBeforeThePlayerIsAsked) {
     }
 }
 
+TEST_F(StoryScreensTest, ALineThatIsSkippedGoesAlsoIfNobodyIsAskedNext) {
+    auto& line = Action<MapActionDialog>();
+    line.text = "Well, listen to that.";
+    auto& next = Action<MapActionWaitForAreasLoad>();
+    auto& last = Action<MapActionWait>();
+    last.Delay = 60;
+    ActionsRunner player(std::make_shared<TaskRunContext>(task, info, run->Map), game.Get<MapActionLogicRegistry>(),
+                         game.Get<TaskRunEvents>(), game.Get<SkipController>());
+    Fiber playing{FiberBucket::Update};
+    playing.Start(player.RunActions({&line, &next, &last}));
+    game.Seconds(1);
+    EXPECT_TRUE(game.View<DialogOverlayView>());
+    game.Get<TaskRunEvents>().SkipClicked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<DialogOverlayView>());
+    EXPECT_FALSE(playing.IsTerminated());
+}
+
+TEST_F(StoryScreensTest, ATalkEndsWhenTheWholeScreenGoes) {
+    auto& dialogs = game.Get<DialogPlayer>();
+    for (const bool isLeaving : {false, true}) {
+        SCOPED_TRACE(isLeaving);
+        Fiber talk(dialogs.Say(&*run, "Odrin", "", "Well, listen to that."));
+        game.Frames(5);
+        if (isLeaving) {
+            talk.Terminate();
+            talk.Start(dialogs.CloseDialog());
+            game.Frames(2);
+        }
+        game.Get<views::UIViewManager>().CloseAll();
+        game.Frames(3);
+        EXPECT_TRUE(talk.IsTerminated());
+        EXPECT_FALSE(dialogs.IsDialogRunning());
+    }
+}
+
 TEST_F(StoryScreensTest, WhatStandsOnABarMovesWithIt) {
     auto& words = engine::Object::Create("words");
     words.transform.SetLocalPosition({7, 1, -3});

@@ -76,6 +76,15 @@ TEST_F(WholeDayTest, TheLastTaskOfADayIsNeverPassedOver) {
         EXPECT_EQ(std::ranges::count(Day().GetTasks(), Main().AllTasks().back()), 0) << "day " << day;
 }
 
+TEST_F(WholeDayTest, NorIsOneThatWaitsForTheNextDay) {
+    Enter();
+    auto& tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks;
+    auto& waiting = *std::ranges::find(tasks, Day().GetTasks().at(1)->ID, &ITaskInfo::ID);
+    const OnExit restore{[&] { waiting.RequiresNextDay = false; }};
+    waiting.RequiresNextDay = true;
+    EXPECT_EQ(std::ranges::count(Day().GetTasks(), &waiting), 0);
+}
+
 TEST_F(WholeDayTest, WhoFinishesItHasAllButTheLastTaskForTheirStars) {
     Enter();
     for (auto shown : {DayShow::NoStoryOrCustomization, DayShow::CustomizationOnly, DayShow::DialoguesOnly}) {

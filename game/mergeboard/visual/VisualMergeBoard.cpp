@@ -539,7 +539,7 @@ void VisualMergeBoard::UpdateHint(float dt) {
     const bool isCovered = camera && !camera->HandlesEvents();  // by a window, or a film
     const bool rests = Locks > 0 || HintsRest || isCovered, isShown = !hinted.empty() || isSuggesting;
     if (isShown && rests) return StopHint();
-    idle = held || rests ? 0 : idle + dt;
+    idle = rests || (held && !isShown) ? 0 : idle + dt;
     if (idle <= (isShown ? 10 : 5)) return;
     if (isShown) return StopHint();
     idle = 5;

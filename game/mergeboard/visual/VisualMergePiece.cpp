@@ -32,7 +32,8 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
             text = std::to_string(inside);
         else
             sprite += "Low";  // it is shut
-        wishIcon->SetSprite(spawns ? game.Pieces().Get(waiting[static_cast<size_t>(inside - 1)]).Icon() : "");
+        const auto* next = spawns ? game.Pieces().Find(waiting[static_cast<size_t>(inside - 1)]) : nullptr;
+        wishIcon->SetSprite(next ? next->Icon() : "");  // a newer game may have won it, and it goes at the next tick
         wish->GetObject().SetActive(spawns && !board.IsCovered(Piece->At));
     } else if (Piece->Spawner) {
         spawns = game.CanSpawn(*Piece);
