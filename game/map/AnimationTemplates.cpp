@@ -13,7 +13,8 @@ void AnimationTemplateSpawner::LateUpdate() {
     for (auto& info : spawnInfos) {
         auto* state = player ? player->Find(info.animation) : nullptr;
         auto& instance = instances[&info];
-        if (!state || state->weight < seenMost || !figure) {
+        const bool isSeen = figure && figure->tint.a >= seenMost;  // he may have made way for what the story plays
+        if (!state || state->weight < seenMost || !isSeen) {
             if (auto gone = std::exchange(instance, nullptr)) gone->Destroy();
             continue;
         }

@@ -7,6 +7,7 @@
 #include "game/map/MapCamera.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
+#include "game/map/spare/AreaSummary.h"
 
 using namespace map;
 
@@ -143,8 +144,11 @@ TEST_F(AreaScenesTest, AMapThatIsLeftWhileItLoadsLeavesNothingBehind) {
 TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
     Bring("Pond");
     Bring("Orchard");
+    EXPECT_EQ(SummarizeAreas(areas), "NoLoaded");
     areas.Load(database);
+    EXPECT_EQ(SummarizeAreas(areas), "{Pond-1mb(Loading)}");
     world.Pass(0.4f);
+    EXPECT_EQ(SummarizeAreas(areas), "{Pond-1mb(Loaded)}");
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_FALSE(areas.IsAreaLoaded("Orchard"));
     world.Pass(2);

@@ -81,6 +81,8 @@ TEST(MeshesTest, AnOutlineWithADentBecomesAMeshThatCanBeAsked) {
         auto& object = engine::Object::Create("mesh");
         object.transform.SetPosition({100, 0, 50});
         object.transform.SetLocalScale({2, 2, 2});
+        EXPECT_TRUE(MeshContainsWorldPoint(mesh, object.transform, {104, 4, 0}));
+        EXPECT_FALSE(MeshContainsWorldPoint(mesh, object.transform, {4, 4, 0}));
         const auto hit = DoMeshRayCast(object.transform, OffsetMesh(mesh, {0, 0, 5}), {104, 4, 0}, {0, 0, 7});
         ASSERT_TRUE(hit);
         EXPECT_NEAR(glm::distance(*hit, Vec3(104, 4, 60)), 0, 0.001f);

@@ -378,6 +378,8 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
         co_return;
     }
     if (request.propId.empty()) request.propId = IdOf(*request.prop);
+    const bool isNew = request.isForced && !request.prop->IsBuilt();
+    const int before = props.GetPropSkin(request.propId);
     auto& fingers = map.CameraController;
     OnExit free{[&fingers, pans = fingers.IsPanningEnabled, zooms = fingers.IsZoomingEnabled] {
         fingers.IsPanningEnabled = pans;
@@ -395,12 +397,16 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
     OnExit stop{[this] { zoom.Terminate(); }};
     OnChoosePropFlowCreated.Raise(flow);
     co_await flow.Run();
-    // He may have turned to another prop meanwhile; what the task has paid for is built all the same.
-    if (request.isForced && request.prop && !request.prop->IsBuilt())
-        if (auto* first = request.prop->FirstPickableVariation()) {
-            props.SetPropSkin(request.propId, first->id);
-            request.prop->SetCurrentVariation(first);
-        }
+    // He may have turned to another prop meanwhile, or so far away that the place of this one had to go; what the task has paid
+    // for is built all the same.
+    if (!isNew || (request.prop && request.prop->IsBuilt())) co_return;
+    auto* first = request.prop ? request.prop->FirstPickableVariation() : nullptr;
+    if (first) {
+        props.SetPropSkin(request.propId, first->id);
+        request.prop->SetCurrentVariation(first);
+    } else if (props.GetPropSkin(request.propId) == before) {
+        SetToFallback(request.propId);
+    }
 }
 
 void ChoosePropSystemComposer::ReportMissingLook(const std::string& propId) const {

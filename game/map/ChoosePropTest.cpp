@@ -187,6 +187,37 @@ TEST_F(ChoosePropTest, AStoryThatBeginsUnderHisFingerEndsWhatHeWasDoing) {
     }
 }
 
+TEST_F(ChoosePropTest, WhatShinesTakesNoTaps) {
+    Enter();
+    auto& taps = game.Get<Map>().ClickableManager;
+    auto& picture = Fountain().CurrentVariation()->GetObject();
+    for (const int layer : {Map::Layer, MapLightingSetup::LightingLayer, MapLightingSetup::LightingAdditiveLayer}) {
+        picture.layer = layer;
+        MapLighting::SetDarkness(1);
+        game.Seconds(0.1f);
+        EXPECT_EQ(taps.FindTopClickableAtLocation(engine::Device::ScreenSize() / 2.f) != nullptr, layer == Map::Layer);
+    }
+    MapLighting::SetDarkness(0);
+}
+
+TEST_F(ChoosePropTest, WhoHasMadeWayForAThingTakesNoTaps) {
+    Enter();
+    auto& world = game.Get<Map>();
+    const auto people = engine::Template::Read(
+        engine::ReadOutline("object People\n    object Pemmet 10,0,-10 +MapObjectID +MapResident", "People"), "People");
+    world.AddArea(people->Create());
+    game.Seconds(0.5f);
+    const auto* seen = world.ClickableManager.FindTopClickableAtLocation(engine::Device::ScreenSize() / 2.f);
+    ASSERT_TRUE(seen);
+    ASSERT_EQ(IdOf(*seen), "Pemmet");
+    Fiber choice(
+        static_cast<IMapController&>(game.ShowMap()).GetChoosePropController()->ChooseProp({.prop = Fountain()}));
+    game.Seconds(1);
+    ASSERT_TRUE(game.View<ChoosePropView>());
+    game.Play("tap Fountain\nwait 0.5");
+    EXPECT_TRUE(game.View<ChoosePropView>()) << "he has touched the fountain";
+}
+
 TEST_F(ChoosePropTest, WhatNoTaskBuildsHeBuildsWithATap) {
     Enter();
     game.Play("tap Sofa\nuntil ChoosePropView\ntap 2\ntap build");
@@ -279,6 +310,25 @@ TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
     EXPECT_EQ(Kept(), 2);
     EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Well"), 1);
     EXPECT_TRUE(well.IsBuilt());
+}
+
+// He drags the map far away, and the phone needs room for what he sees there.
+TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltAlsoIfItsPlaceHadToGo) {
+    Enter();
+    auto& world = game.Get<Map>();
+    Fiber task;
+    task.Start(static_cast<IMapController&>(game.ShowMap())
+                   .GetChoosePropController()
+                   ->ChooseProp({.prop = world.AreasService.GetMapComponent<MapProp>("Sofa"), .isForced = true}));
+    game.Seconds(1);
+    auto* area = world.AreasService.GetArea("Garden");
+    ASSERT_TRUE(area);
+    world.RemoveArea(*area);
+    area->DestroyNow();
+    game.Seconds(2);
+    EXPECT_TRUE(task.IsTerminated());
+    EXPECT_FALSE(game.View<ChoosePropView>());
+    EXPECT_EQ(game.Get<PropsModel>().GetPropSkin("Sofa"), 1);
 }
 
 // It has begun before, and waits for the service.

@@ -75,7 +75,7 @@ TEST_F(FiguresTest, WhoStaysInHisPlaceIsIdleToo) {
 
 TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     engine::Object& odrin = world.Get<MapMoveable>("Odrin").GetObject();
-    odrin.Add<engine::FigureRenderer>();
+    auto& figure = odrin.Add<engine::FigureRenderer>();
     ClipPlayer& player = odrin.Add<ClipPlayer>();
     Clip water, idle;
     water.length = idle.length = 4;
@@ -94,6 +94,11 @@ TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     EXPECT_FALSE(areThere());
     world.Pass(0.3f);
     EXPECT_TRUE(areThere());
+    for (const float opacity : {0, 1}) {
+        figure.tint.a = opacity;
+        world.Pass(0.1f);
+        EXPECT_EQ(areThere(), opacity > 0) << "he has no part in what the story plays";
+    }
     player.Play("Idle");
     world.Pass(0.1f);
     EXPECT_FALSE(areThere());

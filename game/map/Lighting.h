@@ -61,7 +61,7 @@ public:
 
 private:
     Handle<MapLightingValues> selected;
-    TierType tier = TierType::High;
+    TierType tier = TierType::None;
 };
 
 class MapLighting {

@@ -12,11 +12,16 @@ static const Category category = "Map";
 
 // ---- The map ----
 
+static void SetLayer(Object& area) {
+    auto* own = area.Get<MapObjectCustomLayer>();
+    area.SetLayerBelow(own ? own->customLayer : Map::Layer);
+}
+
 MapCamera& Map::MakeCamera(const Services& needs) {
     auto& setup = SproutworkSetup::Get();
     if (!setup.defaultObjectsTemplate) throw std::logic_error("The map's setup has no default objects");
     Object& objects = setup.defaultObjectsTemplate->Create();
-    objects.SetLayerBelow(Layer);
+    SetLayer(objects);
     auto* camera = objects.FindBelow<MapCamera>(engine::Inactive::Include);
     if (!camera) throw std::logic_error("The map's default objects have no camera");
     camera->SetStorage(needs.storage);
@@ -79,8 +84,7 @@ void Map::SetInteractionEnabled(bool enabled) {
 }
 
 void Map::AddArea(Object& area) {
-    auto* own = area.Get<MapObjectCustomLayer>();
-    area.SetLayerBelow(own ? own->customLayer : Layer);
+    SetLayer(area);
     if (auto* place = area.Get<MapArea>()) place->SetOpen(place->isOpen);
     InitializeMapComponents(area, this);
     AreasService.AddArea(area);

@@ -1,6 +1,8 @@
 #include "engine/base/DateTime.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/Pictures.h"
+#include "game/map/spare/LookParts.h"
 #include "game/map/spare/Themes.h"
 
 using namespace map;
@@ -133,6 +135,22 @@ TEST(MapTest, LooksAreFoundByTheirThemes) {
     EXPECT_EQ(GetFirstPropVariationMatchingTheme(fountain, "Autumn")->Name(), "Well");
     EXPECT_TRUE(IsVariationPickable(fountain, 3) && !IsVariationPickable(fountain, 4));
     EXPECT_EQ(GetNextVariationId(fountain), 5);
+}
+
+TEST(MapTest, WhatBelongsToLooksIsFoundOnceEach) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Fountain +MapObjectID +MapProp
+        object Stone +MapPropVariation id=1 objects=[Lilies] +MapProjectedImage
+        object Moss +MapPropVariation id=2 objects=[Lilies]
+        object Can +MapPropVariation id=2 icon=Can +MapProjectedImage
+        object Lilies
+            object leaf +MapProjectedImage
+        object Base +MapProjectedImage)");
+    const auto& fountain = world.Get<MapProp>("Fountain");
+    EXPECT_EQ(FindInAllLooks<MapProjectedImage>(fountain).size(), 3u);
+    EXPECT_EQ(FindInLook<MapProjectedImage>(fountain, *fountain.GetVariation(2)).size(), 1u);
+    EXPECT_TRUE(IsVariationPickable(fountain, 2)) << "the second of this id";
 }
 
 TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {

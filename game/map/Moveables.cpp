@@ -129,18 +129,22 @@ Routine<> MapMoveable::Walk(std::vector<Vec3> waypoints) {
         while (true) {
             const Vec3 way = waypoint - Position();
             if (glm::length(way) > 1e-5f) SetDirection(glm::normalize(way));
-            SetPosition(Towards(Position(), waypoint, MovementSpeed() * engine::Clock::FrameTime()));
-            if (Position() == waypoint) break;
+            const float step = MovementSpeed() * engine::Clock::FrameTime();
+            SetPosition(Towards(Position(), waypoint, step));
+            if (glm::length(way) <= step) break;
             co_await Frame{};
         }
 }
 
 Routine<> MapMoveable::MoveWithCurve(Vec3 target, Vec3 controlA, Vec3 controlB, float duration) {
+    const Handle<MapMoveable> self = this;
     MovementStarted.Raise(*this);
-    OnExit stopped{[this] { MovementStopped.Raise(*this); }};
+    OnExit stopped{[=] {
+        if (self) self->MovementStopped.Raise(*self);
+    }};
     if (auto* movement = GetObject().Get<IMapMoveableMovement>())
         co_await movement->MoveCurve(Position(), target, controlA, controlB, duration);
-    moveTarget = target;
+    if (self) self->moveTarget = target;
 }
 
 // ---- Following ----

@@ -62,6 +62,18 @@ TEST_F(MoveableTest, ANewOrderBeginsWhereItStands) {
     EXPECT_EQ(pemmet().Position(), Vec3(place.x, 0, 10));
 }
 
+TEST_F(MoveableTest, AWayThroughCornersEndsAlsoOnWhatIsTurned) {
+    Object& raft = Object::Create("Raft");
+    raft.transform.SetPosition({37.3f, 0, 11.9f});
+    raft.transform.SetLocalAngles({0, 33.3f, 0});
+    raft.transform.SetLocalScale({0.7f, 0.7f, 0.7f});
+    pemmet().GetObject().SetParent(&raft, engine::Keep::World);
+    order.Start(pemmet().FollowPath({{10.1f, 0, 3.3f}, {7.7f, 0, -4.9f}, {-12.4f, 0, 5.5f}}));
+    world.Pass(6);
+    EXPECT_TRUE(order.IsTerminated());
+    EXPECT_NEAR(glm::distance(pemmet().Position(), Vec3(-12.4f, 0, 5.5f)), 0, 0.01f);
+}
+
 TEST_F(MoveableTest, FollowsAtADistanceOrAtOnce) {
     using Follow = MapMoveable::FollowBehaviour;
     auto& cat = world.Get<MapMoveable>("Cat");

@@ -54,6 +54,24 @@ TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArriv
     }
 }
 
+TEST(PropAnimatorsTest, WhatHasOneLookOnlyMovesLikeAllOthers) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Swing +MapObjectID +MapProp defaultVariationID=1
+        object Wood +MapPropVariation id=1 icon=W +PropAnimator +PropBounceAnimation Duration=1 SquashAmount=[1,0.5,1]
+    object Kite +MapObjectID +MapProp
+        object Silk +MapPropVariation id=1 icon=S +PropAnimator +PropBounceAnimation Duration=1 SquashAmount=[1,0.5,1])");
+    auto& swing = world.Get<MapProp>("Swing");
+    auto& kite = world.Get<MapProp>("Kite");  // hidden until it is built
+    kite.SetCurrentVariation(1);
+    Fiber chosen{FiberBucket::Update}, built{FiberBucket::Update};
+    chosen.Start(swing.PlaySelectionAnimation());
+    built.Start(kite.WaitForBuildAnimation());
+    world.Pass(0.5f);
+    for (auto* prop : {&swing, &kite})
+        EXPECT_NEAR(prop->CurrentVariation()->GetTransform().LocalScale().y, 0.75f, 0.05f) << prop->GetObject().name;
+}
+
 TEST(PropAnimatorsTest, AWallpaperIsUnrolledOverTheOneBeforeIt) {
     TestMap world;
     world.AddArea("Room", R"(object area

@@ -1,7 +1,10 @@
 #include "game/map/spare/PropMarkers.h"
 
+#include "engine/scene/Colliders.h"
 #include "game/map/Definitions.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/Shapes.h"
+#include "game/map/spare/OwnPictures.h"
 #include "game/map/spare/TransformModifier.h"
 #include "game/map/spare/UploadedAreas.h"
 
@@ -34,6 +37,34 @@ TEST(PropMarkersTest, AMarkerHoldsItsBubble) {
     Object& mark = world.AddArea("Garden", R"(object Mark +MapPropMarkerWidget bubble=/words
     object words)");
     EXPECT_EQ(mark.Get<MapPropMarkerWidget>()->bubble.Get(), mark.FindChild("words"));
+}
+
+TEST(OwnPicturesTest, ThingsOfOneMaterialShowAPictureEach) {
+    TestMap world;
+    engine::Texture jar(1, 1), cup(1, 1);
+    Object& shelf = world.AddArea("Shelf", "object Shelf\n    object cup +MeshRenderer");
+    auto& renderer = *shelf.FindBelow<engine::MeshRenderer>();
+    shelf.Add<RendererPropertyBlockSetter>().renderersProperties = {{renderer, jar}, {nullptr, jar}, {renderer, cup}};
+    for (int i = 0; i < 2; ++i) {
+        renderer.block.emplace().floats["_Alpha"] = 0.5f;
+        shelf.SetActive(false);
+        shelf.SetActive(true);
+        EXPECT_EQ(renderer.block->textures["_MainTex"].Get(), &cup) << "the later one";
+        EXPECT_TRUE(renderer.block->floats.empty());
+    }
+}
+
+TEST(ShapesTest, AThingIsAsLargeAsWhatIsSeenOfItOrAsItsBox) {
+    TestMap world;
+    Object& cart = world.AddArea("Cart", "object Cart 5,0,0 +MeshRenderer");
+    engine::Bounds bounds{{1, 1, 1}, {2, 2, 2}};  // of another thing
+    EXPECT_FALSE(TryGetRendererBounds(cart, bounds));
+    EXPECT_EQ(bounds.Size(), Vec3(0));
+    Object& box = Object::Create("box", &cart);
+    box.Add<BoundsHelperOverride>();
+    box.Add<engine::BoxCollider>().size = {2, 4, 6};
+    EXPECT_TRUE(TryGetRendererBounds(cart, bounds));
+    EXPECT_EQ(bounds.min, Vec3(4, -2, -3));
 }
 
 TEST(TransformModifierTest, AThingStandsElsewhereWithAnotherLook) {

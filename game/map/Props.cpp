@@ -94,7 +94,8 @@ int MapProp::CurrentVariationId() const {
 
 void MapProp::SetCurrentVariation(MapPropVariation* shown) {
     if (shown && isWithoutLook) ShowObject(true);
-    if (shown == CurrentVariation()) return;
+    // What was seen from the start has no part in the animations yet.
+    if (shown == CurrentVariation() && (!shown || !animated.empty())) return;
     current = shown;
     animated.clear();
     if (shown) {

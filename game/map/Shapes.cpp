@@ -20,6 +20,7 @@ bool TryGetRendererBounds(engine::Object& object, engine::Bounds& bounds, engine
             return true;
         }
     }
+    bounds = {};
     bool isSeen = false;
     for (auto* renderer : object.FindAllBelow<engine::Renderer>(inactive)) {
         const engine::Bounds box = renderer->WorldBounds();

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
+#include "game/map/Lighting.h"
 #include "game/map/Map.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
@@ -177,11 +178,18 @@ void MapCameraController::Wheel(float by, Vec2 pointer) {
 
 // ---- Tapping ----
 
-// People are small and walk: all of the room that they take counts.
+// Light falls far beyond the lamp.
+static bool TakesTaps(const engine::Renderer& renderer) {
+    const auto& object = renderer.GetObject();
+    return renderer.IsVisible() && !object.Get<MapIgnoreClick>() && object.layer != MapLightingSetup::LightingLayer &&
+           object.layer != MapLightingSetup::LightingAdditiveLayer;
+}
+
+// People are small and walk: all of the room that they take counts. Who has made way for something is not there.
 static bool IsHit(const engine::FigureRenderer& figure, Vec2 onPicture) {
     const Rect extent = figure.Extent();
     const Vec2 place(ClientGameSetup::Get().FromWorld(figure.GetTransform().Position()));
-    return figure.IsVisible() && extent.Contains(onPicture - place);
+    return TakesTaps(figure) && figure.tint.a > 0.5f && extent.Contains(onPicture - place);
 }
 
 bool MapClickable::IsHit(Vec2 onPicture, float& nearness) const {
@@ -195,9 +203,7 @@ bool MapClickable::IsHit(Vec2 onPicture, float& nearness) const {
     }
     for (auto* picture : GetObject().FindAllBelow<MapProjectedImage>()) {
         const float distance = -picture->sortingDistance.value_or(0) + static_cast<float>(picture->sortingLayer) * 1e6f;
-        if (!picture->IsVisible() || picture->GetObject().Get<MapIgnoreClick>() || (isHit && distance <= nearness) ||
-            !picture->IsOpaqueAt(onPicture))
-            continue;
+        if (!TakesTaps(*picture) || (isHit && distance <= nearness) || !picture->IsOpaqueAt(onPicture)) continue;
         isHit = true;
         nearness = distance;
     }

@@ -9,6 +9,10 @@ namespace map {
 
 bool MeshContainsPoint(const engine::Mesh& mesh, Vec2 point);  // seen from the front
 
+inline bool MeshContainsWorldPoint(const engine::Mesh& mesh, const engine::Transform& transform, Vec3 point) {
+    return MeshContainsPoint(mesh, Vec2(transform.PointFromWorld(point)));
+}
+
 // Where a ray first meets it; both sides of its triangles count. The mesh lies as its object does.
 std::optional<Vec3> DoMeshRayCast(const engine::Transform& transform, const engine::Mesh& mesh, Vec3 from, Vec3 way);
 

@@ -13,8 +13,7 @@ bool ContainsAllThemes(const MapProp& prop, const std::vector<std::string>& them
 }
 
 bool IsVariationPickable(const MapProp& prop, int id) {
-    const auto* look = prop.GetVariation(id);
-    return look && look->IsPickable();
+    return std::ranges::any_of(prop.Variations(), [&](auto& one) { return one && one->id == id && one->IsPickable(); });
 }
 
 int GetNextVariationId(const MapProp& prop) {
