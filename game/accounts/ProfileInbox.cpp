@@ -75,7 +75,7 @@ int ProfileInbox::CountTaken(const std::string& itemType) const {
 Routine<> ProfileInbox::TellOfUse(std::string itemId) {
     const auto reply = co_await backend.Call(backend::UseProfileInboxItem, {.InboxItemId = itemId});
     if (!reply.WasSuccessful() && reply.code != ReturnCode::NotAllowedOperation) co_return;  // the latter: used before
-    usedMeanwhile.insert(itemId);
+    usedAfter[itemId] = listsAsked;
     const auto item = std::ranges::find(state.InboxItemDatas, itemId, &InboxItemData::ItemId);
     if (item == state.InboxItemDatas.end()) co_return;
     const InboxItemData used = *item;
@@ -85,28 +85,32 @@ Routine<> ProfileInbox::TellOfUse(std::string itemId) {
 }
 
 Routine<cloud::CloudDelivery> ProfileInbox::Synchronize() {
-    usedMeanwhile.clear();
     for (auto& data : std::vector(state.InboxItemDatas))
         if (data.IsConsumedLocally && IsHis(data)) co_await TellOfUse(data.ItemId);
     if (!profiles.HasValidLocalProfile()) co_return nullptr;
+    const int list = ++listsAsked;
     const auto reply = co_await backend.Call(backend::GetProfileInbox);
     if (!reply.WasSuccessful()) co_return nullptr;
     std::vector<InboxItemData> served;
     for (auto& item : reply.result.ProfileInbox) served.push_back(Received(item));
-    co_return [this, served = std::move(served), owner = profiles.GetLocalProfile().Id] { Take(served, owner); };
+    co_return
+        [this, served = std::move(served), owner = profiles.GetLocalProfile().Id, list] { Take(served, owner, list); };
 }
 
 Routine<> ProfileInbox::SynchronizeAndApply() {
     if (const auto deliver = co_await Synchronize()) deliver();
 }
 
-void ProfileInbox::Take(const std::vector<InboxItemData>& served, const std::string& owner) {
+void ProfileInbox::Take(const std::vector<InboxItemData>& served, const std::string& owner, int list) {
     if (profiles.GetLocalProfile().Id != owner) return;  // somebody else plays by now
+    if (list < latestTaken) return;
+    latestTaken = list;
+    std::erase_if(usedAfter, [&](auto& used) { return used.second < list; });
     auto& items = state.InboxItemDatas;
     std::erase_if(items,
                   [&](auto& one) { return IsHis(one) && !Contains(served, one.ItemId, &InboxItemData::ItemId); });
     for (auto& item : served)
-        if (!usedMeanwhile.contains(item.ItemId) && !Contains(items, item.ItemId, &InboxItemData::ItemId)) {
+        if (!usedAfter.contains(item.ItemId) && !Contains(items, item.ItemId, &InboxItemData::ItemId)) {
             items.push_back(item);
             items.back().Owner = owner;
         }

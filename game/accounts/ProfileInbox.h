@@ -37,14 +37,16 @@ private:
     bool IsHis(const InboxItemData& item) const;
     Routine<> TellOfUse(std::string itemId);
     Routine<cloud::CloudDelivery> Synchronize();
-    void Take(const std::vector<InboxItemData>& served, const std::string& owner);
+    void Take(const std::vector<InboxItemData>& served, const std::string& owner, int list);
 
     backend::Backend& backend;
     const ProfileAccess& profiles;
     Inbox& inbox;
     const persistence::DeviceRecord<PersistableState> stored;
     PersistableState state;
-    std::set<std::string> usedMeanwhile;  // since the list was asked for, which may still have them
+    // Lists may come late, and after newer ones. Those that were asked for before an item was used may still have it.
+    int listsAsked = 0, latestTaken = 0;
+    std::map<std::string, int> usedAfter;  // by id: so many lists had been asked for then
 };
 
 struct ProfileInboxSystem : composition::SystemComposer {

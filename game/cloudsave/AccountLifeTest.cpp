@@ -347,6 +347,24 @@ TEST_F(AccountLifeTest, WhatAnotherPlayerSendsIsUsedOnceAlsoWithoutANetwork) {
     EXPECT_TRUE(service->records.Get<service::ReceivedItems>(phone.profiles.GetLocalProfile().Id).Items.empty());
 }
 
+TEST_F(AccountLifeTest, WhatWasUsedDoesNotComeBackWithAListFromBefore) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    CallHimself(phone, "Ann");
+    service->records.Save(phone.profiles.GetLocalProfile().Id, service::ReceivedItems{{{.Id = "i1", .Type = "life"}}});
+    accounts::Inbox inbox;
+    accounts::ProfileInbox received(phone.backend, phone.storage, phone.profiles, phone.synchronizer, inbox);
+    PhoneRun::Finish(phone.synchronizer.Synchronize(true));  // what it has brought waits
+    PhoneRun::Finish(received.SynchronizeAndApply());
+    ASSERT_EQ(inbox.GetAll().size(), 1u);
+    inbox.GetAll()[0]->Consume();
+    Wait();
+    PhoneRun::Finish(received.SynchronizeAndApply());
+    EXPECT_TRUE(inbox.IsEmpty());
+    phone.synchronizer.Deliver();
+    EXPECT_TRUE(inbox.IsEmpty());
+}
+
 TEST_F(AccountLifeTest, AGiftIsNotThereAgainAfterALogout) {
     PhoneRun phone(*service, first, "one");
     EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
