@@ -17,6 +17,8 @@ constexpr Coord Left{-1, 0}, Up{0, 1}, Right{1, 0}, Down{0, -1};
 enum class CoordAngle { Angle0 = 0, Angle90 = 90, Angle180 = 180, Angle270 = 270 };
 Coord Rotate(Coord at, CoordAngle clockwise);
 std::vector<Coord> GetSquare(Coord min, Coord max);  // both inclusive, column by column
+inline Coord Divide(Coord a, Coord by) { return {by.x ? a.x / by.x : 0, by.y ? a.y / by.y : 0}; }  // by 0: 0
+inline bool AreAdjacent(Coord a, Coord b) { return std::abs(a.x - b.x) + std::abs(a.y - b.y) == 1; }
 inline std::string ToText(Coord at) { return fmt::format("[{},{}]", at.x, at.y); }
 
 // Its lowest and its highest column and row in which there are cells, for its picture.

@@ -30,6 +30,9 @@ TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
     EXPECT_EQ(cells.FindNextCell({0, 0}, Up, CellsFilter::AllCells), (Coord{0, 3}));
     EXPECT_EQ(Rotate({1, 0}, CoordAngle::Angle90), (Coord{0, -1}));
     EXPECT_EQ(Rotate({0, 1}, CoordAngle::Angle270), (Coord{-1, 0}));
+    EXPECT_EQ(Divide({7, 3}, {2, 0}), (Coord{3, 0}));
+    for (auto [way, isNext] : {std::pair(Up, true), {Left, true}, {Coord{1, 1}, false}, {Coord{2, 0}, false}})
+        EXPECT_EQ(AreAdjacent({4, 4}, Coord{4, 4} + way), isNext);
 
     const Board square(Content().Pieces, {3, 3, {}, {}});
     const OpenCells open(square);

@@ -174,7 +174,10 @@ void MergeGameView::Initialize(MergeGame& played) {
     board->Initialize(played);
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
     listen(game->HandledInput, [this](const MergeInputResult& result) { Handled(result); });
-    listen(game->SelectedPieceChanged, [this] { info->Show(*game); });
+    listen(game->SelectedPieceChanged, [this](const PiecePtr& piece) {
+        if (piece) buttonChanged = 0;  // he has picked it, and means its button
+        info->Show(*game);
+    });
     for (auto& slot : objectives)
         for (size_t i = 0; i < slot->goals.size(); ++i)
             listen(slot->goals[i].frame->GetObject().Get<ui::UIButton>()->Clicked, [this, slot, i] {
@@ -372,12 +375,12 @@ void MergeGameView::SellClicked() {
         Sell();
 }
 void MergeGameView::Sell() {
-    buttonChanged = engine::Clock::Time();
     if (game->CanRestore()) {
         if (auto* back = board->Find(game->RestoreDestroyedPiece())) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
     } else if (game->DestroySelectedPiece()) {
         Sounds::Play("Coin");
     }
+    buttonChanged = engine::Clock::Time();
     board->RefreshAll();
     Refresh();
 }

@@ -1102,6 +1102,13 @@ TEST_F(MergeBoardEventTest, WhoPressesTwiceSellsNothingThatHeHasJustFreed) {
     EXPECT_FALSE(view.Game()->BubbleOver(*gift));
     game.Play("wait 1\ntap info/sell\ntap info/sell");
     EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(gift->At)) << "nor is it taken back";
+    const PiecePtr first = Put(view, "Tea1"), second = Put(view, "Tea2");
+    for (auto& piece : {first, second}) {
+        view.Game()->Select(piece);
+        view.SellClicked();
+        game.Frames(6);
+    }
+    EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(second->At)) << "but who picks another piece means that one";
 }
 
 TEST_F(MergeBoardEventTest, OnlyWhoSaysSoSellsWhatHasCostMuch) {

@@ -559,7 +559,7 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
         OnExit areOnTheirWay{[this, gifts] {
             if (view && game) view->board->ExpectGifts(-gifts);
         }};
-        if (offer.Config.Type == OfferType::CoinPurchase)
+        if (offer.Config.Type == OfferType::CoinPurchase && offer.Config.Price > 0)
             co_await ShowTrade(offer.Config.Price, {}, places[0]);
         else
             co_await Wait{0.5f};
