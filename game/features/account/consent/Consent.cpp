@@ -5,10 +5,9 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
-#include "game/foundation/Localization.h"
+#include "game/home/HomeScreen.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
-#include "game/views/SharedViews.h"
 
 namespace features::consent {
 
@@ -78,10 +77,8 @@ bool AgeInfoManager::ShouldShowPopup() const { return config->IsActive && !store
 
 // Without his consent there is no game; but who only clicks a window away must not think that it has crashed.
 Routine<> AgeInfoManager::AskToLeave() {
-    views::BasicDialogViewController question(views);
-    question.ShowView(L::Get("Leaving already?"), L::Get("The roses will wait for you."), L::Get("Stay"),
-                      L::Get("Leave the game"));
-    if (co_await question.WaitForResultAndClose() == views::BasicDialogResult::SecondButtonClicked)
+    auto& question = Create<home::QuitGameFromMapView>("VistelMap/QuitGameFromMapView");
+    if (co_await views::Ask<bool>(views, question, {{question.OnQuitGame, true}, {question.Dismissed, false}}))
         engine::Application::Quit();
 }
 

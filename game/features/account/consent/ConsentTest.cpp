@@ -1,6 +1,7 @@
 #include "game/features/account/consent/Consent.h"
 
 #include "engine/device/Phone.h"
+#include "engine/scene/Application.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/account/consent/AppTracking.h"
 #include "game/platform/SystemInfo.h"
@@ -49,6 +50,14 @@ TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
     game.Away(60);
     Ask();
     EXPECT_TRUE(asking.IsTerminated());
+}
+
+TEST_F(ConsentTest, WhoGoesBackTwiceIsStillThere) {
+    Configure(true, here, false);
+    Ask();
+    game.Play("key escape\nuntil QuitGameFromMapView\nwait 1\nkey escape\ngone QuitGameFromMapView");
+    EXPECT_FALSE(engine::Application::IsQuitting());
+    EXPECT_TRUE(game.View<UserConsentView>());
 }
 
 TEST_F(ConsentTest, APhoneThatNamesNoCountryIsInNoneOfTheList) {
