@@ -139,10 +139,11 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
         EndAndBegin();
         BeginToFetch();  // what has failed, or is needed since the last levels
     });
-    returned = On(needs.life.ApplicationWillEnterForeground, [this] {  // also after a minute, but not from the store
-        if (!IsSelling()) EndAndBegin();
+    returned = On(needs.life.ApplicationWillEnterForeground, [this] { hasReturned = true; });
+    listed = On(needs.features.OnFeatureListUpdated, [this] {  // and the service has told its time
+        if (std::exchange(hasReturned, false) && !IsSelling()) EndAndBegin();
+        BeginToFetch();
     });
-    listed = On(needs.features.OnFeatureListUpdated, [this] { BeginToFetch(); });
     begun = On(needs.features.OnFeatureActivated, [this](auto& running) {
         const std::string id = running.Id();
         if (running.Feature().Type != this->live.facts.type || !OverviewOf(id)) return;

@@ -211,7 +211,7 @@ private:
 
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
-    bool mayNeedMore = false;
+    bool mayNeedMore = false, hasReturned = false;
     NoBreakPopUp popUp;
     On atMap, returned, listed, begun, changed;
     Fiber selling, fetching;

@@ -11,6 +11,7 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/offers/special-offers/spare/PaidFirst.h"
 #include "game/features/offers/special-offers/spare/RewardView.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
@@ -130,19 +131,22 @@ TEST_F(SpecialOffersTest, OnceOneOfTwoHasEndedTheButtonOfTheOtherIsStillThere) {
 }
 
 TEST_F(SpecialOffersTest, WhatEndsWhileHeAnswersAMessageMakesRoomForTheNextOne) {
-    game.Schedule({Offer("a"), Offer("b"), Offer("c")});
+    auto first = Offer("a");
+    first.EndAt = game.Now() + 60;
+    game.Schedule({first, Offer("b"), Offer("c")});
     game.Seconds(1);
-    auto& live = game.Get<SpecialOffersSystemComposer>().live;
     game.ShowMap();
     game.Await<SpecialOfferView>();
-    game.Play("wait 1\ntap close\nwait 1");
-    const auto before = live.IdsOn();
+    game.Play("wait 1\ntap close\nwait 1\ntap SpecialOfferButton\nuntil SpecialOfferView_Autumn");
+    auto& live = game.Get<SpecialOffersSystemComposer>().live;
+    EXPECT_EQ(live.IdsOn(), (std::vector<std::string>{"a", "b"}));
     engine::Application::SetHidden(true);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 60'000);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 90'000);
     engine::Application::SetHidden(false);
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-    game.Seconds(1);
-    EXPECT_EQ(live.IdsOn().size(), before.size() + 1);
+    game.Seconds(2);
+    EXPECT_EQ(live.IdsOn(), (std::vector<std::string>{"b", "c"}));
+    EXPECT_FALSE(game.View<SpecialOfferView>()) << "there is nothing to buy any more";
 }
 
 TEST_F(SpecialOffersTest, ThePicturesOfANewListComeAlsoIfThoseOfTheLastOneAreStillOnTheirWay) {
@@ -251,6 +255,12 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_FALSE(view.buyNow->GetObject().IsActive());
     EXPECT_EQ(view.timeLeft->timeLeftLabel->color, engine::Color(1, 0, 0, 1));
     EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
+}
+
+TEST_F(SpecialOffersTest, WhatIsFreeCanStandBehindTheOthers) {
+    game.Schedule({Offer("a", R"({"Overview": {"SpecialOfferType": 3}})"), Offer("b"), Offer("c")});
+    EXPECT_EQ(PaidFirst({"a", "b", "c"}, game.Get<SpecialOffersSystemComposer>().live),
+              (std::vector<std::string>{"b", "c", "a"}));
 }
 
 TEST_F(SpecialOffersTest, ItsGoodsCanBeShownAlone) {
