@@ -31,12 +31,17 @@ std::optional<ReengagementReward::DueReward> ReengagementReward::GetRewards() co
     return due;
 }
 
-// He has just come, and all is planned.
+std::vector<int> ReengagementReward::DelaysToPlan() const {
+    std::vector<int> delays;
+    if (IsAvailable())
+        for (auto& tier : Tiers()) delays.push_back(tier.SecondsAwayRequired);
+    return delays;
+}
+
+// He has just come, and all is planned as the service wants it by now.
 bool ReengagementReward::IsNoted(const LocalStorage& record) const {
     constexpr double aMoment = 60;
-    const size_t planned = IsAvailable() ? Tiers().size() : 0;
-    return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment &&
-           record.ScheduledNotificationIds.size() == planned;
+    return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment && planned == DelaysToPlan();
 }
 
 void ReengagementReward::NoteVisit() {
@@ -55,13 +60,13 @@ void ReengagementReward::NoteVisit() {
 void ReengagementReward::ScheduleNotifications(LocalStorage& record) {
     for (auto& id : record.ScheduledNotificationIds) needs.notifications.CancelNotification(id);
     record.ScheduledNotificationIds.clear();
-    if (!IsAvailable()) return;
-    for (auto& tier : Tiers()) {
+    planned = DelaysToPlan();
+    for (const int delay : planned) {
         const std::string id = fmt::format("reengagementReward{}", record.ScheduledNotificationIds.size());
         record.ScheduledNotificationIds.push_back(id);
         needs.notifications.ScheduleNotification(
             {.Id = id,
-             .UtcWhen = record.LastVisit->AddSeconds(tier.SecondsAwayRequired),
+             .UtcWhen = record.LastVisit->AddSeconds(delay),
              .Body = L::Get("We miss you! 💔 Come back for free gifts and new adventures 🎁"),
              .CustomData = {{"originId", "ReengagementReward"}}});
     }

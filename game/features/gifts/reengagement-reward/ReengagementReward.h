@@ -54,6 +54,7 @@ struct ReengagementReward : composition::SystemComposer {
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
     liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Welcome,
                                 [this](auto&) { return Claim(); }};
+    std::vector<int> planned;  // seconds from the last visit to each notification
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { NoteVisit(); }};
 
@@ -68,6 +69,7 @@ private:
     bool IsAvailable() const;
     bool IsNoted(const LocalStorage& record) const;
     std::vector<RewardTier> Tiers() const;
+    std::vector<int> DelaysToPlan() const;
     Routine<> Claim();
     void ScheduleNotifications(LocalStorage& record);
     void Forget();

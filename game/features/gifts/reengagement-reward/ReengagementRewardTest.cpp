@@ -74,6 +74,10 @@ TEST_F(ReengagementRewardTest, TheyArePlannedOnceAtEachReturn) {
     game.ShowMap();
     game.Seconds(6);
     EXPECT_EQ(planned, 2);
+    shortest = 2 * oneDay;  // says the service, after the start
+    Configure();
+    feature->NoteVisit();
+    EXPECT_EQ(planned, 4) << "else they call him for a gift that he doesn't get";
 }
 
 TEST_F(ReengagementRewardTest, WhoeverClosesTheGameDuringTheGiftGetsItOnce) {
