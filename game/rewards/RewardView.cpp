@@ -189,6 +189,7 @@ Routine<> BasicRewardView::Run() {
     titleShow.Start(Fade(titleObject, 1, 0));
     if (steps.tapToContinue) co_await WaitForTap();
     co_await AnimateGiveRewards();
+    co_await RewardsAnimated.InvokeAll();
     co_await Wait{steps.pauseAtTheEnd};
     if (!IsClosing()) Close(HasShownAll{});
 }

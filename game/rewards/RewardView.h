@@ -10,6 +10,7 @@
 #include "game/economy/RewardGrid.h"
 #include "game/economy/Rewards.h"
 #include "game/economy/VisualInventory.h"
+#include "game/foundation/HookList.h"
 #include "game/views/Chests.h"
 
 namespace rewards {
@@ -87,7 +88,8 @@ public:
         bool tapToContinue = true;   // else all flies at once
         float pauseAtTheEnd = 0.2f;  // once it has landed
     };
-    struct HasShownAll {};  // its result, unless others have closed it before
+    struct HasShownAll {};       // its result, unless others have closed it before
+    HookList<> RewardsAnimated;  // all has landed; it stays open for who has something to add
     void Initialize(const InventoryService& inventory, VisualInventory& visualInventory, std::vector<ItemAmount> items,
                     std::shared_ptr<const DefaultGiftRewardData> gift, Steps steps);  // no gift: none
 

@@ -5,8 +5,9 @@
 namespace features::shop {
 
 // At his first start with this shop, and for good.
-void ShopTutorials::Remember() const {
+void ShopTutorials::Remember() {
     if (!existing->Exists()) existing->Save(HasReachedMinimumLevel() ? "True" : "False");
+    StatusUpdated.Raise(IsExistingPlayer());
 }
 
 bool ShopTutorials::HasReachedMinimumLevel() const {

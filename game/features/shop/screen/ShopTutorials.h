@@ -42,9 +42,10 @@ struct ShopTutorials : composition::SystemComposer {
                        [this](auto& views, bool& breakFlow) { return TellOfShop(views, breakFlow); }};
 
     bool IsExistingPlayer() const { return existing->Load() == "True"; }
+    Event<bool> StatusUpdated;  // at each start: whether he is one
 
 private:
-    void Remember() const;
+    void Remember();
     bool HasReachedMinimumLevel() const;
     bool CanRun() const;
     bool CanRunAtMap() const;
