@@ -42,6 +42,11 @@ std::optional<ExternalUser> AppleAccount::GetUser() const {
                         .AccountType = AccountType()};
 }
 
+std::vector<ExternalUser> AppleAccount::GetFriendsUsers() const {
+    Log::Warning(category, "This external platform does not support friends");
+    return {};
+}
+
 Routine<bool> AppleAccount::DoLogin() {
     isSigningIn = true;  // the old credentials may go now
     OnExit done{[this] { isSigningIn = false; }};
@@ -63,7 +68,7 @@ void AppleAccount::Forget() {
 }
 
 Routine<bool> AppleAccount::DoLogout(bool everywhere) {
-    if (everywhere) Log::Info(category, "Apple knows no logout everywhere: it is one from this device only");
+    if (everywhere) Log::Warning(category, "Apple knows no logout everywhere: it is one from this device only");
     Forget();
     co_return true;
 }

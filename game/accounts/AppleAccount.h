@@ -25,6 +25,7 @@ public:
     bool IsAccountSupportedOnPlatform() const override;
     bool IsSessionValid() const override { return state.HasValidCredentials; }
     std::optional<ExternalUser> GetUser() const override;
+    std::vector<ExternalUser> GetFriendsUsers() const override;  // none: it knows of no friends
     Routine<bool> DoLogin() override;
     Routine<bool> DoLogout(bool everywhere) override;  // on this device only; Apple knows no other way
 
