@@ -110,7 +110,7 @@ Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePi
         if (self) --self->Locks;
     }};
     pieces->SetActive(true);
-    const Vec2 origin(game->GetBoard().Columns() / 2, 0);
+    const Vec2 origin(std::nearbyint(static_cast<float>(game->GetBoard().Columns() - 1) / 2), 0);
     for (auto& [_, visual] : visuals) {
         if (!visual || !visual->body->IsActive() || (popsUp && !popsUp(*visual))) continue;
         const Handle<Object> whole = &visual->GetObject();  // with its clock, and whatever else hangs on it
@@ -231,8 +231,7 @@ Vec2 VisualMergeBoard::PointerPlace() const {
     return Vec2(content->transform.PointFromWorld(world));
 }
 Coord VisualMergeBoard::CellAt(Vec2 place) const {
-    const Vec2 at = glm::floor(place / cell + 0.5f);
-    return {static_cast<int>(at.x), static_cast<int>(at.y)};
+    return {static_cast<int>(std::nearbyint(place.x / cell)), static_cast<int>(std::nearbyint(place.y / cell))};
 }
 
 void VisualMergeBoard::OnPress(bool pressed) {

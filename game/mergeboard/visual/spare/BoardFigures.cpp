@@ -18,17 +18,31 @@ static bool React(FigureTable& figure, const std::string& to, const Piece& piece
     return false;
 }
 
+static engine::Tracks& TracksOf(const FigureTable& figure) {
+    return figure.GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
+}
+
 static Routine<> WaitForEnd(Handle<FigureTable> figure) {
-    auto& tracks = figure->GetObject().Get<engine::SkeletalAnimation>()->GetTracks();
-    const auto entry = tracks.Current(0);
-    while (figure && entry && !entry->IsCompleted() && tracks.Current(0) == entry) co_await Frame{};
+    const auto entry = TracksOf(*figure).Current(0);
+    while (figure && entry && !entry->IsCompleted() && TracksOf(*figure).Current(0) == entry) co_await Frame{};
+}
+
+// Who rests already goes on with it.
+static void LetRest(FigureTable& figure, const Piece& piece) {
+    const auto before = TracksOf(figure).Current(0);
+    if (!React(figure, "Rest", piece) || !before) return;
+    const auto now = TracksOf(figure).Current(0);
+    if (now->animation == before->animation && now->loops == before->loops) now->SetTime(before->Time());
 }
 
 static Routine<> ReactAndRest(Handle<FigureTable> figure, std::string to, PiecePtr piece) {
-    OnExit rest{[figure, piece] {
-        if (figure) React(*figure, "Rest", *piece);
+    const bool reacts = React(*figure, to, *piece);
+    const auto shown = TracksOf(*figure).Current(0);
+    OnExit rest{[=] {
+        const bool isReplaced = shown && !shown->IsCompleted() && figure && TracksOf(*figure).Current(0) != shown;
+        if (figure && !isReplaced) LetRest(*figure, *piece);
     }};
-    if (React(*figure, to, *piece)) co_await WaitForEnd(figure);
+    if (reacts) co_await WaitForEnd(figure);
 }
 
 BoardFigures::BoardFigures(Object& board, MergeGame& game)
@@ -79,7 +93,7 @@ std::vector<FigureTable*> BoardFigures::Find(const PiecePtr& piece) const {
 }
 
 void BoardFigures::Rest(const PiecePtr& piece) {
-    for (auto* figure : Find(piece)) React(*figure, "Rest", *piece);
+    for (auto* figure : Find(piece)) LetRest(*figure, *piece);
 }
 
 // In place of what the board does with pictures.

@@ -40,6 +40,8 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     EXPECT_EQ(figure.AnimationName(), "Chew");
     seconds(0.5f);
     EXPECT_EQ(figure.AnimationName(), "Dance");
+    game.HandleInput({{1, 0}, {1, 0}});  // nothing is meant for that
+    EXPECT_GT(figure.GetTracks().Current(0)->Time(), 0.2f) << "it goes on, and does not begin anew";
 
     const Handle<Object> left = &body;
     game.GetBoard().Remove(visual.Piece);
