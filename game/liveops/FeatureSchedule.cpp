@@ -62,8 +62,11 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
             const bool isNoUse =
                 handler && (feature.MetaVersion > handler->facts.metaVersion || feature.Meta.Entries().empty());
             if (isNoUse && isRunning(feature.Id) && IsCompatible(feature.Id, *handler)) continue;
+            auto had = metaData.extract(feature.Id);
             SetMetaData(feature.Id, feature.Meta, feature.MetaVersion);
-            if (handler && !UpgradeMetaData(*handler, feature.Id)) metaData.erase(feature.Id);  // nobody could read it
+            if (!handler || UpgradeMetaData(*handler, feature.Id)) continue;
+            metaData.erase(feature.Id);  // nobody could read it
+            if (isRunning(feature.Id) && !had.empty()) metaData.insert(std::move(had));
         }
     const auto known = std::exchange(schedule, {}).available;
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),

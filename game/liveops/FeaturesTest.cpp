@@ -242,6 +242,14 @@ TEST_F(FeaturesTest, AVersionWithNewerMetadataLiftsWhatRuns) {
     EXPECT_EQ(race->Meta()->Goal, 8);
 }
 
+TEST_F(FeaturesTest, WhatRunsGoesOnWithWhatItHadIfTheScheduleCantBeRead) {
+    game.Schedule({Race("r1", day)});
+    race->EndOrBegin();
+    game.Schedule({{.Id = "r1", .Type = "race", .EndAt = game.Now() + day, .Meta = Json::Object{{"old", 8}}}});
+    ASSERT_TRUE(race->Meta());
+    EXPECT_EQ(race->Meta()->Goal, 20);
+}
+
 TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
     game.Schedule({Race("r1", day), Race("r2", day)});
     auto state = game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
