@@ -295,7 +295,10 @@ Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters)
     ShowPictures(*movementPivot);
     Launch(*movementPivot);
     const float scale = GetTransform().Scale().x;
+    const auto pictures = movementPivot->FindAllBelow<ui::UISprite>();
     auto flight = FiberAnimation::Animate(parameters.duration, movementCurve, [=, this](float t) {
+        if (alphaCurve.KeyCount())
+            for (auto* picture : pictures) picture->SetAlpha(FiberAnimation::EvaluateNormalized(alphaCurve, t));
         const float bow =
             std::abs(std::sin(t * std::numbers::pi_v<float> * static_cast<float>(hops))) * downwardsMovement * scale;
         MoveInPlane(*movementPivot, glm::mix(start, end, t) + Vec2(0, bow));

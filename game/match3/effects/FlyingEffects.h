@@ -172,6 +172,7 @@ class COMPONENT() AftermathMovesTrailEffect : public SpawnedEffect {
 public:
     FIELD() Handle<Object> movementPivot;
     FIELD() Curve movementCurve;
+    FIELD() Curve alphaCurve;  // on its way; none: it is all there
     FIELD() float downwardsMovement = -80;
     FIELD() int hops = 1;
     FIELD() float trailTime = 0.4f;
