@@ -137,10 +137,14 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
 
 void BoosterRunner::Selected(Booster& booster) {
     const auto playing = game.lock();
-    if (booster.MetaData.preGame || !playing || !use.expired()) return;
+    if (booster.MetaData.preGame || !playing) return;
+    if (const auto used = use.lock()) {
+        if (used.get() != &booster) booster.SetSelected(false);  // one that has just been bought, say, has to wait
+        return;
+    }
     // Goes with it, also if it never begins: the board is busy, the level is over, or the player leaves in this moment.
-    std::shared_ptr<void> held(nullptr, [&booster](void*) {
-        if (booster.Selected()) booster.SetSelected(false);
+    std::shared_ptr<Booster> held(&booster, [](Booster* one) {
+        if (one->Selected()) one->SetSelected(false);
     });
     use = held;
     if (!playing->Board()->IsDecided()) playing->PushLogic(Use(*playing, booster.Id(), std::move(held)));

@@ -87,7 +87,7 @@ private:
     };
     std::vector<Chosen> chosen;  // before the present attempt
     std::optional<Lesson> lesson;
-    std::weak_ptr<void> use;                       // of one during play, as long as it lasts
+    std::weak_ptr<Booster> use;                    // of one during play, as long as it lasts
     std::shared_ptr<views::MaskOverlay> darkness;  // round the cells to choose from; it fades after the choice
     On flowCreated, newGame, selected, spent;
     std::vector<On> flowHooks, gameHooks;

@@ -10,6 +10,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/BoosterSuggestion.h"
 #include "game/levelplay/BoosterUnlocks.h"
+#include "game/levelplay/CharacterLooks.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
@@ -357,6 +358,21 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("shopPurchaseCompleted"))["Tag"].Text(), "ShopItemBoosterRocket");
 }
 
+TEST_F(BoostersTest, OneThatComesFromTheShopWaitsWhileAnotherIsInUse) {
+    Own("Coin", 10'000);
+    Own(InventoryItem::BoosterClearSingle, 1);
+    Own(InventoryItem::BoosterClearCross, 0);
+    StartPlay(OpenLevel());
+    Tap(InventoryItem::BoosterClearCross);
+    game.Await<BuyBoosterView>().Bought.Raise();
+    game.Frames(1);
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Seconds(4);
+    EXPECT_GT(Amount(InventoryItem::BoosterClearCross), 0);
+    EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+    EXPECT_FALSE(Of(InventoryItem::BoosterClearCross).Selected()) << "it would look ready, and do nothing";
+}
+
 TEST_F(BoostersTest, WhatIsNewOrBoughtFliesToItsButton) {
     game.Get<views::ViewStackAnimationSystem>();
     const char* id = InventoryItem::BoosterRocket;
@@ -626,6 +642,20 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     game.Play("move");
     game.Frames(2);
     EXPECT_FALSE(button.GetObject().IsActive());
+}
+
+TEST_F(BoostersTest, WhoStaysWhoHeIsStaysWhereHeIs) {
+    game.Get<CharacterLooks>();
+    StartPlay(OpenLevel());
+    auto* background = engine::Scene::FindFirst<BackgroundForCharacter>();
+    const auto picture = [&] { return background->GetObject().Get<ui::UITextureQuad>()->texture; };
+    const auto before = picture();
+    for (int i = 0; i < 20; ++i) {
+        Characters().SetCurrentCharacterId("A");  // chosen once more
+        ASSERT_EQ(picture(), before);
+    }
+    Characters().SetCurrentCharacterId("B");
+    EXPECT_NE(picture(), before);
 }
 
 // The newest one has to be chosen, for this visit. Who closes the window stays who he is.

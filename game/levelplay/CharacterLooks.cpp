@@ -7,6 +7,7 @@ namespace levelplay {
 
 void CharacterLooks::DressBackground() {
     if (!background || needs.characters.Database().recommendedDictatesBackground) return;
+    shownFor = needs.characters.Current().id;
     const auto path = foundation::GetRandom(needs.characters.Current().ingameBackgrounds);
     if (auto picture = engine::Resources::Load<engine::Texture>(path))
         background->GetObject().Get<ui::UITextureQuad>()->SetTexture(picture);

@@ -26,6 +26,7 @@ struct CharacterLooks : composition::SystemComposer {
         RpgModel& characters;
     } needs;
     Handle<BackgroundForCharacter> background;
+    std::string shownFor;  // this character
     composition::OnComponent<BackgroundForCharacter> backgrounds{composition::Timing::Created, [this](auto& created) {
                                                                      background = &created;
                                                                      DressBackground();
@@ -36,7 +37,9 @@ struct CharacterLooks : composition::SystemComposer {
         composition::Timing::Created, [this](auto& created) {
             created.GetObject().template Get<ui::UIWidget>()->SetColor(needs.characters.Current().uiColorTint);
         }};
-    On changed{needs.characters.ChangedCharacter, [this] { DressBackground(); }};
+    On changed{needs.characters.ChangedCharacter, [this] {
+                   if (shownFor != needs.characters.Current().id) DressBackground();  // he may have stayed who he was
+               }};
 
     void DressBackground();
     void Dress(RpgCharacterSpriteChanger& sprite) const;
