@@ -62,9 +62,9 @@ Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {
 }
 
 Routine<> GameBoardMovesLeftAnimator::AnimateExtraMovesGiven() {
-    if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await Wait{0.25f};
     while (!board->IsAtRest()) co_await Frame{};  // some are given before it comes
     ui::InputLock locked;
+    if (session->GetExtraMovesAddedBySource(ExtraMovesSource::Continue) > 0) co_await Wait{0.25f};
     const int from = currentShownMoves, added = session->MovesLeft - from;
 
     Object& item = extraMovesLabel->GetObject();

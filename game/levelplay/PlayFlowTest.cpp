@@ -351,6 +351,20 @@ TEST_F(PlayFlowTest, AContinueIsPaidOnceAndGoesOnWithTheSameBoard) {
     EXPECT_EQ(Now(), (Standing{4, 10, 0, 4}));
 }
 
+TEST_F(PlayFlowTest, PaidMovesFlyAMomentAfterTheBoardIsBack) {
+    game->inventory.Set("Coin", 160, {});
+    GameBoard& board = StartLevel(1);
+    board.CheatFail();
+    Await<OutOfMovesView>().ContinueClicked.Raise();
+    for (int frame = 0; frame < 600 && !board.animator->IsAtRest(); ++frame) Frames(1);
+    const auto& flying = board.movesCounter->extraMovesLabel->GetObject();
+    Frames(10);
+    EXPECT_FALSE(flying.IsActive());
+    EXPECT_TRUE(ui::UICamera::InputDisabled()) << "a move would change what is still to be counted";
+    Frames(10);
+    EXPECT_TRUE(flying.IsActive());
+}
+
 TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
     std::vector<LevelEndState> ends;
     On ended;
