@@ -56,9 +56,13 @@ LevelProxy EndOfContentLevelsLevelSelector::GetLevelProxy() {
         if (now.LastSequenceStartLevels.size() > 2) now.LastSequenceStartLevels.resize(2);
         state.Save();
     }
-    const int next = now.LevelSequenceStartIndex + now.ProgressionInSequence;
-    return {"Main",
-            FindFrom(next, window.count, [&](int index) { return window.Wrapped(index); }, LevelIsNotTutorialFilter())};
+    const int next = FindFrom(
+        now.LevelSequenceStartIndex + now.ProgressionInSequence, window.count,
+        [&](int index) { return window.Wrapped(index); }, LevelIsNotTutorialFilter());
+    // What is passed over is behind the player for good.
+    const int progression = window.Distance(now.LevelSequenceStartIndex, next);
+    if (std::exchange(now.ProgressionInSequence, progression) != progression) state.Save();
+    return {"Main", next};
 }
 
 void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
@@ -67,10 +71,7 @@ void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
         now.NeedsNewLevelSequence = true;
         now.ProgressionInSequence = 0;
     } else {
-        // From the level that was played: what was passed over before it is behind the player too.
-        const Window window = LevelsToChooseFrom();
-        now.ProgressionInSequence = window.Wrapped(level.Index() + 1) - now.LevelSequenceStartIndex;
-        if (now.ProgressionInSequence < 0) now.ProgressionInSequence += window.count;
+        now.ProgressionInSequence = LevelsToChooseFrom().Distance(now.LevelSequenceStartIndex, level.Index() + 1);
     }
     state.Save();
 }
@@ -79,12 +80,6 @@ void EndOfContentLevelsLevelSelector::LevelWon(const LevelProxy& level) {
 
 std::string EndOfContentLevelsPlayFlowContext::GetLevelDescriptionForEndUser() const {
     return L::Format("Again: {0}", MainLevelPlayFlowContext::GetLevelDescriptionForEndUser());
-}
-
-Routine<PostLevelPlayedAction> EndOfContentLevelsPlayFlowContext::ShowVictoryScreenAndChooseAction(
-    LevelAttempt& attempt) {
-    co_await sequences.ShowLevelCompleted(attempt);
-    co_return PostLevelPlayedAction::Exit;
 }
 
 namespace {

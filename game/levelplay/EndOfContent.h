@@ -57,7 +57,8 @@ public:
 private:
     struct Window {
         int first, count;
-        int Wrapped(int index) const { return first + ((index - first) % count + count) % count; }
+        int Distance(int from, int to) const { return ((to - from) % count + count) % count; }  // round the end
+        int Wrapped(int index) const { return first + Distance(first, index); }
     };
     Window LevelsToChooseFrom() const;
     int FindStart(const Window& window) const;
@@ -80,7 +81,6 @@ public:
     std::string Identifier() const override { return "EOC"; }
     std::string GetLevelDescriptionForEndUser() const override;  // which also says that it comes again
     bool IsStillToPlay() const override { return true; }
-    Routine<PostLevelPlayedAction> ShowVictoryScreenAndChooseAction(LevelAttempt& attempt) override;
 };
 
 // The play button tells what follows before the first of these levels, and again only after a newer version of the game
