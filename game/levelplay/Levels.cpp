@@ -122,7 +122,15 @@ static LevelDatabaseCollection::Source downloaded;
 
 void LevelDatabaseCollection::SetDownloaded(Source source) { downloaded = std::move(source); }
 
+static std::map<std::string, std::string, std::less<>> otherIds;
+
+void LevelDatabaseCollection::OverrideId(std::string targetId, std::string newId) {
+    otherIds[std::move(targetId)] = std::move(newId);
+}
+void LevelDatabaseCollection::ClearOverrides() { otherIds.clear(); }
+
 Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view id) {
+    if (const auto other = otherIds.find(id); other != otherIds.end()) id = other->second;
     if (auto newer = downloaded ? downloaded(id) : nullptr) return newer;
     const std::string assetName = LevelDatabase::GetAssetName(id);
     auto database = engine::Resources::Load<LevelDatabase>(assetName);
@@ -133,15 +141,7 @@ Handle<LevelDatabase> LevelDatabaseCollection::GetLevelDatabase(std::string_view
     return database;
 }
 
-static std::map<std::string, std::string, std::less<>> otherIds;
-
-void LevelDatabaseCollection::OverrideId(std::string targetId, std::string newId) {
-    otherIds[std::move(targetId)] = std::move(newId);
-}
-void LevelDatabaseCollection::ClearOverrides() { otherIds.clear(); }
-
 LevelDatabase& LevelDatabaseCollection::Get(std::string_view id) {
-    if (const auto other = otherIds.find(id); other != otherIds.end()) id = other->second;
     const auto database = GetLevelDatabase(id);
     if (!database) throw std::runtime_error(fmt::format("No level database found for id: {}", id));
     return *database;

@@ -113,6 +113,7 @@ TEST_F(LevelsTest, LevelsOfAGateLieAmongTheOthers) {
     for (int i : {0, 2, 5}) EXPECT_EQ(NonGateIndexToDotIndex(gated, DotIndexToNonGateIndex(gated, i)), i);
     LevelDatabaseCollection::OverrideId("Garden", "Gated");
     EXPECT_EQ(LevelDatabaseCollection::Get("Garden").NumberOfAvailableLevels(), 6);
+    EXPECT_EQ(LevelProxy("Garden", 2).HumanNumber(), 21);
     LevelDatabaseCollection::ClearOverrides();
 }
 

@@ -27,7 +27,7 @@ Routine<> FlyingLifeIcon::Animate(Vec3 from, Vec3 to) {
     co_await Wait{endDelay};
 }
 
-Routine<> LifeIconFlyingItemAnimator::AnimateFlyingItems(int layer, Vec3 from, Vec3 to, int visibleItems) {
+Routine<> LifeIconFlyingItemAnimator::AnimateFlyingItems(std::string, int layer, Vec3 from, Vec3 to, int visibleItems) {
     constexpr float nearer = 30;
     from.z = to.z = GetTransform().Position().z - nearer;
     std::vector<Routine<>> flights;
@@ -39,7 +39,8 @@ Routine<> LifeIconFlyingItemAnimator::AnimateFlyingItems(int layer, Vec3 from, V
         duration = icon.flyDuration;
         flights.push_back(icon.Animate(from, to));
     }
-    flights.push_back(FiberAnimation::Animate(duration, [this](float part) { Progress = part; }));
+    flights.push_back(FiberAnimation::Animate(
+        duration, [this, visibleItems](float part) { ItemProgress.assign(visibleItems, Progress = part); }));
     co_await FiberHelper::RunParallel(std::move(flights));
 }
 

@@ -1,10 +1,9 @@
 #pragma once
 
-// Hearts that fly on a curve to where lives are counted.
+// Hearts that fly on a curve to where lives are counted, in place of pictures of the item (FlyingItems.h).
 
-#include "engine/scene/Component.h"
 #include "engine/scene/Curve.h"
-#include "game/foundation/Routine.h"
+#include "game/economy/FlyingItems.h"
 #include "game/ui/Names.h"
 
 namespace engine {
@@ -31,13 +30,12 @@ public:
     Routine<> Animate(Vec3 from, Vec3 to);  // and then it goes
 };
 
-class COMPONENT() LifeIconFlyingItemAnimator : public engine::Component {
+class COMPONENT() LifeIconFlyingItemAnimator : public engine::Component, public economy::IFlyingItemsAnimator {
 public:
     FIELD() Handle<engine::Template> flyingLifeIconTemplate;
     FIELD() std::string customTextOnTemplate;
 
-    float Progress = 0;  // of the flight: what counts them can follow it
-    Routine<> AnimateFlyingItems(int layer, Vec3 from, Vec3 to, int visibleItems);
+    Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 from, Vec3 to, int visibleItems) override;
 };
 
 }  // namespace levelplay

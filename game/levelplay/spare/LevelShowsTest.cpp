@@ -27,7 +27,7 @@ TEST_F(LevelShowsTest, HeartsFlyOnACurveAndAreCountedOnTheWay) {
     auto& animator = Object::Create("Lives").Add<LifeIconFlyingItemAnimator>();
     animator.flyingLifeIconTemplate = heart.get();
     auto& flying = animator.GetObject().Children();
-    Fiber flight(animator.AnimateFlyingItems(4, {0, 0, 0}, {200, 0, 0}, 3));
+    Fiber flight(animator.AnimateFlyingItems("Life", 4, {0, 0, 0}, {200, 0, 0}, 3));
     Seconds(0.5f);
     ASSERT_EQ(flying.size(), 3u);
     EXPECT_EQ(flying[0]->layer, 4);
