@@ -31,8 +31,8 @@ std::vector<ItemAmount> DailyReward::GiftOf(int day) const {
 }
 
 bool DailyReward::IsThereOne(DateTime now) const {
-    const bool hasLevel =
-        levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired || levels.AllLevelsCompleted();
+    const int level = levels.GetFarthestUnlockedHumanNumber();
+    const bool hasLevel = level >= std::min(config->LevelRequired, levels.NumberOfAvailableLevels());
     return config->FeatureEnabled && hasLevel && NumberOfDays() > 0 && now.Date() > state->LastLoggedIn.Date();
 }
 

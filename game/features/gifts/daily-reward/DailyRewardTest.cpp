@@ -73,6 +73,16 @@ TEST_F(DailyRewardTest, ThePlayerSeesAllOfIt) {
     EXPECT_FALSE(IsShown()) << "too early in the game";
 }
 
+TEST_F(DailyRewardTest, WhoIsAtTheLastLevelThatThereIsNeedsNoLaterOne) {
+    auto& daily = game.Get<DailyReward>();
+    game.Configure(R"({"LevelReleaseConfig": {"ucv": true, "mahln": 49}, "DailyRewardConfig": {
+        "Enabled": true, "LevelRequired": 50, "DailyRewardsList": {"Rewards": [{"Day": 1}]}}})");
+    for (const int number : {48, 49}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(number - 1);
+        EXPECT_EQ(daily.IsThereOne(DateTime::UtcNow()), number == 49);
+    }
+}
+
 TEST_F(DailyRewardTest, NothingIsShownThatHeWillNotGet) {
     game.Away(day);
     game.Configure(R"({"DailyRewardConfig": {"Enabled": true, "DailyRewardsList": {"Rewards": [
