@@ -173,8 +173,16 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
             .AnimateRewards = [this, bought] { return services.bought.Show(Modify(bought->Rewards)); }};
 }
 
+// Nobody shall take coins for money.
+static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
+    const std::string price = shop.GetFormattedPrice(purchase);
+    if (dynamic_cast<const CoinPurchase*>(&purchase)) return price + " [C]";
+    if (dynamic_cast<const StarPurchase*>(&purchase)) return price + " [S]";
+    return price.empty() ? L::Get("FREE") : price;
+}
+
 PurchasableShopViewItem::Content ShopScreen::ContentOf(const PurchasableSlot& slot) const {
-    return {.price = services.shop.GetFormattedPrice(*slot.Purchase),
+    return {.price = PriceOf(services.shop, *slot.Purchase),
             .items = Modify(slot.Purchase->Rewards),
             .extras = slot.ExtraRewards,
             .usualCoins = slot.Purchase->Amount(InventoryItem::Coin)};

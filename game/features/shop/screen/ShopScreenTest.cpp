@@ -136,6 +136,24 @@ TEST_F(ShopScreenTest, WhatOnlyALaterVersionCanPayForIsNotOffered) {
     EXPECT_EQ(Coins(), 5);
 }
 
+TEST_F(ShopScreenTest, APriceSaysWhatItIsPaidWith) {
+    for (const auto& [purchase, price] : {std::pair(R"("CoinPurchase", "CoinPrice": 50)", "50 [C]"),
+                                          {R"("StarPurchase", "StarPrice": 5)", "5 [S]"},
+                                          {R"("FreePurchase")", "FREE"}}) {
+        game.Configure(fmt::format(
+            R"({{"ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"CoinPackSlots": [{{"Id": "pack", "Purchase": {{"_type_": {},
+                "Rewards": [{{"itemType": "Inventory", "itemId": "BoosterBomb", "amount": 5}}]}}}}]}}}},
+            "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{"MaxSlots": -1, "Slots": [{{"Id": "pack"}}]}}}}}}}}}})",
+            purchase));
+        Screen().Push(0);
+        auto& view = game.Await<ShopView>();
+        game.Seconds(1);
+        EXPECT_EQ(view.GetObject().FindBelow<PurchasableShopViewItem>()->buyButton->Title(), price);
+        view.CloseClicked.Raise();
+        game.Seconds(2);
+    }
+}
+
 TEST_F(ShopScreenTest, APackShowsNothingOfWhichItHasNone) {
     game.Configure(R"({"ShopViewConfig": {"ShopSlots": {"SmallSlots": {"CoinPackSlots": [{"Id": "pack",
             "Purchase": {"_type_": "FreePurchase", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 5},
