@@ -1404,6 +1404,21 @@ TEST_F(MergeBoardEventTest, WhatCostsNoCoinsSaysSo) {
     EXPECT_EQ(game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>()->title->text, "FREE");
 }
 
+TEST_F(MergeBoardEventTest, WhatCostsNothingSaysSo) {
+    JoinAsOldHand();
+    auto config = *feature->config;
+    config.MergeShopConfig.RegularOffers = {{.OfferId = "sample", .OfferedItems = {{"Tea2"}}}};
+    config.MergeEnergyShopConfig.OffersPerShopProgress = {{.EnergyAmount = 5}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    game.Play("wait 1\ntap shop\nwait 1");
+    EXPECT_EQ(game.Await<MergeShopView>().places[0]->FindBelow<views::AnimatedButton>()->title->text, "FREE");
+    game.Play("key escape\nwait 1\ntap plus\nwait 1");
+    const int energy = feature->energy.CurrentEnergy();
+    EXPECT_EQ(game.Await<MergeEnergyShopView>().buy->title->text, "FREE");
+    game.Play("tap panel/row/buy\ngone MergeEnergyShopView");
+    EXPECT_EQ(feature->energy.CurrentEnergy(), energy + 5);
+}
+
 TEST_F(MergeBoardEventTest, BasketsTakeTurnsAndNeverSellOut) {
     Join();
     Inventory().Add(InventoryItem::Coin, 1000 - Inventory().Coins(), "test");
