@@ -125,6 +125,10 @@ TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
     world.map.IsStoryPlaying = false;
     for (int i = 0; i < 60 && world.Get<Map3DModel>("Pemmet").CurrentAnimation() != "Sit"; ++i) world.Pass(0.5f);
     EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 200));
+
+    world.map.IsStoryPlaying = true;
+    world.Pass(0.1f);
+    EXPECT_EQ(world.Get<Map3DModel>("Pemmet").CurrentAnimation(), "Idle") << "nor does he go on with what he was doing";
 }
 
 TEST_F(FiguresTest, WhoIsSentSomewhereWhileHeWalksGetsThere) {

@@ -54,6 +54,11 @@ template <class T> T AnyOf(const std::vector<T>& all) {
     return all.empty() ? T() : all[GlobalRandom::Int(0, static_cast<int>(all.size()))];
 }
 
+// Animations go round. The story may have told him to do something else by now.
+void Stop(const Handle<Map3DModel>& who, const std::string& animation) {
+    if (who && who->CurrentAnimation() == animation) who->StopAnimation();
+}
+
 }  // namespace
 
 bool MapIdlepoint::IsFor(const std::string& id) const {
@@ -111,10 +116,10 @@ Routine<> MapResident::GoTo(Vec3 place, Vec3 look) {
 
 // Without an animation it only stands there. Longer if somebody talks to it.
 Routine<> MapResident::Do(std::string animation, float seconds) {
+    OnExit over{[&] { Stop(model, animation); }};
     if (!animation.empty()) co_await model->PlayAnimation(animation);
     co_await Wait{seconds};
     while (doing == Doing::Listens) co_await Frame{};
-    if (!animation.empty()) model->StopAnimation();
 }
 
 Routine<> MapResident::Stroll() {
@@ -184,9 +189,9 @@ Routine<> MapResident::TalkTo(Handle<MapResident> other) {
     const int turns = GlobalRandom::Int(3, 6);
     for (int i = 0; i < turns && other; ++i) {
         const Handle<Map3DModel> speaker = i % 2 == 0 ? model : other->model;
+        OnExit said{[&] { Stop(speaker, "Talk"); }};
         co_await speaker->PlayAnimation("Talk");
         co_await Wait{GlobalRandom::Float(1.5f, 3)};
-        if (speaker) speaker->StopAnimation();
     }
 }
 
