@@ -222,7 +222,8 @@ std::string ShopScreen::BonusOf(const CoinPackPurchasableSlot& slot) const {
     const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;  // maybe others than as he came
     const auto first = std::ranges::find_if(packs, CanBePaid);
     const float usual = first == packs.end() ? 0 : coinsFor(*first->Purchase);
-    const int percent = usual > 0 ? static_cast<int>((coinsFor(*slot.Purchase) / usual - 1) * 100) : 0;
+    constexpr float inexact = 0.01f;  // 30% comes out as 29.99999
+    const int percent = usual > 0 ? static_cast<int>((coinsFor(*slot.Purchase) / usual - 1) * 100 + inexact) : 0;
     return percent >= 5 ? fmt::format("+{}%", percent) : "";
 }
 

@@ -165,6 +165,24 @@ TEST_F(ShopScreenTest, APackShowsNothingOfWhichItHasNone) {
     EXPECT_TRUE(view.GetObject().FindBelow<PurchasableShopViewItem>()->rewardGrid->GetSlotItems().empty());
 }
 
+TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "one"}, {"Identifier": "two"}]},
+        "ShopViewConfig": {"ShopSlots": {"SmallSlots": {"CoinPackSlots": [
+            {"Id": "a", "Purchase": {"_type_": "IAPPurchase", "IAPIdentifier": "one",
+                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 1000}]}},
+            {"Id": "b", "Purchase": {"_type_": "IAPPurchase", "IAPIdentifier": "two",
+                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 2600}]}}]}},
+        "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {"MaxSlots": -1, "Slots": [{"Id": "b"}]}}}}})");
+    const auto full = [](const char* id) { return store::InAppProductCorvaneInfo::FullIdentifier(id); };
+    game.Get<store::Store>().products.UpdateFromStoreInfo(
+        {{.ProductIdentifier = full("one"), .FormattedPrice = "$1", .Price = 1},
+         {.ProductIdentifier = full("two"), .FormattedPrice = "$2", .Price = 2}});
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    game.Seconds(1);
+    EXPECT_EQ(view.GetObject().FindBelow<PurchasableShopViewItem>()->bonusLabel->text, "+30%");
+}
+
 TEST_F(ShopScreenTest, PacksAreTakenFromTheSettingsWhileHeLooks) {
     Screen().Push(0);
     auto& view = game.Await<ShopView>();

@@ -108,7 +108,9 @@ public:
     FIELD() Handle<engine::Object> pivot;
     FIELD() Handle<ui::UILabel> multiplierLabel;
     FIELD(0) Handle<ui::UILabel> timerText;
-    HANDLER void OnClicked() { Tell(); }
+    HANDLER void OnClicked() {
+        if (Tell) Tell();
+    }
 
     std::function<int()> Multiplier;  // 1: it isn't on
     std::function<int()> SecondsLeft;

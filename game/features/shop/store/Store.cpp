@@ -142,7 +142,7 @@ void Store::Hear(const std::string& what, const Json& data) {
         for (auto& order : data.Items()) OrderIsKnown(order);
     } else if (what == "purchasePending") {
         OrderArrived(data);
-    } else if (session && !session->status && !session->product.empty()) {
+    } else if (session && session->isAsked && !session->status) {
         const std::string& product = data["productId"].Text();  // of a failure it may be missing
         if (!product.empty() && product != session->product) return;
         if (what == "purchaseFailed") session->failure = data["reason"].Text("unknown");
@@ -165,7 +165,7 @@ void Store::OrderArrived(const Json& data) {
         return Log::Error(category, "An order of {} is unreadable", order.ProductId);
     if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
     if (!hasBooted || !records.AreOfWhoIsHere()) return;  // those who take the goods may not be there
-    const bool isAwaited = session && !session->status && session->product == order.ProductId;
+    const bool isAwaited = session && session->isAsked && !session->status && session->product == order.ProductId;
     const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
     if (!purchase) {
         if (!unclaimed.insert(order.Id).second) return;  // the store brings it whenever it is asked
@@ -219,6 +219,10 @@ Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purcha
                                       .AreRewardsGiven = true};
 }
 
+template <class E> void Store::Report(E event) const {
+    reports->Log(session->product, session->sold ? &*session->sold : nullptr, session->id, std::move(event));
+}
+
 Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
     constexpr float leastSecondsOfView = 0.5f;
     views::SpinnerViewController progress(services.views);
@@ -226,11 +230,13 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     co_await Wait{leastSecondsOfView};
     const std::string id =
         InAppProductCorvaneInfo::FullIdentifier(dynamic_cast<const IAPPurchase&>(*purchase).IAPIdentifier);
-    reports->Log(id, session->id, PurchaseStartedEvent{});
     session->product = id;
+    if (auto* product = products.Find(id)) session->sold = *product;
+    Report(PurchaseStartedEvent{});
     if (!Find(*purchase)) co_await UpdateStoreProducts();
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
     if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
+    session->sold = *Find(*purchase);
 
     // He pays only once it is on the disk what for.
     constexpr float mostSecondsToSave = 5;
@@ -242,6 +248,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
 
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
     OnExit back{[] { platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent(); }};
+    session->isAsked = true;
     billing.Call("purchase", id);
     co_await WaitForAnswer();
     if (!session->status) co_await Recover();
@@ -296,11 +303,10 @@ void Store::End(PurchaseStatus status, std::string error) {
     if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
     records.Fail(id);                                                      // a no-op for what was delivered
     if (status == PurchaseStatus::AnotherPurchaseInProgress || error == noConnection) return;  // nothing has failed
-    if (status == PurchaseStatus::Cancelled) return reports->Log(product, id, PurchaseCancelledEvent{.Error = error});
-    if (status != PurchaseStatus::Succeeded) return reports->Log(product, id, PurchaseFailedEvent{.Error = error});
-    reports->Log(product, id, PurchaseSucceededEvent{.TransactionId = session->order});
-    auto* bought = products.Find(product);
-    PurchaseSucceeded.Raise({product, bought ? static_cast<float>(bought->CorvaneInfo.Price) : 0, id});
+    if (status == PurchaseStatus::Cancelled) return Report(PurchaseCancelledEvent{.Error = error});
+    if (status != PurchaseStatus::Succeeded) return Report(PurchaseFailedEvent{.Error = error});
+    Report(PurchaseSucceededEvent{.TransactionId = session->order});
+    PurchaseSucceeded.Raise({product, session->sold ? static_cast<float>(session->sold->CorvaneInfo.Price) : 0, id});
 }
 
 // Who has cancelled knows why nothing came.

@@ -83,6 +83,8 @@ public:
 private:
     struct Session {  // one purchase at a time
         std::string id, product;
+        std::optional<InAppProduct> sold;      // as it was when he chose it
+        bool isAsked = false;                  // the store; what was paid before that is another purchase
         std::optional<PurchaseStatus> status;  // once it has ended
         std::string failure;                   // what the store says
         std::string order;
@@ -100,6 +102,7 @@ private:
     Routine<> Recover();
     Routine<> Explain(PurchaseStatus status, std::string reason);
     void End(PurchaseStatus status, std::string error = {});
+    template <class E> void Report(E event) const;  // of the present purchase
 
     const InAppProduct* Find(const economy::Purchase& purchase) const;
 

@@ -65,9 +65,10 @@ public:
     StoreReports(analytics::IAnalytics& analytics, const Products& products)
         : analytics(analytics), products(products) {}
 
-    template <class E> void Log(const std::string& product, const std::string& session, E event) const {
+    template <class E>
+    void Log(const std::string& id, const InAppProduct* product, const std::string& session, E event) const {
         event.PurchaseSessionId = session;
-        Fill(event, product, products.Find(product));
+        Fill(event, id, product);
         analytics.LogEvent(std::move(event));
     }
     void LogUnvalidated(const TransactionData& transaction, const std::string& session) const;

@@ -185,6 +185,39 @@ TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
     EXPECT_EQ(Coins(), 100);
 }
 
+TEST_F(StoreTest, WhatWasPaidLaterIsNotTakenForWhatHeIsAboutToPay) {
+    Json order;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchaseDeferred") order = data;
+            }};
+    Answer("later");
+    Fiber first(Buy(1));
+    CloseDialog();
+    billing.Script("purchase", {.answer = Json("paid"), .delay = 3});
+    Fiber second(Buy(1));
+    game.Seconds(0.2f);
+    billing.Told.Raise("purchasePending", order);
+    EXPECT_EQ(Coins(), 100);
+    game.Seconds(1);
+    EXPECT_FALSE(result);
+    game.Seconds(4);
+    EXPECT_EQ(result, true);
+    EXPECT_EQ(Coins(), 200);
+}
+
+TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
+    game.Seconds(1);
+    auto& tracking = game.Get<PurchaseTracking>();
+    billing.Script("purchase", {.answer = Json("paid"), .delay = 3});
+    Fiber purchase(Buy(2));
+    game.Seconds(1);
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "c1"}, {"Identifier": "new"}]}})");
+    game.Seconds(4);
+    EXPECT_EQ(result, true);
+    EXPECT_EQ((*Told("purchaseSucceeded"))["Price"].Int(), 499);
+    EXPECT_EQ(tracking.state->Transactions.at(0).Value, 4.99f);
+}
+
 TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
     Json order;
     On told{billing.Told, [&](const std::string& what, const Json& data) {
