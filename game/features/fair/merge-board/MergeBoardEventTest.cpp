@@ -682,6 +682,19 @@ TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     EXPECT_FALSE(view.lesson->IsActive());
 }
 
+TEST_F(MergeBoardEventTest, NoLessonAsksForWhatSomebodyIsWaitingFor) {
+    auto& view = JoinAsOldHand();
+    std::erase(view.Game()->BasicData().TutorialsData.PlayedSequences, "web");
+    const auto hint = view.Game()->FindHint();
+    view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true});
+    game.Seconds(3);
+    EXPECT_FALSE(view.lesson->IsActive()) << "the twin is under a web, but Odrin wants this one";
+    game.Play("tap first/card/serve\nwait 4");
+    Put(view, "Rose2");
+    game.Seconds(3);
+    EXPECT_TRUE(view.lesson->IsActive());
+}
+
 TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {
     const Handle<MergeGameView> view = &JoinAsOldHand();
     game.Seconds(2);

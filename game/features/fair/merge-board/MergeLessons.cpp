@@ -126,12 +126,13 @@ std::optional<Pointed> At(MergeGameView& view, const PiecePtr& piece) {
     return Pointed{PlaceOf(view.board, piece->At), {}};
 }
 
-// Something lies free whose twin is under a web.
+// Something lies free whose twin is under a web, and nobody waits for it.
 std::optional<Pointed> FindTwins(MergeGameView& view) {
     MergeGame& game = *view.Game();
     PiecePtr held;
     const PiecePtr hidden = FindPiece(game, [&](auto& piece) {
         if (!game.GetBoard().Get(piece.At, Layer::Top) || !game.IsAvailableForMerge(piece)) return false;
+        if (game.GetObjectives().IsWanted(piece.Id())) return false;
         held = FindPiece(game, [&](auto& twin) { return twin.Id() == piece.Id() && game.CanMove(twin); });
         return held != nullptr;
     });
