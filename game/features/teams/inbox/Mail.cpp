@@ -62,6 +62,9 @@ Routine<> Mail::Fetch() {
                 fetched.push_back(
                     {LetterKind::Request, request.Id, request.CreatedAt, ProfileData::From(*request.Profile)});
     }
+    for (auto& letter : fetched)  // he may have answered since the service was asked
+        if (const auto known = std::ranges::find(letters, letter.Id, &Letter::Id); known != letters.end())
+            letter.WasAccepted = known->WasAccepted;
     letters = std::move(fetched);
     news = 0;
     std::string newest;

@@ -109,6 +109,22 @@ TEST_F(MailTest, WhatHeHasAnsweredStaysAnsweredWithoutALine) {
     EXPECT_FALSE(find());
 }
 
+TEST_F(MailTest, WhatHeHasAnsweredStaysAnsweredWhenAnOlderListArrives) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    Finish(mail->Fetch());
+    const auto letter = mail->Letters().at(0);
+    game.backend.secondsToAnswer = 2;
+    Fiber fetching(mail->Fetch());
+    game.Seconds(2.5f);  // the list is on its way
+    game.backend.secondsToAnswer = 0;
+    Finish(mail->Answer(letter, false));
+    ASSERT_EQ(mail->Letters().at(0).WasAccepted, false);
+    ASSERT_FALSE(fetching.IsTerminated());
+    game.Seconds(5);
+    ASSERT_TRUE(fetching.IsTerminated());
+    EXPECT_EQ(mail->Letters().at(0).WasAccepted, false);
+}
+
 TEST_F(MailTest, WhatHasComeWhileTheWindowWasOpenIsKnownWhenItCloses) {
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
