@@ -682,6 +682,23 @@ TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     EXPECT_FALSE(view.lesson->IsActive());
 }
 
+TEST_F(MergeBoardEventTest, ALessonGoesOnUntilTheBubbleIsOpen) {
+    auto& view = JoinAsOldHand();
+    std::erase(view.Game()->BasicData().TutorialsData.PlayedSequences, "bubble");
+    const PiecePtr gift = Put(view, "Rose4");
+    auto bubble = std::make_shared<BubbleRuntimeState>();
+    bubble->ShouldWaitUntilBought = true;
+    view.Game()->GetBoard().Create("Bubble", gift->At, {bubble});
+    game.Seconds(3);
+    const auto height = [&] { return view.finger->transform.Position().y; };
+    EXPECT_GT(height(), view.info->GetTransform().Position().y + 100);
+    view.Game()->HandleInput({gift->At, gift->At});
+    game.Seconds(1);
+    EXPECT_LT(height(), view.info->GetTransform().Position().y) << "at the button that gives it to him";
+    game.Play("tap info/pay\nwait 1");
+    EXPECT_FALSE(view.lesson->IsActive());
+}
+
 TEST_F(MergeBoardEventTest, NoLessonAsksForWhatSomebodyIsWaitingFor) {
     auto& view = JoinAsOldHand();
     std::erase(view.Game()->BasicData().TutorialsData.PlayedSequences, "web");

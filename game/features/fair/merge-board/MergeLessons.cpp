@@ -140,15 +140,24 @@ std::optional<Pointed> FindTwins(MergeGameView& view) {
     return Pointed{PlaceOf(view.board, held->At), PlaceOf(view.board, hidden->At)};
 }
 
+// The bubble, and once he has tapped that the button which opens it.
+std::optional<Pointed> FindGift(MergeGameView& view) {
+    const PiecePtr gift = FindPiece(*view.Game(), [&](auto& piece) {
+        const auto bubble = view.Game()->BubbleOver(piece);
+        return bubble && bubble->Bubble->ShouldWaitUntilBought;
+    });
+    if (!gift) return std::nullopt;
+    const Place bubble = PlaceOf(view.board, gift->At), button = PlaceOf(&view.info->pay->GetObject());
+    return Pointed{[=, shown = Handle<MergeGameView>(&view)] {
+                       const bool isTapped = shown && shown->Game() && shown->Game()->SelectedPiece() == gift;
+                       return isTapped ? button() : bubble();
+                   },
+                   {}};
+}
+
 std::vector<Need> Needs(std::function<void()> allowFreebies) {
     return {{"web", L::Get("Put them together, and the web is gone!"), FindTwins},
-            {"bubble", L::Get("A bonus! Tap the bubble, it's yours."),
-             [](auto& view) {
-                 return At(view, FindPiece(*view.Game(), [&](auto& piece) {
-                               const auto bubble = view.Game()->BubbleOver(piece);
-                               return bubble && bubble->Bubble->ShouldWaitUntilBought;
-                           }));
-             }},
+            {"bubble", L::Get("A bonus! Tap the bubble, it's yours."), FindGift},
             {"chest", L::Get("A gift waits in the chest. Tap it!"),
              [](auto& view) {
                  return At(view, FindPiece(*view.Game(), [&](auto& piece) {
@@ -187,7 +196,9 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs)
             Lesson lesson(view, need.id);
             view->ShowLesson(need.text, pointed->from, pointed->to);
             bool hasActed = false;
-            On acted{view->Game()->HandledInput, [&](auto& result) { hasActed |= result.Type != Type::Select; }};
+            On acted{view->Game()->HandledInput, [&](auto& result) {
+                         hasActed |= result.Type != Type::Select && result.Type != Type::SelectedCoveredPiece;
+                     }};
             On opened{view->ShopClicked, [&] { hasActed = true; }};
             while (IsOpen(view) && !hasActed && need.due(*view)) co_await Frame{};  // who rested may have been paid for
             lesson.Done();
