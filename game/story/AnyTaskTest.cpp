@@ -48,14 +48,38 @@ const std::vector<std::string> actions{"ShowBars",
                                        "ShowTemplate template=Story/TreasureMapView",
                                        "HideTemplate tapToContinue",
                                        "MultiTap prompt=Where\n    Tap at=[10,10] isCorrect \"Juno: There!\"",
-                                       "StoryChoices from=Cake question=What"};
+                                       "StoryChoices from=Cake question=What",
+                                       "ShowSkip",
+                                       "HideSkip",
+                                       "WaitForAreasLoad",
+                                       "UpgradeProp prop=Well",
+                                       "SyncPropVariations prop=Well like=Well",
+                                       "Zoom at=Well duration=0.4",
+                                       "CameraShake duration=0.5",
+                                       "PfCameraShake duration=0.5",
+                                       "Place who=Juno at=[100,-100]",
+                                       "Follow who=Juno whom=Pemmet",
+                                       "StopFollow who=Juno",
+                                       "WaitTillNotMoving who=Juno",
+                                       "Stay who=Juno dontWait",
+                                       "StayAll dontWait",
+                                       "Parent who=Juno on=Well",
+                                       "Parent who=Juno",
+                                       "PlayAnimation who=Juno plays=Wave",
+                                       "StopAnimation who=Juno",
+                                       "Music music=Audio/Music/Memory",
+                                       "StopMusic",
+                                       "LightingTheme theme=Autumn",
+                                       "PostProcessingProfile profile=Memory",
+                                       "PostProcessingProfile ends"};
 
 // Some wait for the one before, others don't.
 std::string AnyTask(std::mt19937& random) {
     std::string text = "task \"Any\"\n";
     for (auto count = 3 + random() % 8; count > 0; --count) {
         std::string line = actions[random() % actions.size()];
-        if (random() % 2 && !line.contains(": ")) line.insert(std::min(line.find('\n'), line.size()), " dontWait");
+        if (random() % 2 && !line.contains(": ") && !line.contains("dontWait"))
+            line.insert(std::min(line.find('\n'), line.size()), " dontWait");
         text += line + "\n";
     }
     return text;
@@ -122,6 +146,7 @@ TEST(AnyTaskTest, WhateverATaskDoesAtOnceItEndsAndLeavesTheGarden) {
         EXPECT_TRUE(map.GetMap().Visible());
         EXPECT_FALSE(game.View<StoryImageView>() || game.View<ImageRevealView>() || game.View<BarsView>() ||
                      game.View<SplitView>() || game.View<DialogOverlayView>() || game.View<video::PlayVideoView>());
+        EXPECT_FALSE(game.Get<DialogPlayer>().IsDialogRunning());
         game.Get<views::UIViewManager>().SetFrontFill(0);
     }
 }

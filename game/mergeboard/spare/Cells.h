@@ -8,11 +8,16 @@
 //     Footprints wide(open);
 //     wide.Place(bench, {1, 1}, {{0, 0}, {1, 0}}, CoordAngle::Angle90);
 
+#include "engine/base/Math.h"
 #include "game/mergeboard/Board.h"
 
 namespace mergeboard {
 
 constexpr Coord Left{-1, 0}, Up{0, 1}, Right{1, 0}, Down{0, -1};
+
+constexpr Coord operator-(Coord way) { return {-way.x, -way.y}; }
+constexpr Coord operator*(Coord way, int times) { return {way.x * times, way.y * times}; }
+inline float Magnitude(Coord way) { return std::hypot(static_cast<float>(way.x), static_cast<float>(way.y)); }
 
 enum class CoordAngle { Angle0 = 0, Angle90 = 90, Angle180 = 180, Angle270 = 270 };
 Coord Rotate(Coord at, CoordAngle clockwise);
@@ -54,6 +59,7 @@ public:
     PiecePtr At(Coord at) const;
     // Its lowest and its highest column and row, for its picture; none: it lies nowhere.
     std::optional<std::pair<Coord, Coord>> BoundsOf(const PiecePtr& piece) const;
+    Vec2 CentroidOf(const PiecePtr& piece) const;  // the mean of its cells, where it is heavy
 
 private:
     const OpenCells& cells;

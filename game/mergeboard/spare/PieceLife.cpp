@@ -23,6 +23,11 @@ void PieceLife::UnlockAll(const void* owner) {
     for (const int piece : free) BusynessChanged.Raise(piece);
 }
 
+void PieceLife::UnlockAt(Coord at, const void* owner) {
+    for (int layer = 0; layer < Layer::Count; ++layer)
+        if (const PiecePtr piece = board.Get(at, layer)) Unlock(*piece, owner);
+}
+
 void PieceLife::Die(PiecePtr piece) {
     if (dying.contains(piece->Number)) return;
     dying[piece->Number].Start(PlayDeath(piece));

@@ -24,6 +24,7 @@ public:
     bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
     void UnlockAll(const void* owner);
+    void UnlockAt(Coord at, const void* owner);  // whatever of his lies there, on all layers
     bool IsLocked(const Piece& piece) const { return owners.contains(piece.Number); }
 
     Event<const PiecePtr&> DeathSequenceStarted, PieceCollectedForGoal;

@@ -43,6 +43,7 @@ TEST(SpareMergeBoardTest, CellsMayBeClosedAndPiecesLieOnSeveral) {
     EXPECT_TRUE(wide.Place(bench, {2, 2}, {{0, 0}, {1, 0}}, CoordAngle::Angle90));
     EXPECT_EQ(wide.At({2, 1}), bench);
     EXPECT_EQ(wide.BoundsOf(bench), std::pair(Coord{2, 1}, Coord{2, 2}));
+    EXPECT_EQ(wide.CentroidOf(bench), Vec2(2, 1.5f));
     EXPECT_FALSE(wide.Place(other, {2, 1}, {{0, 0}}));
 }
 
@@ -100,6 +101,11 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
     life.UnlockAll(&board);
     EXPECT_EQ(changes, 4);
+    life.Lock(*rose, &board);
+    life.UnlockAt({1, 0}, &board);
+    EXPECT_TRUE(life.IsLocked(*rose)) << "it lies elsewhere";
+    life.UnlockAt({0, 0}, &board);
+    EXPECT_FALSE(life.IsLocked(*rose));
     isShielded = true;
     attacks.CreateAttackScope()->DirectHit(rose);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it refuses";
