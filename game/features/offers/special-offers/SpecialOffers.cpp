@@ -110,12 +110,16 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     const Sale sale = *SaleOf(id, "");
     auto& made = CreateView(id);
     Handle<SpecialOfferView> view = &made;
-    bool hasBought = false, wasLate = false;
+    const bool hasWayOut = live.Meta(id)->Overview.ShowDismissButton;
+    bool hasBought = false, hasTried = false, wasLate = false;
     std::shared_ptr<void> counters;  // wait for what he has bought
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
     };
-    On accepted{made.Accepted, [&] { IsOn(id) ? Sell(sale) : close(); }};
+    On accepted{made.Accepted, [&] {
+                    hasTried = true;
+                    IsOn(id) ? Sell(sale) : close();
+                }};
     On dismissed{made.Dismissed, close};
     On priced{services.PricesTold(), [&, offer = live.Meta(id)] {
                   if (view) ShowPrices(*view, *offer);
@@ -127,8 +131,8 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
                 counters = std::move(notShownYet);
                 close();
             }};
-    On changed{live.Changed, [&] {  // his other phone has bought it
-                   if (!IsOn(id) && !IsSelling()) close();
+    On changed{live.Changed, [&] {  // his other phone has bought it, or he can't pay and has no other way out
+                   if (!IsSelling() && (!IsOn(id) || (hasTried && !hasWayOut))) close();
                    if (IsOn(id) && view) view->purchasesLeft->SetText(std::to_string(live.Data(id)->PurchasesLeft));
                }};
     co_await views.ShowViewAndWait(made);

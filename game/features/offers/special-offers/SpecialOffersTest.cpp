@@ -257,6 +257,15 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
 }
 
+TEST_F(SpecialOffersTest, NobodyIsCaughtInAnOfferThatHeCanNotPay) {
+    game.Schedule({Offer("a", R"({"Overview": {"ShowDismissButton": false}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    EXPECT_FALSE(game.Await<SpecialOfferView>().dismissButton->IsActive());
+    game.Play("wait 1\ntap buy\nwait 2");
+    EXPECT_FALSE(game.View<SpecialOfferView>());
+}
+
 TEST_F(SpecialOffersTest, WhatIsFreeCanStandBehindTheOthers) {
     game.Schedule({Offer("a", R"({"Overview": {"SpecialOfferType": 3}})"), Offer("b"), Offer("c")});
     EXPECT_EQ(PaidFirst({"a", "b", "c"}, game.Get<SpecialOffersSystemComposer>().live),
