@@ -104,9 +104,12 @@ std::optional<OfferOverviewBase> ConsecutiveOffers::OverviewOf(const std::string
 
 Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {
     const auto& look = live.Meta(id)->Template;
+    Pictures pictures{look.NoPrizeConfig.TemplateTextureURL, look.NoPrizeConfig.ButtonTextureURL};
     const auto prize = std::ranges::find(look.Prize.FinalPrizes, PrizeOf(id), &FinalPrize::Identifier);
-    if (prize != look.Prize.FinalPrizes.end()) return {prize->TemplateTextureURL, prize->ButtonTextureURL};
-    return {look.NoPrizeConfig.TemplateTextureURL, look.NoPrizeConfig.ButtonTextureURL};
+    if (prize == look.Prize.FinalPrizes.end()) return pictures;
+    if (!prize->TemplateTextureURL.empty()) pictures.view = prize->TemplateTextureURL;
+    if (!prize->ButtonTextureURL.empty()) pictures.button = prize->ButtonTextureURL;
+    return pictures;
 }
 
 std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
@@ -114,8 +117,7 @@ std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
     const std::string& name = meta->Overview.ConsecutiveOfferTemplate;
     const auto* look = ChainTemplate::Find(name);
     std::vector<std::string> problems = ProblemsOf(meta->Offers);
-    // While it is on he may get its prize elsewhere, and still wants what he has begun.
-    if (look && look->hasFinalPrize && !IsOn(id) && PrizeOf(id).empty()) problems.push_back(ProblemOfPrizes(*meta));
+    if (look && look->hasFinalPrize && PrizeOf(id).empty()) problems.push_back(ProblemOfPrizes(*meta));
     if (!look)
         problems.push_back(fmt::format("Not supported template=({})", name));
     else if (look->offers != std::ssize(meta->Offers))
@@ -174,10 +176,12 @@ std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, con
 
 // ---- The great prize ----
 
+// What he was promised stays, also if he gets it elsewhere meanwhile.
 std::string ConsecutiveOffers::PrizeOf(const std::string& id) const {
     const auto* data = live.Data(id);
+    if (data && !data->FinalPrize.empty()) return data->FinalPrize;
     const auto meta = live.Meta(id);
-    return data ? data->FinalPrize : meta ? ChoosePrize(*meta) : "";
+    return meta ? ChoosePrize(*meta) : "";
 }
 
 std::string ConsecutiveOffers::ChoosePrize(const ConsecutiveOfferMetaData& chain) const {
@@ -198,7 +202,7 @@ std::string ConsecutiveOffers::ChoosePrize(const ConsecutiveOfferMetaData& chain
     return chosen;
 }
 
-void ConsecutiveOffers::Begun(const std::string& id) {
+void ConsecutiveOffers::PromisePrize(const std::string& id) {
     const auto meta = live.Meta(id);
     const auto& all = meta->Template.Prize.FinalPrizes;
     const std::string prize = ChoosePrize(*meta);
@@ -312,7 +316,8 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     bool hasBought = false;
     while (Contains(Shown(), id)) {
         std::optional<Sale> bought;
-        std::shared_ptr<void> counters;  // wait for it
+        std::shared_ptr<void> counters;                           // wait for it
+        if (live.Data(id)->FinalPrize.empty()) PromisePrize(id);  // the service may have added one since it began
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile

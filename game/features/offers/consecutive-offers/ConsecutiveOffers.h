@@ -129,7 +129,7 @@ private:
     std::optional<Sale> SaleOf(const std::string& id, const std::string& part) const override;
     SpecialOfferInstanceCustomDataBase* DataOf(const std::string& id) const override { return live.Data(id); }
     SpecialOfferCustomData& Type() const override { return live.Always(); }
-    void Begun(const std::string& id) override;
+    void Begun(const std::string& id) override { PromisePrize(id); }
     bool IsForSale(const Sale& sale) const override;
     bool CountSale(const std::string& id, const std::string& part) override;
     Routine<> ShowNews() override { return prizes.Celebrate(std::exchange(newPrize, "")); }
@@ -139,6 +139,7 @@ private:
     std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
     std::vector<std::string> ProblemsOf(const std::vector<OfferConfig>& offers) const;
     std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
+    void PromisePrize(const std::string& id);  // if there is one
     void GivePrize(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;
     void ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const;

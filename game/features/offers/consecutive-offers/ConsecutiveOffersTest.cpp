@@ -281,4 +281,28 @@ TEST_F(ChainInGameTest, WhoHasPaidForAllHasAllOnceHoweverOftenTheGameIsKilled) {
     EXPECT_EQ(Amount("Fox"), hadBefore + (Amount("Fox") > hadBefore));
 }
 
+TEST_F(ChainInGameTest, APrizeThatTheServiceAddsMeanwhileIsPromisedAndGiven) {
+    game.Schedule({ForCoins("TwoOffers", 2, "")});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    auto withPrize = ForCoins("TwoOffersPlusPrize", 2, "");
+    withPrize.Meta["template"]["prize"]["finalPrizes"] =
+        Json::Parse(R"([{"identifier": "Fox"}, {"identifier": "Rabbit"}])");
+    game.Schedule({withPrize});
+    game.ShowMap();
+    for (const char* offer : {"offer1", "offer2"})
+        game.Play(
+            fmt::format("until ConsecutiveOfferView_Friend\nwait 1\ntap {}/buy\nuntil BasicRewardView\n"
+                        "dismiss BasicRewardView\nwait 1",
+                        offer));
+    game.Await<FinalPrizeView>();
+    EXPECT_EQ(Amount("Fox") + Amount("Rabbit"), 1);
+}
+
+TEST_F(ChainInGameTest, APrizeWithoutAPictureOfItsOwnHasTheChains) {
+    auto chain = Offer("chain");
+    chain.Meta["template"]["noPrize"]["textureURL"] = "https://nowhere.invalid/chain.png";
+    game.Schedule({chain});
+    EXPECT_EQ(game.Get<ConsecutiveOffersSystemBuilder>().live.missing(), "chain: Prerequisites Not Resolved  ");
+}
+
 }  // namespace features::offers

@@ -117,7 +117,7 @@ struct EndlessOfferSystemBuilder : composition::SystemComposer {
 private:
     bool IsNeeded() const {  // one is on, or could begin
         const int level = needs.services.needs.levels.GetFarthestUnlockedHumanNumber();
-        return live.Data() || (level >= config->LevelRequired && !live.AllMetaData().empty());
+        return live.Data() || (config->Enabled && level >= config->LevelRequired && !live.AllMetaData().empty());
     }
 };
 

@@ -167,4 +167,16 @@ TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
     EXPECT_EQ(lines->text.find("chest: 4"), std::string::npos) << lines->text;
 }
 
+TEST(EndlessOfferTest, SwitchedOffItFetchesNothing) {
+    TestGame game;
+    const auto& feature = game.Get<EndlessOfferSystemBuilder>();
+    game.Schedule({{.Id = "path", .Type = "endless-offer", .Meta = Json::Parse(R"({"defaultTiers": [
+        {"reward": [{"Type": "BoosterRocket", "Amount": 1}]}]})")}});
+    for (const bool isOn : {false, true}) {
+        game.Configure(fmt::format(R"({{"EndlessOffer": {{"Enabled": {}}}}})", isOn));
+        game.Seconds(5);
+        EXPECT_EQ(feature.assets.AreAssetsReady(), isOn);
+    }
+}
+
 }  // namespace features::offers

@@ -63,9 +63,10 @@ int LevelCalendar::NextToComplete() const {
 
 int LevelCalendar::LevelsToGo(int dayIndex) const {
     const auto days = Days();
-    int levels = -event.Data()->CompletedLevels;
+    const CalendarDay& wanted = days.at(static_cast<size_t>(dayIndex));
+    int levels = wanted.RequiredCompletedLevels - event.Data()->CompletedLevels;
     for (auto& one : days)
-        if (StateOf(one) != DayState::Completed && one.Date <= days.at(static_cast<size_t>(dayIndex)).Date)
+        if (StateOf(one) != DayState::Completed && one.Date.Date() < wanted.Date.Date())
             levels += one.RequiredCompletedLevels;
     return std::max(levels, 0);
 }

@@ -60,11 +60,13 @@ struct LevelCalendarSystem : composition::SystemComposer {
     PROVIDES LevelCalendar calendar{event, needs.day};
     GiftSales sales{needs.items, needs.shop};
 
-    // Of the calendar that is on, or comes next.
-    FeatureBundle assets{needs.bundles, needs.life, [this] {
+    // Of the calendar that is on, or comes next; fetched from the level before it on.
+    FeatureBundle assets{needs.bundles, needs.life,
+                         [this] {
                              const auto all = event.AllMetaData();
                              return all.empty() ? std::string() : "LevelCalendar" + all.front()->Id;
-                         }};
+                         },
+                         [this] { return config->Enabled && (event.Data() || ComesWithNextLevel()); }};
 
     On synced = WhenMerged(needs.settings, [this] {
         if (!event.Data() || event.Data()->PaidTwice.empty()) return;
@@ -101,6 +103,10 @@ struct LevelCalendarSystem : composition::SystemComposer {
 
 private:
     bool IsReady() const { return event.IsOn() && assets.AreAssetsReady(); }
+    bool ComesWithNextLevel() const {
+        const auto all = event.AllMetaData();
+        return !all.empty() && needs.levels.GetFarthestUnlockedHumanNumber() + 1 >= all.front()->LevelRequired;
+    }
     MapButton::Options ButtonIn(const char* area, const char* look);
     static std::optional<Json> Upgrade(Json meta, int from);
     void Count(const levelplay::LevelResult& level);

@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
+#include "game/content/BundleDatabases.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 #include "game/levelplay/LevelPlacements.h"
@@ -259,6 +260,28 @@ TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     game.WinLevel();
     game.Play("until LevelCalendarView\ntap BasicRewardView(Clone)/touch\ngone LevelCalendarView\nstep 2");
     EXPECT_FALSE(feature->event.IsOn());
+}
+
+TEST_F(LevelCalendarTest, ItsPicturesComeWithTheLevelBeforeIt) {
+    game.Kill();
+    Build();
+    game.Get<content::AssetIdentifierUrlGetter>().PlayersDay = [] { return -1; };  // no bundle is due
+    for (const int level : {3, 4}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level - 1);
+        game.Seconds(5);
+        EXPECT_EQ(feature->assets.AreAssetsReady(), level == 4);
+    }
+}
+
+TEST_F(LevelCalendarTest, OfTwoDaysOfOneDateTheFirstIsDoneWithItsOwnLevels) {
+    auto days = month.Meta["Days"].TakeItems();
+    days[1]["Date"] = "2026-01-01";
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    Begin();
+    EXPECT_EQ(feature->calendar.LevelsToGo(0), 1);
+    Win();
+    EXPECT_EQ(Standing(), "2+0 !0");
 }
 
 }  // namespace
