@@ -2,7 +2,6 @@
 
 #include <unistd.h>
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"

@@ -1,7 +1,6 @@
 #include "game/devtools/Commands.h"
 
 #include "engine/device/Console.h"
-#include "engine/scene/Application.h"
 #include "game/devtools/ManagedCamera.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/Tutorial.h"

@@ -2,7 +2,6 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"

@@ -1,6 +1,5 @@
 #include "service/calendar/Calendar.h"
 
-#include "engine/assets/Resources.h"
 #include "engine/base/Durations.h"
 #include "service/InGame.h"
 

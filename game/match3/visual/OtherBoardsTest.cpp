@@ -1,5 +1,4 @@
 #include "engine/base/Clock.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/match3/visual/VisualSimulation.h"
