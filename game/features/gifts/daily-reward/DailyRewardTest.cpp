@@ -171,6 +171,21 @@ TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) 
     EXPECT_FALSE(isCrossedOut(0) || isCrossedOut(1));
 }
 
+TEST_F(DailyRewardTest, TheGuestCrossesTheWholeViewAndStaysWithinItsHeight) {
+    auto* guest = game.View<DailyRewardView>()->GetObject().FindBelow<FlyingThroughViewCurvedAnimator>();
+    guest->viewSize->SetSize({800, 200});
+    guest->iterations = 4;
+    guest->randomWeight = 300;
+    for (const float direction : {1.f, -1.f}) {
+        std::vector<float> columns;
+        for (const Vec2 point : guest->NewWay(direction)) {
+            columns.push_back(direction * point.x);
+            EXPECT_LE(std::abs(point.y), 100);
+        }
+        EXPECT_EQ(columns, (std::vector<float>{-400, -200, 0, 200, 400, 500}));
+    }
+}
+
 TEST(MilestoneRewardsTest, TheBarEndsBehindWhatIsReachedAndBeforeTheNext) {
     const std::vector<int> days{7, 14, 28};
     constexpr float icon = 38 / 560.f;

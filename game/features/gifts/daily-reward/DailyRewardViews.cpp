@@ -238,28 +238,34 @@ void DailyRewardView::ShowTaken(Days taken) {
 
 // ---- A guest ----
 
-Routine<> FlyingThroughViewCurvedAnimator::Animate() {
-    const Vec2 size = viewSize->Size() / 2.f;
-    for (;;) {
-        co_await Wait{engine::GlobalRandom::Float(delayMin, delayMax)};
-        const float way = engine::GlobalRandom::Float() < 0.5f ? 1 : -1;
-        Vec2 at{-way * (size.x + 60), engine::GlobalRandom::Float(-size.y, size.y)};
-        std::vector<Vec2> points{at};
-        for (int i = 1; i <= iterations + 1; ++i) {
-            at.x += way * 2 * (size.x + 60) / static_cast<float>(iterations + 1);
-            const bool isAtEdge = std::abs(at.y) >= size.y;  // from there it turns back
-            const float change = isAtEdge ? -std::copysign(engine::GlobalRandom::Float(0, 0.8f * size.y), at.y)
-                                          : engine::GlobalRandom::Float(-randomWeight, randomWeight);
-            at.y = std::clamp(at.y + change, -size.y, size.y);
-            points.push_back(at);
-        }
-        views::Spline2 spline(std::move(points));
-        GetTransform().SetLocalScale({way, 1, 1});
-        const float z = GetTransform().LocalPosition().z;
-        co_await FiberAnimation::Animate(duration, [&](float t) {
-            GetTransform().SetLocalPosition({spline.GetLinearPosition(t * spline.RealLength()), z});
-        });
+std::vector<Vec2> FlyingThroughViewCurvedAnimator::NewWay(float direction) const {
+    constexpr float beyond = 100;
+    const Vec2 size = viewSize->Size();
+    const float top = size.y / 2;
+    float y = engine::GlobalRandom::Float(-top, top);
+    std::vector<Vec2> points{{-direction * size.x / 2, y}};
+    for (int i = 1; i <= iterations; ++i) {
+        const bool isAtEdge = std::abs(y) >= top;  // from there it turns back
+        const float change = isAtEdge ? -std::copysign(engine::GlobalRandom::Float(0, 0.4f * size.y), y)
+                                      : engine::GlobalRandom::Float(-randomWeight, randomWeight);
+        y = std::clamp(y + change, -top, top);
+        points.emplace_back(direction * size.x * (static_cast<float>(i) / static_cast<float>(iterations) - 0.5f), y);
     }
+    points.push_back((iterations < 1 ? Vec2(0) : points.back()) + Vec2(direction * beyond, 0));
+    return points;
+}
+
+Routine<> FlyingThroughViewCurvedAnimator::Animate() {
+    do {
+        co_await Wait{engine::GlobalRandom::Float(delayMin, delayMax)};
+        const float direction = GetTransform().LocalPosition().x < 0 ? 1 : -1;
+        const Vec3 scale = GetTransform().LocalScale();
+        if (flipXFromRight) GetTransform().SetLocalScale({direction * std::abs(scale.x), scale.y, scale.z});
+        views::Spline2 way(NewWay(direction));
+        auto& flying = animatedObject ? animatedObject->transform : GetTransform();
+        co_await FiberAnimation::Animate(
+            duration, [&](float t) { flying.SetLocalPosition({way.GetLinearPosition(t * way.RealLength()), depth}); });
+    } while (loop);
 }
 
 }  // namespace features::daily_reward

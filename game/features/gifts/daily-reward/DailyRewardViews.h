@@ -120,19 +120,27 @@ private:
     Fiber milestones, tiles, latest;
 };
 
-// Flies across the view now and then, each time another way.
+// Flies across the view now and then, each time another way: in at the side on which it stands, and out at the other.
 class COMPONENT() FlyingThroughViewCurvedAnimator : public engine::Component {
 public:
     FIELD() Handle<ui::UIElement> viewSize;
     FIELD() int iterations = 5;  // bends of the way
     FIELD() float duration = 7;
     FIELD() float randomWeight = 160;  // how far up or down a bend leads
+    FIELD() float depth = 0;
+    FIELD() bool loop = true;
     FIELD() float delayMin = 1;
     FIELD() float delayMax = 6;
+    FIELD() bool flipXFromRight = true;      // looks where it flies
+    FIELD(0) Handle<Object> animatedObject;  // none: the one that has this
+
+    HANDLER void Play() { fiber.Start(Animate()); }
+    HANDLER void Stop() { fiber.Terminate(); }
+    std::vector<Vec2> NewWay(float direction) const;  // 1: to the right; from the middle of the view
 
 protected:
-    void Enabled() override { fiber.Start(Animate()); }
-    void Disabled() override { fiber.Terminate(); }
+    void Enabled() override { Play(); }
+    void Disabled() override { Stop(); }
 
 private:
     Routine<> Animate();
