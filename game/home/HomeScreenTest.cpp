@@ -5,7 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapTools.h"
-#include "game/map/Map.h"
+#include "game/map/ChooseProp.h"
 
 using namespace home;
 
@@ -110,4 +110,7 @@ TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {
     EXPECT_EQ(fountain.CurrentVariationId(), 2);
     game.Play("choose Fountain\nuntil ChoosePropView");
     EXPECT_EQ(fountain.CurrentVariationId(), 2) << "until he takes another look";
+    Fiber leaves(game.Get<foundation::FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<map::ChoosePropView>()) << "with the map";
 }

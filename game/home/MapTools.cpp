@@ -17,6 +17,7 @@ MapTools::MapTools(MainMapStateFactory& maps, map::IMapAreaDownloader& downloade
       created(maps.StateCreated,
               [this, &analytics](MainMapState& state) {
                   shown = &state;
+                  left = On(state.MainScreenLost, [this] { choice.Terminate(); });
                   memoryShort = On(state.GetMap().AreaSceneController.MemoryShort, [&analytics] {
                       analytics.LogEvent(
                           analytics::ClientErrorEvent{.errorName = "MapAreaSceneControllerFailedToUnloadEnough"});
@@ -104,13 +105,11 @@ std::string MapTools::ChooseProp(const std::string& propId, std::optional<int> l
             FiberCtrl::Pool.Run(prop->WaitForBuildAnimation(), true);
             return {};
         }
-        FiberCtrl::Pool.Run(
-            [=, this](this auto) -> Routine<> {
-                co_await shown->GetUI().HideUI();
-                co_await choosing->ChooseProp({.prop = *prop});
-                co_await shown->GetUI().ShowUI();
-            }(),
-            false);
+        choice.Start([=, this](this auto) -> Routine<> {
+            co_await shown->GetUI().HideUI();
+            co_await choosing->ChooseProp({.prop = *prop});
+            co_await shown->GetUI().ShowUI();
+        }());
         return {};
     }
     return fmt::format("One of: {}", fmt::join(ChoosableProps(), " "));

@@ -31,7 +31,8 @@ private:
     const map::PerformanceConfigGetter& performance;
     std::vector<Handle<engine::Object>> outlines;
     map::IMapController* shown = nullptr;
-    On memoryShort, created, failed, drawing;
+    Fiber choice;  // while the map is on the screen
+    On memoryShort, left, created, failed, drawing;
 };
 
 struct MapToolsSystem : composition::SystemComposer {
