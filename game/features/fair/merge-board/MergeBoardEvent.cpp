@@ -101,7 +101,7 @@ Routine<> MergeBoardEvent::Linked(bool& breakFlow) {
 
 void MergeBoardEvent::Enter(bool& breakFlow) {
     breakFlow = true;
-    needs.flows.Push(FlowOf("MergeBoardFlow", [this] { return Visit(); }));
+    needs.flows.Push(FlowOf("MergeBoardFlow", [this] { return Clicked(); }));
 }
 
 float MergeBoardEvent::EnergyPart() const {

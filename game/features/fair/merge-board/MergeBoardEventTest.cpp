@@ -280,6 +280,18 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     EXPECT_FALSE(game.View<MergeSetView>());
 }
 
+TEST_F(MergeBoardEventTest, WhoWantsToPlayWhenItIsOverSeesNoBoard) {
+    Schedule(60);
+    game.ShowMap();
+    SkipStory();
+    auto& greeting = game.Await<MergeBoardStartView>();
+    game.Seconds(61);
+    greeting.Confirmed.Raise();
+    for (int frame = 0; frame < 120; ++frame, game.Frames(1)) ASSERT_FALSE(game.View<MergeGameView>());
+    SkipStory();
+    game.Await<MergeBoardEndView>();
+}
+
 TEST_F(MergeBoardEventTest, TheNextFairsTimeIsSeenAsSoonAsItBegins) {
     const Json meta = Json::Parse(R"({"Context": "fair"})");
     game.Schedule({{.Id = "one", .Type = "merge-board", .EndAt = game.Now() + 60, .Meta = meta},
