@@ -86,9 +86,8 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
         const auto result = co_await item.RunPurchase();
         if (ShouldClose(result)) Close();
         if (!result.success) co_return;
-        auto show = item.AnimateRewards();  // of what he got, before what modified it ends with this purchase
         shop.ItemPurchased.Raise(result);
-        co_await std::move(show);
+        co_await item.AnimateRewards();
     }
     bool ShouldClose(const ShopViewPurchaseResults& result) const {
         if (result.shouldCloseShop) return true;
@@ -170,7 +169,7 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
             .Create = std::move(create),
             .ShouldBeVisible = [this, bought] { return services.shop.IsOffered(*bought); },
             .RunPurchase = [this, bought] { return Buy(bought->With(Modify(bought->Rewards))); },
-            .AnimateRewards = [this, bought] { return services.bought.Show(Modify(bought->Rewards)); }};
+            .AnimateRewards = [this] { return services.bought.Show(latest); }};
 }
 
 // Nobody shall take coins for money.
@@ -238,6 +237,7 @@ std::vector<GameItem> ShopScreen::Modify(std::vector<GameItem> rewards) const {
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purchase) {
+    latest = purchase->Rewards;
     const auto result = co_await services.shop.Purchase(purchase, "Shop");
     co_return ShopViewPurchaseResults{.success = result.Success, .purchase = purchase};
 }
@@ -298,14 +298,14 @@ ShopItem ShopScreen::FreeReward() {
             },
             .ShouldBeVisible = [this] { return PlaceOfNextFreebie().has_value(); },
             .RunPurchase = [this] { return BuyFreebie(); },
-            .AnimateRewards = [this] { return services.bought.Show(std::vector{lastFreebie}); }};
+            .AnimateRewards = [this] { return services.bought.Show(latest); }};
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
     const auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
     const auto place = PlaceOfNextFreebie();
     if (SecondsToFreebie() > 0 || !place) co_return ShopViewPurchaseResults{};
-    lastFreebie = NextFreebie();
+    const ItemAmount gift = NextFreebie();
     // Written in the frame in which he gets it.
     freebie->FreebieIndex = PlaceIn(slot.Freebies, *place + 1);
     ++freebie->Taken;
@@ -313,7 +313,7 @@ Routine<ShopViewPurchaseResults> ShopScreen::BuyFreebie() {
     services.timers.AddTimer(freebieTimer, slot.CooldownSeconds);
     const FreePurchase free;
     co_return co_await Buy(
-        free.With({{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, lastFreebie.ItemId, lastFreebie.Amount}}));
+        free.With({{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, gift.ItemId, gift.Amount}}));
 }
 
 // ---- The button on the map ----

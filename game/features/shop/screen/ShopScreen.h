@@ -123,7 +123,7 @@ private:
     std::vector<ShopItem> configured, others;  // as of the present visit; of features
     std::vector<PurchaseRewardsModifier> modifiers;
     std::vector<std::function<bool(const Purchase&)>> closing;
-    ItemAmount lastFreebie;
+    std::vector<GameItem> latest;  // that he has bought; what modified it may be over when it is shown
     const On synced;
 };
 

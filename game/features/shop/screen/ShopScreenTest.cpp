@@ -9,6 +9,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
+#include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 
@@ -100,15 +101,18 @@ TEST_F(ShopScreenTest, WhoNeedsCoinsIsBackOnceHeHasThem) {
 }
 
 TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
+    int times = 2;
     Screen().RegisterModifier({[](auto& rewards) { return rewards.front().ItemId == "Coin"; },
-                               [](auto rewards) {
-                                   rewards.front().Amount *= 2;
+                               [&](auto rewards) {
+                                   rewards.front().Amount *= times;
                                    return rewards;
                                }});
     int bought = 0;
     On heard{Screen().ItemPurchased, [&](auto& result) { bought = result.purchase->Amount("Coin"); }};
     Screen().Push(0);
     game.Await<ShopView>().BuyClicked.Raise("coins1");
+    times = 1;  // it is over while he pays
+    EXPECT_EQ(game.Await<rewards::BasicRewardView>().GetObject().FindBelow<RewardItem>()->label->text, "x2000");
     TakeRewards();
     EXPECT_EQ(bought, 2000);
     EXPECT_EQ(Coins(), 2000);

@@ -145,7 +145,10 @@ void Store::Hear(const std::string& what, const Json& data) {
     } else if (session && session->isAsked && !session->status) {
         const std::string& product = data["productId"].Text();  // of a failure it may be missing
         if (!product.empty() && product != session->product) return;
-        if (what == "purchaseFailed") session->failure = data["reason"].Text("unknown");
+        if (what == "purchaseFailed") {
+            const std::string& reason = data["reason"].Text();
+            session->failure = reason.empty() ? "unknown" : reason;
+        }
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
     }
 }
@@ -165,13 +168,14 @@ void Store::OrderArrived(const Json& data) {
         return Log::Error(category, "An order of {} is unreadable", order.ProductId);
     if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
     if (!hasBooted || !records.AreOfWhoIsHere()) return;  // those who take the goods may not be there
-    const bool isAwaited = session && session->isAsked && !session->status && session->product == order.ProductId;
-    const auto purchase = records.Find(order.ProductId, isAwaited ? session->id : "");
+    const bool isAsked = session && session->isAsked && !session->status;
+    const auto purchase = records.Find(order.ProductId, isAsked ? session->id : "");
     if (!purchase) {
         if (!unclaimed.insert(order.Id).second) return;  // the store brings it whenever it is asked
         Log::Error(category, "Nobody knows what the order {} of {} was for", order.StoreId, order.ProductId);
         return reports->LogDeferred(order, false);
     }
+    const bool isAwaited = session && !session->status && session->id == purchase->SessionId;
     Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
     records.Deliver(*purchase, order.Id);
@@ -244,6 +248,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
+    if (session->status) co_return;  // he had paid for one of which nobody knew what it was for
     if (!*isSaved) co_return End(PurchaseStatus::Failed, notSaved);
 
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();

@@ -205,6 +205,31 @@ TEST_F(StoreTest, WhatWasPaidLaterIsNotTakenForWhatHeIsAboutToPay) {
     EXPECT_EQ(Coins(), 200);
 }
 
+// Such as after the game was installed anew.
+TEST_F(StoreTest, WhoHasPaidForWhatNobodyKnowsOfGetsItWhenHeBuysIt) {
+    Json order;
+    On told{billing.Told, [&](const std::string& what, const Json& data) {
+                if (what == "purchaseDeferred") order = data;
+            }};
+    Answer("later");
+    Fiber first(Buy(1));
+    CloseDialog();
+    auto& records = system->store.records;
+    records.Deliver(*records.Find(order["productId"].Text(), ""), "another");
+    engine::Plugin::ClearRecord();
+    Fiber second(Buy(1));
+    for (int i = 0; i < 60; ++i) {
+        billing.Told.Raise("purchasePending", order);
+        game.Frames(1);
+    }
+    game.Seconds(3);
+    EXPECT_EQ(result, true);
+    EXPECT_EQ(Coins(), 100);
+    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) {
+        return call.contains("Billing purchase(");
+    })) << "he would pay twice";
+}
+
 TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
     game.Seconds(1);
     auto& tracking = game.Get<PurchaseTracking>();
