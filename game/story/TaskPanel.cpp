@@ -19,6 +19,13 @@ void StoryRewardIndicator::Initialize(const IStoryRewardDefinition& gift, const 
     if (!spriteNames.empty())
         rewardSprite->SetSprite(spriteNames[std::clamp(gift.RewardType, 0, static_cast<int>(spriteNames.size()) - 1)]);
     rewardGrid->Initialize(inventory, gift.Items, true);
+    constexpr float room = 93;  // for a thing and its amount
+    auto& things = *rewardGrid->itemArea;
+    const float more = room * static_cast<float>(rewardGrid->GetSlotItems().size()) - things.Element().Size().x;
+    if (more <= 0) return;
+    for (auto* element : {ui::GetElement(*tooltipPivot->FindChild("box")), &things.Element()})
+        element->SetSizeAndDoLayout(element->Size() + Vec2(more, 0));
+    things.Layout();
 }
 
 void TaskPanelView::AddGift(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory) {

@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/Label.h"
 #include "game/views/ViewManager.h"
 
 using namespace story;
@@ -175,6 +176,28 @@ TEST_F(TaskPanelTest, WhatTheWholeDayMeansIsSaidWhileItsButtonIsHeld) {
         EXPECT_FALSE(isSaid()) << seconds;
     }
     EXPECT_EQ(seen, "silent said said ");
+}
+
+TEST_F(TaskPanelTest, AGiftOfManyThingsSaysHowManyOfEach) {
+    for (size_t count : {1u, 3u, 5u}) {
+        SCOPED_TRACE(count);
+        IStoryRewardDefinition parcel;
+        for (const char* item : {"Coin", "BoosterRocket", "BoosterBomb", "BoosterMagic", "UnlimitedLives"})
+            if (parcel.Items.size() < count) parcel.Items.push_back({item, 1800});
+        auto& gift = Create<StoryRewardIndicator>("Story/StoryRewardIndicator");
+        gift.Initialize(parcel, inventory);
+        gift.tooltipPivot->SetActive(true);
+        game.Frames(1);
+        const float box = ui::GetElementSize(*gift.tooltipPivot->FindChild("box")).x;
+        float end = -box / 2;
+        for (auto& slot : gift.rewardGrid->GetSlotItems()) {
+            const auto& amount = *slot.RewardItem->label;
+            const float middle = gift.tooltipPivot->transform.PointFromWorld(amount.GetTransform().Position()).x;
+            EXPECT_GE(middle - amount.Size().x / 2, end);
+            end = middle + amount.Size().x / 2;
+        }
+        EXPECT_LE(end, box / 2);
+    }
 }
 
 TEST_F(TaskPanelTest, WhatTheLastGiftHoldsIsWithinTheView) {
