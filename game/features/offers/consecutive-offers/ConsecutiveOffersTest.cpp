@@ -229,7 +229,7 @@ TEST_F(ChainInGameTest, AllAtOnceNamesNoPriceAnyMoreToWhoHasBoughtOne) {
         const auto& all = *game.Await<ConsecutiveOfferView>().offers.back();
         return all.price->GetObject().IsActiveInHierarchy() ? all.price->text : "";
     };
-    EXPECT_EQ(priceOfAll(), "Buy all 0 [C]");
+    EXPECT_EQ(priceOfAll(), "Buy all [C] 0");
     game.Play("wait 1\ntap offer1/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 2");
     EXPECT_EQ(priceOfAll(), "");
 }

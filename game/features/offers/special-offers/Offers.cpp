@@ -97,8 +97,8 @@ std::string OfferServices::TextOf(const OfferPrice& price) const {
     if (!purchase) return "";
     if (price.type == SpecialOfferTypeEnum::IAP)
         return price.product.empty() ? "" : needs.shop.GetFormattedPrice(*purchase);
-    const auto amount = L::FormatNumber(std::llround(needs.shop.GetPrice(*purchase)));
-    return amount + (price.type == SpecialOfferTypeEnum::Coins ? " [C]" : " [S]");
+    const char* sign = price.type == SpecialOfferTypeEnum::Coins ? "[C]" : "[S]";
+    return fmt::format("{} {}", sign, std::llround(needs.shop.GetPrice(*purchase)));
 }
 
 // ---- What is told ----

@@ -175,8 +175,8 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
 // Nobody shall take coins for money.
 static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
     const std::string price = shop.GetFormattedPrice(purchase);
-    if (dynamic_cast<const CoinPurchase*>(&purchase)) return price + " [C]";
-    if (dynamic_cast<const StarPurchase*>(&purchase)) return price + " [S]";
+    if (dynamic_cast<const CoinPurchase*>(&purchase)) return "[C] " + price;
+    if (dynamic_cast<const StarPurchase*>(&purchase)) return "[S] " + price;
     return price.empty() ? L::Get("FREE") : price;
 }
 

@@ -141,8 +141,8 @@ TEST_F(ShopScreenTest, WhatOnlyALaterVersionCanPayForIsNotOffered) {
 }
 
 TEST_F(ShopScreenTest, APriceSaysWhatItIsPaidWith) {
-    for (const auto& [purchase, price] : {std::pair(R"("CoinPurchase", "CoinPrice": 50)", "50 [C]"),
-                                          {R"("StarPurchase", "StarPrice": 5)", "5 [S]"},
+    for (const auto& [purchase, price] : {std::pair(R"("CoinPurchase", "CoinPrice": 50)", "[C] 50"),
+                                          {R"("StarPurchase", "StarPrice": 5)", "[S] 5"},
                                           {R"("FreePurchase")", "FREE"}}) {
         game.Configure(fmt::format(
             R"({{"ShopViewConfig": {{"ShopSlots": {{"SmallSlots": {{"CoinPackSlots": [{{"Id": "pack", "Purchase": {{"_type_": {},
