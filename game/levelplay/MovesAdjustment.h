@@ -77,6 +77,7 @@ struct CONFIG("MovesAdjustmentConsecutiveWinsCounter") ConsecutiveWinsCounterCon
 };
 struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
     struct LevelDifficulty {
+        TITLE("Difficulty")
         KEY("v") STRINGENUM("Normal", "Hard", "SuperHard") std::string Value;
     };
     struct MovesAdjustment {
@@ -84,15 +85,16 @@ struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
         KEY("m") int Moves = 0;                      // moves to add; below 0 they are taken away
         KEY("ump") bool UseMovesPercentage = false;  // takes away a part of the level's moves, in place of "m"
         KEY("mp") int MovesPercentage = 0;           // of the level's moves, to take away: 0 to 100
+        DESCRIPTION("How the moves that a percentage comes to are rounded")
         KEY("mpr") MovesPercentageRounding Rounding = MovesPercentageRounding::Round;
         int GetMoves(int movesOfLevel) const;
     };
     struct DifficultyMovesAdjustment {
         KEY("ld") std::vector<LevelDifficulty> LevelDifficulties;  // each in one of these entries only
-        KEY("ma") std::vector<MovesAdjustment> MovesAdjustments;
+        KEY("ma") std::vector<MovesAdjustment> MovesAdjustments;   // by wins in a row
     };
     KEY("ie") TITLE("Enabled") bool IsEnabled = false;
-    KEY("dma") std::vector<DifficultyMovesAdjustment> DifficultyMovesAdjustments;
+    KEY("dma") std::vector<DifficultyMovesAdjustment> DifficultyMovesAdjustments;  // for levels of some difficulties
     int GetMovesToAddAtConsecutiveWins(int wins, const std::string& difficulty, int movesOfLevel) const;
 };
 
