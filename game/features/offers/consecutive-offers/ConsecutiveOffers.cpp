@@ -239,9 +239,18 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
 }
 
 void ConsecutiveOffers::GivePrize(const std::string& id) {
-    newPrize = live.Data(id)->FinalPrize;
-    if (const auto prize = prizes.Find(newPrize); prize && !prize->isOwned)
+    const std::string& promised = live.Data(id)->FinalPrize;
+    live.Always().NewPrize = promised;
+    if (const auto prize = prizes.Find(promised); prize && !prize->isOwned)
         services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+}
+
+// Who closes the game in the middle of it sees it the next time.
+Routine<> ConsecutiveOffers::ShowNews() {
+    if (live.Always().NewPrize.empty()) co_return;
+    co_await prizes.Celebrate(live.Always().NewPrize);
+    live.Always().NewPrize.clear();
+    live.Save();
 }
 
 // The nearest one before it that he could have now leads to it.

@@ -87,6 +87,7 @@ struct ConsecutiveOffersInstanceCustomData : SpecialOfferInstanceCustomDataBase 
 };
 struct ConsecutiveOffersCustomData : SpecialOfferCustomData {
     KEY("ps") std::map<std::string, int> PrizesShown;  // how often each was promised
+    KEY("np") std::string NewPrize;                    // that he has yet to be shown on this phone; or empty
     void MergeFromOther(const ConsecutiveOffersCustomData& newest, const ConsecutiveOffersCustomData* last);
 };
 using ConsecutiveOffer =
@@ -132,7 +133,7 @@ private:
     void Begun(const std::string& id) override { PromisePrize(id); }
     bool IsForSale(const Sale& sale) const override;
     bool CountSale(const std::string& id, const std::string& part) override;
-    Routine<> ShowNews() override { return prizes.Celebrate(std::exchange(newPrize, "")); }
+    Routine<> ShowNews() override;
     Routine<bool> Show(std::string id, views::IViewPresentation& views) override;
 
     std::string PrizeOf(const std::string& id) const;  // empty: none
@@ -146,7 +147,6 @@ private:
 
     ConsecutiveOffer& live;
     Prizes& prizes;
-    std::string newPrize;  // that he has yet to be shown; or empty
 };
 
 struct ConsecutiveOffersSystemBuilder : composition::SystemComposer {

@@ -137,6 +137,17 @@ TEST_F(ChainInGameTest, WhoIsHelpedPastTheLastOfferHasThePrize) {
     for (int offer = 0; offer < 2; ++offer) game.Get<ConsecutiveOffers>().UnlockNext();
     EXPECT_EQ(Amount("Fox"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+
+    for (int start = 0; start < 3; ++start) {
+        game.ShowMap();
+        game.Seconds(5);
+        const auto welcome = game.View<FinalPrizeView>();
+        EXPECT_EQ(static_cast<bool>(welcome), start < 2);
+        if (start == 1) welcome->Closed.Raise();  // at first he closes the game in the middle of it
+        game.Seconds(1);
+        game.Kill();
+        Begin();
+    }
 }
 
 TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
@@ -267,6 +278,10 @@ TEST_F(ChainInGameTest, WhoHasPaidForAllHasAllOnceHoweverOftenTheGameIsKilled) {
         static constexpr const char* outcomes[] = {"paid", "twice", "lost"};
         billing.Script("purchase", {.answer = Json(outcomes[random.Range(0, std::ssize(outcomes))])});
         game.Seconds(2);
+        if (auto welcome = game.View<FinalPrizeView>()) {
+            welcome->Closed.Raise();
+            game.Seconds(2);
+        }
         if (auto view = game.View<ConsecutiveOfferView>()) {  // else the last goods have just come
             const int part = view->offers[0]->buyButton->IsActiveInHierarchy() ? 1 : 2;
             game.Play(fmt::format("tap offer{}/buy", part));
