@@ -239,10 +239,17 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
 }
 
 void ConsecutiveOffers::GivePrize(const std::string& id) {
-    const std::string& promised = live.Data(id)->FinalPrize;
-    live.Always().NewPrize = promised;
-    if (const auto prize = prizes.Find(promised); prize && !prize->isOwned)
-        services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+    const auto prize = prizes.Find(live.Data(id)->FinalPrize);
+    if (!prize) return;
+    live.Always().NewPrize = prize->id;
+    if (!prize->isOwned) services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+}
+
+void ConsecutiveOffers::EndIfAllIsBought(const std::string& id) {
+    const auto chain = live.Meta(id);
+    if (!chain || !ProblemOf(id).empty() || HasMoreOffers(*chain, live.Data(id)->PurchasedOffers)) return;
+    GivePrize(id);
+    End(id, "RewardGiven");
 }
 
 // Who closes the game in the middle of it sees it the next time.
@@ -273,9 +280,7 @@ void ConsecutiveOffers::UnlockNext() {
         const auto next = std::ranges::find(statuses, OfferStatus::Active);
         if (next != statuses.end())
             bought.push_back(chain->Offers.at(static_cast<size_t>(next - statuses.begin())).AnalyticsId);
-        if (HasMoreOffers(*chain, bought)) continue;
-        GivePrize(id);
-        End(id, "RewardGiven");
+        EndIfAllIsBought(id);
     }
     live.Save();
 }

@@ -142,11 +142,15 @@ private:
     std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
     void PromisePrize(const std::string& id);  // if there is one
     void GivePrize(const std::string& id);
+    void EndIfAllIsBought(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;
     void ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const;
 
     ConsecutiveOffer& live;
     Prizes& prizes;
+    On merged{live.Changed, [this] {  // the last one may have been bought on his other phone
+                  for (auto& id : live.IdsOn()) EndIfAllIsBought(id);
+              }};
 };
 
 struct ConsecutiveOffersSystemBuilder : composition::SystemComposer {

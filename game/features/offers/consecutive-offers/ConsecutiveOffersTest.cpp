@@ -186,6 +186,17 @@ TEST_F(ChainInGameTest, AnOfferThatHisOtherPhoneHasBoughtWhileHeWasGettingCoinsC
     EXPECT_EQ(Amount("Coin"), 910);
 }
 
+TEST_F(ChainInGameTest, WhoHasBoughtAllOnTwoPhonesHasThePrize) {
+    game.Schedule({Offer("chain")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    game.Get<ConsecutiveOffersSystemBuilder>().live.Data("chain")->PurchasedOffers = {"b", "a"};
+    game.Get<ConsecutiveOffersSystemBuilder>().live.Changed.Raise();
+    game.Await<FinalPrizeView>();
+    EXPECT_EQ(Amount("Fox"), 1);
+    EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+}
+
 TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
     game.Get<InventoryService>().Add("Rabbit", 1, {});
     for (auto [prizes, problem] :
