@@ -14,8 +14,9 @@ namespace story {
 
 void NewTaskBubble::StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
                                            bool stays) {
-    if (std::ranges::any_of(tasks, [](auto* task) { return task->ActionType == TaskType::Default; }))
-        fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
+    if (std::ranges::none_of(tasks, [](auto* task) { return task->ActionType == TaskType::Default; })) return;
+    FirstTask = tasks.front();
+    fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
 }
 
 // Waits while the buttons are away, or something lies over them: it makes room for that, and comes back as it goes.
@@ -94,11 +95,12 @@ void NewTaskButton::TaskEnded(const ITaskInfo& task) {
     Show(std::move(tasks));
 }
 
+// It may still wait for its turn to show one.
 void NewTaskButton::DropOutdated() {
     auto* bubble = Bubble();
-    if (!bubble || !bubble->CurrentTask) return;
+    if (!bubble) return;
     const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
-    if (!Contains(active, bubble->CurrentTask)) bubble->StopAnimating();
+    if (!Contains(active, bubble->CurrentTask ? bubble->CurrentTask : bubble->FirstTask)) bubble->StopAnimating();
 }
 
 Routine<> NewTaskButton::Pressed() {

@@ -26,6 +26,7 @@ public:
     FIELD() float shownFor = 3.5f;
 
     const ITaskInfo* CurrentTask = nullptr;  // while one is shown
+    const ITaskInfo* FirstTask = nullptr;    // of those that it was given last
     void StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures, bool stays);
     void StopAnimating();
 

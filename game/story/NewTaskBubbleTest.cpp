@@ -57,3 +57,18 @@ TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
         if (Shown() != seen.back()) seen.push_back(Shown());
     EXPECT_EQ(seen, (std::vector<const ITaskInfo*>{nullptr, unlocked[0], unlocked[1], nullptr}));
 }
+
+// As by his other phone, while something lies over the map.
+TEST_F(NewTaskBubbleTest, WhatIsDoneBeforeItsTurnIsNotShown) {
+    auto& main = Main();
+    auto& events = game.Get<StoryEvents>();
+    const ITaskInfo* done = main.AllTasks().at(1);
+    events.BrowseTasksStarted.Raise();
+    events.NewTaskUnlocked.Raise(*done);
+    events.TaskEnded.Raise(*done);
+    game.Frames(3);
+    main.CompleteTask(*done);
+    events.NewTasksUnlocked.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(Shown());
+}
