@@ -72,7 +72,7 @@ Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> it
     const auto place = [flying, item, from, to, by, z, landed](float t) {
         if (!flying) return;
         flying->transform.SetPosition({Vec2(Bezier::CalculateBezierPoint(from, to, by, t)), z});
-        constexpr float top = 1.3f, rising = 0.4f;
+        constexpr float top = 1.5f, rising = 0.6f;
         flying->transform.SetLocalScale(t < rising ? 1 + (top - 1) * t / rising
                                                    : top + (landed - top) * (t - rising) / (1 - rising));
         if (item->label) item->label->SetAlpha(1 - t);
