@@ -260,12 +260,15 @@ static bool IsNameLetter(char16_t letter) {
     return (letter >= 0xC0 && letter < 0x2000) || (letter >= 0x3040 && letter < 0xD7B0);  // letters, no signs
 }
 
-static void Check(TeamSettingsDTO& wanted) {
+static void Check(TeamSettingsDTO& wanted, const Json& rules) {
+    const char* least = "Minimum Team Name Length";
+    const int64_t shortestName = rules.Has(least) ? std::max<int64_t>(rules[least].Int(), 1) : 3;
     constexpr size_t longestName = 24, longestDescription = 120, longestBanner = 40;
     wanted.Name = foundation::Trim(wanted.Name);
     wanted.Description = engine::FirstCharacters(foundation::Trim(wanted.Description), longestDescription);
     const auto letters = engine::ToUtf16(wanted.Name);
-    if (letters.size() < 3 || letters.size() > longestName || !std::ranges::all_of(letters, IsNameLetter))
+    if (std::cmp_less(letters.size(), shortestName) || letters.size() > longestName ||
+        !std::ranges::all_of(letters, IsNameLetter))
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This can't be a name");
     if (SeemsToBeTheTeam(wanted.Name)) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
     if (wanted.Banner.empty() || wanted.Banner.size() > longestBanner)
@@ -278,7 +281,7 @@ void Teams::AddEndpoints() {
         const ProfileDTO me = OwnProfile(service, asked);
         if (TeamOf(me.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
         TeamSettingsDTO settings = wanted.Team;
-        Check(settings);
+        Check(settings, Configured("Teams"));
         const std::string team = Found(me.Id, settings, me.Country, asked.now);
         life->Founded(team, asked.now);
         return CreateTeamResult{CreatedDTO{team}};
@@ -286,7 +289,7 @@ void Teams::AddEndpoints() {
     service.On(UpdateTeam, [this](Asked& asked, const CreateTeamParameters& wanted) {
         const Team team = Owned(OwnProfile(service, asked).Id);
         TeamSettingsDTO settings = wanted.Team;
-        Check(settings);
+        Check(settings, Configured("Teams"));
         service.records.NoteChange("Team", team.id);
         file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
                 settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,

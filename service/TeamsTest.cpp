@@ -286,6 +286,9 @@ TEST_F(TeamsTest, NamesOfTeamsAreNames) {
         EXPECT_FALSE(ann->Call(CreateTeam, {{.Name = name, .Banner = "Bee"}}).WasSuccessful()) << name;
     EXPECT_TRUE(ann->Call(CreateTeam, {{.Name = " Früh & Spät ", .Banner = "Bee"}}).WasSuccessful());
     EXPECT_EQ(ann->Call(GetTeam).result.Team->Name, "Früh & Spät");
+    service->Configure("Teams", Json::Object{{"Minimum Team Name Length", 2}});
+    EXPECT_TRUE(ann->Call(UpdateTeam, {{.Name = "花園", .Banner = "Bee"}}).WasSuccessful());
+    EXPECT_FALSE(ann->Call(UpdateTeam, {{.Name = "花", .Banner = "Bee"}}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, LivesAreAskedForOnceAndGivenOnceAndTakenOnce) {

@@ -66,8 +66,9 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
-    if (needs.album.NeedsExplaining()) {  // else that waits until it may be
-        co_await view->Explain();
+    if (needs.album.NeedsExplaining()) {                                     // else that waits until it may be
+        while (IsOpen() && view->infoOverlay->IsActive()) co_await Frame{};  // he has asked for it himself
+        if (IsOpen() && !view->WasExplained) co_await view->Explain();
         if (!IsOpen()) co_return Page::None;
         needs.album.MarkAsExplained();
     }

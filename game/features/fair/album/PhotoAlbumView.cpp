@@ -170,6 +170,7 @@ static Routine<> Unfold(Handle<Object> overlay, bool isComing) {
 }
 
 Routine<> PhotoAlbumView::Explain() {
+    const Handle<PhotoAlbumView> self = this;
     const Handle<Object> overlay = infoOverlay;
     bool isTapped = false;
     On tapped{OverlayClicked, [&] { isTapped = true; }};
@@ -178,7 +179,9 @@ Routine<> PhotoAlbumView::Explain() {
     co_await Wait{0.25f};
     while (overlay && !isTapped) co_await Frame{};
     if (overlay) co_await Unfold(overlay, false);
-    if (overlay) overlay->SetActive(false);
+    if (!self) co_return;
+    overlay->SetActive(false);
+    WasExplained = true;
 }
 
 static Routine<> Resize(Handle<Object> label, float from, float to) {

@@ -82,7 +82,8 @@ public:
     HANDLER void HandleOutsideClicked() { Wanted = collection->IsActive() ? Page::Rewards : Page::None; }
     HANDLER void HandleInfoButtonClicked() { explaining.Start(Explain()); }
     BUTTON(HandleOverlayClicked) Event<> OverlayClicked;
-    Routine<> Explain();  // until a tap, and half a second at least
+    Routine<> Explain();        // until a tap, and half a second at least
+    bool WasExplained = false;  // since it opened
     BUTTON(HandleTapToContinueClicked) Event<> TappedToContinue;
 
     using Photos = std::vector<Handle<PhotoAlbumPhotoDisplay>>;

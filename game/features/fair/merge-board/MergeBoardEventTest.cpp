@@ -774,6 +774,16 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsWhatIsNewAndHandsOutItsGifts) {
     EXPECT_FALSE(overlay.IsActive());
 }
 
+TEST_F(MergeBoardEventTest, WhoHasReadByHimselfHowTheAlbumWorksIsNotToldAgain) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 4, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\ntap PhotoAlbumView(Clone)/book/rewards/info\nwait 0.8");
+    ASSERT_TRUE(feature->album.NeedsExplaining());
+    game.Play("tap infoOverlay/shade\nwait 8");
+    EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
+    EXPECT_FALSE(feature->album.NeedsExplaining());
+}
+
 TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
     stages = R"({"currency": 1, "reward": {"itemId": "Coin", "amount": 7}},
                 {"currency": 1, "reward": {"itemId": "Coin", "amount": 5}},

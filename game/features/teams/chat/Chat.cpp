@@ -148,7 +148,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
     NoteRead();
     Updated.Raise();
-    if (hasMoved) members.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(mine));
+    if (hasMoved) mine.Refresh();
 }
 
 void Chat::Say(std::string text) {

@@ -98,7 +98,7 @@ private:
     bool isOpen = false, isRead = false;
     bool isDue = false;  // to ask again, once the answer is there
     std::deque<std::string> unsaid;
-    Fiber fetching, polling, members, saying;
+    Fiber fetching, polling, saying;
     On moved, renamed, configured;
 };
 

@@ -98,18 +98,22 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
     needs.analytics.LogEvent(
         TeamJoinedEvent{{.TeamId = letter.Team.Id}, "INVITE", letter.Team.MembersCount, needs.mine.ProfileId()});
     needs.mine.Set(letter.Team);
-    co_await needs.mine.Synchronize();
+    needs.mine.Refresh();
     co_return true;
 }
 
 Routine<bool> Mail::LetIn(Letter letter) {
     const auto reply = co_await needs.calls.Ask(backend::AcceptTeamJoinRequest, {letter.Id},
                                                 {"Failed to accept user. Please try again later."});
-    if (!reply.WasSuccessful()) co_return false;
+    if (reply.WasSuccessful()) newcomers.Run(TellOfNewcomer(letter.From.Id));
+    co_return reply.WasSuccessful();
+}
+
+// The owner may let in the next one meanwhile.
+Routine<> Mail::TellOfNewcomer(std::string profile) {
     co_await needs.mine.Synchronize();
     const TeamDTO& team = needs.mine.Get();
-    needs.analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "ACCEPT", team.MembersCount, letter.From.Id});
-    co_return true;
+    needs.analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "ACCEPT", team.MembersCount, profile});
 }
 
 Routine<bool> Mail::Answer(Letter letter, bool accepts) {

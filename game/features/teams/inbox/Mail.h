@@ -11,6 +11,7 @@
 #include "game/economy/Lives.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/teams/window/Joining.h"
+#include "game/foundation/FiberRunner.h"
 
 namespace features::teams {
 
@@ -63,6 +64,7 @@ struct Mail : composition::SystemComposer {
     std::vector<Letter> letters;  // but for lives
     int news = 0;
     Fiber refreshing;
+    FiberRunner newcomers{};
     On used{needs.received.Used, [this](const accounts::InboxItemData& item) {
                 if (item.ItemType == "life")
                     LifeArrived.Raise(needs.rewards.Grant({{economy::InventoryItem::Life, 1}}, "inboxReceivedLife"));
@@ -78,6 +80,7 @@ private:
     Routine<bool> SendAnswer(Letter letter, bool accepts);
     Routine<bool> AcceptInvitation(Letter letter);
     Routine<bool> LetIn(Letter letter);
+    Routine<> TellOfNewcomer(std::string profile);
 };
 
 }  // namespace features::teams

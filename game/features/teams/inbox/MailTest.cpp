@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
@@ -208,6 +209,33 @@ TEST_F(MailTest, HeMayAnswerOneAfterTheOther) {
     game.Seconds(4);
     for (auto& letter : mail->Letters())
         EXPECT_TRUE(letter.Id != answered[0].Id && letter.Id != answered[1].Id) << letter.Team.Name;
+}
+
+// His team is asked anew after each of them, and a slow answer to that keeps nobody waiting.
+TEST_F(MailTest, TheOwnerLetsInOneAfterTheOther) {
+    MyTeam& mine = game.Get<MyTeam>();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Early Birds", .Type = "closed", .Banner = "Bee"}});
+    Finish(mine.Synchronize());
+    WorldGame::Phone bob(game, "bob"), cleo(game, "cleo");
+    for (auto* phone : {&bob, &cleo}) {
+        phone->Ask(backend::CreateProfile, {.UserName = "Bob"});
+        phone->Ask(backend::AskToJoinTeam, {mine.Get().Id});
+    }
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nuntil JoinRequestInboxEntry\nwait 1");
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    auto letters = mail->Letters();
+    std::erase_if(letters, [](auto& letter) { return letter.Kind != LetterKind::Request; });
+    ASSERT_GE(letters.size(), 2u);
+    game.backend.secondsToAnswer = 2;
+    for (size_t i = 0; i < 2; ++i) {
+        list.Find(letters[i].Id)->Get<LetterEntry>()->AcceptPressed.Raise();
+        game.Seconds(2.5f);
+        EXPECT_FALSE(list.Find(letters[i].Id)->Get<LetterEntry>()->answers->IsActive());
+    }
+    game.Seconds(10);
+    EXPECT_GE(mine.Get().MembersCount, 3);
+    EXPECT_GE((*game.Get<analytics::Analytics>().Last("teamJoined"))["TeamSize"].Int(), 3) << "as they are now";
 }
 
 TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {

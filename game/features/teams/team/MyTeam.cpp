@@ -39,6 +39,10 @@ Routine<bool> MyTeam::Synchronize() {
     co_return true;
 }
 
+void MyTeam::Refresh() {
+    refreshing.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(*this));
+}
+
 Routine<> MyTeam::LookUp(bool trustsSaved) {
     if (!account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await backend.Call(backend::GetTeam, {.Fields = {"_id"}});

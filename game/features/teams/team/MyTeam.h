@@ -82,6 +82,7 @@ public:
     int64_t SecondsSince(const std::string& time) const;
 
     Routine<bool> Synchronize();
+    void Refresh();  // the same, and nobody waits for it: the latest question counts
     // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.
     Routine<> LookUp(bool trustsSaved = true);
     void Set(TeamDTO now);
@@ -97,6 +98,7 @@ private:
     const persistence::DeviceRecord<TeamDTO> stored;
     TeamDTO team;
     int logouts = 0;  // an answer that comes after one is void
+    Fiber refreshing;
     On loggedOut;
 };
 

@@ -160,7 +160,7 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
     needs.mine.Set(With(team, {.Id = reply.result.Team.value_or(backend::CreatedDTO()).Id,
                                .Owner = needs.mine.ProfileId(),
                                .MembersCount = 1}));
-    co_await needs.mine.Synchronize();
+    needs.mine.Refresh();
 }
 
 // ---- Changing it ----
@@ -175,7 +175,7 @@ Routine<bool> Founding::Change(TeamSettingsDTO team) {
     if (!(co_await needs.calls.Ask(backend::UpdateTeam, {team}, failure)).WasSuccessful()) co_return false;
     needs.analytics.LogEvent(TeamUpdatedEvent(needs.mine.Get().Id, team));
     if (needs.mine.IsOwner()) needs.mine.Set(With(team, needs.mine.Get()));  // also if the line breaks now
-    co_await needs.mine.Synchronize();
+    needs.mine.Refresh();
     co_return true;
 }
 

@@ -63,13 +63,13 @@ Routine<bool> Joining::Join(TeamDTO team) {
     }
     const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
     if (!reply.WasSuccessful()) {
-        if (reply.WasAnswered()) co_await mine.Synchronize();  // he may be in a team without having heard of it
+        if (reply.WasAnswered()) mine.Refresh();  // he may be in a team without having heard of it
         co_return false;
     }
     ++team.MembersCount;
     analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount, mine.ProfileId()});
     mine.Set(team);  // also if the line breaks now
-    co_await mine.Synchronize();
+    mine.Refresh();
     co_return true;
 }
 

@@ -82,10 +82,6 @@ void OverviewTab::Press(const std::string& member, Object& row) {
     popup.Toggle(*content.list, row);
 }
 
-void OverviewTab::Shown() {
-    asking.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(window.needs.mine));
-}
-
 void OverviewTab::Refresh() {
     if (window.needs.mine.IsMember())
         window.ShowMembers(*content.list, window.needs.mine.Get(), "TeamMainAssets/ListEntries/MemberEntry");

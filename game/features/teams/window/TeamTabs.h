@@ -52,7 +52,7 @@ public:
 class OverviewTab final : public views::TabContent {
 public:
     explicit OverviewTab(TeamWindow& window);
-    void Shown() override;
+    void Shown() override { window.needs.mine.Refresh(); }
     void Hidden() override { popup.Hide(); }
 
 private:
@@ -62,7 +62,6 @@ private:
     OverviewTabContent& content;
     RemoveMemberPopup& popup;  // beside a member whom the owner has pressed
     std::string picked;
-    Fiber asking;
     On changed, pressed, removed;
 };
 

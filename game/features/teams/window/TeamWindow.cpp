@@ -202,7 +202,7 @@ Routine<> TeamWindow::ShowOwnTeam() {
     };
     show();
     const On changed{needs.mine.Changed, show};
-    const Fiber refreshing([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(needs.mine));
+    needs.mine.Refresh();
     co_await ShowCard(about, about.ClosePressed,
                       {{about.LeavePressed, [this] { return AskToLeave(); }},
                        {about.EditPressed, [this] { return founding.Edit(); }}});
@@ -250,7 +250,11 @@ Routine<> TeamWindow::RemoveMember(std::string profile) {
     if (!reply.WasSuccessful()) co_return;
     needs.analytics.LogEvent(
         TeamLeftEvent{{.TeamId = needs.mine.Get().Id}, "KICKED", needs.mine.Get().MembersCount - 1, profile});
-    co_await needs.mine.Synchronize();
+    TeamDTO without = needs.mine.Get();
+    std::erase_if(without.Members, [&](auto& one) { return one.Id == profile; });
+    --without.MembersCount;
+    needs.mine.Set(std::move(without));  // also if the line breaks now
+    needs.mine.Refresh();
 }
 
 void TeamWindow::ShowTeams(views::ListWidget& list, const std::vector<TeamDTO>& teams, const std::string& look,
