@@ -94,7 +94,7 @@ int PhotoAlbum::Film() const {
 int PhotoAlbum::CountNews() const {
     return static_cast<int>(std::ranges::count_if(Stages(), [&](const Stage& stage) {
         if (stage.GivesPhoto()) return IsNew(stage.Photo);
-        return stage.IsReached && !stage.IsClaimed && inventory.DoesItemExist(stage.Gift.ItemId);
+        return stage.IsReached && !stage.IsClaimed && inventory.CanGive(stage.Gift);
     }));
 }
 std::string PhotoAlbum::IconOf(const Stage& stage) const {
@@ -141,7 +141,7 @@ std::optional<ItemAmount> PhotoAlbum::Claim(int step) {
 std::optional<ItemAmount> PhotoAlbum::Claim(const AlbumOfFair& now, int step) {
     Stage stage = StageAt(now, step);
     RewardTrack track = Track(now);
-    if (!inventory.DoesItemExist(stage.Gift.ItemId) || !track.Take(step)) return std::nullopt;
+    if (!inventory.CanGive(stage.Gift) || !track.Take(step)) return std::nullopt;
     stage.Film = track.PointsAt(step);
     state.Save();
     RewardClaimed.Raise(stage);

@@ -47,6 +47,10 @@ void ClientPhotoAlbumFlow::MagnifyWhenTapped(PhotoAlbumPhotoDisplay& display, co
 
 // ---- The photos that are being won ----
 
+Routine<> ClientPhotoAlbumFlow::UntilHeHasRead() {
+    while (IsOpen() && view->infoOverlay->IsActive()) co_await Frame{};
+}
+
 Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     taps.clear();
     canTap = false;
@@ -61,14 +65,14 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     co_await Wait{0.3f};
     co_await FillBar();
     co_await RevealPhotos();
+    co_await UntilHeHasRead();
     if (!IsOpen()) co_return Page::None;
     if (needs.album.IsNew(PhotoOf(*group))) {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
-    if (needs.album.NeedsExplaining()) {                                     // else that waits until it may be
-        while (IsOpen() && view->infoOverlay->IsActive()) co_await Frame{};  // he has asked for it himself
-        if (IsOpen() && !view->WasExplained) co_await view->Explain();
+    if (needs.album.NeedsExplaining()) {  // else that waits until it may be
+        if (!view->WasExplained) co_await view->Explain();
         if (!IsOpen()) co_return Page::None;
         needs.album.MarkAsExplained();
     }
@@ -112,6 +116,8 @@ Routine<> ClientPhotoAlbumFlow::RevealPhotos() {
         const auto& definition = group->Photos[i];
         const AlbumPhoto photo = PhotoOf(*group, definition.Id);
         if (!needs.album.IsNew(photo)) continue;
+        co_await UntilHeHasRead();
+        if (!shown) co_return;
         auto& display = *view->photos[i];
         Fiber dusk(view->FadeDusk(true));
         co_await display.Reveal(TextureOf(definition.Id), L::Get(definition.Caption));
@@ -258,8 +264,7 @@ Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     const auto gift = needs.album.Claim(step);
     auto& display = *stageDisplays[static_cast<size_t>(step)];
     // His other phone has taken it meanwhile; but what only later versions know stays untaken.
-    if (!gift)
-        co_return display.Show(true, needs.inventory.DoesItemExist(stages[static_cast<size_t>(step)].Gift.ItemId));
+    if (!gift) co_return display.Show(true, needs.inventory.CanGive(stages[static_cast<size_t>(step)].Gift));
     const auto granted = needs.rewards.Grant({*gift}, "PhotoAlbumInventoryRewards");
     audio::Sounds::Play("Present");
     Fiber claiming(display.Claim());

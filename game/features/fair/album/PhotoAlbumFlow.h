@@ -31,6 +31,7 @@ private:
     Routine<> ShowPages();
     Routine<Page> ShowRewards();
     Routine<Page> ShowCollection();
+    Routine<> UntilHeHasRead();  // what the "i" says covers the page: nothing new comes below it
 
     const GroupPhotoDefinition& GroupToShow() const;
     void ShowPhotos();

@@ -784,6 +784,16 @@ TEST_F(MergeBoardEventTest, WhoHasReadByHimselfHowTheAlbumWorksIsNotToldAgain) {
     EXPECT_FALSE(feature->album.NeedsExplaining());
 }
 
+TEST_F(MergeBoardEventTest, APhotoWaitsWhileHeReadsHowTheAlbumWorks) {
+    JoinAsOldHand();
+    const album::AlbumPhoto photo{"GardenFair", "TeaForAll", "TeaTime"};
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 10, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\ntap PhotoAlbumView(Clone)/book/rewards/info\nwait 12");
+    EXPECT_TRUE(feature->album.IsNew(photo));
+    game.Play("tap infoOverlay/shade\nwait 6");
+    EXPECT_FALSE(feature->album.IsNew(photo));
+}
+
 TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
     stages = R"({"currency": 1, "reward": {"itemId": "Coin", "amount": 7}},
                 {"currency": 1, "reward": {"itemId": "Coin", "amount": 5}},

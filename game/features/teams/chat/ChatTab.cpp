@@ -3,6 +3,7 @@
 #include "engine/base/Text.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
@@ -21,6 +22,14 @@ void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
     if (wordsLabel->text == words) return;
     wordsLabel->SetText(words);
     views::FitRowToWords(GetObject(), *wordsLabel, plainHeight);
+}
+
+Routine<> ChatRows::HoldWhile(std::vector<Routine<>> shows) {
+    constexpr float untilCoinsHaveRisen = 1.1f;
+    ++Holders;
+    OnExit seen{[this] { --Holders; }};
+    shows.push_back(FiberHelper::Wait(untilCoinsHaveRisen));
+    co_await FiberHelper::RunParallel(std::move(shows));
 }
 
 // ---- The tab ----

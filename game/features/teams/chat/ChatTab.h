@@ -37,6 +37,7 @@ struct ChatRows {
     Event<> Spoke;                     // raise it once he has asked: he sees his own words, at the end
     Event<views::ListWidget&> Shown;   // all rows are as the chat is now
     int Holders = 0;                   // so many point at a row, or show what becomes of it: all stay as they are
+    Routine<> HoldWhile(std::vector<Routine<>> shows);  // coins rise out of one, or the like
 };
 
 class COMPONENT() ChatTabButton : public Component {

@@ -112,7 +112,9 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
         shown.WorldPos = entry->take->GetTransform().Position();
         shown.Layer = entry->GetObject().layer;
     }
-    showing.Run(needs.rewards.Show(granted, std::move(shown)));  // meanwhile he may take the next one
+    std::vector<Routine<>> rising;
+    rising.push_back(needs.rewards.Show(granted, std::move(shown)));
+    showing.Run(needs.rows.HoldWhile(std::move(rising)));  // meanwhile he may take the next one
 }
 
 // ---- For the console ----

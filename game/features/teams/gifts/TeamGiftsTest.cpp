@@ -55,6 +55,16 @@ TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
     EXPECT_EQ(Coins(), won);
 }
 
+TEST_F(TeamGiftsTest, AGiftStaysUntilItHasBeenSeenToCome) {
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    Open();
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 0.8");
+    EXPECT_GT(Coins(), 0);
+    EXPECT_TRUE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "they rise out of it";
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>());
+}
+
 TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
     game.Configure(R"({"TeamGift": {"TeamGifts": [{"Source": "SeasonPassBought", "Enabled": true, "Rewards": {"items": [
         {"id": "Inventory|Coin", "amount": 5}, {"id": "Inventory|BoosterRocket", "amount": 1},

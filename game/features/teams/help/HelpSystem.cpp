@@ -119,24 +119,20 @@ Routine<> HelpSystem::Give(Plea plea, Handle<PleaEntry> entry) {
 
 // Meanwhile he may help others. With the last help a request goes: its row stays until that has been seen.
 Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaEntry> entry) {
-    ++needs.rows.Holders;
     thanked.insert(plea.Id);
     OnExit seen{[this, id = plea.Id] {
-        --needs.rows.Holders;
         thanked.erase(id);
         needs.chat.Ask();
     }};
-    constexpr float untilCoinsHaveRisen = 1.1f;
     economy::QuickRewardData coins;
     std::vector<Routine<>> all;
-    all.push_back(FiberHelper::Wait(untilCoinsHaveRisen));
     if (entry) {
         all.push_back(ShowHelp(entry, plea));
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
     if (needs.access.config->HelpReward > 0) all.push_back(needs.rewards.Show(thanks, std::move(coins)));
-    co_await FiberHelper::RunParallel(std::move(all));
+    co_await needs.rows.HoldWhile(std::move(all));
 }
 
 Routine<> HelpSystem::SayWhyNot(std::string plea) {
