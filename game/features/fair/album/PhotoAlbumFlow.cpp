@@ -159,7 +159,7 @@ void ClientPhotoAlbumFlow::ShowStages() {
         stageDisplays.emplace_back(&display);
     }
     view->stages->EndAdding();
-    SetBar(static_cast<float>(seen));
+    SetBar(static_cast<float>(seen), FillFor(static_cast<float>(seen)));
 }
 
 // From the first step's edge to the last one's.
@@ -188,8 +188,7 @@ float ClientPhotoAlbumFlow::FillFor(float film) const {
     return 1;
 }
 
-void ClientPhotoAlbumFlow::SetBar(float film) {
-    const float fill = FillFor(film);
+void ClientPhotoAlbumFlow::SetBar(float film, float fill) {
     bar->SetFillAmount(fill);
     auto& handle = *bar->GetObject().FindChild("handle");
     bar->PlaceTransformAtFillPosition(handle, fill, handle.transform.LocalPosition().z);
@@ -235,16 +234,18 @@ Routine<> ClientPhotoAlbumFlow::DropFilm(float delay) {
 Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
-    if (FillFor(static_cast<float>(seen)) >= 1) co_return needs.album.MarkFilmAsSeen();  // it was full already
+    const auto isFullAt = [this](int reached) { return FillFor(static_cast<float>(reached)) >= 1; };
+    if (isFullAt(seen)) co_return ShowAllFilm();
     const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
     const float seconds = std::min(0.7f, 3 / static_cast<float>(1 + std::ranges::count_if(stages, isNew)));
     std::vector<Fiber> unlocking;
     int from = seen;
     const auto fill = [&](int to) {
         views::AnimatedProgressBar::AnyFills.Raise(0);
-        return FiberAnimation::Animate(seconds, [this, shown, start = std::exchange(from, to), to](float part) {
+        const auto start = static_cast<float>(std::exchange(from, to)), end = static_cast<float>(to);
+        return FiberAnimation::Animate(seconds, [=, this](float part) {
             if (!shown) return;
-            SetBar(static_cast<float>(start) + static_cast<float>(to - start) * part);
+            SetBar(glm::mix(start, end, part), glm::mix(FillFor(start), FillFor(end), part));
             bar->GetObject().FindBelow<engine::ParticleSystem>()->Emit(1);
             views::AnimatedProgressBar::AnyFills.Raise(part);
         });
@@ -252,12 +253,18 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     co_await FeedBar(film - seen);
     for (size_t i = 0; shown && i < stages.size(); ++i) {
         if (!isNew(stages[i])) continue;
-        co_await fill(stages[i].Film);
+        if (stages[i].Film > from) co_await fill(stages[i].Film);  // else it opens with the one before it
         if (shown) unlocking.emplace_back(stageDisplays[i]->Unlock(stages[i].IsClaimed));
     }
-    if (shown && film > from) co_await fill(film);
+    if (shown && film > from && !isFullAt(from)) co_await fill(film);
     while (std::ranges::any_of(unlocking, [](auto& one) { return !one.IsTerminated(); })) co_await Frame{};
-    if (shown) needs.album.MarkFilmAsSeen();
+    if (shown) ShowAllFilm();
+}
+
+void ClientPhotoAlbumFlow::ShowAllFilm() {
+    const auto film = static_cast<float>(needs.album.Film());
+    SetBar(film, FillFor(film));
+    needs.album.MarkFilmAsSeen();
 }
 
 Routine<> ClientPhotoAlbumFlow::Claim(int step) {

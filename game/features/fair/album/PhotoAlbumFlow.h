@@ -38,10 +38,11 @@ private:
     Routine<> RevealPhotos();
     void ShowStages();
     Routine<> FillBar();
+    void ShowAllFilm();
     Routine<> FeedBar(int film);
     Routine<> DropFilm(float delay);
     void LayBarBelow(Object& firstStep);
-    void SetBar(float film);
+    void SetBar(float film, float fill);
     float FillFor(float film) const;
     Routine<> Claim(int step);
     void ShowCollections();

@@ -33,7 +33,8 @@ Routine<> PhotoAlbumOpenerButton::Fill() {
     }};
     while (shownFilm < album->Film())  // more may come meanwhile
         for (auto& way : album->WayFrom(std::exchange(shownFilm, album->Film()))) {
-            if (!album->IsOn()) co_return;  // his other phone has ended the fair
+            if (!album->IsOn()) co_return;      // his other phone has ended the fair
+            if (way.From == way.Length) break;  // all steps are reached: nothing to celebrate
             next->SetSprite(album->IconOf(album->Stages()[static_cast<size_t>(way.Step)]));
             co_await bar->Animate(way.From, way.To, way.Length, 0.6f);
             if (!self) co_return;

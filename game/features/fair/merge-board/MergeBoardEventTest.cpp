@@ -59,7 +59,8 @@ protected:
                         .Meta = Json::Parse(R"({"Context": "fair", "album": {
                             "photoAlbumId": "GardenFair", "TutorialEnabled": true, "stagesConfig": [)" +
                                             stages + R"(],
-                            "then": {"currency": 10, "reward": {"itemId": "Coin", "amount": 3}}}})"),
+                            "then": )" + then +
+                                            "}}"),
                         .MetaVersion = 1}});
     }
     MergeGameView& Join() {
@@ -118,6 +119,7 @@ protected:
 
     std::string stages = R"({"currency": 5, "reward": {"itemId": "Coin", "amount": 7}},
                             {"currency": 10, "reward": {"photoRewardId": "TeaTime"}})";
+    std::string then = R"({"currency": 10, "reward": {"itemId": "Coin", "amount": 3}})";
     int regenerationTime = 120;
     bool isEnabled = true;
     TestGame game;
@@ -782,6 +784,35 @@ TEST_F(MergeBoardEventTest, WhoHasReadByHimselfHowTheAlbumWorksIsNotToldAgain) {
     game.Play("tap infoOverlay/shade\nwait 8");
     EXPECT_FALSE(game.View<album::PhotoAlbumView>()->infoOverlay->IsActive());
     EXPECT_FALSE(feature->album.NeedsExplaining());
+}
+
+TEST_F(MergeBoardEventTest, TheAlbumsBarRunsToItsEndWithoutAJump) {
+    stages = R"({"currency": 4, "reward": {"itemId": "Coin", "amount": 7}},
+                {"currency": 9, "reward": {"itemId": "Coin", "amount": 7}},
+                {"currency": 9, "reward": {"itemId": "Coin", "amount": 7}})";
+    then = "{}";
+    auto& view = JoinAsOldHand();
+    const auto handle = [this]() -> engine::Object& {
+        const auto& steps = game.View<album::PhotoAlbumView>()->stages->GetObject();
+        return *steps.FindBelow<views::AnimatedProgressBar>()->GetObject().FindChild("handle");
+    };
+    const auto shownFilm = [&] { return handle().FindChild("amount")->Get<ui::UILabel>()->text; };
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 10, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
+    float widest = 0, before = handle().transform.LocalPosition().x;
+    for (int i = 0; i < 400; ++i, game.Frames(1)) {
+        const float now = handle().transform.LocalPosition().x;
+        widest = std::max(widest, now - std::exchange(before, now));
+    }
+    EXPECT_LT(widest, 20);
+    EXPECT_EQ(shownFilm(), "10");
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
+    game.Play("key escape\nwait 1\nkey escape\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView\nwait 2");
+    EXPECT_EQ(shownFilm(), "15");
+    game.Play("key escape\ngone PhotoAlbumView");
+    const auto& opener = *view.GetObject().FindBelow<album::PhotoAlbumOpenerButton>();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
+    for (int i = 0; i < 100; ++i, game.Frames(1)) ASSERT_EQ(opener.next->GetTransform().LocalScale().x, 1) << "no step";
 }
 
 TEST_F(MergeBoardEventTest, APhotoWaitsWhileHeReadsHowTheAlbumWorks) {
