@@ -54,6 +54,20 @@ std::string WinStreak::DescribeLoss() const {
     return fmt::format("Current Tier: {} | Items:{}", state->CurrentTier, fmt::join(items, ", "));
 }
 
+// Boosters of more than one row take the place of the sign, too: else nobody can tell them apart.
+void WinStreak::ShowLoss(Object& made) const {
+    constexpr size_t inARow = 3;
+    const auto lost = CurrentRewards();
+    auto& boosters = *made.FindBelow<RewardGrid>();
+    if (lost.size() > inARow) {
+        for (const char* sign : {"icon", "less"}) made.FindChild(sign)->SetActive(false);
+        auto& area = boosters.itemArea->Element();
+        area.SetSize(ui::GetElementSize(made));
+        area.SetLocalPosition({0, 0});
+    }
+    boosters.Initialize(needs.inventory, lost, lost.size() <= inARow);
+}
+
 // The two levels before it begins.
 bool WinStreak::IsAnnounced() const {
     const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();

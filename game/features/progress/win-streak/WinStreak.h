@@ -109,10 +109,7 @@ struct WinStreak : composition::SystemComposer {
                     .fill = [this](Object& made) { made.Get<WinStreakGain>()->Show(state->CurrentTier); },
                     .isThere = [this] { return IsActive() && state->CurrentTier > tierBefore; }},
          .loses = {.look = "WinStreakConsequenceDisplay",
-                   .fill =
-                       [this](Object& made) {
-                           made.FindBelow<RewardGrid>()->Initialize(needs.inventory, CurrentRewards(), true);
-                       },
+                   .fill = [this](Object& made) { ShowLoss(made); },
                    .isThere = [this] { return IsActive() && state->CurrentTier > 0; },
                    .report = [this] { return DescribeLoss(); }}}};
 
@@ -130,6 +127,7 @@ private:
     void Count(const levelplay::LevelResult& level);
     bool IsAnnounced() const;
     std::string DescribeLoss() const;
+    void ShowLoss(Object& made) const;
     void Fill(WinStreakProgressWidget& widget) const;
     Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
     Routine<> Introduce(PlacementViewMediator& views);
