@@ -86,10 +86,10 @@ Routine<> VisualDay::LightUp() {
 void LevelCalendarView::Place(std::vector<Handle<VisualDay>> made) {
     visualDays = std::move(made);
     const int count = static_cast<int>(visualDays.size());
-    int columns = 1;
+    int columns = 3;  // few windows are large, but not as large as the house
     while (columns * columns < count) ++columns;
-    const int rows = (count + columns - 1) / std::max(columns, 1);
-    const float size = 5 / static_cast<float>(std::max(columns, 1));
+    const int rows = (count + columns - 1) / columns;
+    const float size = 5 / static_cast<float>(columns);
     for (int i = 0; i < count; ++i) {
         const int row = i / columns, inRow = std::min(columns, count - row * columns);
         const Vec2 place(static_cast<float>(i % columns) - static_cast<float>(inRow - 1) / 2,
