@@ -149,7 +149,8 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
 }
 
 Routine<> BeginnersLuckRewardView::Open(int tier, int filled) {
-    for (size_t i = 0; i < medals.size(); ++i) medals[i]->SetActive(static_cast<int>(i) < filled);
+    const int count = static_cast<int>(medals.size()), first = std::max(count - filled, 0) / 2;  // above the chest
+    for (int i = 0; i < count; ++i) medals[static_cast<size_t>(i)]->SetActive(i >= first && i < first + filled);
     audio::Sounds::Play("Chest");
     const auto opening = chest->GetTracks().Set(0, fmt::format("Open_Tier{}", tier + 1), false);
     chest->GetTracks().Add(0, fmt::format("Opencycle_Tier{}", tier + 1), true);
