@@ -110,7 +110,11 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                                 .redSign = [this] { return race.CanStart() && race.GetState() == State::Ready; },
                                 .seenIn = "BattleRoyaleIntroView"}}};
     On started{race.SprintStarted, [this] { RefreshButton(); }};
-    On failed{race.SprintFailed, [this] { button.Badge().Remind(); }};
+    On advanced{race.SprintProgressChanged, [this] { RefreshButton(); }};
+    On failed{race.SprintFailed, [this] {
+                  button.Badge().Remind();
+                  RefreshButton();
+              }};
     On changed{event.Changed, [this] {
                    if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
                    RefreshButton();

@@ -515,6 +515,24 @@ TEST_F(BattleRoyaleTest, WhoWasKilledAtTheFirstLookMayStillPlayFromThere) {
     }
 }
 
+TEST_F(BattleRoyaleTest, TheButtonOnTheMapFollowsTheSprint) {
+    system->needs.placements.only = "none";
+    game.ShowMap();
+    game.Seconds(2);
+    const auto shown = [&] {
+        game.Frames(1);
+        const auto& look = *system->button.Live()->GetObject().FindBelow<BattleRoyaleMapButton>();
+        return fmt::format("{} {}", look.progressIndicator->IsActive() ? look.progressLabel->text : "-",
+                           look.timer->timeLeftLabel->text.substr(0, 4));
+    };
+    race->StartSprint();
+    EXPECT_EQ(shown(), "0/3 1d 2");
+    Win();
+    EXPECT_EQ(shown(), "1/3 1d 2");
+    Lose();
+    EXPECT_EQ(shown(), "- 00:1") << "the rest";
+}
+
 // He missed, has rested, and did not begin anew: nothing was cut short.
 TEST_F(BattleRoyaleTest, WhoHasRestedIsNotToldThatTimeWasUp) {
     race->StartSprint();

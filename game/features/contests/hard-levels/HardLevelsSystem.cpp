@@ -107,10 +107,12 @@ Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
     co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}});
 }
 
+// Only once he has seen it: whoever closes the game meanwhile is told at the next start.
 Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
-    event.End();
+    const std::string id = event.Id();
     auto& view = Create<HardLevelsView>(look);
     co_await views::Ask<bool>(views, view, {{view.dismissClicked, true}});
+    event.End(id);
 }
 
 }  // namespace features::hard_levels

@@ -181,11 +181,14 @@ TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
         EXPECT_EQ(Rockets(), rockets);
         EXPECT_EQ(feature->event.Data()->LastLevelFailed, end != LevelEndState::Completed);
     }
-    game.Frames(1);
-    game.Kill();
-    Build();
-    game.ShowMap();
-    game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup");
+    for (int start = 0; start < 2; ++start) {  // he closes the game before he has read it
+        game.Frames(1);
+        game.Kill();
+        Build();
+        game.ShowMap();
+        game.Play("until HardLevelsCompletedPopup");
+    }
+    game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup\nwait 1");
     EXPECT_FALSE(feature->event.Data());
     EXPECT_EQ(Rockets(), 11);
 }

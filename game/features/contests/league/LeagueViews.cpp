@@ -204,11 +204,17 @@ void LeagueEndView::OfferClaim() {
 // ---- Tiers ----
 
 void LeagueInfoView::Show(int tier, int count) {
-    for (int i = 0; i < std::ssize(tiers); ++i) {
+    constexpr float distance = 132, paler = 0.6f;
+    const int all = static_cast<int>(tiers.size()), missing = std::max(0, all - count);
+    for (int i = 0; i < all; ++i) {
         const Item& item = tiers[static_cast<size_t>(i)];
-        const int shown = static_cast<int>(tiers.size()) - 1 - i;
+        const int shown = all - 1 - i;
+        auto& row = item.plate->GetTransform();
+        row.SetLocalPosition(row.LocalPosition() + Vec3(0, distance * static_cast<float>(missing) / 2, 0));
         item.plate->GetObject().SetActive(shown < count);
         item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");
+        item.badge->SetAlpha(shown == tier ? 1 : paler);
+        item.title->SetAlpha(shown == tier ? 1 : paler);
         item.badge->SetSprite(TierLook::Of(shown).badge);
         item.title->SetText(L::Get(TierLook::Of(shown).shortTitle));
     }

@@ -83,11 +83,12 @@ Routine<> LevelRushSystem::Grow(Object& made) {
 
 // Once for each player and phone. How a tower has ended is told each time.
 Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
-    if (const int pots = std::exchange(event.Always().PotsAtEnd, 0)) {
+    if (const int pots = event.Always().PotsAtEnd) {
         auto& view = Create<LevelRushEndedView>("LevelRushVistel/LevelRushEndedView");
         view.Initialize(pots);
-        event.Save();
         co_await views.ShowViewAndWait(view);
+        event.Always().PotsAtEnd = 0;
+        event.Save();
     }
     const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");
     if (!event.IsOn() || !hasSeen->Load().empty()) co_return;

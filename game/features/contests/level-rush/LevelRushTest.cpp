@@ -154,11 +154,14 @@ TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     game.Seconds(1);
     ComeToMap();
     ASSERT_FALSE(rush->event.Data());
-    game.Kill();  // before he was told
-    Begin(20);
-    game.Seconds(1);
-    game.ShowMap();
-    game.Play("until LevelRushEndedView\ntap ok\ngone LevelRushEndedView");
+    for (int start = 0; start < 2; ++start) {
+        game.Kill();  // before he was told, and before he has read it
+        Begin(20);
+        game.Seconds(1);
+        game.ShowMap();
+        game.Play("until LevelRushEndedView");
+    }
+    game.Play("tap ok\ngone LevelRushEndedView");
     EXPECT_FALSE(rush->event.Data());
 }
 

@@ -1,6 +1,7 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
 #include "game/audio/Sounds.h"
+#include "game/features/account/profile/Profile.h"
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -69,12 +70,13 @@ void OneLifeLeague::ShowStanding(Object& made) {
 
 Routine<> OneLifeLeague::Choose() {
     if (!std::exchange(mayChoose, false) || !league.event.IsOn()) co_return;
-    const auto& data = *league.event.Data();
-    // First he hears that he is in, and has a name for the list; whether he has opened it doesn't matter.
-    if (!data.HasClaimedQualifyingReward || !needs.profiles.HasValidLocalProfile()) co_return;
-    const int pending = data.PendingLeagueProgress, best = BestSaved();
+    // First he hears that he is in; whether he has opened the list doesn't matter.
+    if (!league.event.Data()->HasClaimedQualifyingReward) co_return;
+    const int pending = league.event.Data()->PendingLeagueProgress, best = BestSaved();
     const bool canSave = pending > best;
     if (!canSave && needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelLimitForLimitingViews) co_return;
+    co_await needs.screens.needs.profile.EnsureChosen();  // he had no line when he came in, or closed the game then
+    if (!league.event.IsOn()) co_return;
 
     auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
     const bool isUrgent = canSave && league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
@@ -90,8 +92,10 @@ Routine<> OneLifeLeague::Choose() {
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
     Fiber climbing(Climb(&view));
-    const bool saves =
-        co_await views::Ask<bool>(needs.views, view, {{view.CommitClicked, true}, {view.ContinueClicked, false}});
+    bool saves = false;
+    On saved{view.CommitClicked, [&saves] { saves = true; }};  // also with a second finger
+    co_await views::Ask<bool>(needs.views, view, views::Closes::NextFrame,
+                              {{view.CommitClicked, true}, {view.ContinueClicked, true}});
     if (!saves) co_return;
     if (league.event.IsOn()) co_return Commit();
     co_await views::Tell(needs.views, L::Get("It's over!"), L::Get("These points came too late."));

@@ -3,6 +3,7 @@
 
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/features/account/profile/Profile.h"
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/ui/Label.h"
@@ -130,6 +131,20 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     game.Seconds(2);
     EXPECT_TRUE(choosing.IsTerminated());
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
+}
+
+// He came in without a line, or closed the game then: else all that he wins would be lost.
+TEST_F(OneLifeLeagueTest, WhoHasNoNameYetGetsOneAndCanSave) {
+    game.Get<accounts::ProfileAccess>().ClearCache();
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
+    Mine().league.ClaimQualificationRewards();
+    const Fiber choosing(Mine().Choose());
+    game.Await<profile::ProfileEditView>().Close();
+    auto& view = game.Await<LeagueClimbView>();
+    view.ContinueClicked.Raise();
+    view.CommitClicked.Raise();  // with a second finger
+    game.Seconds(2);
+    EXPECT_EQ(Data().BestProgress, 7);
 }
 
 TEST_F(OneLifeLeagueTest, WhoHasSavedSeesTheListNextHoweverSlowTheLineIs) {
