@@ -15,6 +15,8 @@ namespace features::contests {
 
 void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (!league.event.Data()) return;
+    if (!league.event.IsOn() && !level.WasClosed)
+        return;                                // nothing is at stake any more: its end tells what is too late
     const bool wasIn = league.HasQualified();  // before that, nothing can be lost
     auto& data = *league.event.Data();
     latestSession = level.LevelSessionId;

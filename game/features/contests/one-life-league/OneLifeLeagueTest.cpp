@@ -79,6 +79,7 @@ TEST_F(OneLifeLeagueTest, TheEndTellsOfARunThatWasNotSaved) {
     game.AwayInWorld(8 * oneDay);
     Mine();
     game.FollowSchedule();
+    Decide(levelplay::LevelEndState::Failed, 3);  // in a level that he had begun before
     EXPECT_EQ(game.Wait(Mine().league.Finish()).pointsTooLate, 12);
 }
 
