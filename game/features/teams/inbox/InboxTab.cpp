@@ -134,7 +134,7 @@ Routine<> InboxTab::FlyLives() {
 
 void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> entry) {
     if (letter.Kind == LetterKind::Lives) {
-        if (taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
+        if (accepts && taking.IsTerminated() && mail.RoomForLives() > 0) taking.Start(TakeLives(entry));
         return;
     }
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
