@@ -2,6 +2,8 @@
 
 #include <gmock/gmock.h>
 
+#include "game/feature/leaderboard/spare/IsSameRow.h"
+
 namespace features {
 
 using testing::ElementsAre;
@@ -13,6 +15,15 @@ TEST(LeaderboardTest, EqualScoresShareARank) {
     EXPECT_THAT(ranks, ElementsAre(1, 2, 2, 4));
     EXPECT_EQ(board.GetTotalScore(), 140);
     EXPECT_EQ(board.GetUserRank(), -1) << "the player is not on it";
+}
+
+TEST(LeaderboardTest, ARowStaysTheSameWhateverItsRank) {
+    const TournamentLeaderboardEntry row{.ProfileId = "a", .Score = 40, .Rank = 2};
+    auto other = row;
+    other.Rank = 3;
+    EXPECT_TRUE(IsSameRow(row, other));
+    other.Score = 50;
+    EXPECT_FALSE(IsSameRow(row, other));
 }
 
 TEST(LeaderboardTest, KnowsWhoIsWho) {
