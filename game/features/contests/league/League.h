@@ -41,6 +41,7 @@ struct LeagueConfig {
     KEY("LevelRequired") int LevelRequired = 0;
     DESCRIPTION("Tournament will not activate if player has fewer than this many levels left to play")
     KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = 0;
+    DESCRIPTION("Tournament will not activate if player has fewer than this many levels left to play")
     KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = 0;  // the same, by its name in the leagues
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("RankRewards") std::vector<TournamentRankReward> RankRewards;  // of a contest without tiers
@@ -71,6 +72,9 @@ struct LeagueMetaData : FeatureMetaData {
         "Tournament will not activate if player has fewer than this many levels left to play. -1 means that the value "
         "set in the config is used.")
     KEY("MinimumLevelsBeforeEndOfContent") int MinimumLevelsRemaining = -1;
+    DESCRIPTION(
+        "Tournament will not activate if player has fewer than this many levels left to play. -1 means that the value "
+        "set in the config is used.")
     KEY("MinimumLevelsRemaining") int MinimumLevelsLeft = -1;
     int LeastLevels() const { return std::max(MinimumLevelsRemaining, MinimumLevelsLeft); }
     KEY("GroupGoals") std::vector<TournamentGroupGoalConfig> GroupGoals;
@@ -251,7 +255,8 @@ public:
     template <class Event> Event About(Event report) const {  // with what all reports have in common
         report.FeatureType = options.type;
         report.FeatureInstanceId = event.Id();
-        if (HasJoined()) report.TournamentId = event.Data()->TournamentBucketId;
+        if constexpr (requires { report.TournamentId; })
+            if (HasJoined()) report.TournamentId = event.Data()->TournamentBucketId;
         return report;
     }
 

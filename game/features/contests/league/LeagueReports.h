@@ -51,8 +51,10 @@ struct EVENT("tournamentGroupGoalObtained", "Tournaments") TournamentGroupGoalOb
 };
 // Sent when the user qualifies for a tournament, in features with a qualification requirement. This happens
 // automatically after winning a level when the feature is active and the qualification progress reaches the goal.
-struct EVENT("tournamentQualified", "Tournaments") TournamentQualifiedEvent : TournamentBaseEvent {
-    int SurplusScore = 0;  // Points above the qualification goal.
+struct EVENT("tournamentQualified", "Tournaments") TournamentQualifiedEvent : analytics::BasicEvent {
+    std::string FeatureType;        // The scheduled feature type of the tournament, e.g. 'collection-league'.
+    std::string FeatureInstanceId;  // The scheduled feature instance id.
+    int SurplusScore = 0;           // Points above the qualification goal.
 };
 
 }  // namespace features::contests
