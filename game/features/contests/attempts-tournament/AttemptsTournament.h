@@ -140,7 +140,9 @@ private:
     void ShowTries(Object& made);
     void ShowToken(Object& made) const;
     levelplay::LevelPart Token(const char* look) const {
-        return {.look = look, .fill = [this](Object& made) { ShowToken(made); }};
+        return {.look = look,
+                .fill = [this](Object& made) { ShowToken(made); },
+                .isThere = [this] { return PointsNow() > 0; }};
     }
     LeagueScreens::Looks Looks() const;
     levelplay::AroundLevel::Options Places();

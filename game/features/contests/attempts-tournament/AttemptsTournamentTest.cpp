@@ -1,5 +1,6 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournamentSystems.h"
 
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/WorldGame.h"
@@ -194,6 +195,18 @@ TEST_F(GardenShowTest, WhoHasAskedHowItGoesIsToldLessOften) {
     for (auto& label : game.Await<AttemptsTournamentInfoView>().amountLabels) points += label->text + " ";
     EXPECT_EQ(points, "10 10 5 5 ");
     EXPECT_EQ(league.event.Always().TimesSeenInfoView, 1);
+    EXPECT_TRUE(league.event.Data()->InfoViewShown) << "and not again during this show";
+}
+
+TEST_F(GardenShowTest, ATryThatBringsNothingShowsNoPumpkin) {
+    ASSERT_TRUE(game.Get<AttemptsTournamentMP>().show.league.event.Begin());
+    game.Get<Placements>().only = "none";
+    game.Configure(
+        R"({"AttemptsTournamentMP": {"Enabled": true, "PointsForAttempt": [{"Attempts": 1, "Points": 5}]}})");
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 1");
+    EXPECT_FALSE(engine::Scene::Find("AttemptsTournamentToken(Clone)"));
 }
 
 TEST_F(GardenShowTest, WhatTheLastLevelOnTheWayBringsIsSeen) {

@@ -378,6 +378,19 @@ TEST_F(CollectionLeagueTest, WhoLooksAtTheListStillHearsThatHeMovesUp) {
     EXPECT_FALSE(movesUp());
 }
 
+TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil Contestant\nwait 3");
+    auto& pressed = game.Await<LeagueMapView>().InfoPressed;
+    pressed.Raise();
+    game.Frames(3);
+    pressed.Raise();
+    game.Play("until LeagueInfoView\nwait 1\ntap ok\ngone LeagueInfoView\nwait 1");
+    EXPECT_FALSE(game.View<LeagueInfoView>());
+}
+
 TEST_F(CollectionLeagueTest, TheButtonOnTheMapTellsWhatHisOtherPhoneHasCollected) {
     ASSERT_TRUE(Mine().event.Begin());
     game.Get<Placements>().only = "none";

@@ -224,7 +224,8 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
         Fiber filling(FillBoard(&view));
         const auto isOpen = [&] { return !plays && !state->ClosingResult.has_value() && league.event.IsOn(); };
         while (isOpen() || isGiving) {
-            if (std::exchange(wantsToKnow, false)) co_await ShowInfo(views);
+            if (wantsToKnow) co_await ShowInfo(views);
+            wantsToKnow = false;  // also what he has pressed meanwhile
             co_await Frame{};
         }
     }
@@ -332,6 +333,7 @@ Routine<> LeagueScreens::ShowNews(News news) {
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
     if (looks.explain) {  // also if he has asked for it: he needs to be told so much the less often
         ++league.event.Always().TimesSeenInfoView;
+        if (auto* data = league.event.Data()) data->InfoViewShown = true;
         league.event.Save();
         co_return co_await looks.explain(views);
     }
