@@ -30,7 +30,7 @@ void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
     calendar.LevelWon();
     if (next < 0 || (event.Data()->CompletedLevels == before && calendar.NextToComplete() == next)) return;
     latest.required = calendar.Days()[static_cast<size_t>(next)].RequiredCompletedLevels;
-    latest.completed = std::min(before + 1, latest.required);
+    latest.completed = before < latest.required ? before + 1 : 0;  // else its levels are won, and its date is to come
 }
 
 void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {

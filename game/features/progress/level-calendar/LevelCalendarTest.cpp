@@ -202,6 +202,22 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     EXPECT_EQ(Standing(), "2+0");
 }
 
+TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {
+    auto days = month.Meta["Days"].TakeItems();
+    days.erase(days.begin());
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    Begin();
+    std::string shown;
+    for (int level = 0; level < 4; ++level) {
+        Win();
+        shown += fmt::format("{}/{} ", feature->latest.completed, feature->latest.required);
+    }
+    EXPECT_EQ(shown, "1/2 2/2 0/2 0/2 ");
+    Travel(1);
+    EXPECT_EQ(Standing(), "1+0 !0");
+}
+
 TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
     Begin();
     feature->event.Data()->LastCompletedDate = DateTime(2026, 1, 1);
