@@ -111,6 +111,7 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
     On info{view.ShowInfoView, [&] { wantsToKnow = true; }};
     bool hasNews = false;
     On changed{event.Changed, [&] { hasNews = true; }};  // levels that he has won on his other phone
+    int today = needs.day.Today();
     {
         views::ScopedView closed(&view);
         auto state = views.ShowView(view);
@@ -120,7 +121,8 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
             plays = plays.value_or(false);
         }
         while (!plays && !state->ClosingResult.has_value() && event.Data()) {
-            if (std::exchange(hasNews, false)) {
+            const bool isNewDay = std::exchange(today, needs.day.Today()) != today;  // opens the next window
+            if (std::exchange(hasNews, false) || isNewDay) {
                 calendar.CompleteDays();
                 ShowLooks(view);
                 co_await OpenPresents(&view);
@@ -172,10 +174,7 @@ void LevelCalendarSystem::Build(LevelCalendarView& view) {
     view.Place(std::move(made));
     ShowLooks(view);
     view.playButton->SetActive(!needs.levelFlows.IsPlaying());
-    view.UpdateTime = [this, shown = Handle<LevelCalendarView>(&view), today = needs.day.Today()]() mutable {
-        ShowTime(*shown);
-        if (std::exchange(today, needs.day.Today()) != today && event.Data()) ShowLooks(*shown);  // the next window
-    };
+    view.UpdateTime = [this, shown = Handle<LevelCalendarView>(&view)] { ShowTime(*shown); };
 }
 
 void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {

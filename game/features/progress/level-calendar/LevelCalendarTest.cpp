@@ -214,8 +214,10 @@ TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {
         shown += fmt::format("{}/{} ", feature->latest.completed, feature->latest.required);
     }
     EXPECT_EQ(shown, "1/2 2/2 0/2 0/2 ");
-    Travel(1);
-    EXPECT_EQ(Standing(), "1+0 !0");
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * oneDay);
+    game.Play("until BasicRewardView");  // at midnight, while he looks
+    EXPECT_EQ(Standing(), "1+0");
 }
 
 TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
