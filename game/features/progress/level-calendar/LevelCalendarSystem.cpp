@@ -1,6 +1,7 @@
 #include "game/features/progress/level-calendar/LevelCalendarSystem.h"
 
 #include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
@@ -203,12 +204,16 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
 }
 
 void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
-    const auto days = calendar.Days();
-    const bool hasMore =
-        std::ranges::any_of(days, [&](auto& one) { return GetDayIDFromDate(one.Date) > needs.day.Today(); });
+    constexpr int never = std::numeric_limits<int>::max();
+    const int today = needs.day.Today();
+    int next = never;  // day of a window; not each day has one
+    for (auto& one : calendar.Days())
+        if (const int date = GetDayIDFromDate(one.Date); date > today) next = std::min(next, date);
+    const bool hasMore = next != never;
+    const int seconds = hasMore ? (next - today - 1) * oneDay + needs.day.SecondsLeft() : event.SecondsLeft();
     view.timeInfoText->SetText(hasMore ? L::Get("Next gift in:") : L::Get("Ends in:"));
-    view.timeText->SetText(L::FormatSecondsAsColumnSeparated(hasMore ? needs.day.SecondsLeft() : event.SecondsLeft(),
-                                                             L::Get("Ended"), hasMore ? 0 : UnifiedTimerFormatting));
+    view.timeText->SetText(
+        L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), hasMore ? 0 : UnifiedTimerFormatting));
 }
 
 std::string LevelCalendarSystem::Explain(int dayIndex) const {

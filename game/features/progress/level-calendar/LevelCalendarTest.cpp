@@ -202,6 +202,16 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     EXPECT_EQ(Standing(), "2+0");
 }
 
+TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {
+    auto days = month.Meta["Days"].TakeItems();
+    days.erase(days.begin() + 1, days.begin() + 3);
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    Begin();
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
+    EXPECT_EQ(game.View<LevelCalendarView>()->timeText->text, "2 days");
+}
+
 TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {
     auto days = month.Meta["Days"].TakeItems();
     days.erase(days.begin());
