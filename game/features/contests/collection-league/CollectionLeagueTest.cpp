@@ -214,6 +214,7 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
     EXPECT_FALSE(any.ColorType);
     EXPECT_TRUE(none.collectsPieces && none.EntityID.empty());
     EXPECT_FALSE(power.collectsPieces);
+    EXPECT_FALSE(LeagueMetaData().ObjectiveType.empty()) << "else nothing would count";
     EXPECT_EQ(power.PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Rocket", "Magic", "Bomb"}}), 6);
 }
 

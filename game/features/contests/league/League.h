@@ -63,7 +63,7 @@ struct LeagueConfig {
 };
 
 struct LeagueMetaData : FeatureMetaData {
-    KEY("ObjectiveType") std::string ObjectiveType;  // what is collected; see LevelGoal.h
+    KEY("ObjectiveType") std::string ObjectiveType = "PowerPieces";  // or other pieces, as in "Collect-Cookie-Red"
     DESCRIPTION("Goal to reach in order to qualify for tournament")
     KEY("QualifyingGoalAmount") int QualifyingGoalAmount = 0;
     KEY("EnableGroupGoals") bool EnableGroupGoals = false;

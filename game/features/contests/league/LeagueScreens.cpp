@@ -181,7 +181,9 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     view.rewards->GetObject().Parent()->SetActive(!rewards.empty());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     Fiber filling(view.Fill(before, now, goal)), explaining;
-    On info{view.InfoPressed, [&] { explaining.Start(ShowInfo(views)); }};
+    On info{view.InfoPressed, [&] {
+                if (explaining.IsTerminated()) explaining.Start(ShowInfo(views));
+            }};
     const bool plays = co_await views::Ask<bool>(views, view, {{view.PlayPressed, true}, {view.Closed, false}});
     if (plays && !isIn) hasBegunLevel = needs.levelFlows.StartNextLevelFlow();
     co_return isIn;
