@@ -46,6 +46,7 @@ struct TITLE("Photo Album") DESCRIPTION("Moved configuration of the stages into 
     DESCRIPTION("Config for the photo album stages")
     KEY("stagesConfig") REQUIRED std::vector<PhotoAlbumStageConfig> StageConfigs;  // their film never falls
     KEY("then") PhotoAlbumStageConfig Then;  // again and again after the last; no film: nothing
+    DESCRIPTION("In place of a photo that the player has already")
     KEY("knownPhoto") PhotoAlbumStageRewardData KnownPhoto{{}, economy::InventoryItem::Coin, 20};
 };
 

@@ -30,7 +30,7 @@ struct CONFIG("Teams") TeamConfig {
     KEY("Enabled") DESCRIPTION("Whether or not the team feature is enabled") bool Enabled = false;
     KEY("Available Level") int AvailableLevel = 34;             // Levels won until the map has the teams' button
     KEY("Unlocked Level") int UnlockedLevel = 74;               // Levels won until the player can be in a team
-    KEY("Minimum Team Name Length") int MinTeamNameLength = 3;  // Characters
+    KEY("Minimum Team Name Length") int MinTeamNameLength = 3;  // The fewest characters of a name
     KEY("Cost To Create") int CostToCreate = 500;               // Coins for a new team
     DESCRIPTION("Steps in which the level is chosen that a team asks for")
     KEY("Required Level Increment Size") int RequiredLevelStepSize = 50;
