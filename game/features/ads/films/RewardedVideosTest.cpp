@@ -9,6 +9,7 @@
 #include "game/feature/FilmButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/ads/films/spare/TimeLeft.h"
 #include "game/features/ads/network/FilmView.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/platform/Activity.h"
@@ -166,6 +167,11 @@ TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGa
     EXPECT_TRUE(mayOffer("Shop"));
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
     EXPECT_FALSE(mayOffer("Shop"));
+}
+
+TEST(TimeLeftTest, HoursAreNamedOnlyWhereThereAreSome) {
+    for (auto [seconds, text] : {std::pair(0, ""), {250, "04:10"}, {3599, "59:59"}, {3725, "01:02:05"}})
+        EXPECT_EQ(TimeLeft(seconds), text);
 }
 
 TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
