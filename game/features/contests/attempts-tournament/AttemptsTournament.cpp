@@ -77,6 +77,7 @@ void GardenShow::Count(const levelplay::LevelResult& level) {
 
 LeagueScreens::Looks GardenShow::Looks() const {
     auto looks = options.looks;
+    looks.name = "Garden Show";
     looks.badge = "AttemptsTournament/AttemptsTournamentLevelStartBadge";
     looks.board = "AttemptsTournament/AttemptsTournamentMapView";
     looks.qualification = "AttemptsTournament/AttemptsTournamentQualificationView";

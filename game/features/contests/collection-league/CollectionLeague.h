@@ -43,7 +43,8 @@ struct CollectionLeague : composition::SystemComposer {
                }};
     LeagueScreens screens{needs.screens,
                           league,
-                          {.popUp = "CollectionLeaguePopups",
+                          {.name = "Garden League",
+                           .popUp = "CollectionLeaguePopups",
                            .button = "CollectionLeague/CollectionLeagueMapButton",
                            .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",
                            .objective = [](auto& type) { return TournamentGoalData(type).Look(); }}};

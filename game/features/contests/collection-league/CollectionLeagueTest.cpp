@@ -422,6 +422,12 @@ TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
     game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1");
     EXPECT_FALSE(game.View<LeagueQualificationView>()->rewards->GetObject().IsActiveInHierarchy());
     game.Play("key escape\ngone LeagueQualificationView");
+    auto& list = Create<LeagueMapView>("Contests/LeagueMapView");
+    list.ShowTier(0, Mine().HighestTier(), "Garden League");
+    EXPECT_EQ(list.league->text, "Garden League") << "there are no tiers";
+    auto& end = Create<LeagueEndView>("Contests/LeagueEndView");
+    end.Show({.highestTier = Mine().HighestTier()}, {"Atlases/Pieces", "CookieRed"}, game.Get<InventoryService>());
+    EXPECT_FALSE(end.badge->GetObject().IsActive());
 
     // Whom nothing keeps out has nothing to collect for it.
     std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;

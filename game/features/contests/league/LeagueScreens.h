@@ -37,6 +37,7 @@ struct LeagueScreenServices : composition::SystemComposer {
 class LeagueScreens {
 public:
     struct Looks {
+        std::string name;    // for a list without tiers
         std::string popUp;   // its id
         std::string button;  // on the map
         std::string badge;   // at a level's start

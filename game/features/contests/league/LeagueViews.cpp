@@ -91,7 +91,7 @@ void LeagueMapButton::Show(bool isIn, int collected, int goal, const ObjectiveLo
     progress->SetText(fmt::format("{}/{}", counted, goal));
 }
 
-void LeagueMapView::ShowTier(int tier, int highest) {
+void LeagueMapView::ShowTier(int tier, int highest, const std::string& nameWithoutTiers) {
     const TierLook& look = TierLook::Of(tier);
     badge->GetObject().SetActive(highest > 0);
     badge->SetSprite(look.badge);
@@ -178,7 +178,10 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     rank->SetText(std::to_string(place));
     present->GetObject().SetActive(prize < std::ssize(gifts));
     if (prize < std::ssize(gifts)) present->SetSprite(gifts[static_cast<size_t>(prize)]);
-    if (badge) badge->SetSprite(TierLook::Of(outcome.tier).badge);
+    if (badge) {
+        badge->GetObject().SetActive(outcome.highestTier > 0);
+        badge->SetSprite(TierLook::Of(outcome.tier).badge);
+    }
     note->GetObject().SetActive(outcome.pointsTooLate > 0);
     note->SetText(L::Format("Too late to count: {0}", L::FormatNumber(outcome.pointsTooLate)));
 

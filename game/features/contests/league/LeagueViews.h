@@ -111,10 +111,9 @@ public:
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
 
-    FIELD() std::string nameWithoutTiers;
     Event<int> RewardsShown;  // for which rank
 
-    void ShowTier(int tier, int highest);
+    void ShowTier(int tier, int highest, const std::string& nameWithoutTiers);
     void ShowWaiting();
     void ShowProblem(const std::string& text, const std::string& id, const std::string& list);
     void Hold(bool holds);  // he can't leave while it shows what he gets

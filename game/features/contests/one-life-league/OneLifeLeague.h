@@ -96,7 +96,8 @@ struct OneLifeLeague : composition::SystemComposer {
                                   {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};
     LeagueScreens screens{needs.screens,
                           league,
-                          {.popUp = "OneLifeLeaguePopups",
+                          {.name = "Beanstalk Climb",
+                           .popUp = "OneLifeLeaguePopups",
                            .button = "OneLifeLeague/OneLifeLeagueMapButton",
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
                            .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
