@@ -199,10 +199,11 @@ Json LoadFilm(const Arguments& a) {
     Json ad = About(a);
     ad["revenue"] = price / 1000;
     ad["network"] = "Garden Films";
+    ad["subNetwork"] = "Orchard";
     static int creatives = 0;
     ad["creative"] = fmt::format("film-{}", ++creatives);
     ad["ecpm"] = price;
-    ad["instance"] = ad["instanceName"] = "garden-films";
+    for (const char* name : {"instance", "instanceName"}) ad[name] = "garden-films";
     ad["loadTime"] = delay * 1000;
     if (!isFilled) ad["message"] = "No fill";
     ads.Tell(delay, isFilled ? "loaded" : "loadFailed", ad);

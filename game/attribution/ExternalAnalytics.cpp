@@ -12,7 +12,7 @@ void ExternalAnalyticsSystem::TellAdvertisement(const Json& shown) const {
                                              .AdUnitId = shown["AdUnitId"].Text(),
                                              .AdUnitName = shown["AdUnitId"].Text(),
                                              .ImpressionId = shown["CreativeID"].Text(),
-                                             .NetworkName = shown["NetworkName"].Text(),
+                                             .NetworkName = shown["AdNetwork"].Text(),
                                              .AdPlacementName = shown["Placement"].Text(),
                                              .AdType = shown["Format"].Text()});
 }

@@ -91,7 +91,7 @@ void AdNetwork::Build() {
     if (hasManyUnits) units = unitsConfig->AndroidAdUnits;
     const auto make = [&](AdFormat format, const AdUnitsFormatConfigData& config) {
         if (hasManyUnits) WarnOfGaps(format, config);
-        auto made = std::make_unique<AdWaterfall>(ads, services.timers, services.day, format, config);
+        auto made = std::make_unique<AdWaterfall>(ads, services.timers, format, config);
         subscriptions.push_back(On(made->Requested, [this, format](const AdUnit& unit) {
             Happened.Raise(AdEvent::Requested, {.Format = format, .AdUnitIdentifier = unit.config.ID});
         }));
@@ -127,6 +127,7 @@ static AdInfo Read(const Json& about) {
               .AdUnitIdentifier = about["id"].Text(),
               .Placement = about["space"].Text(),
               .NetworkName = about["network"].Text(),
+              .SubNetworkName = about["subNetwork"].Text(),
               .CreativeId = about["creative"].Text(),
               .Revenue = about["revenue"].Number(),
               .LoadTimeMs = about["loadTime"].Number(),
@@ -180,7 +181,7 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
 AdUnit* AdNetwork::Choose(AdFormat format) const {
     AdUnit* film = Best(format);
     if (!film || format != AdFormat::RewardedVideo || !swapConfig->SwapEnabled) return film;
-    AdUnit* other = Best(AdFormat::Interstitial);
+    AdUnit* other = hasManyUnits ? Best(AdFormat::Interstitial) : nullptr;
     if (!other) {
         Log::Debug(category, "Interstitial Swap: No interstitial loaded to compare. Not swapping.");
     } else if (swapConfig->IsBetter(other->Revenue(), film->Revenue())) {

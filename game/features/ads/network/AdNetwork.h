@@ -64,7 +64,7 @@ struct CONFIG("RewardedAdConfig") RewardedAdConfig {
     KEY("rewardedVideo") RewardedVideoSettings RewardedVideo;
 };
 
-// An interstitial in place of a film, where it pays more. Who sees it to its end gets all that he was promised.
+// An interstitial in place of a film, where there are several units and it pays more. Who sees it to its end gets all that he was promised.
 struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
     DESCRIPTION("Is INT<>RV swap enabled?")
     KEY("SwapEnabled") TITLE("Interstitial Swap Enabled") bool SwapEnabled = false;
@@ -105,7 +105,6 @@ public:
         platform::UserMessagingPlatform& platform;
         consent::PersonalizedAdsForm& form;
         persistence::TimeTracker& timers;
-        const Day& day;
         analytics::IAnalytics& analytics;
     };
     explicit AdNetwork(Services services);
@@ -156,11 +155,10 @@ struct AdNetworkSystem : composition::SystemComposer {
         platform::UserMessagingPlatform& platform;
         consent::PersonalizedAdsForm& form;
         persistence::TimeTracker& timers;
-        Day& day;
         analytics::IAnalytics& analytics;
     } needs;
-    PROVIDES AdNetwork network{{needs.configuration, needs.rules, needs.life, needs.platform, needs.form, needs.timers,
-                                needs.day, needs.analytics}};
+    PROVIDES AdNetwork network{
+        {needs.configuration, needs.rules, needs.life, needs.platform, needs.form, needs.timers, needs.analytics}};
 };
 
 }  // namespace features::ads

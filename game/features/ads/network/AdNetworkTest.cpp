@@ -62,6 +62,25 @@ TEST_F(AdNetworkTest, AUnitThatIsNamedTwiceIsAskedOnce) {
     EXPECT_FALSE(Network().IsLoading(AdFormat::RewardedVideo)) << "who wants a film would wait for nothing";
 }
 
+TEST_F(AdNetworkTest, TheStandardUnitIsAskedOnceNobodyHasWantedAFilmForAWhile) {
+    NextLoadIs("empty");
+    Start(R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {"rewardedVideoAdUnits": {"maxCachedAds": 1,
+        "adUnits": [{"name": "Last", "id": "last", "timeout": 9}],
+        "standardAdUnit": {"name": "Usual", "id": "usual", "delay": 10}}}})");
+    int asked = 0;
+    On told{game.Get<analytics::Analytics>().EventLogged,
+            [&](const analytics::LoggedEvent& event) { asked += event.Name == "sequentialAdUnitsRequested"; }};
+    for (const int loads : {1, 2, 2}) {
+        game.Seconds(6);
+        Network().Request(AdFormat::RewardedVideo);
+        EXPECT_EQ(Loads("last"), loads) << "it has its time, though nothing comes after it";
+    }
+    EXPECT_EQ(asked, 3);
+    EXPECT_EQ(Loads("usual"), 0);
+    game.Seconds(11);
+    EXPECT_EQ(Loads("usual"), 1);
+}
+
 TEST_F(AdNetworkTest, SettingsThatComeLaterHoldFromTheNextStartOnAlsoInReports) {
     Start();
     game.Configure(fmt::format("{{{}}}", waterfall + 2));  // without its comma
@@ -83,8 +102,7 @@ TEST_F(AdNetworkTest, NoFilmIsFetchedWhereNoneMayBeOffered) {
 }
 
 TEST_F(AdNetworkTest, AnAnswerThatComesLateShortensNoPauseAndAFilmEndsIt) {
-    AdUnit unit(*engine::Plugin::Find("AdMediation"), game.Get<persistence::TimeTracker>(), game.Get<Day>(),
-                AdFormat::RewardedVideo,
+    AdUnit unit(*engine::Plugin::Find("AdMediation"), game.Get<persistence::TimeTracker>(), AdFormat::RewardedVideo,
                 {.Name = "Late", .ID = "late", .FailedToLoadDelays = {5}, .NoFillCooldown = 600});
     unit.NotifyLoadFailed();
     game.Seconds(7);
@@ -137,15 +155,24 @@ TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {
                                                  {-30, 1.0, 0.7, true}})
         EXPECT_EQ((InterstitialsSwapConfig{true, margin}.IsBetter(other, film)), isBetter) << margin;
     EXPECT_FALSE((InterstitialsSwapConfig{false, 0}.IsBetter(9, 1)));
-    Start(R"(, "InterstitialsSwapConfig": {"SwapEnabled": true})");
-    Network().Request(AdFormat::Interstitial);
-    game.Seconds(2);
-    bool isEarned = false;
-    Fiber showing(Show(isEarned));
-    game.Seconds(7);
-    EXPECT_TRUE(isEarned);
-    EXPECT_TRUE(std::ranges::any_of(engine::Plugin::Record(),
-                                    [](auto& line) { return line.starts_with("AdMediation show(\"interstitial\""); }));
+    for (const bool areMany : {false, true}) {
+        game.Kill();
+        engine::Plugin::ClearRecord();
+        Start(fmt::format(R"(, "InterstitialsSwapConfig": {{"SwapEnabled": true}}, "AdUnitsConfig": {{"enabled": {},
+            "androidAdUnits": {{"interstitialAdUnits": {{"maxCachedAds": 1, "adUnits": [{{"id": "between"}}]}},
+                              "rewardedVideoAdUnits": {{"maxCachedAds": 1, "adUnits": [{{"id": "film"}}]}}}}}})",
+                          areMany)
+                  .c_str());
+        Network().Request(AdFormat::Interstitial);
+        game.Seconds(2);
+        bool isEarned = false;
+        Fiber showing(Show(isEarned));
+        game.Seconds(7);
+        EXPECT_TRUE(isEarned);
+        EXPECT_EQ(std::ranges::any_of(engine::Plugin::Record(),
+                                      [](auto& line) { return line.starts_with("AdMediation show(\"interstitial\""); }),
+                  areMany);
+    }
 }
 
 TEST_F(AdNetworkTest, WhatCouldNotStartIsTriedAgain) {

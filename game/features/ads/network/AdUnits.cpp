@@ -13,14 +13,16 @@ static const char* NameOf(AdFormat format) { return format == AdFormat::Rewarded
 
 bool AdUnit::IsReady() const { return ads.Call<bool>("isReady", NameOf(format), config.ID); }
 
+static int64_t Today() { return persistence::GetNow() / oneDay; }  // in UTC, for all players
+
 bool AdUnit::HasTimer() const {
     const auto timer = timers.GetTimer(TimerName());
-    return timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == persistence::GetNow() / oneDay;
+    return timer && !timer->HasExpired() && timer->GetTimeStarted() / oneDay == Today();
 }
 
 bool AdUnit::IsInDelay() const {
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return HasTimer() || (isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == day.Today());
+    return HasTimer() || (isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == Today());
 }
 
 void AdUnit::Request() {
@@ -45,6 +47,7 @@ AdInfo AdUnit::Complete(AdInfo told) const {
     told.Format = format;
     told.AdUnitIdentifier = config.ID;
     if (told.NetworkName.empty()) told.NetworkName = loaded.NetworkName;
+    if (told.SubNetworkName.empty()) told.SubNetworkName = loaded.SubNetworkName;
     if (told.CreativeId.empty()) told.CreativeId = loaded.CreativeId;
     if (told.Revenue == 0) told.Revenue = loaded.Revenue;
     if (told.InstanceId.empty()) told.InstanceId = loaded.InstanceId, told.InstanceName = loaded.InstanceName;
@@ -53,9 +56,7 @@ AdInfo AdUnit::Complete(AdInfo told) const {
 
 void AdUnit::NotifyLoadFailed() {
     loadingUntil = 0;
-    const int today = day.Today();
-    if (countedOn != today) noFillCount = 0;
-    countedOn = today;
+    if (std::exchange(countedOn, Today()) != Today()) noFillCount = 0;
     const auto& delays = config.FailedToLoadDelays;
     if (delays.empty()) return;
     if (HasTimer()) {  // a late answer to an earlier question: the pause stays as long as it is
@@ -91,15 +92,15 @@ void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config) {
         Log::Warning(category, "[Standard {}] skipped → empty or invalid ad unit ID", kind);
 }
 
-AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
+AdWaterfall::AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, AdFormat format,
                          const AdUnitsFormatConfigData& config)
     : format(format), mostAtOnce(config.MaxCachedAds), standardDelay(config.StandardAdUnit.Delay) {
     // Answers name only the id: a second unit with the same one would never hear of its own.
     const auto isNew = [this](const std::string& id) { return !IsBlank(id) && !Find(id); };
     for (auto& unit : config.AdUnits)
-        if (isNew(unit.ID)) units.push_back(std::make_unique<AdUnit>(ads, timers, day, format, unit));
+        if (isNew(unit.ID)) units.push_back(std::make_unique<AdUnit>(ads, timers, format, unit));
     if (const auto& last = config.StandardAdUnit; isNew(last.ID))
-        standard = std::make_unique<AdUnit>(ads, timers, day, format, AdUnitConfigData{last.Name, last.ID});
+        standard = std::make_unique<AdUnit>(ads, timers, format, AdUnitConfigData{last.Name, last.ID});
 }
 
 AdUnit* AdWaterfall::Best() const {
@@ -119,8 +120,8 @@ AdUnit* AdWaterfall::Find(const std::string& id) const {
 }
 
 bool AdWaterfall::IsLoading() const {
-    return !asking.IsTerminated() || !askingStandard.IsTerminated() || (standard && standard->IsLoading()) ||
-           std::ranges::any_of(units, &AdUnit::IsLoading);
+    return (!asking.IsTerminated() && hasNext) || !askingStandard.IsTerminated() ||
+           (standard && standard->IsLoading()) || std::ranges::any_of(units, &AdUnit::IsLoading);
 }
 
 bool AdWaterfall::HasDelay(const std::string& timer) const {
@@ -131,7 +132,7 @@ bool AdWaterfall::IsFull() const { return std::ranges::count_if(units, &AdUnit::
 
 void AdWaterfall::Request() {
     if (asking.IsTerminated()) asking.Start(AskAll());
-    if (askingStandard.IsTerminated() && standard) askingStandard.Start(AskStandard());
+    if (standard) askingStandard.Start(AskStandard());
 }
 
 bool AdWaterfall::MayAsk(const AdUnit& unit) const {
@@ -153,14 +154,16 @@ void AdWaterfall::Ask(AdUnit& unit, const char* how) {
 Routine<> AdWaterfall::AskAll() {
     for (auto& unit : units) {
         if (!MayAsk(*unit)) continue;
+        hasNext = unit != units.back();
         Ask(*unit, NameOf(format));
-        if (unit->config.Timeout > 0 && unit != units.back()) co_await Wait{static_cast<float>(unit->config.Timeout)};
+        if (unit->config.Timeout > 0) co_await Wait{static_cast<float>(unit->config.Timeout)};
     }
 }
 
 Routine<> AdWaterfall::AskStandard() {
+    if (!MayAsk(*standard)) co_return;
     if (standardDelay > 0) co_await Wait{static_cast<float>(standardDelay)};
-    if (MayAsk(*standard)) Ask(*standard, "standard");
+    Ask(*standard, "standard");
 }
 
 }  // namespace features::ads

@@ -5,7 +5,6 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Plugin.h"
-#include "game/feature/Day.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Schema.h"
 #include "game/persistence/TimeTracker.h"
@@ -66,7 +65,7 @@ void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config);  // in 
 // What the network tells of an advertisement.
 struct AdInfo {
     AdFormat Format = AdFormat::RewardedVideo;
-    std::string AdUnitIdentifier, Placement, NetworkName, CreativeId;
+    std::string AdUnitIdentifier, Placement, NetworkName, SubNetworkName, CreativeId;
     double Revenue = 0;  // of one showing, in dollars
     double LoadTimeMs = 0;
     double Ecpm = 0;                                               // the same for a thousand, if the network says so
@@ -80,9 +79,8 @@ struct AdInfo {
 
 class AdUnit {
 public:
-    AdUnit(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
-           AdUnitConfigData config)
-        : config(std::move(config)), ads(ads), timers(timers), day(day), format(format) {}
+    AdUnit(engine::Plugin& ads, persistence::TimeTracker& timers, AdFormat format, AdUnitConfigData config)
+        : config(std::move(config)), ads(ads), timers(timers), format(format) {}
 
     const AdUnitConfigData config;
     double Revenue() const { return loaded.Revenue; }
@@ -103,22 +101,21 @@ private:
     bool HasTimer() const;  // of today
     engine::Plugin& ads;
     persistence::TimeTracker& timers;
-    const Day& day;
     const AdFormat format;
     AdInfo loaded;            // the latest
     double loadingUntil = 0;  // by the clock: an answer may never come
     int noFillCount = 0;      // in a row …
-    int countedOn = 0;        // … on this day
+    int64_t countedOn = 0;    // … on this day
 };
 
 // All units of a format.
 class AdWaterfall {
 public:
-    AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, const Day& day, AdFormat format,
+    AdWaterfall(engine::Plugin& ads, persistence::TimeTracker& timers, AdFormat format,
                 const AdUnitsFormatConfigData& config);
 
     Event<const AdUnit&> Requested;
-    void Request();        // does nothing while it is at it
+    void Request();        // the standard unit's delay begins anew; the others go on if they are at it
     AdUnit* Best() const;  // that can be shown now; or none
     AdUnit* Find(const std::string& id) const;
     bool IsLoading() const;  // or will soon ask the next one
@@ -136,6 +133,7 @@ private:
     const int mostAtOnce, standardDelay;
     std::vector<std::unique_ptr<AdUnit>> units;
     std::unique_ptr<AdUnit> standard;  // or none
+    bool hasNext = false;              // to be asked, after the latest one
     Fiber asking, askingStandard;
 };
 

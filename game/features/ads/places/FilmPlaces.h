@@ -37,7 +37,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     InLevelFilm inLevel{{needs.films, needs.gifts, pending, needs.storage, needs.inventory, needs.boosters,
                          needs.allBoosters, needs.playLevels}};
     AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
-    FreeLivesAdsFlow outOfLives{needs.films, needs.inventory, needs.rewards};
+    FreeLivesAdsFlow outOfLives{needs.films, needs.gifts, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};
     On presented{levelStart.Presented, [this] { needs.tutorials.TryToRunTutorial("Ads/LevelStartViewAdsWatched"); }};
     composition::Step lessons{[this] {

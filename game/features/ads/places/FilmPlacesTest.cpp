@@ -165,6 +165,12 @@ TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAF
     }
 }
 
+TEST_F(FilmPlacesTest, NoGiftComesUpBehindAnotherWindow) {
+    Play();
+    game.Play("tap pause\nuntil LevelPauseView\nwait 25");
+    EXPECT_FALSE(engine::Scene::Find("gift")->IsActive());
+}
+
 TEST_F(FilmPlacesTest, AGiftIsTakenAlsoWhilePiecesFall) {
     Play();
     game.Play("wait 15\nuntil present/gift\nwait 1\nmove\ntap present/gift\ngone present/gift\nwait 4");

@@ -6,6 +6,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/GameBoard.h"
+#include "game/views/ViewManager.h"
 
 namespace features::ads {
 
@@ -57,7 +58,8 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     });
     co_await Wait{untilItComes};
     while (button && (!game.Board()->IsBoardInteractable() || game.Board()->MovesLeft() < 1)) co_await Frame{};
-    if (!button || !services.gifts.MayOffer(Place)) co_return;
+    const bool isSeen = button && views::UIViewManager::Instance()->GetTopLayerView() == game.View();
+    if (!isSeen || !services.gifts.MayOffer(Place)) co_return;
     const auto gift = services.gifts.Draw(Place);
     if (!gift) co_return;
     const auto choices = services.gifts.Choices(Place);

@@ -1,7 +1,10 @@
 #include "game/features/ads/places/NextFilm.h"
 
+#include "engine/render/Camera.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/ViewManager.h"
 
 namespace features::ads {
 
@@ -31,6 +34,13 @@ Routine<std::vector<ItemAmount>> NextFilm::WatchInARow(std::string place, ItemAm
     co_return won;
 }
 
+// After one film play goes on in any case. That view closes with the last of them, and would look out behind the next offer.
+static void HideOutOfMoves() {
+    const auto& manager = *views::UIViewManager::Instance();
+    if (const auto* covered = manager.FindView<levelplay::OutOfMovesView>())
+        manager.GetViewLayerWithView(*covered)->ViewCamera->cullingMask = 0;
+}
+
 Routine<bool> NextFilm::Ask(std::string place, std::vector<ItemAmount> won) const {
     std::vector<ItemAmount> possible;
     for (auto& choice : gifts.Choices(place, static_cast<int>(won.size()))) possible.push_back(choice.AsItemAmount());
@@ -38,6 +48,7 @@ Routine<bool> NextFilm::Ask(std::string place, std::vector<ItemAmount> won) cons
     auto& view = engine::Create<ConsecutiveAdView>("Advertising/ConsecutiveAdView");
     view.Initialize(inventory, place, won, possible);
     films.Offered.Raise({place, {}});
+    HideOutOfMoves();
     co_return co_await views::Ask<bool>(views, view, {{view.WatchClicked, true}, {view.ExitClicked, false}});
 }
 

@@ -1,14 +1,18 @@
 #include "game/features/ads/places/OutOfLivesFilm.h"
 
 #include "engine/base/Clock.h"
+#include "game/features/ads/films/FilmGifts.h"
+#include "game/foundation/Logging.h"
 
 namespace features::ads {
 
 constexpr auto cause = "test-OOL-ad";  // by which statistics know such a life
 
 bool FreeLivesAdsFlow::CouldBeShown() {
-    return inventory.GetAmount(InventoryItem::Life) == 0 &&
-           (films.MayOffer(Place) || engine::Clock::RealTime() < mayTryAgainUntil);
+    if (inventory.GetAmount(InventoryItem::Life) > 0) return false;
+    if (films.MayOffer(Place) || engine::Clock::RealTime() < mayTryAgainUntil) return true;
+    Log::Debug("ClientAds", "No film at {}: {}", Place, gifts.WhyNot(Place));
+    return false;
 }
 
 Routine<bool> FreeLivesAdsFlow::Run() {

@@ -9,10 +9,13 @@
 
 namespace features::ads {
 
+class FilmGifts;
+
 class FreeLivesAdsFlow final : public IFreeLivesFlow {
 public:
-    FreeLivesAdsFlow(Films& films, const InventoryService& inventory, const RewardGiver& rewards)
-        : films(films), inventory(inventory), rewards(rewards) {}
+    FreeLivesAdsFlow(Films& films, const FilmGifts& gifts, const InventoryService& inventory,
+                     const RewardGiver& rewards)
+        : films(films), gifts(gifts), inventory(inventory), rewards(rewards) {}
     static constexpr auto Place = "OutOfLives";
 
     std::string Id() override { return "FreeLivesAdsFlow"; }
@@ -22,6 +25,7 @@ public:
 
 private:
     Films& films;
+    const FilmGifts& gifts;
     const InventoryService& inventory;
     const RewardGiver& rewards;
     double mayTryAgainUntil = 0;  // who has turned a film off

@@ -96,7 +96,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
                                                                .AdUnitId = ad.AdUnitIdentifier,
                                                                .Mediation = mediation,
                                                                .AdNetwork = ad.NetworkName,
-                                                               .NetworkName = ad.NetworkName,
+                                                               .NetworkName = ad.SubNetworkName,
                                                                .CreativeID = ad.CreativeId,
                                                                .Placement = ad.Placement,
                                                                .Format = NameOf(ad.Format)});
@@ -105,18 +105,21 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             isGivenUp = true;
             return TellEnd(ad);
         case AdEvent::Closed:
-            if (!std::exchange(isGivenUp, false)) TellEnd(ad);
+            if (ad.Format == AdFormat::Banner || !std::exchange(isGivenUp, false)) TellEnd(ad);
             return;
     }
 }
 
 void AdReports::TellStart(const AdInfo& ad) {
-    startedAt = engine::Clock::RealTime();
-    isGivenUp = false;
-    isSeen = ad.Format != AdFormat::RewardedVideo;
+    const bool isFilm = ad.Format == AdFormat::RewardedVideo;
+    if (ad.Format != AdFormat::Banner) {  // that one stays while others come and go
+        startedAt = engine::Clock::RealTime();
+        isGivenUp = false;
+        isSeen = !isFilm;
+    }
     // Nobody offers an interstitial. A film that was not offered anew bears an empty id.
     const auto& offer =
-        transactions.try_emplace(ad.Placement, Transaction{.id = isSeen ? engine::NewUuid() : ""}).first;
+        transactions.try_emplace(ad.Placement, Transaction{.id = isFilm ? "" : engine::NewUuid()}).first;
     auto event = About<AdImpressionStartedEvent>(ad);
     event.RevenuePrecision = IfAny(ad.RevenuePrecision);
     event.Country = IfAny(ad.Country);
@@ -133,8 +136,9 @@ void AdReports::TellEnd(const AdInfo& ad) {
     event.NetworkName = IfAny(ad.NetworkName);
     event.AdUnitId = IfAny(ad.AdUnitIdentifier);
     event.CreativeId = event.UniqueIdentifier = IfAny(ad.CreativeId);
-    event.WatchDurationSeconds = engine::Clock::RealTime() - startedAt;
-    if (!isSeen) event.ForceCloseReason = "ForceClose";
+    const bool isBanner = ad.Format == AdFormat::Banner;
+    event.WatchDurationSeconds = isBanner ? 0 : engine::Clock::RealTime() - startedAt;
+    if (!isBanner && !isSeen) event.ForceCloseReason = "ForceClose";
     if (const auto offer = transactions.extract(ad.Placement)) {
         event.TransactionId = offer.mapped().id;
         event.Rewards = offer.mapped().rewards;

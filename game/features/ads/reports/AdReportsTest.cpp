@@ -41,6 +41,7 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     }
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
     EXPECT_EQ(outside, "Garden Films");
+    EXPECT_EQ(told("adImpressionRevenue", "NetworkName"), "Orchard") << "who had it for them";
     watch("closed");
     const Json& last = (*game.Get<analytics::Analytics>().Last("adImpressionCompleted"))["TransactionId"];
     EXPECT_TRUE(!last.IsNull() && last.Text().empty()) << "it was not offered anew";

@@ -28,13 +28,13 @@ void AdsTargetingParametersPersistableState::MergeFromOther(const AdsTargetingPa
 }
 
 void AdTargeting::CountFilm() {
-    ++state->Today(needs.day.Now().Date()).AdsWatchedThisDay;
+    ++state->Today(needs.day.Utc().Date()).AdsWatchedThisDay;
     state->LevelForLastAdWatched = needs.levels.GetFarthestUnlockedHumanNumber();
     state.Save();
 }
 
 void AdTargeting::CountDay() {
-    state->Today(needs.day.Now().Date());
+    state->Today(needs.day.Utc().Date());
     state.Save();
 }
 

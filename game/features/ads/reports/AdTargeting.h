@@ -4,6 +4,7 @@
 
 #include "game/backend/Backend.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/Day.h"
 #include "game/feature/Films.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/levelplay/LevelResult.h"
@@ -57,7 +58,10 @@ struct AdTargeting : composition::SystemComposer {
               }};
     On begun;
     On created{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
-                   begun = On(flow.LevelSessionStarted, [this](auto&) { CountDay(); });
+                   begun = flow.LevelStartedHook.Register([this](auto&) {
+                       CountDay();
+                       return Routine<>();
+                   });
                }};
 
     Json AboutFilms() const;

@@ -25,6 +25,17 @@ TEST(AdTargetingTest, TellsOfTheLastSevenDaysOfPlay) {
     EXPECT_FLOAT_EQ(told("maxECPMValue"), 30);
 }
 
+TEST(AdTargetingTest, ItsDaysAreThoseOfTheService) {
+    TestGame game;
+    auto& targeting = game.Get<AdTargeting>();
+    for (const int hours : {-13, 0, 13}) {
+        engine::Clock::SetUtcOffsetSeconds(hours * 3600);
+        game.Get<Films>().Watched.Raise({});
+    }
+    engine::Clock::SetUtcOffsetSeconds(0);
+    EXPECT_EQ(targeting.state->Entries.size(), 1);
+}
+
 TEST(AdTargetingTest, TellsHowManyLevelsComeAfterTheNextOne) {
     TestGame game;
     auto& levels = game.Get<levelplay::MainLevelsManager>();

@@ -20,13 +20,11 @@ void AdTelemetry::TellStart(bool hasStarted) {
 }
 
 static void TellBanner(AdEvent event, const AdInfo& ad) {
-    const char* what = event == AdEvent::Opened    ? "Banner shown at"
-                       : event == AdEvent::Closed  ? "Banner hidden at"
-                       : event == AdEvent::Clicked ? "banner clicked at"
-                                                   : nullptr;
-    if (what)
-        engine::Plugin::Find("CrashTelemetry")
-            ->Call("breadcrumb", fmt::format("AdMediation {} {}", what, ad.Placement));
+    const std::string what = event == AdEvent::Opened    ? "Banner shown at " + ad.Placement
+                             : event == AdEvent::Closed  ? "Banner hidden at " + ad.Placement
+                             : event == AdEvent::Clicked ? fmt::format("banner clicked ({})", ad.NetworkName)
+                                                         : "";
+    if (!what.empty()) engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", "AdMediation " + what);
 }
 
 void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {

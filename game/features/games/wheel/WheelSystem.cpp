@@ -29,6 +29,10 @@ std::optional<int> WheelSystem::SecondsToFilm() const {
     return rest ? rest->GetTimeLeftInSeconds() : 0;
 }
 
+void WheelSystem::RestFromFilms() const {
+    needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
+}
+
 Spin WheelSystem::Turn(int prize) {
     const Spin spin = wheel.Turn(prize);
     button.ShowTimeLeft();
@@ -65,7 +69,7 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
         co_await needs.films.Watch(film, [&](auto&) {
             // It has ended on his other phone, or has other prizes now, and he has earned his.
             if (!event.Data() || !HasPrize(prize)) return (void)give();
-            needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
+            RestFromFilms();
             booked.Start(Book(PurchaseOf(prize, 0)));
             // A day may have begun meanwhile: its free turn is still his.
             spin = wheel.Cost().IsFree() ? Spin{.prize = prize, .won = give()} : Turn(prize);
@@ -144,6 +148,7 @@ Routine<> WheelSystem::Visit() {
         } else if (wish != Wish::None && wheel.SecondsOfRest() == 0) {
             const auto spin = co_await Pay(wish);
             if (spin) co_await Show(view, *spin);
+            if (spin && wish == Wish::FilmSpin) RestFromFilms();  // he has seen what it has brought
             nextLook = spin ? 0 : engine::Clock::RealTime() + Films::secondsUntilNext;
             if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }

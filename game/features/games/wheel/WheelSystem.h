@@ -98,6 +98,7 @@ private:
     bool HasFreeSpin() const { return CanSpin() && wheel.Cost().IsFree(); }
     int StepsToChest() const { return CanSpin() ? wheel.Steps() - wheel.Progress() : 0; }
     std::optional<int> SecondsToFilm() const;  // that pays a turn; none: there is none
+    void RestFromFilms() const;
     Routine<> Intro(views::IViewPresentation& views, bool& breakFlow);
     bool HasPrize(int prize) const { return prize < std::ssize(wheel.Meta()->Rewards); }  // the schedule may change
     std::shared_ptr<Purchase> PurchaseOf(int prize, int coins) const;

@@ -212,6 +212,16 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
+TEST_F(WheelTest, ThePauseBetweenTwoFilmsBeginsOnceHeHasSeenWhatTheFirstOneHasBrought) {
+    Turn();
+    auto& view = Open();
+    game.Play("tap film\nuntil BasicRewardView\nwait 40\ntap BasicRewardView(Clone)/touch\nwait 30");
+    auto& film = *view.film->Get<views::AnimatedButton>();
+    EXPECT_TRUE(film.IsButtonDisabled());
+    game.Seconds(35);
+    EXPECT_FALSE(film.IsButtonDisabled());
+}
+
 TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsOrLosesItsPrizesMeanwhile) {
     for (const bool ends : {true, false}) {
         Open();

@@ -11,6 +11,7 @@
 // A network that has none is not asked again before the next start.
 
 #include "engine/base/DateTime.h"
+#include "game/feature/Day.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/features/shop/store/Store.h"
 
