@@ -61,8 +61,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
     popup.GetObject().SetLayerBelow(object->layer);
     popup.Hide();
-    content.choices->FindChild("message")->SetActive(!chat.IsHidden(ChatMessageType::Plain));
-    content.choices->FindChild("ask")->SetActive(others.CanAskForHelp());
+    ShowChoices();
     if (chat.Messages().empty())
         content.list->ShowLoadingGraphics();
     else
@@ -127,7 +126,14 @@ std::vector<ChatRow> ChatTab::NewestRows() {
     return all;
 }
 
+// The service may hide something while he reads.
+void ChatTab::ShowChoices() {
+    content.choices->FindChild("message")->SetActive(!chat.IsHidden(ChatMessageType::Plain));
+    content.choices->FindChild("ask")->SetActive(others.CanAskForHelp());
+}
+
 void ChatTab::Refresh() {
+    ShowChoices();
     const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
     std::vector<views::ListRow> rows;
     std::vector<std::string> fresh;  // since the last time

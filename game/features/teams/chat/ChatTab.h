@@ -72,6 +72,7 @@ private:
     Routine<> Follow();  // as soon as nothing holds the list
     Routine<> Age();
     void Refresh();
+    void ShowChoices();
     void ShowOlder();
     void JumpTo(const std::string& row);
     std::vector<ChatRow> NewestRows();

@@ -131,7 +131,7 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
 
 TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1, 2]}})");
-    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
+    game.Seconds(1);
     auto& content = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>();
     EXPECT_FALSE(content.list->Find(Find(HelpKind::Lives, false).Id));
     EXPECT_FALSE(content.choices->FindChild("message")->IsActive());

@@ -145,7 +145,7 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
 // ---- What it is part of ----
 
 void InboxSystem::AddTab() {
-    needs.window.news.push_back([this] { return needs.mail.HasNews(); });
+    needs.window.news.push_back([this] { return needs.window.needs.access.IsUnlocked() && needs.mail.HasNews(); });
     needs.tabs.Register(
         {.Identifier = "INBOX",
          .Button = [this]() -> Object& {

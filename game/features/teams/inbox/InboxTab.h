@@ -75,6 +75,7 @@ struct InboxSystem : composition::SystemComposer {
     Fiber polling;
     composition::Step registration{[this] { AddTab(); }};
     On booted{needs.life.BootCompleted, [this] { polling.Start(Poll()); }};
+    On foreground{needs.life.ApplicationWillEnterForeground, [this] { polling.Start(Poll()); }};
     On opened{needs.window.Opened, [this] { polling.Start(Poll()); }};
     On closed{needs.window.Closed, [this] { polling.Start(Poll()); }};
     On changed{needs.mail.Changed, [this] { ShowNews(); }};

@@ -79,6 +79,20 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
 }
 
+TEST_F(MailTest, WhoComesBackToTheGameHearsAtOnceWhatHasComeIn) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(12);
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(2);
+    ASSERT_TRUE(mail->HasNews());
+    const auto hasSign = [&] {
+        return std::ranges::any_of(game.Get<TeamWindow>().news, [](auto& has) { return has(); });
+    };
+    EXPECT_FALSE(hasSign()) << "his window has no inbox yet";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(20);
+    EXPECT_TRUE(hasSign());
+}
+
 TEST_F(MailTest, WhoTurnsAwayFromItHearsAtOnceWhatComesIn) {
     game.Get<TeamWindow>().Opened.Raise();
     game.Seconds(2);

@@ -1,6 +1,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 
 #include "engine/base/Collections.h"
+#include "game/backend/DeviceRegistration.h"
 #include "game/features/teams/window/Search.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -45,10 +46,18 @@ void RankingTab::Choose(bool now) {
     fetching.Start(Fetch());
 }
 
+// Who only looks has no profile yet: he is where his phone is.
+std::string RankingTab::Country() const {
+    const auto& profiles = window.needs.account.Profiles();
+    if (profiles.HasValidLocalProfile()) return profiles.GetLocalProfile().Country;
+    const auto* device = window.needs.device.GetDevice();
+    return device ? device->CountryCode : "";
+}
+
 Routine<> RankingTab::Fetch() {
     content.list->ShowLoadingGraphics();
     backend::TeamLeaderboardParameters wanted{.MaxResults = 100};
-    if (!isWorld) wanted.Country = window.needs.account.Profiles().GetLocalProfile().Country;
+    if (!isWorld) wanted.Country = Country();
     if (what == Of::Teams)
         ShowTeams((co_await window.needs.calls.Ask(backend::GetTeamLeaderboard, wanted, {}, TeamCalls::Wait::Silently))
                       .result.Teams);

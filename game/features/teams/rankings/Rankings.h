@@ -31,6 +31,7 @@ public:
 
 private:
     void Choose(bool isWorld);
+    std::string Country() const;  // the player's
     Routine<> Fetch();
     void ShowTeams(std::vector<TeamDTO> teams);
     void ShowPlayers(std::vector<backend::TeamUserWithTeamDTO> players);

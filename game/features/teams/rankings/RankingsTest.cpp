@@ -2,6 +2,7 @@
 
 #include "engine/scene/Scene.h"
 #include "game/backend/BackendTestTypes.h"
+#include "game/backend/DeviceRegistration.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -56,6 +57,21 @@ TEST_F(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     int invitations = 0;
     for (auto& invite : ann.Ask(backend::GetInvitesToTeam).Invites) invitations += invite.Team->Name == "Busy Bees";
     EXPECT_EQ(invitations, 1);
+}
+
+TEST_F(RankingsTest, WhoOnlyLooksIsAtHomeWhereHisPhoneIs) {
+    game.backend.Answer(backend::CreateOrUpdateDevice, {{.CountryCode = "JP"}});
+    auto& device = game.Get<backend::DeviceRegistrator>();
+    device.ResetDevice();
+    const Fiber registering(device.CreateOrUpdateDevice());
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(12);
+    game.Play(
+        "tap TeamMapButton\nuntil TeamView\ntap RankingTabButton(Clone)\nuntil LeaderboardTeamEntry\ntap home\nwait 1");
+    EXPECT_FALSE(game.Get<accounts::Account>().Profiles().HasValidLocalProfile());
+    auto& asked = game.backend.asked;
+    const auto last = std::ranges::find(asked.rbegin(), asked.rend(), std::string(backend::GetTeamLeaderboard.path),
+                                        &backend::CloudRequest::endpoint);
+    EXPECT_EQ(last->parameters["country"].Text(), "JP");
 }
 
 TEST_F(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {

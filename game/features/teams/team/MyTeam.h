@@ -52,7 +52,8 @@ struct CONFIG("Teams") TeamConfig {
 // Goes with the player's progress, so that a phone does not show the team of who played there before.
 struct RECORD("teamData") TeamDataPersistableState {
     KEY("id") std::string Id;
-    void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState*) { Id = newest.Id; }
+    KEY("paid") std::string Paid;  // the last one that he has founded
+    void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState*) { *this = newest; }
 };
 
 struct EVENT() TeamEventBase : analytics::BasicEvent {

@@ -133,11 +133,17 @@ std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
     return "";
 }
 
-void Founding::Pay() {
-    const Order paid = order.Load();
+void Founding::Pay(const Order& founded, const std::string& id) {
     order.Delete();
-    needs.inventory.Consume(economy::InventoryItem::Coin, paid.Price, "Team");  // nothing if he has less by now
-    needs.analytics.LogEvent(TeamCreatedEvent(needs.mine.Get().Id, paid.Team));
+    if (std::exchange(record->Paid, id) == id) return;
+    record.Save();
+    needs.inventory.Consume(economy::InventoryItem::Coin, founded.Price, "Team");  // nothing if he has less by now
+    needs.analytics.LogEvent(TeamCreatedEvent(id, founded.Team));
+}
+
+void Founding::PayForUnheard() {
+    const Order unheard = order.Load();
+    if (needs.mine.IsOwner() && unheard.Team.Name == needs.mine.Get().Name) Pay(unheard, needs.mine.Get().Id);
 }
 
 Routine<> Founding::Found(TeamSettingsDTO team) {
@@ -153,13 +159,14 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
                            {ReturnCode::NotAllowedOperation, "You're already part of a team."},
                            {ReturnCode::ValidationError, "Team name is forbidden. Please try another name."}}};
     team.Name = foundation::Trim(team.Name);
-    if (!order.Keep({team, std::max(needs.access.config->CostToCreate, 0)})) co_return;
+    const Order founded{team, std::max(needs.access.config->CostToCreate, 0)};
+    if (!order.Keep(founded)) co_return;
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
     if (reply.WasAnswered() && !reply.WasSuccessful()) order.Delete();
     if (!reply.WasSuccessful()) co_return;
-    needs.mine.Set(With(team, {.Id = reply.result.Team.value_or(backend::CreatedDTO()).Id,
-                               .Owner = needs.mine.ProfileId(),
-                               .MembersCount = 1}));
+    const std::string id = reply.result.Team.value_or(backend::CreatedDTO()).Id;
+    Pay(founded, id);
+    needs.mine.Set(With(team, {.Id = id, .Owner = needs.mine.ProfileId(), .MembersCount = 1}));
     needs.mine.Refresh();
 }
 

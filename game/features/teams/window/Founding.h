@@ -104,18 +104,17 @@ public:
     std::string WhyNot(const TeamSettingsDTO& team) const;  // empty: it can be founded
 
     // What he is about to pay for. The service may have founded it though he never heard of it; then he pays once the game
-    // has learned that it is his.
+    // has learned that it is his, unless he has founded it anew on another phone.
     struct Order {
         KEY("team") TeamSettingsDTO Team;
         KEY("price") int Price = 0;
     };
     const persistence::PlayersRecord<Order> order{needs.settings, needs.storage, "Team", "Founding"};
-    On learned{needs.mine.Changed, [this] {
-                   if (needs.mine.IsOwner() && order.Load().Team.Name == needs.mine.Get().Name) Pay();
-               }};
+    const persistence::Saved<TeamDataPersistableState> record{needs.settings};
+    void PayForUnheard();  // after his progress and his team were synchronized
 
 private:
-    void Pay();
+    void Pay(const Order& founded, const std::string& id);
     Routine<bool> Change(TeamSettingsDTO team);
 };
 

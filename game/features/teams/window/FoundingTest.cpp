@@ -101,8 +101,19 @@ TEST_F(FoundingTest, WhoHasSpentHisCoinsMeanwhileKeepsTheRest) {
     inventory.Consume(economy::InventoryItem::Coin, 201, "Test");
     game.own.Ask(backend::CreateTeam, {team});
     game.Wait(mine.Synchronize());
+    founding->PayForUnheard();
     EXPECT_TRUE(mine.IsOwner());
     EXPECT_EQ(inventory.Coins(), 499);
+}
+
+// He had no line here, and has founded it on the other one, whose progress has arrived.
+TEST_F(FoundingTest, ATeamIsPaidForOnOneOfHisPhones) {
+    const backend::TeamSettingsDTO team{.Name = "Busy Bees", .Banner = "Moon"};
+    founding->order.Keep({team, 500});
+    founding->record->Paid = game.own.Ask(backend::CreateTeam, {team}).Team->Id;
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil OverviewTabContent");
+    EXPECT_TRUE(mine.IsOwner());
+    EXPECT_EQ(inventory.Coins(), 700);
 }
 
 TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {

@@ -86,7 +86,10 @@ Routine<bool> TeamWindow::Prepare() {
     co_await needs.progress.Synchronize();  // his profile tells others how far he is
     auto& profiles = needs.account.Profiles();
     co_await profiles.Synchronize();
-    co_return !profiles.HasValidLocalProfile() || co_await needs.mine.Synchronize();
+    if (!profiles.HasValidLocalProfile()) co_return true;
+    if (!co_await needs.mine.Synchronize()) co_return false;
+    founding.PayForUnheard();
+    co_return true;
 }
 
 Routine<> TeamWindow::Open() {

@@ -13,6 +13,9 @@
 #include "game/views/InternetRequired.h"
 #include "game/views/Tabs.h"
 
+namespace backend {
+class DeviceRegistrator;
+}
 namespace cloudsave {
 class UserSettingsCloudSynchronizer;
 }
@@ -26,6 +29,7 @@ struct TeamWindow : composition::SystemComposer {
         MyTeam& mine;
         TeamCalls& calls;
         accounts::Account& account;
+        backend::DeviceRegistrator& device;
         profile::Profile& profile;
         ButtonAreaRegistration& buttons;
         views::TabFactoryRegistry& tabs;
