@@ -111,8 +111,9 @@ static std::string FlowOfButton(std::string_view look) {
     return std::string(look) + "Flow";
 }
 
+// Its event may have ended within this second: then it is about to go.
 void MapButton::Clicked() {
-    if (!options.clicked || !flow.expired()) return;
+    if (!options.clicked || !flow.expired() || !IsThere()) return;
     auto clicked = FlowOf(FlowOfButton(options.look), options.clicked);
     flow = clicked;
     registration.Flows().Push(std::move(clicked));

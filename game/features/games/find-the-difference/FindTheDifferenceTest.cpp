@@ -141,6 +141,23 @@ TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
+TEST_F(FindTheDifferenceTest, ATapOnItsButtonJustAfterItsEndOpensNothing) {
+    system->event.End();
+    game.Schedule({{.Id = "short",
+                    .Type = "find-the-difference",
+                    .EndAt = game.Now() + 10,
+                    .Meta = Json::Parse(R"({"Puzzles": [{"TimeLimitSeconds": 20}]})")}});
+    system->event.EndOrBegin();
+    system->event.Data()->StartViewShownOnce = true;
+    game.ShowMap();
+    while (system->event.IsOn()) game.Frames(1);
+    ASSERT_TRUE(system->button.Live());
+    system->button.Live()->ButtonClicked();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<FindTheDifferenceStartGameView>());
+    EXPECT_FALSE(system->button.Live());
+}
+
 TEST_F(FindTheDifferenceTest, ItInvitesOnceAndNobodyWhoHasFoundItHimself) {
     game.ShowMap();
     game.Await<FindTheDifferenceStartGameView>();

@@ -140,7 +140,7 @@ Routine<> WheelSystem::Visit() {
         view->Refresh(wheel, secondsToFilm);
         if (view->film->IsActive() && !std::exchange(isFilmOffered, true)) needs.films.Offered.Raise(film);
         co_await Frame{};
-        if (!view) break;
+        if (!view || !wheel.IsOn()) break;
         const Wish wish = std::exchange(view->wish, Wish::None);
         if (wish == Wish::Close) break;
         if (wish == Wish::Info) {
