@@ -121,6 +121,7 @@ Routine<> Conversation::Run() {
     Render();
     refreshing.Start(Refresh());
     co_await views::Ask<bool>(services.views, *view, {{view->ViewClosed, true}});
+    support.ClaimGifts(true);  // of what he has seen, also if that was for a moment only
 }
 
 Routine<> Conversation::TellOfRefusal() {
@@ -153,7 +154,14 @@ void Conversation::Updated() {
     if (support.CountNew() > 0 && reading.IsTerminated()) reading.Start(Read());
 }
 
-Routine<> Conversation::Read() { co_await support.SetRead(); }
+// Also what comes while he looks.
+Routine<> Conversation::Read() {
+    while (support.CountNew() > 0) {
+        if (!co_await support.SetRead()) co_return;
+        co_await Wait{1};  // he reads first what the gifts are for
+    }
+    support.ClaimGifts(true);
+}
 
 void Conversation::Open(Routine<> wanted) {
     if (dialog.IsTerminated()) dialog.Start(std::move(wanted));

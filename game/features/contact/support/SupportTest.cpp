@@ -293,6 +293,35 @@ TEST_F(SupportTest, AGiftThatNobodyAnswersForHoldsUpNoOther) {
     EXPECT_EQ(claim(), 111);
 }
 
+TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForAMoment) {
+    support->Write("Hello");
+    game.Seconds(1);
+    const int coins = Coins();
+    {
+        Conversation talk = MakeConversation();
+        Fiber talking(talk.Run());
+        auto& view = game.Await<ConversationView>();
+        game.Seconds(3);
+        AtDesk({"next", "Here!", "Coin=50"});
+        game.Get<notifications::PushNotifications>().NotificationReceived.Raise(
+            {.Data = Json::Parse(R"({"event": "newSupportMessage", "unreadMessages": 1})")});
+        game.Seconds(3);
+        EXPECT_EQ(Coins(), coins + 50);
+        game.Play("dismiss BasicRewardView(Clone)/touch\nwait 3");
+        view.ViewClosed.Raise();
+        game.Seconds(1);
+    }
+    AtDesk({"own", "And here!", "Coin=5"});
+    Finish(support->AskForNews());
+    Conversation talk = MakeConversation();
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(0.3f);
+    view.ViewClosed.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(Coins(), coins + 55);
+}
+
 TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLetters) {
     support->Write("Hello");
     game.Seconds(1);
