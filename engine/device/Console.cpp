@@ -16,6 +16,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Fields.h"
+#include "engine/types/Modules.h"
 #include "engine/types/Tables.h"
 
 namespace engine {
@@ -121,13 +122,17 @@ std::string Usage(const Function& command) {
     return text;
 }
 
+// Below the folder that they come from: its name finds all that are about the same.
 std::string Help(const std::string& word) {
-    std::string text;
+    std::map<std::string_view, std::string> groups;
     for (auto& name : Console::Names())
         if (auto* command = FindCommand(name)) {
             const std::string line = fmt::format("{:<24} {}\n", name, command->Find("Command")->Text(1));
-            if (line.contains(word)) text += line;
+            const std::string_view folder = types::ModuleOf(*command);
+            if (line.contains(word) || folder.contains(word)) groups[folder] += line;
         }
+    std::string text;
+    for (auto& [folder, lines] : groups) text += fmt::format("{}{}:\n{}", text.empty() ? "" : "\n", folder, lines);
     return text.empty() ? fmt::format("Nothing about '{}'\n", word) : text;
 }
 

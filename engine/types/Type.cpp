@@ -1,5 +1,6 @@
 #include "engine/types/Type.h"
 
+#include "engine/types/Modules.h"
 #include "engine/types/Tables.h"
 
 namespace engine {
@@ -15,6 +16,7 @@ struct Registry {
     std::unordered_map<const std::type_info*, const Type*> byId;
     std::unordered_set<const types::Module*> loaded;
     std::vector<const Function*> functions;
+    std::unordered_map<const Function*, std::string_view> modules;
 
     static Registry& Get() {
         static Registry registry;
@@ -33,7 +35,10 @@ bool LoadTypes(const types::Module& module) {
     const size_t before = registry.all.size();
     for (auto* part : module.parts) {
         for (auto& [type, shape] : part->shapes) type->shape = shape;
-        for (auto& function : part->functions) registry.functions.push_back(&function);
+        for (auto& function : part->functions) {
+            registry.functions.push_back(&function);
+            registry.modules.emplace(&function, module.name);
+        }
         for (auto& facts : part->facts) {
             if (facts.type->facts) continue;  // an instance of a template that two modules use
             facts.type->facts = &facts;
@@ -219,6 +224,12 @@ std::vector<const Function*> Type::FunctionsMarked(std::string_view mark) {
     for (auto* function : Registry::Get().functions)
         if (function->Find(mark)) functions.push_back(function);
     return functions;
+}
+
+std::string_view types::ModuleOf(const Function& function) {
+    const auto& modules = Registry::Get().modules;
+    const auto found = modules.find(&function);
+    return found == modules.end() ? std::string_view() : found->second;
 }
 
 const Type& Type::OfId(const std::type_info& id) {

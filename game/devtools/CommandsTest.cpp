@@ -43,6 +43,7 @@ TEST(CommandsTest, AreCompletedAndSayWhichValuesThereAre) {
     }
     EXPECT_TRUE(Console::Run("help unlimited").contains("Inventory.AddUnlimitedLives"));
     EXPECT_FALSE(Console::Run("help unlimited").contains("reload"));
+    EXPECT_TRUE(Console::Run("help contact/support").contains("\nFetchMessages")) << "its folder";
 }
 
 TEST(CommandsTest, ChoicesAreRememberedOnRequest) {
