@@ -74,6 +74,19 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     EXPECT_FALSE(game.own.Ask(backend::GetTeam, {}).Team);
 }
 
+TEST_F(TeamsTest, WhoHasJustComeSeesThatTheOthersAreOnTheirWay) {
+    Open();
+    game.backend.secondsToAnswer = 3;
+    game.Play(
+        "tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent\nwait 0.5\ntap OverviewTabButton(Clone)\nwait 0.2");
+    const auto& list = *Part<OverviewTabContent>().list;
+    EXPECT_TRUE(list.IsEmpty());
+    EXPECT_TRUE(list.loadingGraphicsPivot->IsActive());
+    game.Seconds(5);
+    EXPECT_FALSE(list.IsEmpty());
+    EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
+}
+
 TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
     Open();
     game.Play("tap JoinTeamListEntry(Clone)/join");

@@ -83,8 +83,11 @@ void OverviewTab::Press(const std::string& member, Object& row) {
 }
 
 void OverviewTab::Refresh() {
-    if (window.needs.mine.IsMember())
-        window.ShowMembers(*content.list, window.needs.mine.Get(), "TeamMainAssets/ListEntries/MemberEntry");
+    const TeamDTO& team = window.needs.mine.Get();
+    if (team.Id.empty()) return;
+    if (team.Members.empty()) return content.list->ShowLoadingGraphics();  // he has just come
+    content.list->HideLoadingGraphics();
+    window.ShowMembers(*content.list, team, "TeamMainAssets/ListEntries/MemberEntry");
 }
 
 }  // namespace features::teams
