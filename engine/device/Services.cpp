@@ -8,7 +8,8 @@
 //                    purchaseConfirmed. Outcomes of purchase: paid, twice (it is told so), later (paid after a minute),
 //                    lost (only the reply), or a reason to fail, such as cancelled. Nothing comes without a connection.
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
-//                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) track(kind, space) openDebugger
+//                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) destroyBanner(id)
+//                    track(kind, space) openDebugger
 //                    tells started loaded loadFailed showed impression earnedReward dismissed failedToShow
 //                    What each unit pays, and how often it has something, stands in the file advertising.json.
 //                    Outcomes of load: filled, empty; of show: finished, closed, clicked, failed, lost (nothing is told)
@@ -257,6 +258,7 @@ void AddAdvertising() {
         .With("createBanner", [](const Arguments& a) { return TellOfBanner("loaded", a, 1), Json(); })
         .With("showBanner", [](const Arguments& a) { return TellOfBanner("showed", a, 0), Json(); })
         .With("hideBanner", [](const Arguments& a) { return TellOfBanner("dismissed", a, 0), Json(); })
+        .With("destroyBanner", Nothing)
         .With("openDebugger", Nothing);
 
     for (const char* name : {"AdQuality", "AdVerification"}) {

@@ -38,7 +38,7 @@ int RewardedVideoCoolDowns::SecondsLeft(const std::string& place) const {
     const auto latest = RecordOf(place).Load();
     const auto at = DateTime::Parse(latest.LastPlayedDate, timeFormat);
     const double passed = day.SecondsSince(latest.LastPlayedUtc, at.value_or(DateTime()));
-    return passed < config->CoolDownInSeconds ? config->CoolDownInSeconds - static_cast<int>(passed) : 0;
+    return static_cast<int>(std::max(0., config->CoolDownInSeconds - passed));
 }
 
 }  // namespace features::ads

@@ -47,6 +47,7 @@ void BannerPresenter::HideBanner() {
 
 void BannerPresenter::DestroyBanner() {
     HideBanner();
+    if (unit == Unit::Loading || unit == Unit::Ready) Ads().Call("destroyBanner", unitId);
     if (unit != Unit::Off) unit = Unit::Empty;
 }
 
