@@ -2,8 +2,34 @@
 
 #include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::season {
+
+void SeasonPassShopViewItem::ShowInstead(std::unique_ptr<engine::Texture> picture) {
+    if (!picture) return;
+    shown = std::move(picture);
+    for (auto& own : pictures) own->SetActive(false);
+    texture->GetObject().SetActive(true);
+    texture->SetTexture(*shown);
+}
+
+bool SeasonPassForShopSystemComposer::IsVisible() const {
+    return config->ShopSlots.BigSlots.SeasonPass.Id == shop::SeasonPassSlot::FixedId && needs.pass.IsTicketForSale();
+}
+
+std::string SeasonPassForShopSystemComposer::PictureUrl() const {
+    const auto meta = needs.pass.feature.Meta();
+    return meta ? config->ShopSlots.BigSlots.SeasonPass.TextureOf(meta->SeasonId) : "";
+}
+
+void SeasonPassForShopSystemComposer::FetchPicture() {
+    const std::string url = PictureUrl();
+    if (url.empty() || cacher.IsCached(url) || !fetching.IsTerminated()) return;
+    fetching.Start([](this auto, backend::UrlCacher cacher, std::string url) -> Routine<> {
+        co_await cacher.Cache(std::move(url));
+    }(cacher, url));
+}
 
 shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() {
     isOnPage = true;
@@ -11,6 +37,9 @@ shop::ShopViewItem& SeasonPassForShopSystemComposer::Create() {
     const auto meta = needs.pass.feature.Meta();
     item.seasonName->SetText(foundation::L::Get(meta->SeasonName));
     item.buyButton->SetTitle(needs.pass.screens.Price(meta->Ticket.IAPIdentifier));
+    constexpr int largestSide = 2048;
+    if (const std::string url = PictureUrl(); !url.empty())
+        item.ShowInstead(cacher.LoadTextureFromCache(url, largestSide));
     return item;
 }
 

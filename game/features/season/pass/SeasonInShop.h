@@ -2,8 +2,13 @@
 
 // The season's ticket, for sale in the shop.
 
+#include "game/backend/UrlCache.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/screen/ShopScreen.h"
+
+namespace ui {
+class UITextureQuad;
+}
 
 namespace features::season {
 
@@ -11,6 +16,13 @@ class COMPONENT() SeasonPassShopViewItem : public shop::ShopViewItem {
 public:
     FIELD() Handle<views::AnimatedButton> buyButton;
     FIELD() Handle<ui::UILabel> seasonName;
+    FIELD() std::vector<Handle<Object>> pictures;  // the season's own
+    FIELD() Handle<ui::UITextureQuad> texture;     // in their place
+
+    void ShowInstead(std::unique_ptr<engine::Texture> picture);
+
+private:
+    std::unique_ptr<engine::Texture> shown;
 };
 
 struct SeasonPassForShopSystemComposer : composition::SystemComposer {
@@ -19,11 +31,15 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
         SeasonPassSystemComposer& pass;
         views::IViewPresentation& views;
         FlowStack& flows;
+        foundation::ConfigurationService& configuration;
+        backend::UrlCachingService& caching;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
+    const ConfigGetter<shop::ShopViewConfig> config = needs.configuration.GetConfiguration<shop::ShopViewConfig>();
     composition::Step slot{[this] {
-        needs.shop.RegisterItem({.Id = "SeasonPass",
+        needs.shop.RegisterItem({.Id = shop::SeasonPassSlot::FixedId,
                                  .Create = [this] { return &Create(); },
-                                 .ShouldBeVisible = [this] { return needs.pass.IsTicketForSale(); },
+                                 .ShouldBeVisible = [this] { return IsVisible(); },
                                  .RunPurchase = [this] { return Sell(); },
                                  .AnimateRewards = [this] { return ShowTicket(); }});
     }};
@@ -31,9 +47,19 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
     On changed{needs.pass.feature.Changed, [this] {  // it may be his by now, or too late for it
                    if (!needs.pass.IsTicketForSale() && std::exchange(isOnPage, false))
                        needs.shop.RewardsChanged.Raise();
+                   FetchPicture();
                }};
 
+    // The service may name a picture of its own for a season. It is fetched ahead, since a shop doesn't wait.
+    backend::UrlCacher cacher = needs.caching.Create("SeasonPassForShop");
+    Fiber fetching;
+    On booted{needs.life.BootCompleted, [this] { FetchPicture(); }};
+    On configured{needs.configuration.ConfigurationUpdated, [this] { FetchPicture(); }};
+
 private:
+    bool IsVisible() const;
+    std::string PictureUrl() const;
+    void FetchPicture();
     shop::ShopViewItem& Create();
     Routine<shop::ShopViewPurchaseResults> Sell();
     Routine<> ShowTicket();

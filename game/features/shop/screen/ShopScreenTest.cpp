@@ -45,6 +45,13 @@ TEST(ShopSlotsTest, TheLastSegmentThatFitsDecides) {
     EXPECT_EQ(idOf(-1) + idOf(0) + idOf(5) + idOf(20) + idOf(21), "ABBA");
 }
 
+TEST(ShopSlotsTest, ASeasonMayHaveAPictureOfItsOwn) {
+    const SeasonPassSlot slot{.DefaultTextureUrl = "usual",
+                              .AssetsPerSeasons = {{"Own", "own"}, {"None", ""}, {"", "nobody's"}, {"Own", "second"}}};
+    for (auto [season, url] : {std::pair("Own", "own"), {"None", "usual"}, {"Other", "usual"}, {"", "usual"}})
+        EXPECT_EQ(slot.TextureOf(season), url) << season;
+}
+
 class ShopScreenTest : public testing::Test {
 protected:
     ShopScreenTest() {

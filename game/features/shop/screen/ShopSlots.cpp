@@ -11,6 +11,12 @@ std::vector<GameItem> PurchasableSlot::AllRewards() const {
     return rewards;
 }
 
+const std::string& SeasonPassSlot::TextureOf(const std::string& seasonId) const {
+    const auto own = std::ranges::find(AssetsPerSeasons, seasonId, &SeasonPassAssetsPerSeason::SeasonId);
+    const bool hasOwn = !seasonId.empty() && own != AssetsPerSeasons.end() && !own->TextureUrl.empty();
+    return hasOwn ? own->TextureUrl : DefaultTextureUrl;
+}
+
 const ShopSegment* ShopViewConfig::SegmentOf(float largestPurchase) const {
     const ShopSegment* found = nullptr;
     for (auto& segment : ShopSegmentationConfig.ShopSegments) {

@@ -38,8 +38,23 @@ struct BundleSlotsConfig {
     KEY("Bundles") std::vector<BundlePurchasableSlot> Bundles;
     KEY("BundleVisualSetups") std::vector<BundleVisualSetup> BundleVisualSetups;
 };
+struct SeasonPassAssetsPerSeason {
+    KEY("SeasonId") std::string SeasonId;
+    KEY("TextureUrl") std::string TextureUrl;
+};
+struct SeasonPassSlot {
+    static constexpr auto FixedId = "SeasonPass";
+    KEY("Id") std::string Id = FixedId;  // another one hides the ticket
+    // Where there is none, it has the season's own pictures.
+    KEY("DefaultTextureUrl") DESCRIPTION("Default texture used in the shop card.") std::string DefaultTextureUrl;
+    DESCRIPTION("Use this to override the texture used in the shop for an specific instance of Season Pass")
+    KEY("SeasonPassAssetsPerSeasons") std::vector<SeasonPassAssetsPerSeason> AssetsPerSeasons;
+
+    const std::string& TextureOf(const std::string& seasonId) const;
+};
 struct BigSlotsConfig {
     KEY("BundleSlotsConfig") TITLE("BundleSlots") BundleSlotsConfig BundleSlots;
+    KEY("SeasonPassSlot") SeasonPassSlot SeasonPass;
 };
 struct FreeRewardsSlot {
     static constexpr auto FixedId = "FreeRewards";
