@@ -159,7 +159,8 @@ int SeasonPass::AttemptInSeason(int attempt, int level) const {
 
 int SeasonPass::Count(const levelplay::LevelResult& level) {
     if (!level.IsWon()) return 0;
-    const int attempt = AttemptInSeason(level.LevelAttemptCount, level.LevelHumanNumber);
+    // Tries at levels that come again are not counted: each is like a first one.
+    const int attempt = level.ComesAgain() ? 1 : AttemptInSeason(level.LevelAttemptCount, level.LevelHumanNumber);
     const int points = Multiplier() * PointsForLevel(attempt, level.LevelDifficulty);
     AddPoints(points);
     return points;

@@ -45,11 +45,24 @@ std::string KindOfWords(const Group& group, const CardServices& services) {
     return item && !item->Description.empty() ? "CustomItem" : "";
 }
 
-void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id, PrizeMoves moves) {
+static Routine<> ShowPrizeLater(const Prizes& prizes, Handle<ui::UISprite> picture, std::string id, PrizeMoves moves,
+                                int retries) {
+    for (int retry = 0; retry < retries; ++retry) {
+        co_await foundation::FiberHelper::WaitForFrames((retry + 1) % 5 + 1);
+        if (!picture || !picture->IsEnabled()) co_return;  // gone, or another prize has come there
+        if (prizes.Find(id)) co_return ShowPrizeIn(*picture, prizes, id, moves);
+    }
+}
+
+void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id, PrizeMoves moves, int retries) {
     const auto prize = id.empty() ? std::nullopt : prizes.Find(id);
     picture.SetEnabled(!prize);
     picture.GetObject().DestroyChildren();
-    if (prize) ShowPrize(*prize, picture.GetObject(), moves);
+    if (prize) {
+        ShowPrize(*prize, picture.GetObject(), moves);
+    } else if (!id.empty() && retries > 0) {
+        foundation::FiberCtrl::Pool.Run(ShowPrizeLater(prizes, &picture, id, moves, retries), true);
+    }
 }
 
 // ---- The parts of a card ----

@@ -34,6 +34,8 @@ struct CONFIG("SeasonPassConfig") SeasonPassConfig {
     KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
     DESCRIPTION("Number of lives after the season pass purchase. Do not leave empty.")
     KEY("NumberOfLivesAfterSeasonPassPurchase") int NumberOfLivesAfterSeasonPassPurchase = 0;
+    DESCRIPTION("Number of retries allowed if a streaming asset doesn't load.")
+    KEY("NumberOfAllowedRetriesToLoadStreamingAsset") int NumberOfAllowedRetriesToLoadStreamingAsset = 0;
     KEY("PointsPerLevelAttempt") std::vector<PointsPerLevelAttemptData> PointsPerLevelAttempt;
     DESCRIPTION("The ID of the Avatar Frame that is unlocked with the SeasonPass purchase")
     KEY("SeasonPassAvatarFrameId") std::string SeasonPassAvatarFrameId;

@@ -92,6 +92,7 @@ Routine<> SeasonPassSystemComposer::TellOfDoubleTokens(PlacementViewMediator& vi
 // ---- Around a level ----
 
 int SeasonPassSystemComposer::UsualPoints(int attemptsLater) const {
+    if (comesAgain) return season.PointsForLevel(1, difficulty);
     const int attempt = season.AttemptInSeason(needs.results.CurrentAttempt(), levelNumber);
     return season.PointsForLevel(attempt + attemptsLater, difficulty);
 }

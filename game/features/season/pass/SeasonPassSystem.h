@@ -157,9 +157,11 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     // ---- Around a level ----
     std::string difficulty;  // of the level that is played, or was last
     int levelNumber = 0;
+    bool comesAgain = false;
     On visited{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    difficulty = levelplay::ToString(flow.LevelProxy.Difficulty());
                    levelNumber = flow.LevelProxy.HumanNumber();
+                   comesAgain = flow.PlayFlowContext->Identifier() == "EOC";
                }};
     On interactive;
     On created{needs.playLevels.NewGameStarted, [this](levelplay::PlayLevelImplementation& game) {

@@ -2,6 +2,7 @@
 #include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/Simulators.h"
+#include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Application.h"
 #include "game/accounts/Account.h"
@@ -46,6 +47,7 @@ TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
         upgraded(R"({"aboutToEndView": {"minimumHoursGap": 16}})", 5, 6)["aboutToEndReminder"]["minimumHoursGap"].Int(),
         16);
     EXPECT_FALSE(UpgradedSeason(Json::Object{}, 17));
+    for (int version : {7, 8}) EXPECT_THROW(UpgradedSeason(Json::Object{}, version), std::invalid_argument);
 }
 
 class SeasonPassTest : public testing::Test {
@@ -151,6 +153,31 @@ TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
     game.ShowMap();
     game.Play("calm");
     EXPECT_EQ(game.LeaveLevel(), "Points to be gained currently: 10 | Points to be gained from next attempt: 7");
+}
+
+TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
+    persistence::DeviceRecord<SeasonPassMainViewProgressData>(feature->needs.storage, "SeasonPass",
+                                                              "SeasonPassMainViewProgress")
+        .Save({.LastSeenPoints = 35, .SeasonId = "s1"});
+    EXPECT_EQ(feature->screens.SeenPoints(), 0);
+    season->AddPoints(40);
+    EXPECT_EQ(feature->screens.SeenPoints(), 0);
+}
+
+TEST_F(SeasonPassTest, DoublePointsComeWhenOneHasReadTheUsualOnes) {
+    auto& widget = feature->assets.Create<SeasonPassGameBoardWidget>("Widgets/SeasonPassGameBoardWidget");
+    widget.Show("", 30, 2);
+    widget.Multiply();
+    const auto is = [&](float seconds, const char* points, bool hasTag, float size) {
+        game.Seconds(seconds);
+        EXPECT_EQ(widget.points->text, points);
+        EXPECT_EQ(widget.doubleTokensTag->IsActive(), hasTag);
+        EXPECT_NEAR(widget.icon->transform.LocalScale().x, size, 0.05f);
+    };
+    is(0.9f, "30", false, 1);
+    is(0.9f, "30", true, 1.25f);
+    is(0.8f, "60", true, 1);
+    is(1.2f, "60", false, 1);
 }
 
 TEST_F(SeasonPassTest, TheMapTellsOncePerVisitOfPointsHoweverTheyCame) {
@@ -373,6 +400,20 @@ TEST_F(SeasonPassTest, ANewPetIsPromisedOnlyToWhoHasNone) {
     }
 }
 
+TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSays) {
+    KnowFox();
+    int asked = 0;
+    Prizes late(feature->needs.views);
+    late.Register([&](auto& id) { return ++asked > 2 ? feature->needs.prizes.Find(id) : std::nullopt; });
+    for (const int retries : {1, 2}) {
+        asked = 0;
+        auto& picture = *feature->assets.Create<SeasonPassPopUp>("Screens/SeasonPassInfoView").prize;
+        ShowPrizeIn(picture, late, "Fox", PrizeMoves::Still, retries);
+        game.Frames(20);
+        EXPECT_EQ(picture.IsEnabled(), retries == 1) << "it is still a picture";
+    }
+}
+
 TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     feature->feature.End();
     const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));
@@ -500,6 +541,32 @@ TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) 
     season->feature.manager.OnFeaturesMerged.Raise();
     game.Seconds(2);
     EXPECT_FALSE(view.FindBelow<SeasonPassShopViewItem>());
+}
+
+TEST_F(SeasonPassTest, TheServiceMayNameAPictureForTheTicketInTheShop) {
+    const auto site = engine::WebRequest::Serve(
+        "https://shop.garden", [](auto&) { return engine::WebAnswer{.body = engine::Texture(4, 2).EncodePng()}; });
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Away(1);
+    Begin();
+    auto& inShop = game.Get<SeasonPassForShopSystemComposer>();
+    game.ShowMap();
+    game.Play("calm");
+    for (const std::string id : {"SeasonPass", "Other"}) {
+        game.Configure(fmt::format(R"({{"ShopViewConfig": {{
+            "ShopSlots": {{"BigSlots": {{"SeasonPassSlot": {{"Id": "{}", "DefaultTextureUrl": "https://shop.garden/a.png"}}}}}},
+            "DefaultViewConfig": {{"FrontViewConfig": {{"BigSlotsToShow": {{"MaxSlots": -1, "Slots": [{{"Id": "SeasonPass"}}]}}}}}}}}}})",
+                                   id));
+        game.Seconds(1);
+        EXPECT_TRUE(inShop.cacher.IsCached("https://shop.garden/a.png")) << "before he is there";
+        game.Get<shop::ShopScreen>().Push(0);
+        auto& view = game.Await<shop::ShopView>();
+        auto* ticket = view.GetObject().FindBelow<SeasonPassShopViewItem>();
+        ASSERT_EQ(ticket != nullptr, id == "SeasonPass");
+        if (ticket) EXPECT_TRUE(ticket->texture->GetObject().IsActive() && !ticket->pictures[0]->IsActive());
+        view.Close();
+        game.Seconds(2);
+    }
 }
 
 TEST_F(SeasonPassTest, ALinkWaitsForThePicturesOfTheSeasonThatItLeadsTo) {
@@ -746,6 +813,10 @@ TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
     EXPECT_TRUE(season->HasTicket());
     EXPECT_TRUE(feature->screens.HasNewTicket());
     EXPECT_EQ(game.Get<LivesManager>().GetLivesCount(), 8);
+    feature->feature.End();
+    game.Schedule({Listed("s3")});
+    feature->feature.EndOrBegin();
+    EXPECT_FALSE(feature->screens.HasNewTicket()) << "that was for the season before";
 }
 
 TEST_F(SeasonPassTest, WhoHasNotChosenANameIsCalledAsInHisAccount) {
@@ -823,6 +894,7 @@ TEST_F(SeasonPassTest, ALevelThatComesAgainBringsWhatTheBoardSays) {
     const std::string promised = feature->around.OnBoard()->Get<SeasonPassGameBoardWidget>()->points->text;
     game.Play("win\nuntil LevelCompletedView");
     EXPECT_EQ(std::to_string(season->Points() - before), promised);
+    EXPECT_EQ(std::to_string(season->PointsForLevel(1, feature->difficulty)), promised) << "as for a first try";
 }
 
 TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSeasonHasNone) {

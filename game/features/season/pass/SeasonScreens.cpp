@@ -28,7 +28,10 @@ SeasonScreens::SeasonScreens(Services given)
 SeasonPassMainViewProgressData SeasonScreens::Seen() const {
     auto data = seen.Load();
     if (data.SeasonId != season.feature.Id()) data = {.SeasonId = season.feature.Id()};
-    data.LastSeenPoints = std::min(data.LastSeenPoints, season.Points());
+    if (data.LastSeenPoints > season.Points()) {  // of another player on this phone: what this one wins is news
+        data.LastSeenPoints = season.Points();
+        if (season.IsOn()) seen.Save(data);
+    }
     return data;
 }
 
@@ -477,7 +480,8 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
     if (view.seasonName && meta) view.seasonName->SetText(L::Get(meta->SeasonName));
     if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
     if (view.prize && meta)
-        ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves());
+        ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves(),
+                    season.config->NumberOfAllowedRetriesToLoadStreamingAsset);
     if (view.newNumberOfLives)
         view.newNumberOfLives->SetText(std::to_string(season.config->NumberOfLivesAfterSeasonPassPurchase));
     auto profile = services.account.Profiles().GetLocalProfile();

@@ -66,7 +66,8 @@ public:
     // Of a ticket, begun in this run, also if he has thought better of it.
     int CountPurchases() const { return purchases; }
     int SeenPoints() const { return Seen().LastSeenPoints; }
-    bool HasNewTicket() const { return ticket.Load().HasPendingSeasonPassTicket; }
+    // Whoever has got one and closed the game may be back in the next season, which has its own.
+    bool HasNewTicket() const { return season.HasTicket() && ticket.Load().HasPendingSeasonPassTicket; }
     bool HasLocksToOpen() const { return season.HasTicket() && !Seen().HasSeenPremiumAnimation; }
 
 private:

@@ -77,28 +77,38 @@ void SeasonPassGameBoardWidget::Multiply() {
     if (!multiplied.empty()) multiplying.Start(Grow(std::exchange(multiplied, "")));
 }
 
-// Whatever pace the board has.
 static Routine<> Rest(float seconds) {
     for (; seconds > 0; seconds -= engine::Clock::UnscaledFrameTime()) co_await foundation::Frame{};
 }
 
 Routine<> SeasonPassGameBoardWidget::Grow(std::string text) {
-    constexpr float readingTime = 0.8f, comingTime = 0.25f, growingTime = 0.3f;
+    constexpr float comingTime = 0.25f;
     static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
     const Handle<SeasonPassGameBoardWidget> widget = this;
     const Handle<Object> tag = doubleTokensTag;
-    co_await Rest(readingTime);
+    co_await Rest(waitTimeAfterLevelStart);
     if (!widget) co_return;
     tag->SetActive(true);
     co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(0), Vec3(1), pop, comingTime);
     if (!widget) co_return;
+    co_await PulseIcon();
+    if (!widget) co_return;
     points->SetText(text);
-    co_await foundation::FiberAnimation::Animate(growingTime, [widget](float part) {
-        if (widget) widget->icon->transform.SetLocalScale(Vec3(1 + 0.25f * std::sin(part * std::numbers::pi_v<float>)));
-    });
-    co_await Rest(readingTime);
+    co_await Rest(waitTimeBeforeAnimateOut);
     co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(1), Vec3(0), {}, comingTime);
     if (tag) tag->SetActive(false);
+}
+
+// It grows and shrinks while the number is still the usual one.
+Routine<> SeasonPassGameBoardWidget::PulseIcon() const {
+    const Handle<Object> pulsing = icon;
+    const float added = iconScaleFactor - 1, length = timeToIncrementNumber;
+    for (float time = 0; pulsing && time < length; time += engine::Clock::UnscaledFrameTime()) {
+        const float scale = 1 + added * (1 - std::abs(2 * time / length - 1));
+        pulsing->transform.SetLocalScale({scale, scale, 1});
+        co_await foundation::Frame{};
+    }
+    if (pulsing) pulsing->transform.SetLocalScale(1);
 }
 
 }  // namespace features::season

@@ -89,12 +89,16 @@ public:
     FIELD() Handle<ui::UILabel> points;
     FIELD() Handle<Object> icon, doubleTokensTag;
     FIELD() Handle<ui::UILabel> doubleTokensLabel;
+    // In seconds, whatever pace the board has.
+    FIELD() float waitTimeAfterLevelStart = 1, timeToIncrementNumber = 1, waitTimeBeforeAnimateOut = 1;
+    FIELD() float iconScaleFactor = 1.25f;
 
     void Show(const std::string& before, int usual, int multiplier);
     void Multiply();  // once, as soon as the player has eyes for it
 
 private:
     Routine<> Grow(std::string text);
+    Routine<> PulseIcon() const;
     std::string multiplied;  // empty: it is as usual
     Fiber multiplying;
 };
