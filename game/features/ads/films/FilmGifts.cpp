@@ -50,6 +50,7 @@ std::string FilmGifts::WhyNot(const std::string& place) const {
     if (!films.IsEnabled(place)) return films.WhyNot(place);
     const auto areMoves = [](auto& gift) { return gift.ItemId == InventoryItem::ExtraMoves && gift.Amount > 0; };
     if (place == "OutOfMoves" && std::ranges::none_of(choices, areMoves)) return "no moves are configured";
+    if (config && place == "OutOfMoves" && config->PlacementLimitForThisLevel < 1) return "none is allowed in a level";
     const bool knowsItself = place != "LevelStart" && place != "InLevel";  // what it gives
     if (choices.empty() && !knowsItself) return "no gift is configured";
     if (config && place == "OutOfMoves" && results.CurrentAttempt() < config->Attempts)

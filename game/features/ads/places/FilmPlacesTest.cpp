@@ -16,7 +16,7 @@ constexpr auto everywhere = R"({"AdConfig": {"configurationSelectionRules": [{"r
     "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["moves", "lives", "start", "level", "coins"]}],
     "RewardedVideoContextConfiguration": [
         {"Name": "moves", "RewardedVideoContext": "OutOfMoves", "IsActive": true, "dailyLimit": 9,
-         "customData": {"_type_": "RewardedAdRewards",
+         "customData": {"_type_": "RewardedAdRewards", "placementLimitForThisLevel": 1,
                         "Rewards": {"_type_": "SimplePlacementRewards", "Reward": {"ItemId": "ExtraMoves", "Amount": 5}}}},
         {"Name": "start", "RewardedVideoContext": "LevelStart", "IsActive": true, "dailyLimit": 9,
          "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [0], "overrideFromLevelAttempt": 2},

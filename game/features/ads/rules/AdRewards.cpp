@@ -13,7 +13,7 @@ std::vector<std::string> AdRewardIds() {
 
 std::vector<WeightedAdRewardData> SimplePlacementRewards::Choices(int /*film*/) const {
     if (!Reward) return {};
-    return {{*Reward}};
+    return {{*Reward, 1}};
 }
 
 std::vector<WeightedAdRewardData> ConsecutivePlacementRewards::Choices(int film) const {

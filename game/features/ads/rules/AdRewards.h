@@ -11,6 +11,7 @@
 
 #include "engine/types/Marks.h"
 #include "game/economy/Items.h"
+#include "game/foundation/Proposed.h"
 
 namespace features::ads {
 
@@ -23,7 +24,7 @@ struct AdRewardData {
     economy::ItemAmount AsItemAmount() const { return {ItemId, Amount}; }
 };
 struct WeightedAdRewardData : AdRewardData {
-    KEY("weight") int Weight = 1;  // its chance among the others
+    KEY("weight") int Weight = 0;  // its chance among the others; the first wins if none has one
 };
 
 struct PlacementTypeRewards {
@@ -68,9 +69,10 @@ struct JSONTYPE("VariablePlacementRewards") VariablePlacementRewards : Placement
 struct AdPlacementProbability {
     KEY("probabilityList") std::vector<int> ProbabilityList{100};  // percent, by the films seen there today
     DESCRIPTION("From this attempt at a level on always; -1: no")
-    KEY("overrideFromLevelAttempt") int OverrideFromLevelAttempt = -1;
-    KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;  // once it was offered in an attempt …
-    KEY("overrideThisLevelAttemptPercentage") int OverrideThisLevelAttemptPercentage = 100;  // … so likely again
+    KEY("overrideFromLevelAttempt") PROPOSED(-1) int OverrideFromLevelAttempt = 0;
+    // Once it was offered in an attempt, so likely again.
+    KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;
+    KEY("overrideThisLevelAttemptPercentage") PROPOSED(100) int OverrideThisLevelAttemptPercentage = 0;
     KEY("overrideFirstTime") bool OverrideFirstTime = false;  // always, as long as he has not seen it there today
 
     int PercentAfter(int watched) const;
@@ -87,7 +89,7 @@ struct JSONTYPE("RewardedAdRewards") RewardedAdRewards {
         "Percentage of times (in average) the placement will be available for the user. Possible values: 0-100.")
     KEY("probability") TITLE("Probability") int Probability = 100;  // nothing reads it: probabilityConfig counts
     DESCRIPTION("How many times a user could use this placement in the same level. Only available for OutOfMoves.")
-    KEY("placementLimitForThisLevel") TITLE("Placement Limit for current level") int PlacementLimitForThisLevel = 1;
+    KEY("placementLimitForThisLevel") TITLE("Placement Limit for current level") int PlacementLimitForThisLevel = 0;
 };
 
 // None from an empty list.
