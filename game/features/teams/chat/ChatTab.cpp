@@ -126,10 +126,14 @@ std::vector<ChatRow> ChatTab::NewestRows() {
     return all;
 }
 
-// The service may hide something while he reads.
+// The service may hide one of them while he reads; the other one then stands in the middle.
 void ChatTab::ShowChoices() {
-    content.choices->FindChild("message")->SetActive(!chat.IsHidden(ChatMessageType::Plain));
-    content.choices->FindChild("ask")->SetActive(others.CanAskForHelp());
+    Object &message = *content.choices->FindChild("message"), &ask = *content.choices->FindChild("ask");
+    message.SetActive(!chat.IsHidden(ChatMessageType::Plain));
+    ask.SetActive(others.CanAskForHelp());
+    Vec3 place = content.choices->transform.LocalPosition();
+    place.x = message.IsActive() == ask.IsActive() ? 0 : -(ask.IsActive() ? ask : message).transform.LocalPosition().x;
+    content.choices->transform.SetLocalPosition(place);
 }
 
 void ChatTab::Refresh() {

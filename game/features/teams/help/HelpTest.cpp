@@ -135,6 +135,7 @@ TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     auto& content = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>();
     EXPECT_FALSE(content.list->Find(Find(HelpKind::Lives, false).Id));
     EXPECT_FALSE(content.choices->FindChild("message")->IsActive());
+    EXPECT_NEAR(content.choices->FindChild("ask")->transform.Position().x, content.GetTransform().Position().x, 0.1f);
     game.Play("tap ask\nuntil RequestSelectorView");
     EXPECT_FALSE(game.View<RequestSelectorView>()->lives->IsActive());
     EXPECT_TRUE(game.View<RequestSelectorView>()->boosters->IsActive());
