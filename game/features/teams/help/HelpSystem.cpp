@@ -217,7 +217,9 @@ Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
                                                            {{asksForLives, HelpKind::Lives},
                                                             {asksForBoosters, HelpKind::Boosters},
                                                             {goesBack, {}},
-                                                            {view.ClosePressed, {}}});
+                                                            {view.ClosePressed, {}},
+                                                            {needs.mine.Moved, {}},  // he has been sent away
+                                                            {needs.calls.ConnectionLost, {}}});
 }
 
 Routine<> HelpSystem::Choose() {

@@ -141,6 +141,23 @@ TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     EXPECT_TRUE(game.View<RequestSelectorView>()->boosters->IsActive());
 }
 
+TEST_F(HelpTest, WhatHeIsAskedGoesWithHisTeam) {
+    game.Play("tap foot/choices/ask\nuntil RequestSelectorView\nwait 1");
+    auto& mine = game.Get<MyTeam>();
+    const TeamDTO team = mine.Get();
+    mine.Set({});  // the owner has removed him
+    game.Play("gone RequestSelectorView");
+    mine.Set(team);
+    game.Play(R"(until ChatTabContent
+        tap TeamView(Clone)/safe/head
+        tap AboutMyTeamView(Clone)/panel/info/member/leave
+        until LeaveView
+        wait 1)");
+    mine.Set({});
+    game.Play("gone LeaveView\ngone AboutMyTeamView");
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
+}
+
 TEST_F(HelpTest, ABoosterThatTheSettingsNameTwiceIsSeenOnce) {
     game.Configure(R"({"Teams": {"Enabled": true, "Enable Boosters Help Requests": true, "HelpBoosters": [
         {"Type": "BoosterRocket_Unlimited"}, {"Type": "BoosterRocket_Unlimited"}, {"Type": "BoosterBomb_Unlimited"}]}})");

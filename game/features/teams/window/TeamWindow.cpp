@@ -236,8 +236,11 @@ Routine<bool> TeamWindow::AskToLeave() {
             L::Get(needs.mine.IsOwner() ? "Are you sure you want to leave your team? You will lose your owner rights."
                                         : "Are you sure you want to leave your team?");
     leave.words->SetText(question);
-    const bool isSure =
-        co_await views::Ask<bool>(needs.views, leave, {{leave.YesPressed, true}, {leave.NoPressed, false}});
+    const bool isSure = co_await views::Ask<bool>(needs.views, leave,
+                                                  {{leave.YesPressed, true},
+                                                   {leave.NoPressed, false},
+                                                   {needs.mine.Moved, false},  // he has been sent away
+                                                   {needs.calls.ConnectionLost, false}});
     co_return isSure&& co_await joining.Leave();
 }
 
