@@ -38,7 +38,7 @@ std::optional<GlyphInfo> UIDynamicFont::GetGlyphInfo(char32_t character, float s
     }
     const int rendered = SizeFor(size, calcOnly);
     const engine::Glyph glyph = engineFont->Character(character, rendered);
-    if (!glyph.found && glyph.advance == 0) return std::nullopt;
+    if (!glyph.found) return std::nullopt;  // an empty box in its place says nothing
     const float k = size / rendered * (1 + sizeModifier);
     const Rect uv{glyph.area.x, 1 - glyph.area.Top(), glyph.area.width, glyph.area.height};
     return GlyphInfo{glyph.advance * k,

@@ -46,6 +46,15 @@ TEST(Text, WrapsAtSpacesAndDashes) {
         EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;
 }
 
+TEST(Text, LeavesOutWhatNoFontHas) {
+    auto latin = engine::Font::Open("/usr/share/fonts/truetype/quicksand/Quicksand-Bold.ttf");
+    UIDynamicFont font;
+    font.engineFont = *latin;
+    MeshData name, ornate;
+    EXPECT_EQ(font.Print(u"\uA9C1Rose\uA9C2", 40, {}, &ornate), font.Print(u"Rose", 40, {}, &name));
+    EXPECT_EQ(ornate.verts, name.verts);
+}
+
 TEST(Text, IsMeasuredAndAligned) {
     Letters letters;
     letters.font.lineSpacingModifier = 0.25f;
