@@ -141,6 +141,16 @@ TEST_F(Sprites, RepeatTheirInnerPart) {
     EXPECT_TRUE(texture->repeats);
 }
 
+TEST_F(Sprites, HaveNoShapeBeforeTheirPictureIsThere) {
+    auto& quad = Make("quad", {0, 0, 200, 100}).GetObject().Add<UITextureQuad>();
+    quad.KeepAspect = true;
+    EXPECT_EQ(Shown(quad), "0..200x0..100 0..100, ");
+    quad.CorrectAspect(AspectCorrection::Fit);
+    EXPECT_EQ(quad.Size(), Vec2(200, 100));
+    quad.SetTexture(*texture);
+    EXPECT_EQ(Shown(quad), "50..150x0..100 0..100, ");
+}
+
 TEST(PivotOffsetTest, CountsTheMarginsThatWereTrimmed) {
     UIAtlas atlas;
     atlas.sprites = {

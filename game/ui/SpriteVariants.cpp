@@ -93,8 +93,14 @@ Handle<Material> UITextureQuad::GetMaterial() {
     return &own;
 }
 
+// What gives a quad its shape; the white that stands for a missing texture gives none.
+static Handle<Texture> PictureOf(UITextureQuad& quad) {
+    auto shown = quad.MainTexture();
+    return shown == Texture::White() ? nullptr : shown;
+}
+
 void UITextureQuad::CorrectAspect(AspectCorrection correction) {
-    if (auto shown = MainTexture())
+    if (auto shown = PictureOf(*this))
         SetSize(UIUtility::CorrectSizeToAspect(Size(), Aspect({shown->width, shown->height}), correction));
 }
 
@@ -108,7 +114,7 @@ void UITextureQuad::OnFill(MeshData& mesh) {
         return;
     }
     Vec2 drawn = size, margin{0, 0};
-    auto shown = MainTexture();
+    auto shown = PictureOf(*this);
     if (KeepAspect && shown) {
         drawn = UIUtility::CorrectSizeToAspect(size, Aspect({shown->width, shown->height}), AspectCorrection::Fit);
         margin = (size - drawn) / 2.f;
