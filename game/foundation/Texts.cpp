@@ -41,8 +41,8 @@ std::string StripEmojis(std::string_view text) {
 
 std::string ToConcatenatedString(const std::vector<std::string>& parameters, int maxLength) {
     std::string text = fmt::format("{}", fmt::join(parameters, ","));
-    if (maxLength <= 0 || text.size() <= static_cast<size_t>(maxLength)) return text;
-    return text.substr(0, std::max(0, maxLength - 4)) + "...";
+    if (maxLength <= 0 || FirstCharacters(text, maxLength).size() == text.size()) return text;
+    return FirstCharacters(text, maxLength - 4) + "...";
 }
 
 std::string UnescapeUnicodeSequences(std::string_view text) {
@@ -109,8 +109,12 @@ std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::
     for (std::string_view rest = text; !rest.empty();) {
         const std::string_view part = rest.substr(0, rest.find(';'));
         rest.remove_prefix(std::min(part.size() + 1, rest.size()));
+        if (part.empty()) continue;
         const size_t equals = part.find('=');
-        if (equals != part.npos) entries.emplace(part.substr(0, equals), part.substr(equals + 1));
+        if (equals == part.npos || !entries.emplace(part.substr(0, equals), part.substr(equals + 1)).second) {
+            Log::Error("RuntimeTools", "A receipt has an entry twice, or one without a value");
+            return std::nullopt;
+        }
     }
     return entries;
 }

@@ -14,6 +14,8 @@ TEST(TextsTest, Texts) {
     EXPECT_EQ(StripEmojis("a🍓b"), "ab");
     EXPECT_EQ(ToConcatenatedString({"1", "", "3"}), "1,,3");
     EXPECT_EQ(ToConcatenatedString({"12345678901234567890"}, 10), "123456...");
+    EXPECT_EQ(ToConcatenatedString({"äöü", "äöüä"}, 8), "äöü,äöüä") << "characters count, and not bytes";
+    EXPECT_EQ(ToConcatenatedString({"xäöüxäöü"}, 7), "xäö...");
     EXPECT_EQ(UnescapeUnicodeSequences(R"(caf\u00e9 \u00 \uZZZZ)"), R"(café \u00 \uZZZZ)");
     EXPECT_EQ(UrlDecode("a%2Bb+c%zz%"), "a b c%zz%");
     EXPECT_EQ(ParseQueryParams("x?a=1&b&c=%20"),
@@ -21,7 +23,8 @@ TEST(TextsTest, Texts) {
     EXPECT_THROW(ParseQueryParams("a=1&a=2"), std::invalid_argument);
     EXPECT_EQ(Base64StringToDictionary(" " + ToBase64("{\n\"id\" = \"7\";\n\"x\" = \"a b\";}") + "\n"),
               (std::map<std::string, std::string>{{"id", "7"}, {"x", "ab"}}));
-    EXPECT_EQ(Base64StringToDictionary("?"), std::nullopt);
+    for (const std::string& broken : {std::string("?"), ToBase64("{a = 1; a = 2;}"), ToBase64("{a = 1; b;}")})
+        EXPECT_EQ(Base64StringToDictionary(broken), std::nullopt) << broken;
 }
 
 TEST(CorvanePathTest, ForwardSlashes) {
