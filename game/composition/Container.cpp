@@ -408,6 +408,8 @@ void* DIContainer::Find(const Type& type) const {
     return nullptr;
 }
 
+size_t DIContainer::Count() const { return std::ranges::count_if(producers, &Producer::wasTried); }
+
 void* DIContainer::Get(const Type& type) const { return Present(Find(type), type); }
 
 void* DIContainer::Present(void* found, const Type& type) {

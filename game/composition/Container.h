@@ -81,7 +81,7 @@ public:
     template <class T> T* Find() const { return static_cast<T*>(Find(TypeOf<T>)); }
     void* Get(const Type& type) const;   // throws if there is none
     void* Find(const Type& type) const;  // the first that was finished
-    size_t Count() const { return products.size(); }
+    size_t Count() const;                // with those that have failed
     template <class... A> void Invoke(void (*function)(A&...)) const { function(Get<A>()...); }
 
     // ---- For diagnosis ----

@@ -177,6 +177,7 @@ TEST(ContainerTest, ErrorsWaitForTheEndOfABatch) {
     } catch (const ResolveException& error) {
         EXPECT_TRUE(std::string(error.what()).starts_with("2 Errors in resolver:\n"));
         EXPECT_EQ(error.Errors.size(), 2u);
+        EXPECT_EQ(container.Count(), 3u);
     }
 }
 
