@@ -7,7 +7,7 @@
 namespace features::season {
 
 void SeasonPassShopViewItem::ShowInstead(std::unique_ptr<engine::Texture> picture) {
-    if (!picture) return;
+    if (!picture || !texture) return;
     shown = std::move(picture);
     for (auto& own : pictures) own->SetActive(false);
     texture->GetObject().SetActive(true);

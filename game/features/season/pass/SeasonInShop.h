@@ -16,8 +16,8 @@ class COMPONENT() SeasonPassShopViewItem : public shop::ShopViewItem {
 public:
     FIELD() Handle<views::AnimatedButton> buyButton;
     FIELD() Handle<ui::UILabel> seasonName;
-    FIELD() std::vector<Handle<Object>> pictures;  // the season's own
-    FIELD() Handle<ui::UITextureQuad> texture;     // in their place
+    FIELD(0) std::vector<Handle<Object>> pictures;  // the season's own
+    FIELD(0) Handle<ui::UITextureQuad> texture;     // in their place
 
     void ShowInstead(std::unique_ptr<engine::Texture> picture);
 
