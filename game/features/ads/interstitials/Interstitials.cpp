@@ -38,8 +38,9 @@ void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
         needs.network.Request(AdFormat::Interstitial);
 }
 
+// Also if one would come too soon now: that may be over by the end of the level.
 void InterstitialPresenter::Fetch() const {
-    if (InterstitialRequirementsAreMet()) needs.network.Request(AdFormat::Interstitial);
+    if (IsForPlayer()) needs.network.Request(AdFormat::Interstitial);
 }
 
 void InterstitialPresenter::RememberFilm() const { latestFilm.Save({needs.day.Utc().Format(timeFormat), true}); }
@@ -49,12 +50,15 @@ int InterstitialPresenter::ShownToday() const {
     return shown.LastInterstitialShown.Date() == needs.day.Now().Date() ? shown.InterstitialsShownToday : 0;
 }
 
+bool InterstitialPresenter::IsForPlayer() const {
+    return needs.rules.GetActiveInterstitialConfig() && config->Interstitial &&
+           needs.levels.GetFarthestUnlockedHumanNumber() >= firstLevel && !needs.store.user->IsPayingUser;
+}
+
 bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
     const auto* active = needs.rules.GetActiveInterstitialConfig();
-    const auto* when = config->Interstitial.get();
     const auto shown = history.Load();
-    return active && when && needs.levels.GetFarthestUnlockedHumanNumber() >= firstLevel &&
-           !needs.store.user->IsPayingUser && ShownToday() < active->DailyLimit &&
+    return IsForPlayer() && ShownToday() < active->DailyLimit &&
            needs.day.SecondsSince(shown.LastShownUtc, shown.LastInterstitialShown) >=
                active->MinimumSecondsBetweenInterstitials &&
            !isBackAfterDays && !HasJustWatchedFilm();

@@ -40,7 +40,7 @@ struct JSONTYPE("SimpleInterstitialConfig") SimpleInterstitialConfig {
     KEY("placement") TITLE("Interstitial placement")
         InterstitialPlacement Placement = InterstitialPlacement::MainMapOnWin;
     DESCRIPTION("Timeout in seconds for interstitials when the user watched rewarded videos.")
-    KEY("gracePeriod") TITLE("Grace Period") int GracePeriod = 60;
+    KEY("gracePeriod") TITLE("Grace Period") int GracePeriod = 0;
     KEY("maxUnlimitedItemsRestoreSeconds") int MaxUnlimitedItemsRestoreSeconds = 0;
     DESCRIPTION("Give this reward to the user after the interstitial has finished. Leave empty for no reward.")
     TITLE("Reward for watching")
@@ -131,6 +131,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
 private:
     void Prepare(const levelplay::LevelResult& level);
+    bool IsForPlayer() const;
     void Fetch() const;  // it takes its time
     void RememberFilm() const;
     bool HasJustWatchedFilm() const;

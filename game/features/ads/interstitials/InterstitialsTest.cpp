@@ -23,6 +23,10 @@ protected:
                                                     "gracePeriod": 60}},
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
+        game.Configure(fmt::format(  // the network keeps what other tests have left over, by its unit
+            R"({{"AdUnitsConfig": {{"enabled": true, "androidAdUnits": {{"interstitialAdUnits": {{"maxCachedAds": 1,
+                "adUnits": [{{"id": "{}"}}]}}}}}}}})",
+            testing::UnitTest::GetInstance()->current_test_info()->name()));
         auto& presenter = game.Get<InterstitialPresenter>();
         presenter.latestLevel.Save({presenter.needs.day.Utc()});       // he plays every day
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(36);  // without a lesson
@@ -62,6 +66,8 @@ TEST_F(InterstitialsTest, ComeAfterWonLevelsOnlyAndTwiceADayIfSoConfigured) {
 
 TEST_F(InterstitialsTest, AreFetchedWhileHePlays) {
     engine::Plugin::Find("AdMediation")->Script("load", {.delay = 12});
+    const auto& presenter = game.Get<InterstitialPresenter>();
+    presenter.history.Save({.LastShownUtc = presenter.needs.day.Utc().AddSeconds(-25)});  // of 30
     EXPECT_EQ(After(win), 1);
 }
 

@@ -103,12 +103,17 @@ void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
     multipliers.clear();
     if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
     constexpr int once = 10, twice = 20;
+    constexpr size_t onDial = 3;
     multipliers = services.gifts.Choices(Place);
-    if (multipliers.empty()) multipliers = {{{"AftermathSimpleMultiplier", twice}}};
+    if (!IsLuck() && multipliers.size() != onDial) multipliers = {{{"AftermathSimpleMultiplier", twice}}};
     for (auto& one : multipliers)
         if (!one.ItemId.ends_with("Multiplier") || one.Amount < once)
             one.Amount = twice;  // so many coins, say, are no factor, and no film takes any away
     std::ranges::sort(multipliers, {}, &WeightedAdRewardData::Amount);
+}
+
+bool AftermathFilm::IsLuck() const {
+    return Contains(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId);
 }
 
 void AftermathFilm::Offer(AdsRewardWidget& widget) {
@@ -126,8 +131,7 @@ void AftermathFilm::Offer(AdsRewardWidget& widget) {
 
 Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
     if (multipliers.size() == 1) co_return multipliers.front().AsItemAmount();
-    const bool isLuck = Contains(multipliers, "AftermathNonSkilledMultiplier", &WeightedAdRewardData::ItemId);
-    if (!isLuck) co_return multipliers[std::min(widget.Stop(), multipliers.size() - 1)].AsItemAmount();
+    if (!IsLuck()) co_return multipliers[std::min(widget.Stop(), multipliers.size() - 1)].AsItemAmount();
     const ItemAmount drawn = *SelectOneRewardRandomly(multipliers);
     const auto found = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount);
     co_await widget.StopAt(static_cast<int>(found - multipliers.begin()));

@@ -1,7 +1,8 @@
 #pragma once
 
 // After a win a film multiplies its coins. By how much, the player decides himself: a pointer runs over a dial until he stops it.
-// The configuration may leave that to luck, or have one multiplier only; then there is no dial. Amounts are tenths: 15 is x1.5.
+// The configuration has three multipliers for that, or leaves it to luck among any number. Without them there is no dial, and a
+// film doubles the coins. Amounts are tenths: 15 is x1.5.
 
 #include "engine/scene/Curve.h"
 #include "game/economy/Inventory.h"
@@ -61,6 +62,7 @@ public:
 
 private:
     void Prepare(const levelplay::LevelResult& level);
+    bool IsLuck() const;
     void Offer(AdsRewardWidget& widget);
     Routine<ItemAmount> Choose(AdsRewardWidget& widget) const;
     Routine<> Watch(Handle<AdsRewardWidget> widget);

@@ -218,7 +218,9 @@ TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
         const char* list :
         {R"({"ItemId": "AftermathSimpleMultiplier", "Amount": 20})",
          R"({"ItemId": "AftermathSkilledMultiplier", "Amount": 20}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 20})",
-         R"({"ItemId": "AftermathNonSkilledMultiplier", "Amount": 20}, {"ItemId": "B", "Amount": 10, "weight": 0},
+         R"({"ItemId": "AftermathSkilledMultiplier", "Amount": 2}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 2},
+            {"ItemId": "AftermathSkilledMultiplier", "Amount": 2})",
+         R"({"ItemId": "AftermathNonSkilledMultiplier", "Amount": 20, "weight": 1}, {"ItemId": "B", "Amount": 10, "weight": 0},
                                 {"ItemId": "C", "Amount": 12, "weight": 0}, {"ItemId": "D", "Amount": 15, "weight": 0})"}) {
         std::string config = everywhere;
         const size_t begin = config.find(R"({"ItemId": "AftermathSkilledMultiplier")");
@@ -291,7 +293,7 @@ TEST_F(FilmPlacesTest, WithoutAFactorAWinDoublesItsCoins) {
          {R"("CoolDownInSeconds": 0}, )", R"("customData": {"_type_": "RewardedAdRewards", "Rewards": {
             "_type_": "SimplePlacementRewards", "Reward": {"ItemId": "Coin", "Amount": 500}}}}, )",
           R"("customData": {"_type_": "RewardedAdRewards", "Rewards": {"_type_": "SimplePlacementRewards",
-            "Reward": {"ItemId": "AftermathSimpleMultiplier", "Amount": 2}}}}, )"}) {
+            "Reward": {"ItemId": "AftermathSimpleMultiplier", "Amount": 30}}}}, )"}) {
         std::string config = everywhere;
         const size_t begin = config.find(R"("customData")", config.find(R"("Aftermath")"));
         config.erase(begin, config.find(R"({"Name": "lives")", begin) - begin);
