@@ -158,10 +158,12 @@ TEST_F(SeasonPassTest, ReportsTellWhatHeLostByLeaving) {
 TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
     persistence::DeviceRecord<SeasonPassMainViewProgressData>(feature->needs.storage, "SeasonPass",
                                                               "SeasonPassMainViewProgress")
-        .Save({.LastSeenPoints = 35, .SeasonId = "s1"});
+        .Save({.LastSeenPoints = 35, .HasSeenPremiumAnimation = true, .SeasonId = "s1"});
     EXPECT_EQ(feature->screens.SeenPoints(), 0);
     season->AddPoints(40);
+    GiveTicket();
     EXPECT_EQ(feature->screens.SeenPoints(), 0);
+    EXPECT_TRUE(feature->screens.HasLocksToOpen());
 }
 
 TEST_F(SeasonPassTest, DoublePointsComeWhenOneHasReadTheUsualOnes) {

@@ -28,8 +28,10 @@ SeasonScreens::SeasonScreens(Services given)
 SeasonPassMainViewProgressData SeasonScreens::Seen() const {
     auto data = seen.Load();
     if (data.SeasonId != season.feature.Id()) data = {.SeasonId = season.feature.Id()};
-    if (data.LastSeenPoints > season.Points()) {  // of another player on this phone: what this one wins is news
-        data.LastSeenPoints = season.Points();
+    // Of another player on this phone: what this one wins and buys is news.
+    if (data.LastSeenPoints > season.Points() || (data.HasSeenPremiumAnimation && !season.HasTicket())) {
+        data.LastSeenPoints = std::min(data.LastSeenPoints, season.Points());
+        data.HasSeenPremiumAnimation &= season.HasTicket();
         if (season.IsOn()) seen.Save(data);
     }
     return data;
