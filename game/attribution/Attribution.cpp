@@ -133,6 +133,7 @@ void Attribution::Hear(AttributionSdkComponent& component) {
         if (const std::string& status = data["status"].Text("FOUND"); status != "FOUND")
             return Log::Warning(category, "No deep link: {} {}", status, data["error"].Text());
         const Json link = FlattenDeepLink(data);
+        Log::Debug(category, "A link has come: {}", link["deep_link_value"].Write());
         if (engine::ToLower(link["deep_link_value"].Text()) == "invite")
             AddInvite(TextOf(link["deep_link_sub1"]).value_or(""));
         DeepLinkReceived.Raise(link);
@@ -147,6 +148,7 @@ void Attribution::Hear(AttributionSdkComponent& component) {
 
 void Attribution::AddInvite(const std::string& by) {
     if (by.empty()) return;
+    Log::Debug(category, "The player was invited by {}", by);
     invites.push_back(by);
     UserInvited.Raise(by);
 }
