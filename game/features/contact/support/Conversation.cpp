@@ -271,6 +271,10 @@ void Conversation::Render() {
     if (seesNewest) view->itemList->JumpToBottom();
 }
 
+static std::string NameOf(const backend::FileAttachment& file) {
+    return file.Name.empty() ? file.Url.substr(file.Url.rfind('/') + 1) : file.Name;
+}
+
 // The words, and what came with them.
 void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& message) {
     const bool isHis = !message.IsFromSupport();
@@ -302,7 +306,7 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
                             }});
         else if (file.IsFile() && !isHis)
             rows.push_back({id, Look(file.Type.starts_with("video/") ? "Film" : "File"),
-                            [name = file.Name](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
+                            [name = NameOf(file)](Object& row, int) { row.FindBelow<ui::UILabel>()->SetText(name); }});
     }
     if (message.Backup && !isHis)
         rows.push_back({message.Id + "/backup", Look("Backup"), [state = message.Backup->State](Object& row, int) {
