@@ -34,6 +34,7 @@ public:
     void Select();    // an untouched field becomes empty,
     void Deselect();  // an empty one shows its placeholder again
     void SetIsWritten(bool written);
+    bool IsWritten() const { return isWritten; }  // the player is at it
 
     HANDLER void OnSelected(UIEvent) { Selected.Raise(*this); }
 

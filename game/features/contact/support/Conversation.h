@@ -108,7 +108,7 @@ public:
     };
     explicit Conversation(Services services) : services(services), support(services.support) {}
     Routine<> Run();
-    bool HasDialog() const { return !dialog.IsTerminated(); }
+    bool IsBusy() const { return !dialog.IsTerminated() || (view && view->Field().IsWritten()); }  // the player is
 
 private:
     void Updated();

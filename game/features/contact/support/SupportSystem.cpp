@@ -1,5 +1,6 @@
 #include "game/features/contact/support/SupportSystem.h"
 
+#include "engine/base/Clock.h"
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -74,10 +75,12 @@ Routine<> UserSupportSystem::TellOfNews(views::IViewPresentation& views, bool& b
     if (breakFlow) co_await ShowConversation(views);
 }
 
-// Once he has seen what was there, with its gifts.
+// Once he has seen what was there, with its gifts, and then has done nothing for a moment: else the question would come
+// between his press on a button and what that does.
 Routine<> UserSupportSystem::AskToRing(views::IViewPresentation& views, std::function<bool()> isBusy) {
-    co_await Wait{1.5f};
-    while (!needs.support.claiming.IsTerminated() || isBusy()) co_await Frame{};
+    constexpr double moment = 1.5;
+    for (double since = Clock::Time(); Clock::Time() < since + moment; co_await Frame{})
+        if (!needs.support.claiming.IsTerminated() || isBusy()) since = Clock::Time();
     co_await ringing.Run(views);
 }
 
@@ -85,7 +88,7 @@ Routine<> UserSupportSystem::ShowConversation(views::IViewPresentation& views) {
     co_await Photograph();
     Conversation conversation({needs.support, needs.garden, needs.inventory, needs.caching, views});
     ringing.CountVisit();
-    Fiber afterwards(AskToRing(views, [&] { return conversation.HasDialog(); }));
+    Fiber afterwards(AskToRing(views, [&] { return conversation.IsBusy(); }));
     co_await conversation.Run();
 }
 

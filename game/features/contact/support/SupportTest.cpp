@@ -452,6 +452,22 @@ TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
 }
 
+TEST_F(SupportTest, MayThePhoneRingIsAskedOnceHeHasWrittenWhatHeBegan) {
+    support->SetUserName("Ann");
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Hello yourself!"});
+    Finish(support->AskForNews());
+    game.ShowMap();
+    game.Await<AvailableMessagesPopupView>().ConversationSelected.Raise();
+    game.Play("until ConversationView\ntap form/words\ntype Thanks!\nwait 4");
+    EXPECT_FALSE(game.View<NotificationAuthorizationView>());
+    game.Play("tap form/send");
+    game.Await<NotificationAuthorizationView>();
+    game.Seconds(1);
+    EXPECT_EQ(support->messages.back().Body, "Thanks!");
+}
+
 TEST_F(SupportTest, MayThePhoneRingIsAskedAfterEachStartAndThenAtEveryThirdVisit) {
     for (int start = 0; start < 2; ++start) {
         auto& ringing = game.Get<UserSupportSystem>().ringing;
