@@ -229,8 +229,8 @@ int PhotoAlbum::SeenFilm() const {
     const auto now = fair();
     return now ? std::min(now->data.SeenFilm, now->film) : 0;  // his other phone's board may have less
 }
-void PhotoAlbum::MarkFilmAsSeen() {
-    if (const auto now = fair()) now->data.SeenFilm = now->film;
+void PhotoAlbum::MarkFilmAsSeen(int film) {
+    if (const auto now = fair()) now->data.SeenFilm = film;
     state.Save();
 }
 

@@ -157,7 +157,7 @@ public:
     // How the bar goes on from film that the player has seen there before: RewardTrack.h.
     std::vector<RewardTrack::Way> WayFrom(int seenFilm) const;
     int SeenFilm() const;
-    void MarkFilmAsSeen();
+    void MarkFilmAsSeen(int film);  // more may have come since
 
 private:
     const PhotoAlbumDefinition* FindAlbum(const std::string& id) const;

@@ -235,7 +235,7 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     const Handle<PhotoAlbumView> shown = view;
     const int seen = needs.album.SeenFilm(), film = needs.album.Film();
     const auto isFullAt = [this](int reached) { return FillFor(static_cast<float>(reached)) >= 1; };
-    if (isFullAt(seen)) co_return ShowAllFilm();
+    if (isFullAt(seen)) co_return EndBarAt(film);
     const auto isNew = [&](const PhotoAlbum::Stage& stage) { return stage.IsReached && stage.Film > seen; };
     const float seconds = std::min(0.7f, 3 / static_cast<float>(1 + std::ranges::count_if(stages, isNew)));
     std::vector<Fiber> unlocking;
@@ -258,13 +258,12 @@ Routine<> ClientPhotoAlbumFlow::FillBar() {
     }
     if (shown && film > from && !isFullAt(from)) co_await fill(film);
     while (std::ranges::any_of(unlocking, [](auto& one) { return !one.IsTerminated(); })) co_await Frame{};
-    if (shown) ShowAllFilm();
+    if (shown) EndBarAt(film);
 }
 
-void ClientPhotoAlbumFlow::ShowAllFilm() {
-    const auto film = static_cast<float>(needs.album.Film());
-    SetBar(film, FillFor(film));
-    needs.album.MarkFilmAsSeen();
+void ClientPhotoAlbumFlow::EndBarAt(int film) {
+    SetBar(static_cast<float>(film), FillFor(static_cast<float>(film)));
+    needs.album.MarkFilmAsSeen(film);
 }
 
 Routine<> ClientPhotoAlbumFlow::Claim(int step) {

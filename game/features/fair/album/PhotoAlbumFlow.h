@@ -38,7 +38,7 @@ private:
     Routine<> RevealPhotos();
     void ShowStages();
     Routine<> FillBar();
-    void ShowAllFilm();
+    void EndBarAt(int film);
     Routine<> FeedBar(int film);
     Routine<> DropFilm(float delay);
     void LayBarBelow(Object& firstStep);

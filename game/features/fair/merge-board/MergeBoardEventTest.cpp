@@ -815,6 +815,15 @@ TEST_F(MergeBoardEventTest, TheAlbumsBarRunsToItsEndWithoutAJump) {
     for (int i = 0; i < 100; ++i, game.Frames(1)) ASSERT_EQ(opener.next->GetTransform().LocalScale().x, 1) << "no step";
 }
 
+TEST_F(MergeBoardEventTest, FilmThatComesWhileTheAlbumsBarFillsIsShownTheNextTime) {
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 2, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 0.5");
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
+    game.Seconds(6);
+    EXPECT_EQ(feature->album.SeenFilm(), 2);
+}
+
 TEST_F(MergeBoardEventTest, APhotoWaitsWhileHeReadsHowTheAlbumWorks) {
     JoinAsOldHand();
     const album::AlbumPhoto photo{"GardenFair", "TeaForAll", "TeaTime"};
