@@ -57,6 +57,7 @@ public:
     bool HasNews() const;  // words, requests or gifts that the player may see, since the chat was read last
 
     void Ask();
+    bool IsAsking() const { return !fetching.IsTerminated(); }
     void Say(std::string text);
     Event<> Said;                                // the service has heard him
     std::string TakeUnsaid();                    // what could not be sent: it goes back to where he wrote it

@@ -69,6 +69,21 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
     aging.Start(Age());
 }
 
+void ChatTab::Shown() {
+    chat.SetRead(true);
+    asking.Start(ShowThatItAsks());
+}
+
+// What he reads may be old. An answer that comes at once needs no sign.
+Routine<> ChatTab::ShowThatItAsks() {
+    if (!chat.Messages().empty()) co_await Wait{0.3f};
+    while (chat.IsAsking()) {
+        content.list->loadingGraphicsPivot->SetActive(true);
+        co_await Frame{};
+    }
+    content.list->HideLoadingGraphics();
+}
+
 void ChatTab::Hidden() {
     popup.Hide();
     EndWriting();

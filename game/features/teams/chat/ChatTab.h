@@ -64,13 +64,14 @@ public:
 class ChatTab final : public views::TabContent {
 public:
     ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine, TeamCalls& calls);
-    void Shown() override { chat.SetRead(true); }
+    void Shown() override;
     void Hidden() override;
 
 private:
     static constexpr size_t rowsAtOnce = 150;
     Routine<> Follow();  // as soon as nothing holds the list
     Routine<> Age();
+    Routine<> ShowThatItAsks();
     void Refresh();
     void ShowChoices();
     void ShowOlder();
@@ -96,7 +97,7 @@ private:
     size_t mostRows = rowsAtOnce;
     bool hasOlder = false;    // than those that are shown
     engine::DateTime newest;  // time of the last row that was shown
-    Fiber following, aging, reporting;
+    Fiber following, aging, asking, reporting;
     On news, write, written, cancelled, sent, said, asked, wanted, spoke, older, pressed, reported;
 };
 

@@ -87,6 +87,18 @@ TEST_F(TeamsTest, WhoHasJustComeSeesThatTheOthersAreOnTheirWay) {
     EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
 }
 
+TEST_F(TeamsTest, WhoComesBackToTheChatSeesThatNewerWordsMayCome) {
+    Join();
+    game.Play("tap RankingTabButton(Clone)\nwait 1");
+    game.backend.secondsToAnswer = 2;
+    game.Play("tap ChatTabButton(Clone)\nwait 1");
+    const auto& list = *Part<ChatTabContent>().list;
+    EXPECT_TRUE(list.loadingGraphicsPivot->IsActive());
+    EXPECT_TRUE(list.Find(chat->Messages().back().Id)->IsActiveInHierarchy()) << "he reads meanwhile";
+    game.Seconds(2);
+    EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
+}
+
 TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
     Open();
     game.Play("tap JoinTeamListEntry(Clone)/join");
