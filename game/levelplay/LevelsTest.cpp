@@ -109,7 +109,8 @@ TEST_F(LevelsTest, LevelsOfAGateLieAmongTheOthers) {
     EXPECT_EQ(told, "1#0 -1#1 21gate#0 22gate#1 -1#2 2#3 ");
     EXPECT_EQ(GetGateIndex(gated, 1), 4);
     EXPECT_EQ(GetGateIndex(gated, 0), -1);
-    EXPECT_EQ(GetRewardAssetIndex(gated, 5), 1);
+    for (auto [entry, index] : {std::pair{0, 1}, {2, 0}, {4, 0}, {5, 1}})
+        EXPECT_EQ(GetRewardAssetIndex(gated, entry), index) << entry;
     for (int i : {0, 2, 5}) EXPECT_EQ(NonGateIndexToDotIndex(gated, DotIndexToNonGateIndex(gated, i)), i);
     LevelDatabaseCollection::OverrideId("Garden", "Gated");
     EXPECT_EQ(LevelDatabaseCollection::Get("Garden").NumberOfAvailableLevels(), 6);

@@ -9,6 +9,7 @@
 #include "game/match3/LevelAnalytics.h"
 #include "game/match3/Retractables.h"
 #include "game/match3/SwitchCollectables.h"
+#include "game/match3/TargetEvaluation.h"
 
 using namespace match3;
 
@@ -308,6 +309,27 @@ TEST(AttackTest, RaysTravelOutwardAndPassHoles) {
         }
         EXPECT_EQ(targets, expected);
     }
+}
+
+TEST(TargetEvaluationTest, ASetupMayFavourOneKindOfPiece) {
+    auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    pieces.AddEvaluators("Rocks", R"({"evaluators": [
+        {"type": "TargetEvaluatorPerPiece", "perPiece": [{"id": "Rock", "value": 500}]}]})");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 2}}}, "board": ["gbgbRg vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    EvaluatedTargetGroup group;
+    group.EvaluatorName = "Rocks";
+    group.TargetCount = 3;
+    std::vector<int> chosen;
+    Entity& attacker = *simulation.FindCellFromPosition({0, 0})->Elements().front()->entity;
+    for (auto& target : simulation.System<AttackSystem>().Evaluated->GetTargets(attacker, group))
+        chosen.push_back(target.targetCell->Position().x);
+    ASSERT_EQ(chosen.size(), 3u);
+    EXPECT_EQ(chosen[0], 4);
+    EXPECT_EQ(chosen[1], 4);
+    EXPECT_NE(chosen[2], 4) << "two hits are enough";
 }
 
 // A machine may have laid a bubble over it before it goes off: nothing hits it there, not even itself.

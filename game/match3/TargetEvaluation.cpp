@@ -35,7 +35,7 @@ std::unique_ptr<TargetEvaluatorSetup> TargetEvaluatorSetup::FromJson(std::string
     ReadJson(setup.get(), TypeOf<TargetEvaluatorSetup>, json);
     for (const Json& evaluator : json["evaluators"].Items()) {
         const Type* type = Type::FindByName(fmt::format("match3::{}", evaluator["type"].Text()));
-        if (!type || !type->Is(TypeOf<TargetEvaluator>)) {
+        if (!type || !type->Is(TypeOf<TargetEvaluator>) || !type->CanCreate()) {
             throw JsonError(
                 fmt::format("{}:{}: there is no evaluator '{}'", file, evaluator.Line(), evaluator["type"].Text()));
         }

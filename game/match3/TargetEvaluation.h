@@ -131,7 +131,7 @@ public:
     int CalculateForElement(const Entity& piece, const TargetEvaluationContext& context) const override;
 };
 
-class TargetEvaluatorPerPiece : public TargetEvaluator {
+class JSONTYPE("TargetEvaluatorPerPiece") TargetEvaluatorPerPiece : public TargetEvaluator {
 public:
     int CalculateForElement(const Entity& piece, const TargetEvaluationContext&) const override {
         return GetPieceValueOrDefault(piece, 0);

@@ -35,6 +35,8 @@ int main(int count, char** words) {
     try {
         for (const std::string& word : std::vector<std::string>(words + 1, words + count)) {
             if (!word.ends_with(".svg")) {
+                if (word != "flatx" && word != "flatz" && word != "lying" && word != "quad")
+                    Fail(word + ": expected flatx, flatz, lying or quad");
                 form = word;
                 continue;
             }

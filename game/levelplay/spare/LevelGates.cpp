@@ -18,9 +18,21 @@ const LevelStub* GetGateStubFromIndex(const LevelDatabase& database, int gateInd
 }
 
 int GetRewardAssetIndex(const LevelDatabase& database, int entry) {
-    const auto end = database.levelStubs.begin() + std::clamp(entry, 0, database.NumberOfAvailableLevels());
-    return static_cast<int>(std::count_if(database.levelStubs.begin(), end,
-                                          [](auto& stub) { return stub.metaClassType == "RewardLevelMetaData"; }));
+    const auto& stubs = database.levelStubs;
+    const bool isThere = database.ValidateLevelIndex(entry);
+    const std::string group = isThere ? stubs[entry].collectionPath : "";
+    const auto isBeside = [&](int other) { return stubs[other].collectionPath == group; };
+    int first = isThere ? entry : 0;  // of its group
+    while (first > 0 && !(isBeside(first) && stubs[first].placeInCollection == 0)) --first;
+    int rewards = 0;
+    for (int i = first; i < std::ssize(stubs); ++i) {
+        if (!isBeside(i)) continue;
+        if (i > first && stubs[i].placeInCollection == 0) break;  // the next group
+        if (stubs[i].metaClassType != "RewardLevelMetaData") continue;
+        if (i == entry) break;
+        ++rewards;
+    }
+    return rewards;
 }
 
 int NonGateIndexToDotIndex(const LevelDatabase& database, int level) {

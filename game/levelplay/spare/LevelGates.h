@@ -8,7 +8,7 @@ namespace levelplay {
 
 int GetGateIndex(const LevelDatabase& database, int entry);  // -1: it is none
 const LevelStub* GetGateStubFromIndex(const LevelDatabase& database, int gateIndex);
-int GetRewardAssetIndex(const LevelDatabase& database, int entry);  // how many came before
+int GetRewardAssetIndex(const LevelDatabase& database, int entry);  // among those beside it; their number if it is none
 int NonGateIndexToDotIndex(const LevelDatabase& database, int level);
 int DotIndexToNonGateIndex(const LevelDatabase& database, int entry);
 

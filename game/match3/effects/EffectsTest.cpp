@@ -10,6 +10,7 @@
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/effects/SpecialPieces.h"
 #include "game/match3/effects/spare/PieceEffects.h"
+#include "game/match3/visual/VisualGravity.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/ui/Label.h"
 
@@ -303,6 +304,17 @@ TEST_F(Effects, PiecesOfAKindAreJoined) {
     EXPECT_EQ(quads("Carpet", R"("bgb", "gbg", "bgW")"), 4u);
     EXPECT_EQ(quads("Carpet", R"("bgb", "gbg", "bgb")"), 0u);
     EXPECT_EQ(quads("Bubbles", R"("BBb", "gBg", "bgB")"), 2u);
+
+    const auto rightEnd = [&] {
+        auto* joints = board.GetObject().FindChild("Bubbles")->FindBelow<engine::MeshRenderer>();
+        float end = 0;
+        for (auto& vertex : joints->mesh.vertices) end = std::max(end, vertex.position.x);
+        return end;
+    };
+    const float atRest = rightEnd();
+    board.System<ForceSystem>()->AddRadialForce({0, 100}, 900, 400);
+    for (int i = 0; i < 4; ++i) board.Step(1 / 60.0f);
+    EXPECT_GT(rightEnd(), atRest + 5) << "a push takes the joints along";
 }
 
 // A window may change its size in the middle of an explosion.

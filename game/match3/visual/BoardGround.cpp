@@ -176,13 +176,35 @@ void SpreadableVisualSystem::Build(engine::MeshBuilder& builder) {
     }
 }
 
+void VisualBubbleSystem::VisualStep(float dt) {
+    std::unordered_map<Point, Vec2> now;
+    for (const Entity* twin : VisualEntities()) {
+        const auto& transform = *twin->GetComponent<Transform2d>();
+        const Vec2 push = glm::round(transform.Offset);  // the last bit of the way back is not worth a new mesh
+        if (push != Vec2(0) && twin->GetComponent<Renderable>()->TemplateId == piece)
+            now[VisualToLogic(transform.Position)] = push / cellSize;
+    }
+    if (now != pushed) {
+        pushed = std::move(now);
+        MarkDirty();
+    }
+    JoinedPieceSystem::VisualStep(dt);
+}
+
+Vec2 VisualBubbleSystem::PlaceOf(Point bubble) const {
+    const auto push = pushed.find(bubble);
+    return Vec2(bubble.x, bubble.y) + (push == pushed.end() ? Vec2(0) : push->second);
+}
+
 void VisualBubbleSystem::Build(engine::MeshBuilder& builder) {
     for (Point cell : cells)
         for (Point side : {Point(1, 0), Point(0, 1)}) {
             if (!IsTileAtPosition(cell + side)) continue;
-            const Matrix place = glm::translate(Matrix(1), Vec3(Vec2(cell.x, cell.y) + Vec2(side.x, side.y) / 2.0f, 0));
-            const Matrix turned = glm::rotate(place, side.y * glm::half_pi<float>(), Vec3(0, 0, 1));
-            builder.AddQuad(turned, jointSize / 2.0f, {0, 0, 1, 1}, Color{1, 1, 1, 1});
+            const Vec2 from = PlaceOf(cell), way = PlaceOf(cell + side) - from;
+            const Matrix place = glm::translate(Matrix(1), Vec3(from + way / 2.0f, 0));
+            const Matrix turned = glm::rotate(place, std::atan2(way.y, way.x), Vec3(0, 0, 1));
+            const float length = std::max(jointSize.x + glm::length(way) - 1, 0.0f);
+            builder.AddQuad(turned, Vec2(length, jointSize.y) / 2.0f, {0, 0, 1, 1}, Color{1, 1, 1, 1});
         }
 }
 

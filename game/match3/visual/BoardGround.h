@@ -18,7 +18,8 @@ public:
     FIELD() float zPos = 10;
 
 protected:
-    explicit CellMeshSystem(ComponentMask covering = MaskOf<BoardPosition, Cell>()) : VisualSystem(covering, {}) {}
+    explicit CellMeshSystem(ComponentMask covering = MaskOf<BoardPosition, Cell>(), ComponentMask visualTypes = {})
+        : VisualSystem(covering, visualTypes) {}
     void LogicEntityAdded(Entity& cell) override;
     void LogicEntityRemoved(Entity& cell) override;
     void VisualStep(float) override;
@@ -74,7 +75,8 @@ public:
     FIELD() std::string piece;
 
 protected:
-    JoinedPieceSystem() : CellMeshSystem(MaskOf<BoardPosition, Identifiable>()) {}
+    explicit JoinedPieceSystem(ComponentMask visualTypes = {})
+        : CellMeshSystem(MaskOf<BoardPosition, Identifiable>(), visualTypes) {}
     void LogicEntityAdded(Entity& entity) override { Cover(entity, true); }
     void LogicEntityRemoved(Entity& entity) override { Cover(entity, false); }
     void LogicWorldCleared() override;
@@ -99,13 +101,20 @@ private:
     float waveTime = 0;
 };
 
-// Bubbles side by side, or one above the other, stick together.
+// Bubbles side by side, or one above the other, stick together, also while something pushes them.
 class COMPONENT() VisualBubbleSystem : public JoinedPieceSystem {
 public:
     FIELD() Vec2 jointSize{0.4f, 0.8f};  // in cells, between two side by side
 
+    VisualBubbleSystem() : JoinedPieceSystem(MaskOf<Transform2d, Renderable>()) {}
+
 protected:
+    void VisualStep(float dt) override;
     void Build(engine::MeshBuilder& builder) override;
+
+private:
+    Vec2 PlaceOf(Point bubble) const;
+    std::unordered_map<Point, Vec2> pushed;  // out of their places, by so many cells
 };
 
 }  // namespace match3
