@@ -305,10 +305,7 @@ private:
     Clip* clip = nullptr;  // whose tracks are being read
 };
 
-const bool figures = AssetSource::AddReader(
-    TypeOf<Figure>, {".figure"},
-    [](auto& bytes, auto& path) -> std::unique_ptr<Asset> { return Figure::Parse(bytes, path); });
-
+// The first reader is for whoever takes any asset, such as what a bundle holds: he wants one that he can show.
 const bool templates =
     AssetSource::AddReader(TypeOf<Template>, {".figure"}, [](auto&, auto& path) -> std::unique_ptr<Asset> {
         const std::string name = path.substr(0, path.rfind('.'));
@@ -320,6 +317,10 @@ const bool templates =
         for (auto& clip : figure->clips) player.clips.push_back({clip->name, clip.get()});
         return made;
     });
+
+const bool figures = AssetSource::AddReader(
+    TypeOf<Figure>, {".figure"},
+    [](auto& bytes, auto& path) -> std::unique_ptr<Asset> { return Figure::Parse(bytes, path); });
 
 }  // namespace
 

@@ -97,7 +97,7 @@ void Map3DModel::Initialized() {
         controller.InitializeMapMoveable(*moveable);
     else
         controller.StopAnimation();  // what stays in its place is idle, too
-    if (!TemplateCharacter.source.IsValid()) TemplateCharacter.source.guid = "Figures/" + GetObject().name;
+    TemplateCharacter.source.guid = CharacterId();
     GetObject().SetActive(false);
 }
 

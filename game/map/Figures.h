@@ -65,6 +65,9 @@ public:
     bool SupportsTransitionAnimations(const std::string& animation) const override;
     const std::string& CurrentAnimation() const { return controller.CurrentAnimation(); }
     engine::FigureRenderer* Figure() const;  // none while it is not there
+    std::string CharacterId() const {        // of TemplateCharacter, also in a template
+        return TemplateCharacter.source.IsValid() ? TemplateCharacter.source.guid : "Figures/" + GetObject().name;
+    }
 
 protected:
     void Initialized() override;

@@ -46,6 +46,18 @@ void PetInventory::TellOfMerged() {
     }
 }
 
+bool PetGameItems::IsItemSupported(const GameItem& item) const {
+    const auto database = assets.LoadAsset<PetDatabase>();
+    const bool isInventorys = item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE;
+    return !isInventorys && database && database->GetPet(item.ItemId) && !distributor.CanGive({item.ItemType});
+}
+
+void PetGameItems::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
+    for (auto& item : items)
+        if (IsItemSupported(item) && !pets.IsPetUnlocked(item.ItemId))
+            inventory.Add(item.ItemId, 1, info.AnalyticsTag, info.SessionId, info.TransactionDataId);
+}
+
 InventoryItemMetaData* PetInventorySystem::FindItem(const std::string& petType) const {
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     const auto* pet = database ? database->GetPet(petType) : nullptr;

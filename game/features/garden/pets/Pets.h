@@ -70,16 +70,36 @@ private:
     On synced;
 };
 
+// Settings may also name an animal as an item of another kind than the inventory's, such as "Pet". Kinds of others stay theirs.
+class PetGameItems final : public ISupportedGameItems {
+public:
+    PetGameItems(GameItemsDistributor& distributor, InventoryService& inventory, content::IVistelAssetLoader& assets,
+                 const PetInventory& pets)
+        : distributor(distributor), inventory(inventory), assets(assets), pets(pets) {
+        distributor.RegisterSupportedGameItems(*this);
+    }
+    bool IsItemSupported(const GameItem& item) const override;
+    void GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) override;
+
+private:
+    GameItemsDistributor& distributor;
+    InventoryService& inventory;
+    content::IVistelAssetLoader& assets;
+    const PetInventory& pets;
+};
+
 // Takes the animals out of what is given to the player.
 struct PetInventorySystem : composition::SystemComposer {
     struct Needs {
         persistence::UserSettings& settings;
         InventoryService& inventory;
         InventoryItemsDefinitions& items;
+        GameItemsDistributor& distributor;
         content::IVistelAssetLoader& assets;
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES PetInventory petInventory{needs.settings};
+    PetGameItems ofOtherKinds{needs.distributor, needs.inventory, needs.assets, petInventory};
     composition::Step later{[this] { needs.items.FindLater = [this](auto& item) { return FindItem(item); }; }};
     On given{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) { Take(change); }};
     On added{petInventory.PetAdded, [this](const PetAddedParameters& pet) { Tell(pet); }};

@@ -1,7 +1,11 @@
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
+#include "game/content/BundleDatabases.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/GiftSales.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
@@ -186,6 +190,55 @@ TEST(PetInventoryTest, AnAnimalThatIsNewerThanTheGameBringsItsItemAndPicture) {
     SetSpriteForItem(items, icon, "Badger");
     EXPECT_EQ(icon.Atlas, &pictures);
     EXPECT_EQ(icon.SpriteName, "PetBadger");
+}
+
+TEST(PetsTest, AnAnimalThatIsNewerThanTheGameIsAPrizeAsSoonAsItsFigureHasCome) {
+    TestGame game;
+    game.Get<PetPrizes>();
+    game.Get<content::DownloadController>();
+    engine::BundleRequest::SetFetch([](const std::string&, const std::string& file) -> engine::BundleRequest::Fetching {
+        return [=](engine::BundleRequest::Download& download) {
+            engine::PackBundle(file, {{"Badger.figure", *engine::Resources::ReadFile("Figures/Fox", ".figure")}});
+            download.received = 100;
+            return true;
+        };
+    });
+    content::AssetBundleUrlDatabase figures;
+    figures.entries.push_back(
+        {.AssetId = content::AssetIdentifier{"Figures/Badger", {}}.GetHashCode(), .Filename = "Badger"});
+    figures.Initialize();
+    game.Get<content::UrlDatabaseRegistry>().RegisterDatabase(figures);
+    const auto badger =
+        engine::Template::Read(engine::ReadOutline("object PetBadger\n    pet Badger", "PetBadger"), "PetBadger");
+    InventoryItemMetaData item;
+    const auto database = game.Get<content::IVistelAssetLoader>().LoadAsset<PetDatabase>();
+    database->petDefinitions.push_back({.petType = "Badger", .petTemplate = *badger, .item = item});
+    OnExit restore{[&] {
+        database->petDefinitions.pop_back();
+        engine::BundleRequest::SetFetch(nullptr);
+    }};
+    game.Get<Prizes>().Find("Badger");
+    game.Seconds(1);
+    const auto prize = game.Get<Prizes>().Find("Badger");
+    ASSERT_TRUE(prize);
+    EXPECT_TRUE(prize->model->Root().Get<engine::FigureRenderer>());
+}
+
+TEST(PetInventoryTest, AnAnimalMayBeAnItemOfItsOwnKind) {
+    TestGame game;
+    game.Get<PetInventorySystem>();
+    GiftSales sales(game.Get<GameItemsDistributor>(), game.Get<IShop>());  // its feature gives the animal itself
+    sales.Tell({{"Rabbit", 1}}, "Gift");
+    std::string told;
+    On added{game.Get<PetInventory>().PetAdded, [&](const PetAddedParameters& pet) {
+                 told +=
+                     fmt::format("{} {} {} ", pet.PetType, *pet.ShopItemProduct, pet.PurchaseSessionId.value_or("-"));
+             }};
+    const std::vector<GameItem> bought{
+        {"Pet", "Fox", 1}, {"Inventory", "Owl", 1}, {"Pet", "Fox", 1}, {"Pet", "Cow", 1}};
+    game.Get<GameItemsDistributor>().GiveItems(bought, {.AnalyticsTag = "Zoo", .TransactionDataId = "7"});
+    EXPECT_EQ(told, "Owl Zoo 7 Fox Zoo 7 ");
+    EXPECT_FALSE(game.Get<PetInventory>().IsPetUnlocked("Rabbit"));
 }
 
 TEST(PetInventoryTest, AnAnimalFromAnotherDeviceIsToldOnce) {
