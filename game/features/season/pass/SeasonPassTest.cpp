@@ -416,6 +416,17 @@ TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSay
     }
 }
 
+TEST_F(SeasonPassTest, WhoIsRemindedEarlySeesWhatTheSeasonHas) {
+    auto early = Listed("s1");
+    Json::Array stages = early.Meta["rewards"].Items();
+    const Json picture = Json::Object{{"specialItemId", "seasonPassRewardsPreview"}};
+    stages[0]["premiumRewards"] = Json::Object{{"rewardItems", Json::Array{picture}}};
+    early.Meta["rewards"] = std::move(stages);
+    game.Schedule({early});
+    const Fiber offer(feature->screens.OfferTicket(feature->needs.views, "Main", true));
+    EXPECT_FALSE(game.Await<SeasonPassBuyPassView>().rewards->GetSlotItems().empty());
+}
+
 TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     feature->feature.End();
     const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));

@@ -425,7 +425,10 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     }
     if (view.numberOfGifts) view.numberOfGifts->SetText(fmt::format("x{}", gifts));
     if (view.coins) view.coins->SetText(L::FormatNumber(coins));
-    if (view.rewards) Fill(*view.rewards, season.Waiting(Side::Premium, true));
+    if (view.rewards) {
+        const auto atOnce = season.Waiting(Side::Premium, true);  // none yet: then what he can look forward to
+        Fill(*view.rewards, atOnce.empty() ? season.Highlights(6) : atOnce);
+    }
     constexpr size_t mostStagesOfShortOne = 20;
     if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
     const auto pet = services.prizes.Find(season.feature.Meta()->Promotion.PromotedRewardIdentifier);
