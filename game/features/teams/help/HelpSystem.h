@@ -91,7 +91,10 @@ private:
                                                            : ChatMessageType::BoosterRequest);
     }
     bool CanAskFor(HelpKind kind) const {
-        return !IsHidden(kind) && (kind == HelpKind::Lives || needs.access.config->EnableBoostersHelpRequests);
+        const TeamConfig& rules = *needs.access.config;
+        const bool haveBoosters =
+            rules.EnableBoostersHelpRequests && !rules.BoosterTiers.empty() && !rules.HelpBoosters.empty();
+        return !IsHidden(kind) && (kind == HelpKind::Lives || haveBoosters);
     }
     void AddPleas(std::vector<ChatRow>& rows);
     void Add(std::vector<ChatRow>& rows, Plea plea);

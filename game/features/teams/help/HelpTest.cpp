@@ -167,7 +167,8 @@ TEST_F(HelpTest, ABoosterThatTheSettingsNameTwiceIsSeenOnce) {
 }
 
 TEST_F(HelpTest, WhoCanAskForNothingIsNotOfferedIt) {
-    game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0},
+    game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0,
+                                 "Enable Boosters Help Requests": true, "BoosterTiers": []},
         "TeamChatFiltering": {"filteredMessageTypes": [2]}})");
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
     EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->choices->FindChild("ask")->IsActive());
