@@ -150,7 +150,7 @@ Routine<> WheelSystem::Visit() {
             if (spin) co_await Show(view, *spin);
             if (spin && wish == Wish::FilmSpin) RestFromFilms();  // he has seen what it has brought
             nextLook = spin ? 0 : engine::Clock::RealTime() + Films::secondsUntilNext;
-            if (view) view->wish = Wish::None;  // what he has tapped meanwhile
+            if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }
     }
     co_await shown->Close();

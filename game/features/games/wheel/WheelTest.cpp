@@ -194,8 +194,6 @@ TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
     game.Play("tap free");
     game.Frames(5);
     view.FreeSpinButtonClicked();
-    game.Frames(5);
-    view.CloseButtonClicked();
     game.Play("tap BasicRewardView(Clone)/touch\nwait 3");
     EXPECT_EQ(Has("BoosterBomb"), 1);
     ASSERT_TRUE(view.film->IsActive());
