@@ -188,7 +188,17 @@ void VisualBubbleSystem::VisualStep(float dt) {
         pushed = std::move(now);
         MarkDirty();
     }
+    Grow(dt);
     JoinedPieceSystem::VisualStep(dt);
+}
+
+void VisualBubbleSystem::Grow(float dt) {
+    std::erase_if(ages, [this](auto& bubble) { return !IsTileAtPosition(bubble.first); });
+    for (Point cell : cells) {
+        if (TouchesOthers(cell)) continue;
+        ages[cell] += Runner().LogicStep < 1 ? growsFor : dt;  // those of the level are there from the start
+        if (TouchesOthers(cell)) MarkDirty();
+    }
 }
 
 Vec2 VisualBubbleSystem::PlaceOf(Point bubble) const {
@@ -199,7 +209,7 @@ Vec2 VisualBubbleSystem::PlaceOf(Point bubble) const {
 void VisualBubbleSystem::Build(engine::MeshBuilder& builder) {
     for (Point cell : cells)
         for (Point side : {Point(1, 0), Point(0, 1)}) {
-            if (!IsTileAtPosition(cell + side)) continue;
+            if (!TouchesOthers(cell) || !TouchesOthers(cell + side)) continue;
             const Vec2 from = PlaceOf(cell), way = PlaceOf(cell + side) - from;
             const Matrix place = glm::translate(Matrix(1), Vec3(from + way / 2.0f, 0));
             const Matrix turned = glm::rotate(place, std::atan2(way.y, way.x), Vec3(0, 0, 1));

@@ -105,6 +105,7 @@ private:
 class COMPONENT() VisualBubbleSystem : public JoinedPieceSystem {
 public:
     FIELD() Vec2 jointSize{0.4f, 0.8f};  // in cells, between two side by side
+    FIELD() float growsFor = 0.15f;      // seconds; only then a new one touches others
 
     VisualBubbleSystem() : JoinedPieceSystem(MaskOf<Transform2d, Renderable>()) {}
 
@@ -113,7 +114,10 @@ protected:
     void Build(engine::MeshBuilder& builder) override;
 
 private:
+    void Grow(float dt);
     Vec2 PlaceOf(Point bubble) const;
+    bool TouchesOthers(Point bubble) const { return ages.contains(bubble) && ages.at(bubble) >= growsFor; }
+    std::unordered_map<Point, float> ages;
     std::unordered_map<Point, Vec2> pushed;  // out of their places, by so many cells
 };
 
