@@ -127,6 +127,12 @@ void StoryScreens::RefreshBars() {
     if (bars && !bars->IsClosing()) on.screen.MoveViewToTop(*bars);
 }
 
+bool StoryScreens::HasBarsAbove(const UIView& view) const {
+    const auto *lower = on.screen.GetViewLayerWithView(view),
+               *upper = bars ? on.screen.GetViewLayerWithView(*bars) : nullptr;
+    return lower && upper && upper->CameraLayer > lower->CameraLayer;
+}
+
 // ---- In place of the map ----
 
 template <class T> Handle<T> StoryScreens::Find(const content::StreamingAsset& shown, const TaskRunContext& run) const {
@@ -199,7 +205,9 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
     auto& view = Create<StoryImageView>("Story/StoryImageView");
     auto& surface = view.Select(action->useShadedMesh ? action->shaderName : "");
     surface.Show(action->image, Find<engine::Texture>(action->image, *run));
-    co_await Cover(&view, &run->Map, action->doInitialFade, action->preserveBlackBars);
+    const bool isNext = cover && cover->GetObject().Get<StoryImageView>();  // then only the picture changes
+    co_await Cover(&view, &run->Map, action->doInitialFade,
+                   action->preserveBlackBars || (isNext && HasBarsAbove(*cover)));
 }
 
 // Another view may bring it in and out, with animators of its own; without one of that name it comes by itself.

@@ -227,6 +227,7 @@ private:
     void OfferToSkip();
     void Clear();
     void RefreshBars();
+    bool HasBarsAbove(const views::UIView& view) const;
     Routine<> Cover(Handle<views::UIView> view, map::IMapController* map, bool fades, bool keepsBars = false);
     Routine<> Uncover(bool fades);
     void RemoveCover();

@@ -182,6 +182,24 @@ TEST_F(StoryScreensTest, APictureTakesThePlaceOfTheMap) {
     EXPECT_EQ(Black(), 0);
 }
 
+TEST_F(StoryScreensTest, TheNextPictureIsBetweenTheSameBars) {
+    Fiber bars(Play(Action<MapActionShowBars>()));
+    game.Seconds(1);
+    for (const bool keepsBars : {false, true}) {
+        SCOPED_TRACE(keepsBars);
+        auto& first = Action<MapActionShowImage>();
+        first.preserveBlackBars = keepsBars;
+        for (auto* picture : {&first, &Action<MapActionShowImage>()}) {
+            Fiber shown(Play(*picture));
+            game.Seconds(1);
+            const bool isBetween = game.Get<views::UIViewManager>().GetTopLayerView() == &*game.View<BarsView>();
+            EXPECT_EQ(isBetween, keepsBars);
+        }
+        Fiber hidden(Play(Action<MapActionHideImageWithoutFading>()));
+        game.Seconds(1);
+    }
+}
+
 TEST_F(StoryScreensTest, WhatComesWhileAPictureFadesStays) {
     auto& show = Action<MapActionShowImage>();
     for (const bool showsNext : {true, false}) {

@@ -8,13 +8,23 @@
 
 namespace features::pets {
 
-// It is no prize before it can be seen.
-Handle<engine::Template> PetPrizes::FigureOf(const PetDefinition& pet) {
-    const auto* model = pet.petTemplate->Root().FindBelow<map::Map3DModel>(engine::Inactive::Include);
-    if (!model) return nullptr;
-    const std::string id = model->CharacterId();
+std::vector<content::GameItemAsset> PetPrizes::ArtOf(const std::string& petType) const {
+    const auto database = needs.assets.LoadAsset<PetDatabase>();
+    const auto* pet = database ? database->GetPet(petType) : nullptr;
+    if (!pet || !pet->petTemplate) return {};
+    const auto* model = pet->petTemplate->Root().FindBelow<map::Map3DModel>(engine::Inactive::Include);
+    const auto* animal = pet->petTemplate->Root().FindBelow<MapPet>(engine::Inactive::Include);
+    if (!model || !animal) return {};
+    return {{.asset = content::StreamingAsset(model->CharacterId()),
+             .defaultAnimation = model->idleAnim,
+             .reactionAnimation = animal->idleAnimations.empty() ? "" : animal->idleAnimations.front()}};
+}
+
+// Of an animal that is newer than the game it has to be fetched.
+Handle<engine::Template> PetPrizes::FigureOf(const content::GameItemAsset& art) {
+    const std::string& id = art.asset.source.guid;
     if (auto figure = engine::Resources::Load<engine::Template>(id)) return figure;
-    const auto [place, isNew] = laterFigures.try_emplace(id, id);
+    const auto [place, isNew] = laterFigures.try_emplace(id, art.asset);
     auto& later = place->second;
     if (!later.GetAsset() && (isNew || engine::Clock::Time() >= nextTry)) {
         constexpr double patience = 30;  // seconds: he may be without a network
@@ -25,21 +35,18 @@ Handle<engine::Template> PetPrizes::FigureOf(const PetDefinition& pet) {
 }
 
 std::optional<Prize> PetPrizes::Find(const std::string& petType) {
-    const auto database = needs.assets.LoadAsset<PetDatabase>();
-    const auto* pet = database ? database->GetPet(petType) : nullptr;
+    const auto art = ArtOf(petType);
     const auto* item = needs.inventory.GetItemMetaData(petType);
-    if (!pet || !pet->petTemplate || !item) return std::nullopt;
-    const auto figure = FigureOf(*pet);
+    const auto figure = art.empty() || !item ? nullptr : FigureOf(art[0]);
     if (!figure) return std::nullopt;
-    const auto* animal = pet->petTemplate->Root().FindBelow<MapPet>(engine::Inactive::Include);
     const std::string name = L::Get(item->Title);
     return Prize{.id = petType,
                  .name = name,
                  .promise = L::Format("Claim all offers to keep {0} in the garden!", name),
                  .welcome = L::Format("{0} will now stay in your garden!", name),
                  .model = figure,
-                 .idle = "Idle",
-                 .reaction = animal && !animal->idleAnimations.empty() ? animal->idleAnimations.front() : "",
+                 .idle = art[0].defaultAnimation,
+                 .reaction = art[0].reactionAnimation,
                  .isOwned = needs.pets.IsPetUnlocked(petType)};
 }
 

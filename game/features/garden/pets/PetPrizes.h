@@ -1,8 +1,8 @@
 #pragma once
 
-// Animals as great prizes of offers, seasons and calendars (game/feature/Prizes.h).
+// Animals as great prizes of offers, seasons and calendars (game/feature/Prizes.h), and their figures for whoever shows them.
 
-#include "game/content/StreamingAsset.h"
+#include "game/content/GameItemAssets.h"
 #include "game/feature/Prizes.h"
 #include "game/features/garden/pets/Pets.h"
 
@@ -14,13 +14,19 @@ struct PetPrizes : composition::SystemComposer {
         PetInventory& pets;
         InventoryService& inventory;
         content::IVistelAssetLoader& assets;
+        content::GameItemAssets& art;
     } needs;
     composition::Step registers{[this] { needs.prizes.Register([this](auto& id) { return Find(id); }); }};
-    std::optional<Prize> Find(const std::string& petType);
+    std::optional<Prize> Find(const std::string& petType);  // none before it can be seen
+
+    composition::Step shows{[this] {
+        needs.art.RegisterProvider([this](auto& item) { return ArtOf(GameItemId::Deserialize(item).item); });
+    }};
+    std::vector<content::GameItemAsset> ArtOf(const std::string& petType) const;  // its figure
 
     std::map<std::string, content::StreamingAsset> laterFigures{};  // of animals that are newer than the game
     double nextTry = 0;                                             // to fetch one
-    Handle<engine::Template> FigureOf(const PetDefinition& pet);
+    Handle<engine::Template> FigureOf(const content::GameItemAsset& art);
 };
 using PetPrizeAssetsSystemComposer = PetPrizes;
 

@@ -222,6 +222,7 @@ TEST(PetsTest, AnAnimalThatIsNewerThanTheGameIsAPrizeAsSoonAsItsFigureHasCome) {
     const auto prize = game.Get<Prizes>().Find("Badger");
     ASSERT_TRUE(prize);
     EXPECT_TRUE(prize->model->Root().Get<engine::FigureRenderer>());
+    EXPECT_EQ(game.Get<content::GameItemAssets>().GetPrerequisites("Pet|Badger").at(0)->identifier, "Figures/Badger");
 }
 
 TEST(PetInventoryTest, AnAnimalMayBeAnItemOfItsOwnKind) {
