@@ -392,6 +392,22 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     }
 }
 
+TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
+    Conversation talk = MakeConversation();
+    Fiber talking(talk.Run());
+    auto& field = game.Await<ConversationView>().Field();
+    const auto heightOf = [&](const std::string& words) {
+        field.SetText(words);
+        game.Frames(2);
+        return field.Label().Size().y;
+    };
+    std::string letter;
+    for (int i = 0; i < 60; ++i) letter += "boat ";
+    const float plain = heightOf("");
+    EXPECT_GE(heightOf(letter), 8 * field.Label().textHeight);
+    EXPECT_EQ(heightOf(""), plain);
+}
+
 TEST_F(SupportTest, WhatComesUnseenIsNoAnswerToHisLetter) {
     for (auto* words : {"Hello", "Is anybody there?"}) {
         support->Write(words);
