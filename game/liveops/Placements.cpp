@@ -137,6 +137,8 @@ Routine<bool> Placements::Run(PlacementIdentifier placement) {
     Started.Raise();
     OnExit ended{[this] { Ended.Raise(); }};
     for (auto& [_, mediator] : mediators) mediator.ResetViewShownCount();
+    // A pop-up that has begun a level goes on where it came up.
+    OnExit back{[this, before = running.empty() ? placement : current] { current = before; }};
     const bool isBreakable = placement == PlacementIdentifier::MapIdle;
     // Who has begun a level from a pop-up has left all of them behind, and this goes on when he is back.
     OnExit counted{[this, isBreakable, before = timesPlayed] {

@@ -131,6 +131,9 @@ public:
     Event<> Started, Ended;
     Routine<bool> Run(PlacementIdentifier placement);                  // true: a pop-up has ended it
     const std::string& RunningPlacementId() const { return running; }  // of the pop-up whose turn it is
+    std::optional<PlacementIdentifier> RunningPlacement() const {      // where it comes up; none in between
+        return running.empty() ? std::nullopt : std::optional(current);
+    }
     void PlayerHasPlayed() {
         shownOnMap = 0;
         ++timesPlayed;

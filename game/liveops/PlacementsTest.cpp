@@ -131,6 +131,7 @@ TEST_F(PlacementsTest, APopUpThatHasBegunALevelGoesOnAfterTheLevelsOwn) {
     placements.RegisterRunnable({"Event", [this](this auto, PlacementViewMediator& views, bool&) -> Routine<> {
                                      co_await placements.Run(PlacementIdentifier::LevelFailed);
                                      EXPECT_EQ(placements.RunningPlacementId(), "Event");
+                                     EXPECT_EQ(placements.RunningPlacement(), PlacementIdentifier::MapIdle);
                                      co_await ShowWithAnother(views, "Event");
                                  }});
     EXPECT_EQ(Run(), "Lost Event ");
