@@ -163,7 +163,7 @@ std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("o
 void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
     if (!sdk) return;
     sharing = params;
-    const std::string &form = params.UserReferralLink, domain = engine::ToLower(shortLinkDomain) + "/";
+    const std::string &form = params.UserReferralLink, domain = "." + engine::ToLower(shortLinkDomain) + "/";
     const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
     if (at != form.npos && at + domain.size() < form.size())
         sdk->Call("setInviteTemplate", form.substr(at + domain.size()));

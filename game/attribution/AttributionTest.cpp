@@ -40,7 +40,8 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     }
     for (auto& [key, app] : {std::pair("  ", "id1"), {"key", "1"}, {"key", ""}})
         EXPECT_THROW(Attribution({.DevKey = key, .AppId = app}, storage, outside, consent), std::invalid_argument);
-    Attribution attribution({.DevKey = "key", .AppId = " id1 "}, storage, outside, consent);
+    Attribution attribution({.DevKey = "key", .AppId = " id1 ", .ShortLinkDomain = "short.link"}, storage, outside,
+                            consent);
     EXPECT_EQ(calls("Attribution"), 0) << "it is not known yet whether the player must agree";
     game.Seconds(1);
     EXPECT_EQ(calls("setConsent(false, false)"), 1) << "he must, and nobody has asked him";
@@ -73,6 +74,14 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     EXPECT_EQ(invitedBy, "odrin juno 7 ");
     service.onAppOpenAttribution(R"({"af_sub1": "rosa"})");
     EXPECT_EQ(invitedBy, "odrin juno 7 rosa ");
+
+    Plugin::ClearRecord();
+    for (const char* form : {"https://us.Short.link/AbC/1", "https://tooshort.link/no", "https://us.short.link/", " "})
+        attribution.GenerateUserInviteLink({.ProfileId = "juno", .UserReferralLink = form});
+    service.onInviteLinkGenerated("https://us.short.link/AbC/2");
+    EXPECT_EQ(calls(R"(setInviteTemplate("AbC/1"))"), 1);
+    EXPECT_EQ(calls("setInviteTemplate"), 1) << "the others name none";
+    EXPECT_EQ(calls(R"("Join me in the game!\nhttps://us.short.link/AbC/2")"), 1);
     const Attribution later({}, storage, outside, consent);
     EXPECT_EQ(later.GetAttribution().Campaign, "summer");
     engine::Phone::Get().locale = locale;
