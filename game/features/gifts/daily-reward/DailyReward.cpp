@@ -33,8 +33,10 @@ std::vector<ItemAmount> DailyReward::GiftOf(int day) const {
 bool DailyReward::IsThereOne(DateTime now) const {
     const int level = levels.GetFarthestUnlockedHumanNumber();
     const bool hasLevel = level >= std::min(config->LevelRequired, levels.NumberOfAvailableLevels());
-    return config->FeatureEnabled && hasLevel && NumberOfDays() > 0 && now.Date() > state->LastLoggedIn.Date();
+    return config->FeatureEnabled && hasLevel && NumberOfDays() > 0 && !WasTaken(now);
 }
+
+bool DailyReward::WasTaken(DateTime now) const { return now.Date() <= state->LastLoggedIn.Date(); }
 
 // Two calendar days are forgiven as long as they are less than 48 hours.
 bool DailyReward::HasMissedDays(DateTime now) const {

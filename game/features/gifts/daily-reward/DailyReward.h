@@ -83,6 +83,7 @@ public:
     const ConfigGetter<DailyRewardConfig> config;
 
     bool IsThereOne(DateTime now) const;  // to be taken now
+    bool WasTaken(DateTime now) const;    // today's, here or on his other phone
     bool HasMissedDays(DateTime now) const;
     Days LostDays(DateTime now) const;  // today's too
     void NoteBought(Days lost);         // more may be lost until he takes them

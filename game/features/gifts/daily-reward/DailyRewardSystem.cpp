@@ -26,7 +26,7 @@ Routine<bool> DailyRewardSystem::Offer(views::IViewPresentation& views) {
     auto shown = views.ShowView(*view);
     views::ScopedView closes{view};
 
-    const auto standing = [&] { return std::tuple(daily.IsThereOne(now), daily.NextDay(), daily.HasMissedDays(now)); };
+    const auto standing = [&] { return std::tuple(daily.WasTaken(now), daily.NextDay(), daily.HasMissedDays(now)); };
     const auto isOutdated = [&, before = standing()] { return standing() != before; };
     On merged{needs.settings.SettingsMerged, [&] {
                   if (isOutdated() && IsOpen(view)) view->Close();

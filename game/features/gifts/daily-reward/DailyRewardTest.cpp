@@ -207,6 +207,14 @@ TEST_F(DailyRewardTest, AGiftThatHisOtherPhoneHasGivenMeanwhileIsNotGivenHereToo
     EXPECT_FALSE(IsShown());
 }
 
+TEST_F(DailyRewardTest, WhoSeesTheGiftGetsItAlsoIfThereAreNoneFromNowOn) {
+    ASSERT_TRUE(IsShown());
+    game.Configure(R"({"DailyRewardConfig": {"Enabled": false, "DailyRewardsList": {"Rewards": [
+        {"Day": 1, "Items": [{"Type": "Coin", "Amount": 1}]}]}}})");
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::Coin), 1);
+}
+
 TEST_F(DailyRewardTest, TheOpenWindowGoesOnFromTheDayThatHisOtherPhoneHasReached) {
     Take();
     ComeBack(2 * day + hour);
