@@ -36,6 +36,13 @@ Routine<> SavedGarden::Tell(std::string title, std::string message) {
     co_await views::Ask<bool>(needs.views, view, {{view.Confirmed, true}});
 }
 
+// In words to who reads English: 5/7/2026 is a day of May for some, and of July for others.
+static std::string DayOf(const engine::DateTime& date) {
+    const auto language = static_cast<int>(L::CurrentLanguageCode());
+    const bool isEnglish = TypeOf<foundation::LanguageCode>.NameOf(language).starts_with("EN");
+    return isEnglish ? date.Format("dddd, dd MMMM yyyy") : L::FormatDateTimeAsShortDate(date);
+}
+
 Routine<> SavedGarden::Show() {
     if (IsWanted(needs.support)) co_return co_await Take();  // he has chosen before
     const auto* pending = needs.support.PendingBackup();
@@ -46,7 +53,7 @@ Routine<> SavedGarden::Show() {
     auto& view = Create<BackupDialogueView>("UserSupport/BackupDialogueView");
     view.current->Render(Summary(Now()));
     view.backedUp->Render(Summary(message.Backup->Data));
-    view.backupDateLabel->SetText(L::Get("Backed up: ") + (date ? L::FormatDateTimeAsShortDate(*date) : ""));
+    view.backupDateLabel->SetText(L::Get("Backed up: ") + (date ? DayOf(*date) : ""));
     if (!co_await views::Ask<bool>(needs.views, view, {{view.Apply, true}, {view.ViewClosed, false}})) co_return;
     if (message.Backup->Data.empty()) {
         submitting.Start([](this auto, UserSupport& support, std::string id) -> Routine<> {
