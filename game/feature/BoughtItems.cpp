@@ -4,10 +4,11 @@
 
 namespace features {
 
+// An animal ends there, too.
 std::vector<ItemAmount> BoughtItems::InInventory(const std::vector<GameItem>& items) {
     std::vector<ItemAmount> amounts;
     for (auto& item : items)
-        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE)
+        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE || item.ItemType == "Pet")
             amounts.push_back({item.ItemId, item.Amount});
     return amounts;
 }

@@ -134,7 +134,6 @@ Routine<> MapPet::PlayRandomIdleAnimation() {
 
 void MapPet::OnClicked() {
     if (OwnerMap->IsStoryPlaying) return;
-    pastimes.clear();
     Wait(1);
     FiberCtrl::Pool.Run(map::ShowEffectAt(GetObject(), answer, 1.5f), true);
 }

@@ -2,6 +2,7 @@
 
 #include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/BoughtItems.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -72,11 +73,8 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     if (bonusLabel) bonusLabel->SetText(content.bonus);
     ShowExtra(inventory, content.extras);
     if (!rewardGrid) return;
-    std::vector<ItemAmount> others;
-    for (auto& item : content.items)
-        if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE &&
-            item.ItemId != InventoryItem::Coin && item.Amount > 0)
-            others.push_back({item.ItemId, item.Amount});
+    auto others = BoughtItems::InInventory(content.items);
+    std::erase_if(others, [](auto& item) { return item.ItemId == InventoryItem::Coin || item.Amount <= 0; });
     FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
     rewardGrid->Initialize(inventory, others);
     constexpr float smallest = 0.62f;                // that one can read
