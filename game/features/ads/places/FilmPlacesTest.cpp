@@ -226,6 +226,7 @@ TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
         const size_t begin = config.find(R"({"ItemId": "AftermathSkilledMultiplier")");
         config.replace(begin, config.find(']', begin) - begin, list);
         game.Configure(config);
+        game.Play("level 5");  // a few later a new booster would come up
         Play();
         game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
         const int coins = game.Get<InventoryService>().Coins();
