@@ -146,7 +146,8 @@ void StoryPicture::SetPicture(Handle<engine::Texture> picture) {
 
 void StoryPicture::Show(const content::StreamingAsset& picture, Handle<engine::Texture> found) {
     asset = picture;
-    if (found) return SetPicture(found);
+    SetPicture(found);
+    if (found) return;
     asset.AssetChanged = [this] { SetPicture(asset.GetAsset<engine::Texture>()); };
     asset.Load();
 }

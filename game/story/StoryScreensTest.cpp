@@ -182,6 +182,14 @@ TEST_F(StoryScreensTest, APictureTakesThePlaceOfTheMap) {
     EXPECT_EQ(Black(), 0);
 }
 
+TEST_F(StoryScreensTest, APictureThatHasToBeFetchedIsBlackUntilThen) {
+    auto& show = Action<MapActionShowImage>();
+    show.image = content::StreamingAsset("StillFar");
+    Fiber shown(Play(show));
+    game.Seconds(1);
+    EXPECT_EQ(game.View<StoryImageView>()->image->color, Color(0, 0, 0, 1));
+}
+
 TEST_F(StoryScreensTest, TheNextPictureIsBetweenTheSameBars) {
     Fiber bars(Play(Action<MapActionShowBars>()));
     game.Seconds(1);
