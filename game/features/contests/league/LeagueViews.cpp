@@ -158,7 +158,10 @@ void LeagueMapView::ShowList(const Shown& shown) {
         std::move(zones));
 }
 
-Routine<> LeagueQualificationView::Fill(int from, int to, int goal) { return bar->Animate(from, to, goal, 0.8f); }
+Routine<> LeagueQualificationView::Fill(int from, int to, int goal) {
+    bar->AddGoal(goal, *present, 0);
+    return bar->Animate(from, to, goal, 0.8f);
+}
 
 // ---- The end ----
 

@@ -169,6 +169,7 @@ public:
     FIELD() Handle<ui::UISprite> objective;
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<ui::UILabel> playLabel;
+    FIELD() Handle<views::ProgressBarGoal> present;  // hops once the bar is full
     FIELD() Handle<views::RewardTooltip> rewards;
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;

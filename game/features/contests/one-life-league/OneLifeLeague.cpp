@@ -3,6 +3,8 @@
 #include "game/audio/Sounds.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/features/contests/league/LeagueReports.h"
+#include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/views/Animators.h"
@@ -61,11 +63,10 @@ int OneLifeLeague::SavedStage() const {
 // What he has to lose, and where it would bring him.
 void OneLifeLeague::ShowStanding(Object& made) {
     const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
-    const bool isKnown = pending > 0 && league.Latest();
+    const int place = league.Latest() ? league.Latest()->RankFor(pending) : league.event.Data()->LastShownPendingPlace;
     screens.FillStanding(made, pending);
     if (saved == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
-    made.FindBelow<Beanstalk>()->Show(isKnown ? Beanstalk::StageForRank(league.Latest()->RankFor(pending)) : saved,
-                                      saved);
+    made.FindBelow<Beanstalk>()->Show(pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved, saved);
 }
 
 // ---- After a win ----
@@ -105,7 +106,7 @@ Routine<> OneLifeLeague::Choose() {
 
 // As high as the points would bring him.
 Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
-    view->PlaceAt(view->player->GetObject(), 1);
+    view->PlacePlayer(view->PlaceOf(1));
     const auto error = co_await league.Synchronize();
     if (!view) co_return;
     if (error != TournamentRequestError::NoError) co_return view->ShowProblem(error);
@@ -116,12 +117,8 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     view->rank->GetObject().Parent()->SetActive(true);
     view->beanstalk->Show(stage, saved);
     view->ShowRivals(now, stage);
-    view->PlaceAt(view->player->GetObject(), stage);
-    Vec3 besideHim = view->points->GetTransform().LocalPosition();
-    besideHim.y = view->player->GetTransform().LocalPosition().y;
-    view->points->GetTransform().SetLocalPosition(besideHim);
     if (saved != stage) audio::Sounds::Play("Leaves");
-    co_await view->beanstalk->Grow(saved, stage);
+    co_await FiberHelper::RunParallel(view->beanstalk->Grow(saved, stage), view->Ride(saved, stage));
 }
 
 void LeagueClimbView::ShowProblem(TournamentRequestError error) {
@@ -147,13 +144,25 @@ void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveL
     beanstalk->Show(stage, stage);
 }
 
-void LeagueClimbView::PlaceAt(Object& portrait, int stage) const {
+Vec2 LeagueClimbView::PlaceOf(int stage) {
     constexpr float first = -186, height = 56;
-    const bool isLeft = stage % 2 == 0;
-    Vec3 place = portrait.transform.LocalPosition();
-    place.x = isLeft ? -116.f : 56.f;
-    place.y = first + height * static_cast<float>(std::max(stage, 1) - 1);
-    portrait.transform.SetLocalPosition(place);
+    const int leaf = std::max(stage, 1);
+    return {leaf % 2 == 0 ? -116.f : 56.f, first + height * static_cast<float>(leaf - 1)};
+}
+
+static void Place(engine::Transform& widget, Vec2 at) {
+    widget.SetLocalPosition({at.x, at.y, widget.LocalPosition().z});
+}
+
+void LeagueClimbView::PlacePlayer(Vec2 at) const {
+    Place(player->GetTransform(), at);
+    Place(points->GetTransform(), {points->GetTransform().LocalPosition().x, at.y});
+}
+
+Routine<> LeagueClimbView::Ride(int from, int to) {
+    return FiberAnimation::Animate(beanstalk->Duration, {}, [self = Handle(this), from, to](float part) {
+        if (self) self->PlacePlayer(glm::mix(PlaceOf(from), PlaceOf(to), part));
+    });
 }
 
 // The best one of each stage.
@@ -166,7 +175,7 @@ void LeagueClimbView::ShowRivals(const TournamentLeaderboard& board, int ownStag
         auto& portrait = *rivals[static_cast<size_t>(i)];
         portrait.GetObject().SetActive(stage != ownStage && best != board.Entries.end());
         if (best != board.Entries.end()) portrait.Show(best->LeaderboardUser.Avatar);
-        PlaceAt(portrait.GetObject(), stage);
+        Place(portrait.GetTransform(), PlaceOf(stage));
     }
 }
 

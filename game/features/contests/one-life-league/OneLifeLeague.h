@@ -34,7 +34,9 @@ public:
     FIELD() Handle<ui::UILabel> status;  // why nobody else is there
     void ShowProblem(TournamentRequestError error);
     void ShowRivals(const TournamentLeaderboard& board, int ownStage);
-    void PlaceAt(Object& portrait, int stage) const;
+    Routine<> Ride(int from, int to);  // as the stalk grows
+    void PlacePlayer(Vec2 at) const;   // with his points beside him
+    static Vec2 PlaceOf(int stage);
 };
 
 // A stalk grows with what he collects.

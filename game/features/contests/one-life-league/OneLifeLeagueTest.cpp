@@ -123,6 +123,37 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
     }
 }
 
+TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
+    Mine().league.ClaimQualificationRewards();
+    game.Wait(Mine().league.Synchronize());
+    Data().LastShownPendingPlace = 7;
+    Mine().league.event.Save();
+    game.Frames(2);
+    game.Kill();
+    Mine();
+    game.FollowSchedule();
+    game.Get<Placements>().only = "none";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    auto& stalk = *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<Beanstalk>();
+    const auto height = [](auto& figure) { return figure->GetTracks().Current(0)->Time(); };
+    EXPECT_GT(height(stalk.blueprint), height(stalk.stalk));
+}
+
+TEST_F(OneLifeLeagueTest, HisPointsGoUpAsTheStalkGrows) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
+    Mine().league.ClaimQualificationRewards();
+    const Fiber choosing(Mine().Choose());
+    auto& view = game.Await<LeagueClimbView>();
+    while (!view.rank->GetObject().IsActiveInHierarchy()) game.Frames(1);
+    const auto height = [&] { return view.points->GetTransform().LocalPosition().y; };
+    const float below = height();
+    game.Seconds(2);
+    EXPECT_GT(height(), below + 100);
+}
+
 TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     Decide(levelplay::LevelEndState::Completed, 20);
     game.Wait(Mine().league.Synchronize());
