@@ -104,10 +104,16 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
         problem = "You need to choose an avatar.";
     } else {
         needs.spinner.ShowView(L::Get("Please Wait"));
-        OnExit answered{[this] { needs.spinner.CloseView(); }};
-        if (co_await needs.profiles.SetProfileInformation(std::move(name), std::move(avatar))) co_return true;
-        problem = "Something went wrong, please try again later";
+        isSaving = true;
+        OnExit answered{[this] {
+            needs.spinner.CloseView();
+            isSaving = false;
+        }};
+        if (!co_await needs.profiles.SetProfileInformation(std::move(name), std::move(avatar)))
+            problem = "Something went wrong, please try again later";
     }
+    UpdateFrame();
+    if (problem.empty()) co_return true;
     co_await Tell(problem);
     co_return false;
 }
@@ -122,7 +128,7 @@ Routine<> Profile::EnsureChosen() {
 // A frame that he may not have any more goes, and the one for everybody comes.
 void Profile::UpdateFrame() {
     const accounts::Profile& profile = needs.profiles.GetLocalProfile();
-    if (!profile.IsValid()) return;
+    if (!profile.IsValid() || isSaving) return;
     const auto settings =
         engine::Resources::Load<AvatarFrameProfileUpdaterSettings>("AvatarFrameProfileUpdaterSettings");
     const std::string frame = profile.Avatar.GetAvatarFeatures().Frame, forced = settings->forcedFrameId;

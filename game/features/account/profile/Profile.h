@@ -90,6 +90,7 @@ struct Profile : composition::SystemComposer {
     On framesChanged{avatarFrames.RequirementsChanged, [this] { UpdateFrame(); }};
 
     Fiber frameUpdate;
+    bool isSaving = false;  // what he has chosen: the frame waits, or it would bring his old name and face back
 
     Routine<bool> ShowEditView();  // true: he has another name or face now
     Routine<> EnsureChosen();

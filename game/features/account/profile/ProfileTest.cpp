@@ -202,6 +202,28 @@ TEST_F(ProfileTest, WhoMayWearTheNightFrameHasIt) {
     }
 }
 
+TEST_F(ProfileTest, AFrameThatComesWhileANewNameIsSavedLeavesTheName) {
+    auto& profile = game.Get<Profile>();
+    bool hasPass = false;
+    profile.avatarFrames.AddFrameRequirement({"Night", [&] { return hasPass; }});
+    service = Json::Parse(R"({"_id": "p1", "userName": "Ann", "avatar": {"type": "game", "value": "Face01"}})");
+    auto& answer = game.backend.answers[backend::UpdateProfile.path];
+    answer = [&, usual = answer](const Json& wanted) {
+        if (wanted["userName"].Text() == "Rose" && !std::exchange(hasPass, true))
+            profile.avatarFrames.RequirementsChanged.Raise();
+        return usual(wanted);
+    };
+    bool isSaved = false;
+    Fiber editing([](this auto, Profile& profile, bool& isSaved) -> Routine<> {
+        isSaved = co_await profile.ShowEditView();
+    }(profile, isSaved));
+    Write("Rose");
+    game.Play("tap save\nwait 2");
+    EXPECT_TRUE(isSaved);
+    EXPECT_EQ(service["userName"].Text(), "Rose");
+    EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Night");
+}
+
 TEST_F(ProfileTest, WhoHasDeletedHisAccountSeesNothingOfItInTheSettings) {
     service = Json::Parse(R"({"_id": "p1", "userName": "Bob", "avatar": {"type": "game", "value": "Face02"}})");
     game.Get<Profile>();
