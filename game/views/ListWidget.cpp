@@ -92,7 +92,8 @@ void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight) {
 
 void PopupWidget::Toggle(ListWidget& list, Object& row) {
     if (GetObject().IsActive()) return Hide();
-    GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100));
+    about = &row;
+    StandBeside(row);
     GetObject().SetActive(true);
     isNew = true;
     moved = On(list.StartedMoving, [this] { Hide(); });
@@ -100,7 +101,9 @@ void PopupWidget::Toggle(ListWidget& list, Object& row) {
 
 // Rows are told of a press before this; so what they say to it stands.
 void PopupWidget::Update() {
-    if (!std::exchange(isNew, false) && engine::Input::MouseWentUp()) Hide();
+    if (!std::exchange(isNew, false) && engine::Input::MouseWentUp()) return Hide();
+    if (!about || !about->IsActiveInHierarchy()) return Hide();  // it is gone, or out of sight
+    StandBeside(*about);
 }
 
 }  // namespace views

@@ -70,7 +70,8 @@ private:
 // Makes a row as high as the words on it, which have changed. `plainHeight` is its height with one line.
 void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight);
 
-// Says more about a row. It goes with the next press, whatever is pressed, and as soon as the list moves.
+// Says more about a row, and stays beside it when the list gets another order. It goes with the next press, whatever is
+// pressed, and as soon as the list moves.
 class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
 public:
     void Toggle(ListWidget& list, Object& row);
@@ -81,7 +82,9 @@ protected:
     void Update() override;
 
 private:
-    bool isNew = false;  // the press that opened it is still there
+    void StandBeside(const Object& row) { GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100)); }
+    Handle<Object> about;  // the row
+    bool isNew = false;    // the press that opened it is still there
     On moved;
 };
 

@@ -69,6 +69,20 @@ TEST_F(ListWidgetTest, WhatOneReadsStaysWhereItIs) {
     EXPECT_FALSE(row) << "who is gone has no row";
 }
 
+TEST_F(ListWidgetTest, WhatIsSaidAboutARowStaysBesideIt) {
+    Object& object = Object::Create("popup");
+    object.Add<ui::UIElement>();
+    auto& popup = object.Add<PopupWidget>();
+    Show("abc");
+    popup.Toggle(*list, *list->Find("b"));
+    Show("bac");
+    EXPECT_EQ(object.transform.Position().y, HeightOf("b"));
+    EXPECT_TRUE(object.IsActive());
+    Show("ac");
+    Frame();
+    EXPECT_FALSE(object.IsActive()) << "the row is gone";
+}
+
 TEST_F(ListWidgetTest, WhoSeesTheNewestSeesItInAWindowOfAnotherSize) {
     Show("abcdefghij");
     list->JumpToBottom();
