@@ -115,7 +115,8 @@ void BattleRoyaleSystem::RefreshButton() {
 // ---- Pop-ups ----
 
 Routine<> BattleRoyaleSystem::PopUpReward(PlacementViewMediator& views) {
-    if (IsReady() && race.Data().IsPrizeWaiting()) co_await screens.ShowReward(views);
+    if (!IsReady() || !race.Data().IsPrizeWaiting()) co_return;
+    if (needs.placements.HasRoomFor(screens.HasNews(false) ? 2 : 1)) co_await screens.ShowReward(views);
 }
 
 // The last jump comes with the chest.

@@ -164,6 +164,28 @@ TEST_F(BattleRoyaleTest, TheChestWaitsOverAKillAndTheEndOfTheEvent) {
     EXPECT_EQ(Has("BoosterBomb"), 2);
 }
 
+// His last jump comes first: these are two windows, and whoever has seen one already wants to play.
+TEST_F(BattleRoyaleTest, TheChestComesByItselfWhenThereIsRoomForBoth) {
+    game.Configure(R"({"BattleRoyale": {"UnlocksAtLevel": 3}, "Placements": {"MapIdle": {"ViewLimit": 2,
+        "Unskippable": [{"ID": "First", "Enabled": true}, {"ID": "BattleRoyaleReward", "Enabled": true}]}}})");
+    WinSprint();
+    auto& placements = game.Get<Placements>();
+    bool isFirst = true;
+    liveops::NoBreakPopUp other{placements, "First", Turn::Gift,
+                                [&isFirst](this auto, PlacementViewMediator& views) -> Routine<> {
+                                    if (std::exchange(isFirst, false)) views.IncrementViewShownCount();
+                                    co_return;
+                                }};
+    for (const bool comes : {false, true}) {
+        placements.PlayerHasPlayed();
+        visit.Start([](this auto, Placements& placements) -> Routine<> {
+            co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+        }(placements));
+        game.Seconds(1);
+        EXPECT_EQ(bool(game.View<BattleRoyaleProgressView>()), comes);
+    }
+}
+
 TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) {
     ASSERT_TRUE(race->StartSprint());
     Win(2);
