@@ -10,6 +10,7 @@
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 
 namespace features::hard_levels {
 namespace {
@@ -160,6 +161,27 @@ TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
     game.Seconds(1.5f);
     EXPECT_TRUE(bubble->tooltipPivot->IsActive());
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView");
+}
+
+TEST_F(HardLevelsTest, ATrailWithOnlyTheChestHasOneThingToSay) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
+    game.Schedule({{.Id = "trail-2",
+                    .Type = "hard-levels-vistel",
+                    .EndAt = game.Now() + oneDay,
+                    .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": [
+                        {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 1}]}]})"),
+                    .MetaVersion = 3}});
+    ASSERT_TRUE(feature->event.Begin());
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    const auto bubble = game.Await<levelplay::LevelStartView>()
+                            .GetObject()
+                            .FindBelow<HardLevelsProgressDisplay>()
+                            ->scoreTutorialTooltip;
+    for (const bool isThere : {true, false})
+        while (bubble->tooltipPivot->IsActive() != isThere) game.Frames(1);
+    game.Seconds(0.2f);
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
 }
 
 TEST_F(HardLevelsTest, WhoHasWonAllLevelsIsNotAsked) {

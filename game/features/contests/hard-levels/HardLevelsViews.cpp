@@ -71,8 +71,8 @@ Routine<> HardLevelsProgressDisplay::SayWhatIsWhat() {
             untilAllIsSaid.emplace();
         co_await Frame{};
     }
-    const std::array<views::HideableTooltip*, 2> bubbles{scoreTutorialTooltip.Get(),
-                                                         rewardPivots.front()->rewardTooltip.Get()};
+    const std::array<views::HideableTooltip*, 2> bubbles{
+        scoreTutorialTooltip.Get(), nextLevels.empty() ? nullptr : rewardPivots.front()->rewardTooltip.Get()};
     for (auto* bubble : bubbles) {
         if (!bubble) continue;
         bubble->ShowForDuration(tutorialTooltipShowTime);
