@@ -91,7 +91,7 @@ Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFl
         event.Save();
     }
     const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");
-    if (!event.IsOn() || !hasSeen->Load().empty()) co_return;
+    if (!event.IsOn() || !hasSeen->Load().empty() || !needs.placements.HasRoomFor(1)) co_return;
     breakFlow = true;
     co_await ShowInfo(views);
     hasSeen->Save("1");

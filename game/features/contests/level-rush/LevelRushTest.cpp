@@ -141,6 +141,22 @@ TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
     EXPECT_EQ((*told)["RewardQuantity"].Int(), 3);
 }
 
+// An operator may promise more than there are rows for.
+TEST_F(LevelRushTest, OfManyPresentsTheNextOnesAreShownAndTheGreatOne) {
+    for (auto& [count, taken, expected] :
+         {std::tuple{2, 1, "1 2 "}, {4, 3, "1 2 3 4 "}, {7, 0, "1 2 3 7 "}, {7, 2, "3 4 5 7 "}, {7, 7, "4 5 6 7 "}}) {
+        LevelRewards all;
+        for (int level = 1; level <= count; ++level) all.push_back({.LevelIndex = level});
+        auto& view = Create<LevelRushInfoView>("LevelRushVistel/LevelRushInfoView");
+        view.Initialize(game.Get<InventoryService>(), all, taken);
+        std::string shown;
+        for (auto& row : view.rewardLayouts)
+            if (row->GetObject().IsActive()) shown += row->level->text + " ";
+        EXPECT_EQ(shown, expected);
+        view.GetObject().Destroy();
+    }
+}
+
 TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     Schedule();
     game.ShowMap();

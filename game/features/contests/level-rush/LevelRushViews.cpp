@@ -117,10 +117,14 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
 // ---- What it promises ----
 
 void LevelRushInfoView::Initialize(const InventoryService& inventory, const LevelRewards& rewards, int countTaken) {
-    for (size_t i = 0; i < rewardLayouts.size(); ++i) {
-        LevelRushRewardRow& row = *rewardLayouts[i];
-        row.GetObject().SetActive(i < rewards.size());
-        if (i >= rewards.size()) continue;
+    const int all = static_cast<int>(rewards.size()), rows = static_cast<int>(rewardLayouts.size());
+    // If there are more than rows: those that come next, and below them the great one at the top of the tower.
+    const int first = std::clamp(countTaken, 0, std::max(all - rows, 0));
+    for (int at = 0; at < rows; ++at) {
+        LevelRushRewardRow& row = *rewardLayouts[static_cast<size_t>(at)];
+        row.GetObject().SetActive(at < all);
+        if (at >= all) continue;
+        const auto i = static_cast<size_t>(at == rows - 1 ? all - 1 : first + at);
         row.level->SetText(std::to_string(rewards[i].LevelIndex));
         row.present->Show(static_cast<int>(i));
         row.items->Initialize(inventory, rewards[i].Items, true);
