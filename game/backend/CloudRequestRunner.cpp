@@ -41,6 +41,7 @@ static std::string GetErrorMessage(const ReplyStatus& status) {
         {ExternalConnectionError, "The server was unable to reach an external source from the server:\n"},
         {TimedOut, "Task timed out on server:\n"},
         {NotAllowedOperation, "The current state of the object does not allow this operation:\n"},
+        {ProfileMissing, "The player has no profile yet.\n"},
         {DevelopmentNotImplemented, "Something was not implemented on the server - client logic error!\n"},
         {ClientConnectionError, "Client side connection error. No response received.\n"},
     };

@@ -23,7 +23,7 @@ std::string FeatureManager::Describe() {
             text += fmt::format(
                 "  {} ({}), {} left{}\n", one.Id(), handler->facts.type, Duration(GetTimeLeftToFeatureDurationEnd(one)),
                 IsCompatible(one.Id(), *handler) ? "" : ": its metadata is missing, or newer than this version");
-    text += "Could begin:\n";
+    text += "Offered:\n";
     for (auto& feature : schedule.available) {
         auto* handler = FindHandler(feature.Type);
         std::string why = WhyUnavailable(feature);
