@@ -72,11 +72,17 @@ void AddPhoneFacts(Plugin& plugin) {
         plugin.With(method, [](auto&) { return Json(Phone::GetStorage().total); });
 }
 
+// "14" of "Android OS 14 / API-34 (Linux)".
+std::string VersionOf(const std::string& operatingSystem) {
+    const size_t digit = std::min(operatingSystem.find_first_of("0123456789"), operatingSystem.size());
+    return operatingSystem.substr(digit, operatingSystem.find(' ', digit) - digit);
+}
+
 void AddActivity() {
     Plugin& system = Plugin::Add("org.corvane.SystemInfo");
     AddPhoneFacts(system);
     system.With("update", [](auto&) { return Json(); }).With("getOperatingSystemVersion", [](auto&) {
-        return Json(std::to_string(Phone::Get().apiLevel));
+        return Json(VersionOf(Phone::Get().operatingSystem));
     });
 
     Plugin& activity = Plugin::Add("org.corvane.activity.ActivityPlugin");

@@ -1,5 +1,7 @@
 #include "game/features/ads/reports/AdTargeting.h"
 
+#include "game/content/VistelAssetLoader.h"
+#include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::ads {
@@ -56,23 +58,31 @@ Json AdTargeting::AboutFilms() const {
     };
 }
 
+// For the tasks that are left of a chapter.
+int AdTargeting::StarsNeeded(const story::StorylinePersistableState& story, int chapter) const {
+    const std::string storyline = story::StorylineDatabase::Main;
+    const auto tasks = needs.assets.LoadAsset<story::TaskInfoDatabase>();
+    if (!tasks || chapter > needs.chapters.GetMaxAvailableChapter(storyline)) return 0;
+    int stars = 0;
+    for (const auto* task : tasks->GetTasksInChapter({storyline, chapter}))
+        if (story.GetTaskState(task->ID) != story::TaskState::Completed) stars += task->StarsRequired;
+    return stars;
+}
+
 Json AdTargeting::AboutProgress() const {
     const std::string system = platform::SystemInfo::GetDeviceOperatingSystemVersion();
     const size_t digit = system.find_first_of("0123456789");
-    const auto& stories = needs.stories;  // they come in the course of the start
-    const auto* story =
-        stories.DoesStorylineExist(story::StorylineDatabase::Main) ? &stories.GetMainStorylineProgression() : nullptr;
-    int starsNeeded = 0;
-    for (const auto* task : story ? story->AllTasks() : std::vector<const story::ITaskInfo*>())
-        if (!story->IsTaskCompleted(task->ID)) starsNeeded += task->StarsRequired;
+    // The service asks at the start, before the story is there: so it goes by what is saved.
+    const auto& story = *needs.settings.GetSettings<story::MainStorylinePersistableState>();
+    const int chapter = std::max(story.CurrentChapter, 1);
     return Json::Object{
         {"osMajorVersion",
          digit == system.npos ? system : system.substr(digit, system.find_first_not_of("0123456789", digit) - digit)},
         {"levelId", needs.levels.CurrentLevel()},
-        {"chapterNo", story ? story->CurrentChapter() : 0},
+        {"chapterNo", chapter},
         {"levelAttempts", needs.results.CurrentAttempt() - 1},
         {"levelsLeftInMainProgression", needs.levels.NumberOfAvailableLevels() - 1 - needs.levels.CurrentLevel()},
-        {"starsAmountSurplus", needs.inventory.GetAmount(economy::InventoryItem::Star) - starsNeeded},
+        {"starsAmountSurplus", needs.inventory.GetAmount(economy::InventoryItem::Star) - StarsNeeded(story, chapter)},
     };
 }
 

@@ -42,7 +42,8 @@ struct AdTargeting : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         levelplay::LevelResults& results;
         levelplay::PlayFlowEvents& flows;
-        story::StorylineProgressionCollection& stories;
+        content::IVistelAssetLoader& assets;
+        story::IAvailableChapters& chapters;
         economy::InventoryService& inventory;
         Day& day;
     } needs;
@@ -68,6 +69,7 @@ struct AdTargeting : composition::SystemComposer {
     Json AboutProgress() const;
 
 private:
+    int StarsNeeded(const story::StorylinePersistableState& story, int chapter) const;
     void CountFilm();
     void CountDay();
     void Count(float value);

@@ -43,5 +43,25 @@ TEST(AdTargetingTest, TellsHowManyLevelsComeAfterTheNextOne) {
     EXPECT_EQ(game.Get<AdTargeting>().AboutProgress()["levelsLeftInMainProgression"].Int(), 0);
 }
 
+// The service asks before the map comes, and with it the story.
+TEST(AdTargetingTest, TellsOfTheSameChapterAtTheStartAndLater) {
+    TestGame game;
+    const auto told = [&](const char* what) { return game.Get<AdTargeting>().AboutProgress()[what]; };
+    EXPECT_EQ(told("osMajorVersion").Text(), "14") << "as players know it";
+    EXPECT_EQ(told("chapterNo").Int(), 1) << "where he is about to begin";
+    auto& stories = game.Get<story::StorylineProgressionCollection>();
+    stories.BuildStorylines();
+    stories.InitializeStorylines();
+    auto& main = stories.GetMainStorylineProgression();
+    main.GotoChapter(3);
+    for (const size_t task : {0, 1}) main.CompleteTask(*main.AllTasks().at(task));
+    int64_t missing = 0;
+    for (auto* task : main.AllTasks()) missing += main.IsTaskCompleted(task->ID) ? 0 : task->StarsRequired;
+    game.Frames(1);  // it is saved
+    game.Kill();
+    EXPECT_EQ(told("chapterNo").Int(), 3);
+    EXPECT_EQ(told("starsAmountSurplus").Int(), -missing);
+}
+
 }  // namespace
 }  // namespace features::ads
