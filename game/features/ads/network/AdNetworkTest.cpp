@@ -81,6 +81,19 @@ TEST_F(AdNetworkTest, TheStandardUnitIsAskedOnceNobodyHasWantedAFilmForAWhile) {
     EXPECT_EQ(Loads("usual"), 1);
 }
 
+TEST_F(AdNetworkTest, TheStandardUnitIsAskedWhileAnotherOfItsNameHasItsPause) {
+    NextLoadIs("empty");
+    Start(R"(, "AdUnitsConfig": {"enabled": true, "androidAdUnits": {"rewardedVideoAdUnits": {"maxCachedAds": 1,
+        "adUnits": [{"name": "Garden", "id": "paused", "failedToLoadDelays": [100]}],
+        "standardAdUnit": {"name": "Garden", "id": "always"}}}})");
+    for (const int loads : {1, 2}) {
+        game.Seconds(3);
+        EXPECT_EQ(Loads("always"), loads);
+        Network().Request(AdFormat::RewardedVideo);
+    }
+    EXPECT_EQ(Loads("paused"), 1);
+}
+
 TEST_F(AdNetworkTest, SettingsThatComeLaterHoldFromTheNextStartOnAlsoInReports) {
     Start();
     game.Configure(fmt::format("{{{}}}", waterfall + 2));  // without its comma

@@ -21,8 +21,9 @@ bool AdUnit::HasTimer() const {
 }
 
 bool AdUnit::IsInDelay() const {
+    if (config.FailedToLoadDelays.empty()) return false;  // the timer is that of another one with the same name
     const bool isUsedUp = std::ssize(config.FailedToLoadDelays) < noFillCount;
-    return HasTimer() || (isUsedUp && !config.FailedToLoadDelays.empty() && countedOn == Today());
+    return HasTimer() || (isUsedUp && countedOn == Today());
 }
 
 void AdUnit::Request() {
