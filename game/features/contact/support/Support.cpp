@@ -168,7 +168,10 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
 // ---- What he gets ----
 
 void UserSupport::ClaimGifts(bool isReading, const std::string& onlyOf) {
-    if (claiming.IsTerminated() && !restoring.Exists()) claiming.Start(ClaimAll(isReading, onlyOf));
+    if (!claiming.IsTerminated())
+        claimsAgain = true;
+    else if (!restoring.Exists())
+        claiming.Start(ClaimAll(isReading, onlyOf));
 }
 
 // He gets it whether or not he looks: it has come unseen, turns advertisements off, or came with a progress that he has taken,
@@ -194,6 +197,7 @@ Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
         if (onlyOf.empty() ? !tried.insert(message.Id).second : message.Id != onlyOf) continue;
         if (!co_await Claim(std::move(wanted), isReading)) co_return;
     }
+    if (std::exchange(claimsAgain, false) && !restoring.Exists()) co_await ClaimAll(false, {});
 }
 
 Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {

@@ -322,6 +322,20 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
     EXPECT_EQ(Coins(), coins + 55);
 }
 
+TEST_F(SupportTest, WhatComesUnseenWhileHeLooksAtAGiftIsHisToo) {
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Look!", "Coin=5"});
+    Finish(support->Load());
+    const int coins = Coins();
+    support->ClaimGifts(true);
+    game.Seconds(2);
+    AtDesk({"own", "For the wait", "Coin=50", "silently"});
+    Finish(support->AskForNews());
+    game.Play("dismiss BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(Coins(), coins + 55);
+}
+
 TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLetters) {
     support->Write("Hello");
     game.Seconds(1);
