@@ -26,6 +26,10 @@ Handle<engine::Template> PetPrizes::FigureOf(const content::GameItemAsset& art) 
     if (auto figure = engine::Resources::Load<engine::Template>(id)) return figure;
     const auto [place, isNew] = laterFigures.try_emplace(id, art.asset);
     auto& later = place->second;
+    if (isNew)
+        later.AssetChanged = [this, &later] {
+            if (later.GetAsset()) needs.prizes.Came.Raise();
+        };
     if (!later.GetAsset() && (isNew || engine::Clock::Time() >= nextTry)) {
         constexpr double patience = 30;  // seconds: he may be without a network
         nextTry = engine::Clock::Time() + patience;

@@ -217,8 +217,11 @@ TEST(PetsTest, AnAnimalThatIsNewerThanTheGameIsAPrizeAsSoonAsItsFigureHasCome) {
         database->petDefinitions.pop_back();
         engine::BundleRequest::SetFetch(nullptr);
     }};
+    int times = 0;
+    On came{game.Get<Prizes>().Came, [&] { ++times; }};
     game.Get<Prizes>().Find("Badger");
     game.Seconds(1);
+    EXPECT_EQ(times, 1) << "who waits for it is told";
     const auto prize = game.Get<Prizes>().Find("Badger");
     ASSERT_TRUE(prize);
     EXPECT_TRUE(prize->model->Root().Get<engine::FigureRenderer>());

@@ -47,8 +47,12 @@ std::string KindOfWords(const Group& group, const CardServices& services) {
 
 static Routine<> ShowPrizeLater(const Prizes& prizes, Handle<ui::UISprite> picture, std::string id, PrizeMoves moves,
                                 int retries) {
-    for (int retry = 0; retry < retries; ++retry) {
-        co_await foundation::FiberHelper::WaitForFrames((retry + 1) % 5 + 1);
+    bool hasCome = false;
+    On came{prizes.Came, [&] { hasCome = true; }};
+    for (int retry = 0;; ++retry) {
+        if (retry < retries) co_await foundation::FiberHelper::WaitForFrames((retry + 1) % 5 + 1);
+        while (retry >= retries && picture && picture->IsEnabled() && !hasCome) co_await Frame{};
+        hasCome = false;
         if (!picture || !picture->IsEnabled()) co_return;  // gone, or another prize has come there
         if (prizes.Find(id)) co_return ShowPrizeIn(*picture, prizes, id, moves);
     }
@@ -60,7 +64,7 @@ void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string&
     picture.GetObject().DestroyChildren();
     if (prize) {
         ShowPrize(*prize, picture.GetObject(), moves);
-    } else if (!id.empty() && retries > 0) {
+    } else if (!id.empty() && retries >= 0) {
         foundation::FiberCtrl::Pool.Run(ShowPrizeLater(prizes, &picture, id, moves, retries), true);
     }
 }

@@ -63,9 +63,10 @@ struct CardServices {
 std::string WordsFor(const CardState& card, const CardServices& services);
 std::string WordsForExpired(const Group& group);
 std::string KindOfWords(const Group& group, const CardServices& services);  // for statistics; empty: there are none
-// A great prize lives and moves in place of its picture. While the game can't show it yet, it is asked for so many times more.
+// A great prize lives and moves in place of its picture. While the game can't show it yet, it is asked for so many times more,
+// and comes when it has been fetched; below 0 it stays a picture.
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id,
-                 PrizeMoves moves = PrizeMoves::Idle, int retries = 0);
+                 PrizeMoves moves = PrizeMoves::Idle, int retries = -1);
 
 // ---- The kinds of cards ----
 

@@ -12,8 +12,13 @@ void SeasonPassSystemComposer::Begin() {
     auto& data = *season.Data();
     if (data.FirstDay > 0) return;  // on his other phone
     data.FirstDay = needs.day.Today();
-    data.LevelAtBeginning = needs.levels.GetFarthestUnlockedHumanNumber();
-    data.TriesBefore = needs.results.CurrentAttempt() - 1;
+    ForgetTries();
+}
+
+void SeasonPassSystemComposer::ForgetTries() {
+    season.Data()->LevelAtBeginning = needs.levels.GetFarthestUnlockedHumanNumber();
+    season.Data()->TriesBefore = needs.results.CurrentAttempt() - 1;
+    feature.Save();
 }
 
 Routine<> SeasonPassSystemComposer::WatchCountdowns() {

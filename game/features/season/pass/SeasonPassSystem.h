@@ -88,6 +88,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     int justWon = 0;  // by the latest level
     On decided{needs.results.LevelDecided, [this](auto& level) {
                    justWon = season.Count(level);
+                   if (level.ComesAgain() && season.IsOn()) ForgetTries();
                    if (justWon > 0) reports.PointsWon(justWon, level.LevelHumanNumber);
                }};
     On synced{needs.settings.SettingsSynced, [this] {
@@ -202,6 +203,7 @@ private:
     bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     bool IsDayReached() const { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }
     void Begin();
+    void ForgetTries();  // the next level is a first one, however often he has failed
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
     Routine<> WatchCountdowns();
     void OwnersMayHaveChanged();

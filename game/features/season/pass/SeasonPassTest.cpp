@@ -413,6 +413,9 @@ TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSay
         ShowPrizeIn(picture, late, "Fox", PrizeMoves::Still, retries);
         game.Frames(20);
         EXPECT_EQ(picture.IsEnabled(), retries == 1) << "it is still a picture";
+        late.Came.Raise();
+        game.Frames(2);
+        EXPECT_FALSE(picture.IsEnabled()) << "it has been fetched";
     }
 }
 
@@ -908,6 +911,16 @@ TEST_F(SeasonPassTest, ALevelThatComesAgainBringsWhatTheBoardSays) {
     game.Play("win\nuntil LevelCompletedView");
     EXPECT_EQ(std::to_string(season->Points() - before), promised);
     EXPECT_EQ(std::to_string(season->PointsForLevel(1, feature->difficulty)), promised) << "as for a first try";
+}
+
+TEST_F(SeasonPassTest, HowOftenHeHasFailedInLevelsThatComeAgainIsForgottenWhenThereAreNewOnes) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(100);
+    for (int i = 0; i < 2; ++i) game.Get<levelplay::LevelAttempts>().LevelEnded(false);
+    auto& levels = game.Get<levelplay::LevelResults>().LevelDecided;
+    using enum levelplay::LevelEndState;
+    levels.Raise({.EndState = Failed, .PlayFlowContextIdentifier = "EOC"});
+    levels.Raise({.EndState = Completed, .LevelHumanNumber = 101, .LevelDifficulty = "Normal", .LevelAttemptCount = 3});
+    EXPECT_EQ(season->Points(), 10);
 }
 
 TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSeasonHasNone) {

@@ -112,6 +112,9 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     On expired{season.CountdownChanged, [&] {
                    if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
+    On fetched{services.prizes.Came, [&] {
+                   if (view && season.IsOn()) FillPrize(*view);
+               }};
     auto state = views.ShowView(*view);
     opening.Start(PlayOpening(view));
     while (!state->ClosingResult.has_value()) {
@@ -484,6 +487,7 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
     const auto meta = season.feature.Meta();
     if (view.seasonName && meta) view.seasonName->SetText(L::Get(meta->SeasonName));
     if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
+    if (view.confetti) view.confetti->SetActive(!IsWeak());
     if (view.prize && meta)
         ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves(),
                     season.config->NumberOfAllowedRetriesToLoadStreamingAsset);

@@ -58,6 +58,7 @@ public:
     FIELD(0) Handle<ui::UISprite> prize;                  // the great one
     FIELD(0) Handle<RewardGrid> rewards;
     FIELD(0) Handle<views::AnimatedButton> claim;
+    FIELD(0) Handle<Object> confetti;  // not on a weak phone
     BUTTON(ContinueClicked) Event<> OnContinue;
     BUTTON(InfoClicked) Event<> OnInfo;
     BUTTON(CloseClicked) Event<> OnClose;
