@@ -111,8 +111,11 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     if (!view) co_return;
     if (error != TournamentRequestError::NoError) co_return view->ShowProblem(error);
     const auto now = *league.Latest();
-    const int saved = SavedStage();
-    const int rank = now.RankFor(league.event.Data()->PendingLeagueProgress), stage = Beanstalk::StageForRank(rank);
+    auto& data = *league.event.Data();
+    const int pending = data.PendingLeagueProgress, saved = SavedStage();
+    const int rank = now.RankFor(pending), stage = Beanstalk::StageForRank(rank);
+    data.LastShownPendingPlace = now.WithPending(pending, "").PendingPlace();
+    league.event.Save();
     view->rank->SetText(std::to_string(rank));
     view->rank->GetObject().Parent()->SetActive(true);
     view->beanstalk->Show(stage, saved);

@@ -126,10 +126,13 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
 TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
     Mine().league.ClaimQualificationRewards();
-    game.Wait(Mine().league.Synchronize());
-    Data().LastShownPendingPlace = 7;
-    Mine().league.event.Save();
-    game.Frames(2);
+    {
+        const Fiber choosing(Mine().Choose());
+        game.Await<LeagueClimbView>();
+        game.Seconds(1);
+        game.View<LeagueClimbView>()->ContinueClicked.Raise();
+        game.Seconds(1);
+    }
     game.Kill();
     Mine();
     game.FollowSchedule();
