@@ -26,16 +26,18 @@ struct CollectionLeague : composition::SystemComposer {
                    .config = [this]() -> const LeagueConfig& { return *config; },
                    .metaVersion = 6,
                    .oldestMetaVersion = 2}};
-    LevelGoal goal{
-        needs.goals,
-        {.name = name,
-         .title = "Garden League",
-         .objective = [this] { return Objective(); },
-         .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
-                   .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
-                   .isThere = [this] { return league.HasJoined(); }},
-         .reportLoss =
-             [this](int points) { return fmt::format("Objective Type: {} | Progress: {}", Objective(), points); }}};
+    LevelGoal goal{needs.goals,
+                   {.name = name,
+                    .title = "Garden League",
+                    .objective = [this] { return league.Objective(); },
+                    .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
+                              .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
+                              .isThere = [this] { return league.HasJoined(); }},
+                    .reportLoss =
+                        [this](int points) {
+                            return fmt::format("Objective Type: {} | Progress: {}", league.Objective().value_or(""),
+                                               points);
+                        }}};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
                    if (!level.IsWon()) return;
                    league.Won(level.Counted(name));
@@ -48,9 +50,6 @@ struct CollectionLeague : composition::SystemComposer {
                            .button = "CollectionLeague/CollectionLeagueMapButton",
                            .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",
                            .objective = [](auto& type) { return TournamentGoalData(type).Look(); }}};
-
-private:
-    std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
 };
 
 }  // namespace features::contests

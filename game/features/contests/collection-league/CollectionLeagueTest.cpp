@@ -214,8 +214,24 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
     EXPECT_FALSE(any.ColorType);
     EXPECT_TRUE(none.collectsPieces && none.EntityID.empty());
     EXPECT_FALSE(power.collectsPieces);
-    EXPECT_FALSE(LeagueMetaData().ObjectiveType.empty()) << "else nothing would count";
+    EXPECT_FALSE(TournamentGoalData(LeagueMetaData().ObjectiveType).collectsPieces);
     EXPECT_EQ(power.PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Rocket", "Magic", "Bomb"}}), 6);
+}
+
+// An empty field of the schedule's form.
+TEST(LevelGoalTest, WithoutAnObjectivePowerPiecesCount) {
+    TestGame game;
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(25);
+    League& league = game.Get<CollectionLeague>().league;
+    game.Schedule({{.Id = "spring",
+                    .Type = "collection-league",
+                    .EndAt = game.Now() + oneDay,
+                    .Meta = Json::Parse(R"({"ObjectiveType": "", "QualifyingGoalAmount": 5})"),
+                    .MetaVersion = 6}});
+    ASSERT_TRUE(league.event.Begin());
+    ASSERT_EQ(league.Objective(), "");
+    EXPECT_EQ(
+        TournamentGoalData(*league.Objective()).PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Bomb"}}), 2);
 }
 
 TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {

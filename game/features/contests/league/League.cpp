@@ -107,6 +107,10 @@ League::League(const LeagueServices& services, Options given)
 
 // ---- Taking part ----
 
+std::optional<std::string> League::Objective() const {
+    return event.IsOn() ? std::optional(event.Meta()->ObjectiveType) : std::nullopt;
+}
+
 int League::QualifyingGoal() const {
     if (!event.Data()) return 0;
     const int own = event.Meta()->QualifyingGoalAmount;

@@ -215,6 +215,7 @@ public:
     const LeagueConfig& Config() const { return options.config(); }
 
     // ---- Taking part ----
+    std::optional<std::string> Objective() const;  // what its levels count, as the schedule says; none while it is off
     int QualifyingGoal() const;
     bool HasQualified() const;
     bool HasJoined() const { return event.Data() && !event.Data()->JoinedInstanceId.empty(); }

@@ -78,7 +78,7 @@ levelplay::LevelPart LevelGoal::Part(const char* look, std::function<std::string
             .fill =
                 [this, text = std::move(text)](Object& made) {
                     auto& points = *made.Get<LeaguePoints>();
-                    points.Show(TournamentGoalData(options.objective()).Look(), text());
+                    points.Show(TournamentGoalData(options.objective().value_or("")).Look(), text());
                     if (points.title) points.title->SetText(L::Get(options.title));
                 },
             .isThere = std::move(isThere)};
@@ -101,7 +101,7 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
       options(std::move(given)),
       around(needs.places,
              {.id = options.name,
-              .isThere = [this] { return !options.objective().empty(); },
+              .isThere = [this] { return options.objective().has_value(); },
               .start = options.start,
               .board = Part("Contests/LeagueCounter", [] { return "0"; }),  // what there is yet is of the level before
               .result = Part(
@@ -124,8 +124,8 @@ LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
 // ---- While it is played ----
 
 void LevelGoal::Follow(levelplay::PlayLevelImplementation& game) {
-    const std::string now = options.objective();
-    goal = now.empty() ? std::nullopt : std::optional(TournamentGoalData(now));
+    const auto now = options.objective();
+    goal = now ? std::optional(TournamentGoalData(*now)) : std::nullopt;
     board = game.Board();
     tapped.reset();
     gained = bySpareMoves = 0;

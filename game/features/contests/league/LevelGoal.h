@@ -5,7 +5,7 @@
 // beside the board goes with it, "+3" where a tap has brought some, what a win has brought, and what would be lost by
 // leaving.
 //
-//     LevelGoal goal{needs.goals, {.name = "CollectionLeague", .objective = [this] { return Objective(); }}};
+//     LevelGoal goal{needs.goals, {.name = "CollectionLeague", .objective = [this] { return league.Objective(); }}};
 //     On decided{needs.results.LevelDecided, [this](const LevelResult& level) {
 //         if (level.IsWon()) league.Won(level.Counted("CollectionLeague"));
 //     }};
@@ -44,12 +44,12 @@ struct LevelGoalServices : composition::SystemComposer {
 class LevelGoal {
 public:
     struct Options {
-        std::string name;                                     // of what is counted, and of its places around a level
-        std::string title;                                    // as the player knows it
-        std::function<std::string()> objective;               // empty while nothing counts
-        std::function<int()> alsoAtStake = [] { return 0; };  // points of former levels that are lost with this one
-        levelplay::LevelPart start = {};                      // how he stands, before a level
-        std::function<std::string(int)> reportLoss = {};      // that many points, in words for statistics
+        std::string name;                                       // of what is counted, and of its places around a level
+        std::string title;                                      // as the player knows it
+        std::function<std::optional<std::string>()> objective;  // none while nothing counts
+        std::function<int()> alsoAtStake = [] { return 0; };    // points of former levels that are lost with this one
+        levelplay::LevelPart start = {};                        // how he stands, before a level
+        std::function<std::string(int)> reportLoss = {};        // that many points, in words for statistics
     };
     LevelGoal(const LevelGoalServices& services, Options options);
 

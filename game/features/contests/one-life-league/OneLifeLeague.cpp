@@ -83,7 +83,7 @@ Routine<> OneLifeLeague::Choose() {
 
     auto& view = Create<LeagueClimbView>("OneLifeLeague/LeagueClimbView");
     const bool isUrgent = canSave && league.event.SecondsLeft() < config->MinutesLeftBeforeSubmitWarning * 60;
-    view.points->Show(TournamentGoalData(Objective()).Look(), L::FormatNumber(pending));
+    view.points->Show(TournamentGoalData(*league.Objective()).Look(), L::FormatNumber(pending));
     view.description->SetText(
         !canSave   ? L::Format("Beat your own score to submit it to the leaderboard or keep going for a higher score!",
                                L::FormatNumber(best))

@@ -83,7 +83,7 @@ struct OneLifeLeague : composition::SystemComposer {
         needs.goals,
         {.name = name,
          .title = "Beanstalk Climb",
-         .objective = [this] { return Objective(); },
+         .objective = [this] { return league.Objective(); },
          .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; },
          .start = {.look = "OneLifeLeague/OneLifeLeagueInfoDisplayLevelStart",
                    .fill = [this](Object& made) { ShowStanding(made); },
@@ -117,7 +117,6 @@ struct OneLifeLeague : composition::SystemComposer {
     bool mayChoose = false;     // he has just won, and not chosen yet
 
 private:
-    std::string Objective() const { return league.event.IsOn() ? league.event.Meta()->ObjectiveType : ""; }
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
     int BestSaved() const;
