@@ -150,6 +150,7 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
         selected->SetCurrentVariation(previousId);
     }
     selected = prop;
+    pointedAt = nullptr;
     if (prop) {
         previousId = prop->CurrentVariationId();
         if (view) {
@@ -163,12 +164,14 @@ void ChoosePropFlow::SetSelectedProp(MapProp* prop) {
     SelectedPropChanged.Raise(prop);
 }
 
-// As by his other phone: the map shows it already.
+// The map shows again what is kept. If his other phone has chosen, that stays; else he goes on with what he has pointed at.
 void ChoosePropFlow::ChosenElsewhere() {
     if (isClosed || !selected) return;
-    previousId = selected->CurrentVariationId();
+    const int kept = selected->CurrentVariationId();
+    if (std::exchange(previousId, kept) != kept) pointedAt = nullptr;
+    if (pointedAt) selected->SetCurrentVariation(pointedAt.Get());
     highlight.Show(*selected);
-    if (view) view->MarkSelected(previousId);
+    if (view) view->MarkSelected(selected->CurrentVariationId());
 }
 
 void ChoosePropFlow::SelectVariation(int id) {
@@ -183,6 +186,7 @@ void ChoosePropFlow::Preview(MapPropVariation& variation) {
     highlight.Restore();
     selection.Terminate();
     selected->SetCurrentVariation(&variation);
+    pointedAt = variation;
     highlight.Show(*selected);
     selection.Run(selected->PlaySelectionAnimation(), true);
     view->SetConfirmButtonActive(MayKeep(variation));

@@ -163,6 +163,7 @@ private:
     const ChoosePropRequest request;
     Handle<ChoosePropView> view;
     Handle<MapProp> selected;
+    Handle<MapPropVariation> pointedAt;  // of its looks, and not yet confirmed
     int previousId = -1;
     bool isClosed = false;
     PropHighlight highlight;

@@ -123,8 +123,13 @@ TEST_F(ChoosePropTest, WhoSaysNoSeesWhatHisOtherPhoneHasChosenMeanwhile) {
     Enter();
     game.Play("hold Fountain\ntap 2");
     auto& props = game.Get<PropsModel>();
-    props.SetPropSkinNoSave("Fountain", 3);
     props.NotifyPropStateChanged();
+    EXPECT_EQ(Fountain().CurrentVariationId(), 2) << "nothing is new, and he still looks at it";
+    props.SetPropSkinNoSave("Fountain", 3);
+    for (int times = 0; times < 2; ++times) {
+        props.NotifyPropStateChanged();
+        EXPECT_EQ(Fountain().CurrentVariationId(), 3);
+    }
     game.Play("tap cancel\nwait 1");
     EXPECT_EQ(Fountain().CurrentVariationId(), 3);
 }
