@@ -47,11 +47,11 @@ bool HasBegun(const ITaskInfo& task, const StorylineProgression& main, const ITa
 bool AreaUnlockSystem::IsOpen(const std::string& areaName) const {
     const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return true;
-    return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), present);
+    return rules->IsAreaIdUnlocked(areaName, needs.storylines.GetMainStorylineProgression(), needs.runner.Present);
 }
 
 void AreaUnlockSystem::Refresh() {
-    present = needs.runner.Present;  // one that was cut off before it began never ends
+    if (isShowing) return;  // each has its turn, and at the end comes what is new besides
     closed.clear();
     if (auto* database = needs.map.AreaSceneController.Database())
         for (auto& area : database->areaScenes)
@@ -67,7 +67,7 @@ void AreaUnlockSystem::LetPeopleIn() const {
     auto show = [&](map::MapComponent& one, const std::string& since) {
         if (!since.empty())
             one.GetObject().SetActive(!tasks->DoesTaskExist(since) ||
-                                      HasBegun(tasks->GetTaskInfo(since), main, present));
+                                      HasBegun(tasks->GetTaskInfo(since), main, needs.runner.Present));
     };
     for (auto* one : needs.map.AreasService.IterateComponents<map::MapResident>()) show(*one, one->comesWith);
     for (auto* door : needs.map.AreasService.IterateComponents<map::MapDoor>()) {
@@ -88,7 +88,7 @@ void AreaUnlockSystem::ClearForPets(engine::Object& area) const {
     const auto rules = needs.assets.LoadAsset<AreaUnlockDatabase>();
     if (!rules || !needs.storylines.DoesStorylineExist(StorylineDatabase::Main)) return;
     const auto& main = needs.storylines.GetMainStorylineProgression();
-    const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, present);
+    const bool isLocked = !rules->IsPetAreaUnlocked(map::NameOfArea(area), main, needs.runner.Present);
     for (auto* blocker : area.FindAllBelow<map::MapPetAreaBlocker>(engine::Inactive::Include)) {
         const auto* above = blocker->GetObject().Parent();
         const auto* prop = above ? above->Get<map::MapProp>() : nullptr;
@@ -97,17 +97,19 @@ void AreaUnlockSystem::ClearForPets(engine::Object& area) const {
     }
 }
 
-Routine<> AreaUnlockSystem::ShowNew(const ITaskInfo* task) {
-    present = task;
+Routine<> AreaUnlockSystem::ShowNew() {
     std::vector<std::string> opening;
     for (auto& name : closed)
         if (IsOpen(name)) opening.push_back(name);
-    for (auto& name : opening) {
-        co_await map::ShowOpening(needs.map, name);
-        std::erase(closed, name);
+    {
+        isShowing = true;
+        OnExit shown{[this] { isShowing = false; }};
+        for (auto& name : opening) {
+            co_await map::ShowOpening(needs.map, name);
+            std::erase(closed, name);
+        }
     }
-    for (auto* area : needs.map.AreasService.IterateComponents<map::MapArea>()) ClearForPets(area->GetObject());
-    LetPeopleIn();
+    Refresh();
 }
 
 }  // namespace story

@@ -49,22 +49,19 @@ struct AreaUnlockSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
     } needs;
     std::vector<std::string> closed{};  // of the present map, as the player sees it
-    // The task that plays: whoever comes with it is there, whatever loads meanwhile.
-    const ITaskInfo* present = nullptr;
-    On ended{needs.events.TaskEnded, [this] { present = nullptr; }};
+    bool isShowing = false;             // how some of them open, one after the other
     On mapLoaded{needs.loader.MapLoaded, [this] { Refresh(); }};
     On areaLoaded{needs.map.AreaSceneController.SceneDidLoad, [this](engine::Object& area) { Arrived(area); }};
     On jumped{needs.events.TaskJumpedTo, [this] { Refresh(); }};
     On synced = features::WhenMerged(needs.settings, [this] { Refresh(); });  // he was further on another phone
-    On starting{needs.runner.PreTaskStarted.Register(
-        [this](StorylineProgression*, const ITaskInfo* task) { return ShowNew(task); })};
+    On starting{needs.runner.PreTaskStarted.Register([this](auto*, auto*) { return ShowNew(); })};
 
     bool IsOpen(const std::string& areaName) const;
     void Refresh();  // without a show
     void Arrived(engine::Object& area);
     void ClearForPets(engine::Object& area) const;
     void LetPeopleIn() const;
-    Routine<> ShowNew(const ITaskInfo* task);
+    Routine<> ShowNew();
 };
 
 }  // namespace story

@@ -5,6 +5,7 @@
 #include "game/home/HomeStory.h"
 #include "game/map/Locations.h"
 #include "game/map/PetAreas.h"
+#include "game/map/Pictures.h"
 #include "game/story/StorylinesTestTypes.h"
 
 using namespace story;
@@ -81,6 +82,35 @@ TEST(PlacesTest, WhatKeepsAnimalsAwayGoesWithItsTaskUnlessAThingDecides) {
     EXPECT_EQ(seen(), "Weeds ");
     area.FindBelow<map::MapProp>()->SetCurrentVariation(2);
     EXPECT_EQ(seen(), "Thorns Weeds ");
+}
+
+// After each task the player's progress goes to the service, and its answer comes while he watches.
+TEST(PlacesTest, WhatOpensInTheMorningIsSeenOneAfterTheOtherWhateverIsSynced) {
+    features::TestGame game;
+    game.Get<AreaUnlockSystem>();
+    game.Get<home::HomeStory>();
+    const auto screen = game.Get<home::MainMapStateFactory>().CreateState();
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+    game.Frames(30);
+    auto& main = game.Get<StorylineProgressionCollection>().GetMainStorylineProgression();
+    const auto openPlaces = [&] {
+        return std::ranges::count_if(screen->GetMap().AreasService.IterateComponents<map::MapArea>(),
+                                     &map::MapArea::isOpen);
+    };
+    const auto sync = [&] { game.Get<persistence::UserSettings>().SettingsSynced.Raise(); };
+    main.JumpTo(1, main.AllTasks().back());
+    const auto before = openPlaces();
+    main.CompleteTask(*main.AllTasks().back());
+    sync();
+    EXPECT_EQ(openPlaces(), before) << "also if he begins the day later";
+    game.Get<FlowStack>().Push(screen);
+    std::vector<long> seen{before};
+    for (int second = 0; second < 12; ++second) {
+        game.Seconds(1);
+        sync();
+        if (openPlaces() != seen.back()) seen.push_back(openPlaces());
+    }
+    EXPECT_EQ(seen, (std::vector<long>{before, before + 1, before + 2}));
 }
 
 TEST(PlacesTest, ADoorIsShutBeforeItsDay) {

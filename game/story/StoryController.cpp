@@ -18,9 +18,12 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
     if (co_await TaskRequested.InvokeAll(task)) co_return callOff();
     LoadedTask loaded = co_await loader.LoadTask(task);
     if (!loaded.task) co_return callOff();
+    Present = task;
+    OnExit over{[&] {
+        if (Present == task) Present = nullptr;
+    }};
     co_await PreTaskStarted.InvokeAll(&storylines.GetStorylineForTask(*task), task);
 
-    Present = task;
     events.TaskStarted.Raise(*task);
     OnExit ended{[&] {
         Present = nullptr;

@@ -46,7 +46,7 @@ public:
 
     int FirstLine = 0;  // of the next task, for who works on it: what stands before is set up at once
 
-    const ITaskInfo* Present = nullptr;  // while one runs
+    const ITaskInfo* Present = nullptr;  // while one runs, or features prepare it
 
     // `preEnded` is called when the run ends, before all others hear of it.
     Routine<> RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded = {});
