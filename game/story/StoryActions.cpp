@@ -386,8 +386,8 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
         if (auto* first = FirstPickableOfAll(*destination)) on.props.SetPropSkinNoSave(destination->id, first->id);
         return;
     }
-    auto same = std::ranges::find(destination->variations, shown->name, &map::PropVariationInfo::name);
-    if (same == destination->variations.end()) return;
+    auto* same = LookCalled(*destination, shown->name);
+    if (!same) return;
     on.props.SetPropSkin(destination->id, same->id);
     With<MapProp>(destination->id, [&](auto& prop) { prop.SetCurrentVariation(same->id); });
 }

@@ -17,6 +17,11 @@ const PropVariationInfo* FirstPickableOfAll(const PropInfo& prop) {
     return found == prop.variations.end() ? nullptr : &*found;
 }
 
+const PropVariationInfo* LookCalled(const PropInfo& prop, std::string_view name) {
+    const auto found = std::ranges::find(prop.variations, name, &PropVariationInfo::name);
+    return found == prop.variations.end() ? nullptr : &*found;
+}
+
 std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgression& story) const {
     std::vector<const TaskPropInfo*> played;
     auto database = assets.LoadAsset<TaskPropInfoDatabase>();
@@ -64,6 +69,11 @@ bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& datab
         return std::any_of(&change + 1, end,
                            [&](auto& later) { return later.wasChoice && later.propID == change.propID; });
     };
+    const auto lookLike = [&](const PropInfo& prop, const std::string& other) {
+        const auto* known = database.GetProp(other);
+        const auto* its = known ? Shown(*known) : nullptr;
+        return its ? LookCalled(prop, its->name) : FirstPickableOfAll(prop);
+    };
     for (auto& change : task.propChanges) {
         auto* prop = database.GetProp(change.propID);
         if (!prop) continue;
@@ -74,12 +84,31 @@ bool StoryProps::Apply(const TaskPropInfo& task, const map::PropsDatabase& datab
 
         auto* target = !change.wasChoice             ? prop->GetVariation(change.variation)
                        : change.sourcePropID.empty() ? prop->GetFirstPickableVariation(change.themeToUnlock)
-                                                     : prop->GetVariation(props.GetPropSkin(change.sourcePropID));
+                                                     : lookLike(*prop, change.sourcePropID);
         auto* shown = Shown(*prop);
         const bool isHisChoice = target && target->isPickable && shown && shown->isPickable;
         if (target && !isHisChoice) isChanged |= props.SetPropSkinNoSave(prop->id, target->id);
     }
     return isChanged;
+}
+
+// What a task has made like another thing stays so when the player chooses that one anew.
+void StoryProps::LetOthersFollow(const map::PropChangeInfo& change) {
+    const auto tasks = assets.LoadAsset<TaskPropInfoDatabase>();
+    const auto database = assets.LoadAsset<map::PropsDatabase>();
+    const auto* leader = database ? database->GetProp(change.PropId) : nullptr;
+    const auto* before = leader ? leader->GetVariation(change.PreviousVariationId) : nullptr;
+    const auto* now = leader ? leader->GetVariation(change.NewVariationId) : nullptr;
+    if (!tasks || !before || !before->isPickable || !now) return;
+    bool isChanged = false;
+    for (auto& task : tasks->tasks)
+        for (auto& one : task.propChanges) {
+            const auto* follower = one.sourcePropID == change.PropId ? database->GetProp(one.propID) : nullptr;
+            const auto* shown = follower ? Shown(*follower) : nullptr;
+            const auto* next = shown && shown->name == before->name ? LookCalled(*follower, now->name) : nullptr;
+            if (next) isChanged |= props.SetPropSkinNoSave(follower->id, next->id);
+        }
+    if (isChanged) props.NotifyPropStateChanged();
 }
 
 void StoryProps::ApplyPropStateForStorylineProgress(const StorylineProgression& story) {

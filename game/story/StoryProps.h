@@ -26,6 +26,8 @@ public:
 
 // Whatever theme it belongs to.
 const map::PropVariationInfo* FirstPickableOfAll(const map::PropInfo& prop);
+// One thing looks like another if theirs have the same name.
+const map::PropVariationInfo* LookCalled(const map::PropInfo& prop, std::string_view name);
 
 class StoryProps {
 public:
@@ -33,6 +35,7 @@ public:
         : props(props),
           assets(assets),
           jumped(events.TaskJumpedTo, [this] { this->props.NotifyPropStateChanged(); }),
+          chosen(props.PropSkinChosen, [this](auto& change) { LetOthersFollow(change); }),
           ended(events.TaskEnded, [this](auto& task) { ApplyPropStateForTask(task); }) {}
 
     // As if all that is completed had been played. What the player has chosen himself stays.
@@ -57,10 +60,11 @@ private:
     bool ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built);
     bool Apply(const TaskPropInfo& task, const map::PropsDatabase& database);
     const map::PropVariationInfo* Shown(const map::PropInfo& prop) const;
+    void LetOthersFollow(const map::PropChangeInfo& change);
 
     map::PropsModel& props;
     content::IVistelAssetLoader& assets;
-    On jumped;
+    On jumped, chosen;
     On ended;  // a task may have been cut off before it had built anything
 };
 

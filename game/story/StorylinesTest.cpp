@@ -130,6 +130,32 @@ TEST_F(StorylinesTest, WhatHeChoosesForAThingThatItsTaskHasBrokenFirstStays) {
     }
 }
 
+TEST_F(StorylinesTest, AThingThatATaskHasMadeLikeAnotherGoesOnFollowingIt) {
+    assets.Add<map::PropsDatabase>().props = {
+        {.id = "Rose", .variations = {{0, "None"}, {1, "Wall", "", true}, {2, "Well", "", true}}},
+        {.id = "Bucket", .variations = {{0, "None"}, {1, "Well"}, {2, "Wall"}}}};
+    assets.Add<TaskPropInfoDatabase>().tasks.push_back(
+        {.taskId = "bench1",
+         .storylineId = "Main",
+         .chapter = 1,
+         .propChanges = {{.propID = "Bucket", .sourcePropID = "Rose", .wasChoice = true}}});
+    StoryProps garden(props, assets, events);
+    const auto bucketOnceRoseIs = [&](int look) {
+        props.SetPropSkin("Rose", look);
+        return props.GetPropSkin("Bucket");
+    };
+    EXPECT_EQ(bucketOnceRoseIs(2), -1) << "it has not come yet";
+    EXPECT_EQ(bucketOnceRoseIs(1), -1);
+    garden.ApplyPropStateForTask(Task("bench1"));
+    EXPECT_EQ(props.GetPropSkin("Bucket"), 2) << "of the same name";
+    int shown = 0;
+    On told{props.PropStateChanged, [&] { ++shown; }};
+    EXPECT_EQ(bucketOnceRoseIs(2), 1);
+    EXPECT_EQ(shown, 1);
+    props.SetPropSkin("Bucket", 0);
+    EXPECT_EQ(bucketOnceRoseIs(1), 0) << "another task has taken it away";
+}
+
 TEST_F(StorylinesTest, ToolsThatKnowNoReleaseSeeEveryDay) {
     NullAvailableChapters all;
     StorylineProgression tale("Main", {settings, assets, props, events, all});
