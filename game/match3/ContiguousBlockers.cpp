@@ -57,10 +57,10 @@ void ContiguousBlockerSystem::OnHitted(ContiguousBlocker& blocker, const Hittabl
     Count(blocker.GroupId());
     if (blocker.BrokenBlockersInGroup() < blocker.GroupSize()) return;
     for (auto* broken : GetBlockersInGroup(blocker.GroupId())) {
-        if (broken->entity->IsRemoved()) continue;
+        auto* health = broken->entity->GetComponent<Health>();
+        if (broken->entity->IsRemoved() || (health && health->Hitpoints() < 1)) continue;  // by a hit before this one
         broken->OnRemovedAsChain.Raise();
         // Its hit points go, so that goals count it; KillSystem takes it off the board.
-        auto* health = broken->entity->GetComponent<Health>();
         if (health)
             health->SetHitpoints(0);
         else

@@ -4,6 +4,7 @@
 #include "game/match3/Blockers.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Collectables.h"
+#include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/Headless.h"
 #include "game/match3/LevelAnalytics.h"
@@ -204,6 +205,28 @@ TEST(ButterfliesTest, TheLastOnesStayOpenAndDoNotThreatenToClose) {
     }
     for (int x : {6, 9, 12}) simulation.Simulate(Point(x, 0));
     EXPECT_EQ(simulation.TurnCounter(), 3);
+}
+
+// One attack may break the last of them first, and hit the others after that.
+TEST(ContiguousBlockersTest, EachLeavesOnce) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": {"Red": 0},
+        "legend": {"L": "ContiguousBlocker"}, "board": ["LLL vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    int left = 0;
+    std::vector<On> told;
+    for (int x = 0; x < 3; ++x)
+        told.emplace_back(
+            simulation.FindCellFromPosition({x, 0})->FindComponentInCell<ContiguousBlocker>()->OnRemovedAsChain,
+            [&] { ++left; });
+    for (const std::vector<int>& hits : {std::vector{0, 1}, {2, 1, 0}}) {
+        EXPECT_EQ(left, 0);
+        auto sweep = LevelSimulationBoosterModifer(simulation).CreateBooster({0, 0});
+        for (float time = 0; const int x : hits) sweep.AddLocation({x, 0}, time += 0.1f);
+        sweep.Execute();
+    }
+    EXPECT_EQ(left, 3);
 }
 
 TEST(BoostersTest, AHammerAndASweep) {

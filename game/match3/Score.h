@@ -18,6 +18,7 @@ public:
 protected:
     void Initialize() override;
     void EntityAdded(Entity& entity) override;
+    void WorldCleared() override { multiplier = 1; }
 
 private:
     void OnAttackActivated(Matchable& tapped);
