@@ -438,18 +438,23 @@ TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
     game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1");
     EXPECT_FALSE(game.View<LeagueQualificationView>()->rewards->GetObject().IsActiveInHierarchy());
     game.Play("key escape\ngone LeagueQualificationView");
-    auto& list = Create<LeagueMapView>("Contests/LeagueMapView");
-    list.ShowTier(0, Mine().HighestTier(), "Garden League");
-    EXPECT_EQ(list.league->text, "Garden League") << "there are no tiers";
-    auto& end = Create<LeagueEndView>("Contests/LeagueEndView");
-    end.Show({.highestTier = Mine().HighestTier()}, {"Atlases/Pieces", "CookieRed"}, game.Get<InventoryService>());
-    EXPECT_FALSE(end.badge->GetObject().IsActive());
 
     // Whom nothing keeps out has nothing to collect for it.
     std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
     Mine().event.Changed.Raise();
     const auto& button = *engine::Scene::Find("CollectionLeagueMapButton(Clone)")->FindBelow<LeagueMapButton>();
     EXPECT_FALSE(button.join->IsActive()) << button.progress->text;
+}
+
+TEST_F(CollectionLeagueTest, WithoutTiersTheListHasTheLeaguesNameAndTheEndNoBadge) {
+    ASSERT_TRUE(Mine().event.Begin());
+    game.Configure(R"({"CollectionLeague": {"Enabled": true}})");
+    auto& list = Create<LeagueMapView>("Contests/LeagueMapView");
+    list.ShowTier(0, Mine().HighestTier(), "Garden League");
+    EXPECT_EQ(list.league->text, "Garden League");
+    auto& end = Create<LeagueEndView>("Contests/LeagueEndView");
+    end.Show({.highestTier = Mine().HighestTier()}, {"Atlases/Pieces", "CookieRed"}, game.Get<InventoryService>());
+    EXPECT_FALSE(end.badge->GetObject().IsActive());
 }
 
 // He has ended it on his other phone, and asks here what it is about.

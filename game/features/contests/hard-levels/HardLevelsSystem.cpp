@@ -107,7 +107,7 @@ Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
     co_await views::Ask<bool>(views, view, {{view.okButtonClicked, true}});
 }
 
-// Only once he has seen it: whoever closes the game meanwhile is told at the next start.
+// It ends once he has read that: whoever closes the game before is told at the next start.
 Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
     const std::string id = event.Id();
     auto& view = Create<HardLevelsView>(look);

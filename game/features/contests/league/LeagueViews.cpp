@@ -215,7 +215,7 @@ void LeagueInfoView::Show(int tier, int count) {
     for (int i = 0; i < all; ++i) {
         const Item& item = tiers[static_cast<size_t>(i)];
         const int shown = all - 1 - i;
-        auto& row = item.plate->GetTransform();
+        auto& row = item.plate->GetTransform();  // moves up, so that those that are there stand in the middle
         row.SetLocalPosition(row.LocalPosition() + Vec3(0, distance * static_cast<float>(missing) / 2, 0));
         item.plate->GetObject().SetActive(shown < count);
         item.plate->SetSprite(shown == tier ? "ListRowActive" : "ListRow");

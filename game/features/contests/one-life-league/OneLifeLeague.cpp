@@ -17,8 +17,9 @@ namespace features::contests {
 
 void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (!league.event.Data()) return;
-    if (!league.event.IsOn() && !level.WasClosed)
-        return;                                // nothing is at stake any more: its end tells what is too late
+    // After its end nothing is at stake, and he is told which points came too late. But a level that he left by closing
+    // the game was lost then, and only this start tells of it.
+    if (!league.event.IsOn() && !level.WasClosed) return;
     const bool wasIn = league.HasQualified();  // before that, nothing can be lost
     auto& data = *league.event.Data();
     latestSession = level.LevelSessionId;
@@ -106,7 +107,7 @@ Routine<> OneLifeLeague::Choose() {
 
 // As high as the points would bring him.
 Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
-    view->PlacePlayer(view->PlaceOf(1));
+    view->PlacePlayer(LeagueClimbView::PlaceOf(1));
     const auto error = co_await league.Synchronize();
     if (!view) co_return;
     if (error != TournamentRequestError::NoError) co_return view->ShowProblem(error);

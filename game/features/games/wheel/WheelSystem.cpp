@@ -148,7 +148,7 @@ Routine<> WheelSystem::Visit() {
         } else if (wish != Wish::None && wheel.SecondsOfRest() == 0) {
             const auto spin = co_await Pay(wish);
             if (spin) co_await Show(view, *spin);
-            if (spin && wish == Wish::FilmSpin) RestFromFilms();  // he has seen what it has brought
+            if (spin && wish == Wish::FilmSpin) RestFromFilms();  // anew: he has seen what it has brought
             nextLook = spin ? 0 : engine::Clock::RealTime() + Films::secondsUntilNext;
             if (view && view->wish != Wish::Close) view->wish = Wish::None;  // what he has tapped meanwhile
         }

@@ -262,9 +262,10 @@ Routine<> FlyingThroughViewCurvedAnimator::Animate() {
         const Vec3 scale = GetTransform().LocalScale();
         if (flipXFromRight) GetTransform().SetLocalScale({direction * std::abs(scale.x), scale.y, scale.z});
         views::Spline2 way(NewWay(direction));
-        auto& flying = animatedObject ? animatedObject->transform : GetTransform();
-        co_await FiberAnimation::Animate(
-            duration, [&](float t) { flying.SetLocalPosition({way.GetLinearPosition(t * way.RealLength()), depth}); });
+        const Handle<Object> flying = animatedObject ? animatedObject : Handle<Object>(&GetObject());
+        co_await FiberAnimation::Animate(duration, [&](float t) {
+            if (flying) flying->transform.SetLocalPosition({way.GetLinearPosition(t * way.RealLength()), depth});
+        });
     } while (loop);
 }
 

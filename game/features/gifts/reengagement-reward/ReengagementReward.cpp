@@ -38,7 +38,7 @@ std::vector<int> ReengagementReward::DelaysToPlan() const {
     return delays;
 }
 
-// He has just come, and all is planned as the service wants it by now.
+// He has just come, and what is planned agrees with the settings, which may arrive later than he.
 bool ReengagementReward::IsNoted(const LocalStorage& record) const {
     constexpr double aMoment = 60;
     return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment && planned == DelaysToPlan();
@@ -61,7 +61,7 @@ void ReengagementReward::ScheduleNotifications(LocalStorage& record) {
     for (auto& id : record.ScheduledNotificationIds) needs.notifications.CancelNotification(id);
     record.ScheduledNotificationIds.clear();
     planned = DelaysToPlan();
-    for (const int delay : planned) {
+    for (const int delay : *planned) {
         const std::string id = fmt::format("reengagementReward{}", record.ScheduledNotificationIds.size());
         record.ScheduledNotificationIds.push_back(id);
         needs.notifications.ScheduleNotification(
@@ -89,10 +89,12 @@ Routine<> ReengagementReward::Claim() {
         .Tier = due->index + 1, .DaysAway = due->secondsAway / oneDay, .Rewards = RewardsText(due->tier.Items)});
     auto granted = needs.rewards.Grant(due->tier.Items, "ReengagementReward");
     Forget();  // with the gift, so that nobody gets it twice
+
+    // Who gets nothing is welcome all the same.
+    if (granted->GetItems().empty()) co_return co_await Wait{2};
     DefaultGiftRewardData gift;
     gift.BlockOtherViews = false;
     gift.AreLabelsHidden = true;
-    if (granted->GetItems().empty()) co_return co_await Wait{2};  // he is welcome all the same
     co_await needs.rewards.Show(granted, gift);
 }
 

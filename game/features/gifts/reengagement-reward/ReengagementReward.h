@@ -54,7 +54,7 @@ struct ReengagementReward : composition::SystemComposer {
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
     liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Welcome,
                                 [this](auto&) { return Claim(); }};
-    std::vector<int> planned;  // seconds from the last visit to each notification
+    std::optional<std::vector<int>> planned;  // in this run of the game: seconds from the visit to each notification
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] { NoteVisit(); }};
 

@@ -66,6 +66,15 @@ TEST_F(ReengagementRewardTest, NotificationsTellOfEachTier) {
     EXPECT_FALSE(notifications.Contains("reengagementReward0"));
 }
 
+TEST_F(ReengagementRewardTest, WhoStartsTheGameAgainAtOnceIsNotCalledForGiftsThatAreSwitchedOff) {
+    game.Kill();
+    const auto& notifications = game.Get<platform::LocalNotifications>();
+    ASSERT_TRUE(notifications.Contains("reengagementReward0"));
+    game.Configure(R"({"ReengagementReward": {"Enabled": false}})");
+    game.Get<ReengagementReward>().NoteVisit();
+    EXPECT_FALSE(notifications.Contains("reengagementReward0"));
+}
+
 TEST_F(ReengagementRewardTest, TheyArePlannedOnceAtEachReturn) {
     game.Away(3600);
     Configure();

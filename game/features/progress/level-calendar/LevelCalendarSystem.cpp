@@ -122,7 +122,8 @@ Routine<> LevelCalendarSystem::Visit(views::IViewPresentation& views, bool& hasB
             plays = plays.value_or(false);
         }
         while (!plays && !state->ClosingResult.has_value() && event.Data()) {
-            const bool isNewDay = std::exchange(today, needs.day.Today()) != today;  // opens the next window
+            const int date = needs.day.Today();
+            const bool isNewDay = std::exchange(today, date) != date;  // opens the next window
             if (std::exchange(hasNews, false) || isNewDay) {
                 calendar.CompleteDays();
                 ShowLooks(view);
@@ -204,16 +205,14 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
 }
 
 void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
-    constexpr int never = std::numeric_limits<int>::max();
     const int today = needs.day.Today();
-    int next = never;  // day of a window; not each day has one
+    std::optional<int> next;  // day that has a window
     for (auto& one : calendar.Days())
-        if (const int date = GetDayIDFromDate(one.Date); date > today) next = std::min(next, date);
-    const bool hasMore = next != never;
-    const int seconds = hasMore ? (next - today - 1) * oneDay + needs.day.SecondsLeft() : event.SecondsLeft();
-    view.timeInfoText->SetText(hasMore ? L::Get("Next gift in:") : L::Get("Ends in:"));
+        if (const int date = GetDayIDFromDate(one.Date); date > today) next = std::min(next.value_or(date), date);
+    const int seconds = next ? (*next - today - 1) * oneDay + needs.day.SecondsLeft() : event.SecondsLeft();
+    view.timeInfoText->SetText(next ? L::Get("Next gift in:") : L::Get("Ends in:"));
     view.timeText->SetText(
-        L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), hasMore ? 0 : UnifiedTimerFormatting));
+        L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), next ? 0 : UnifiedTimerFormatting));
 }
 
 std::string LevelCalendarSystem::Explain(int dayIndex) const {

@@ -38,6 +38,13 @@ protected:
         game.Seconds(1);
         SkipIntroduction();
     }
+    template <class F> void BeginWith(F change) {
+        auto days = month.Meta["Days"].TakeItems();
+        change(days);
+        month.Meta["Days"] = std::move(days);
+        game.Schedule({month});
+        Begin();
+    }
     void SkipIntroduction() { feature->event.Data()->PeriodInfoShownOnce = feature->event.Data()->HasSeenRules = true; }
     void Win(int levels = 1) {
         while (levels--)
@@ -203,21 +210,13 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
 }
 
 TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {
-    auto days = month.Meta["Days"].TakeItems();
-    days.erase(days.begin() + 1, days.begin() + 3);
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
-    Begin();
+    BeginWith([](auto& days) { days.erase(days.begin() + 1, days.begin() + 3); });
     game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
     EXPECT_EQ(game.View<LevelCalendarView>()->timeText->text, "2 days");
 }
 
 TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {
-    auto days = month.Meta["Days"].TakeItems();
-    days.erase(days.begin());
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
-    Begin();
+    BeginWith([](auto& days) { days.erase(days.begin()); });
     std::string shown;
     for (int level = 0; level < 4; ++level) {
         Win();
@@ -269,11 +268,7 @@ TEST_F(LevelCalendarTest, WithoutDaysThereIsNoCalendar) {
 }
 
 TEST_F(LevelCalendarTest, APresentThatOnlyALaterVersionKnowsLeavesNoParcelBehind) {
-    auto days = month.Meta["Days"].TakeItems();
-    days[0]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})");
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
-    Begin();
+    BeginWith([](auto& days) { days[0]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})"); });
     Win();
     game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 4");
     EXPECT_EQ(Standing(), "1+0");
@@ -302,11 +297,7 @@ TEST_F(LevelCalendarTest, ItsPicturesComeWithTheLevelBeforeIt) {
 }
 
 TEST_F(LevelCalendarTest, OfTwoDaysOfOneDateTheFirstIsDoneWithItsOwnLevels) {
-    auto days = month.Meta["Days"].TakeItems();
-    days[1]["Date"] = "2026-01-01";
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
-    Begin();
+    BeginWith([](auto& days) { days[1]["Date"] = "2026-01-01"; });
     EXPECT_EQ(feature->calendar.LevelsToGo(0), 1);
     Win();
     EXPECT_EQ(Standing(), "2+0 !0");
