@@ -122,7 +122,7 @@ std::string Usage(const Function& command) {
     return text;
 }
 
-// Below the folder that they come from: its name finds all that are about the same.
+// In groups, by the folder that they come from. Its name finds all of them.
 std::string Help(const std::string& word) {
     std::map<std::string_view, std::string> groups;
     for (auto& name : Console::Names())

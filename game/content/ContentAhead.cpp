@@ -90,7 +90,7 @@ Routine<bool> ContentAhead::Fetch(AssetBundleDatabaseEntry bundle) const {
 
 // A bundle that came with the game, or lies on this phone, is no download.
 static bool IsFromElsewhere(std::string_view url) {
-    const std::string scheme = engine::ToLower(url.substr(0, std::min(url.find(':'), url.size())));
+    const std::string scheme = engine::ToLower(url.substr(0, url.find(':')));
     if (Contains(std::array{"http", "https", "ftp"}, scheme)) return true;
     if (Contains(std::array{"content", "assets-library", "file", "jar", "data"}, scheme)) return false;
     const size_t start = url.find("://");

@@ -121,6 +121,11 @@ protected:
         Pass(1);
         return view;
     }
+    HasLivesView& ShowLives() {
+        auto& view = Create<HasLivesView>("Lives/HasLivesView");
+        manager.ShowViewInstance(view);
+        return view;
+    }
 };
 
 StartPoint Middle() {
@@ -399,8 +404,7 @@ TEST_F(VisualInventoryTest, WhoWaitsSeesHowManyLivesHaveComeBack) {
 
 TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
     inventory.Set("Life", 2, {});
-    auto& view = Create<HasLivesView>("Lives/HasLivesView");
-    manager.ShowViewInstance(view);
+    auto& view = ShowLives();
     EXPECT_TRUE(view.nextLife->IsActive());
     Pass(0.1f);
     const auto& timer = *view.GetObject().FindBelow<LifeTimerLabel>()->timeCounterLabel;
@@ -419,8 +423,7 @@ TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
 }
 
 TEST_F(VisualInventoryTest, LivesAreEndlessToTheEyeOnceTheHourHasFlownToThem) {
-    auto& view = Create<HasLivesView>("Lives/HasLivesView");
-    manager.ShowViewInstance(view);
+    auto& view = ShowLives();
     Pass(0.1f);
     const auto& endless = *view.GetObject().FindChild("panel/count/unlimited");
     {
@@ -435,8 +438,7 @@ TEST_F(VisualInventoryTest, LivesAreEndlessToTheEyeOnceTheHourHasFlownToThem) {
 
 TEST_F(VisualInventoryTest, LivesAreFullToTheEyeOnceTheyHaveFlownToTheirCounter) {
     inventory.Set("Life", 0, {});
-    auto& view = Create<HasLivesView>("Lives/HasLivesView");
-    manager.ShowViewInstance(view);
+    auto& view = ShowLives();
     Pass(0.1f);
     const auto& timer = *view.GetObject().FindBelow<LifeTimerLabel>()->timeCounterLabel;
     {
@@ -453,8 +455,7 @@ TEST_F(VisualInventoryTest, LivesAreFullToTheEyeOnceTheyHaveFlownToTheirCounter)
 TEST_F(VisualInventoryTest, OnlyLivesFlyToWhoHasSignedIn) {
     inventory.Set("Life", 0, {});
     Handle<OutOfLivesView> view = &ShowOutOfLives();
-    auto& window = Create<HasLivesView>("Lives/HasLivesView");
-    manager.ShowViewInstance(window);
+    auto& window = ShowLives();
     std::string flown;
     On flying{shown.AnimationStarted,
               [&](const std::string& item, int from, int to) { flown += fmt::format("{} {} {} ", item, from, to); }};

@@ -69,7 +69,7 @@ void UIMultiLabel::PrepareLabels(const SplitText& lines) {
                 auto& label = object.Add<UISingleLabel>();
                 label.dontLocalize = true;
                 label.pivot = UIPivot::BottomLeft;
-                label.CanIncrementTypingProgress = !isTyping;  // else its turn is still to come
+                label.CanIncrementTypingProgress = !isTyping;  // while others are typed, its turn is to come
                 label.typingProgress = isTyping ? 0 : 1;
                 unused.push_back(label);
             }

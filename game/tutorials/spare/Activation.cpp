@@ -33,7 +33,7 @@ void TutorialElementTimerSetActive::Update() {
     if (hasCome && pivot) pivot->SetActive(true);
 }
 
-// Half of it neither shows nor hides the other thing.
+// A target that is just half visible changes nothing.
 constexpr float half = 0.5f;
 
 void TutorialElementWaitForTargetToBeVisible::SetupElement(const Stage& stage) {

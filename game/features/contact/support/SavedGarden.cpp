@@ -36,7 +36,7 @@ Routine<> SavedGarden::Tell(std::string title, std::string message) {
     co_await views::Ask<bool>(needs.views, view, {{view.Confirmed, true}});
 }
 
-// In words to who reads English: 5/7/2026 is a day of May for some, and of July for others.
+// In words for who reads English: 5/7/2026 is a day of May for some, and of July for others.
 static std::string DayOf(const engine::DateTime& date) {
     const auto language = static_cast<int>(L::CurrentLanguageCode());
     const bool isEnglish = TypeOf<foundation::LanguageCode>.NameOf(language).starts_with("EN");

@@ -5,7 +5,7 @@
 namespace features::hard_levels {
 
 std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
-    if (from == 1) meta["DefaultNormalLevelDecrease"] = meta["DefaultDecrease"];
+    if (from == 1) meta["DefaultNormalLevelDecrease"] = Json(meta["DefaultDecrease"]);  // a new entry moves the others
     return meta;
 }
 

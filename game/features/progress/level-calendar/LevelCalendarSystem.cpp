@@ -16,7 +16,7 @@ std::optional<Json> LevelCalendarSystem::Upgrade(Json meta, int from) {
     for (auto& one : meta["Days"].Items()) {
         Json& day = const_cast<Json&>(one);
         if (from == 1) day["requiredCompletedLevels"] = 1;
-        if (from == 2) day["dayRewards"] = day["PrimaryRewards"];
+        if (from == 2) day["dayRewards"] = Json(day["PrimaryRewards"]);  // a new entry moves the others
     }
     return meta;
 }

@@ -303,5 +303,17 @@ TEST_F(LevelCalendarTest, OfTwoDaysOfOneDateTheFirstIsDoneWithItsOwnLevels) {
     EXPECT_EQ(Standing(), "2+0 !0");
 }
 
+TEST_F(LevelCalendarTest, AScheduleOfAnEarlierFormKeepsItsRewards) {
+    month.Meta = Json::Parse(R"({"Id": "Winter", "Days": [{"Date": "2026-01-01", "requiredCompletedLevels": 1,
+        "PrimaryRewards": {"Rewards": [{"Type": "Coin", "Amount": 7}]}, "SecondaryRewards": {}}]})");
+    month.MetaVersion = 2;
+    game.Schedule({month});
+    const auto all = feature->event.AllMetaData();
+    ASSERT_EQ(all.size(), 1u);
+    const auto rewards = all[0]->Days.at(0).DayRewards.All();
+    ASSERT_EQ(rewards.size(), 1u);
+    EXPECT_EQ(rewards[0].Amount, 7);
+}
+
 }  // namespace
 }  // namespace features::level_calendar
