@@ -87,8 +87,9 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
         Listen(piece, switched->TurnsLeftToSwitch, [this, sounds](int turns) {
             if (turns == 1) PlayLater(sounds->shakes, sounds->delay);
         });
-        Listen(piece, switched->IsLastActivesLeft, [this, sounds, was = Runner().LogicStep == 0](bool isLast) mutable {
-            if (!std::exchange(was, isLast) && isLast) PlayLater(sounds->opens, sounds->delay);
+        const bool isOfLevel = Runner().LogicStep == 0;  // and open from the start, if it is among the last
+        Listen(piece, switched->IsLastActivesLeft, [this, sounds, wasLast = isOfLevel](bool isLast) mutable {
+            if (!std::exchange(wasLast, isLast) && isLast) PlayLater(sounds->opens, sounds->delay);
         });
     }
 }
@@ -110,7 +111,7 @@ void BoardSounds::VisualEntityRemoved(Entity& twin) {
 void BoardSounds::VisualStep(float dt) {
     sinceLanding += dt;
     for (auto& piece : std::exchange(gone, {})) {
-        if (const auto* sounds = setup->Find(piece); sounds && !(sounds->gone + sounds->attacks).empty())
+        if (const auto* sounds = setup->Find(piece); sounds && !(sounds->gone.empty() && sounds->attacks.empty()))
             heard.insert(sounds->gone);
         else
             ++waitingPops;

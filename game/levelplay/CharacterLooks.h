@@ -26,7 +26,7 @@ struct CharacterLooks : composition::SystemComposer {
         RpgModel& characters;
     } needs;
     Handle<BackgroundForCharacter> background;
-    std::string shownFor;  // this character
+    std::string shownFor;  // the id of this character
     composition::OnComponent<BackgroundForCharacter> backgrounds{composition::Timing::Created, [this](auto& created) {
                                                                      background = &created;
                                                                      DressBackground();

@@ -63,7 +63,7 @@ TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
                 EXPECT_NE(starts[starts.size() - 1 - before], level.Index());
             starts.push_back(level.Index());
         }
-        const auto& state = Selector().State();  // is told with the level
+        const auto& state = Selector().State();  // which events tell beside the level
         EXPECT_EQ((state.LevelSequenceStartIndex + state.ProgressionInSequence) % levels, level.Index());
         const bool ends = level.Difficulty() == match3::LevelDifficulty::Hard;
         Selector().LevelWon(level);

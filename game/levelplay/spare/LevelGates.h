@@ -8,7 +8,8 @@ namespace levelplay {
 
 int GetGateIndex(const LevelDatabase& database, int entry);  // -1: it is none
 const LevelStub* GetGateStubFromIndex(const LevelDatabase& database, int gateIndex);
-int GetRewardAssetIndex(const LevelDatabase& database, int entry);  // among those beside it; their number if it is none
+// Its place among the rewards of its group. Of a level that is none: how many the group has.
+int GetRewardAssetIndex(const LevelDatabase& database, int entry);
 int NonGateIndexToDotIndex(const LevelDatabase& database, int level);
 int DotIndexToNonGateIndex(const LevelDatabase& database, int entry);
 

@@ -15,9 +15,8 @@ public:
         using enum ColorType;
         return {Red, Blue, Green, Yellow, Pink, Purple};
     }
-    ColorType GetRandomColor(float /*normalizedMarker*/) {
-        return GetPossibleColors()[random.Range(0, 6)];
-    }  // one draw
+    // By a draw of its own, and not by the marker.
+    ColorType GetRandomColor(float /*normalizedMarker*/) { return GetPossibleColors()[random.Range(0, 6)]; }
 
 private:
     Random& random;

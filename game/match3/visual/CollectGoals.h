@@ -45,7 +45,7 @@ public:
     FIELD() Handle<ui::UIElement> area;  // lays the slots out
     FIELD() Handle<engine::Template> slotTemplate;
     FIELD() Handle<VisualAnimator> defaultCollectAnimator;  // of pieces whose template has none
-    // Without that either they fly in an arc.
+    // Where there is neither, pieces fly in an arc.
     FIELD() Curve movementCurve;
     FIELD() float downwardsMovement = 0;  // at its middle
 

@@ -191,15 +191,21 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
     }
 }
 
+class GoalsOnScreen : public BoardOnScreen {
+protected:
+    void Open(const Level& level) {
+        shown.LoadLevel(level, level.difficulty, 7);
+        shown.Step(0);
+        ComeToRest();
+    }
+};
+
 // Weeds grow, so their goal counts those that are left, and not those that are gone.
-class GoalsOnScreen : public BoardOnScreen {};
 TEST_F(GoalsOnScreen, TheLastWeedIsHeardAsItLands) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0, "Blue": 1, "Yellow": 2},
         "goals": [{"piece": "Weed", "count": 1}, {"piece": "Cookie", "count": 99}],
         "legend": {"W": "Weed"}, "board": ["Wrr", "bbr", "yyr"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     const auto& weeds = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
     EXPECT_EQ(weeds.ShownAmount(), 1);
     int landed = 0, done = 0;
@@ -216,9 +222,7 @@ TEST_F(GoalsOnScreen, TheNumberGoesDownWithEachPieceThatLands) {
     const auto level =
         Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "color": "Red", "count": 6}],
         "board": ["grgrb", "rrrrb", "gbgbg"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     const auto& red = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
     std::vector<int> numbers;
     On lands{goals->PieceLanded, [&] { numbers.push_back(red.ShownAmount()); }};
@@ -230,9 +234,7 @@ TEST_F(GoalsOnScreen, TheNumberGoesDownWithEachPieceThatLands) {
 TEST_F(GoalsOnScreen, WhatIsCollectedLaterFliesAboveTheRest) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "board": ["gbg", "bgb", "rrr", "yyy"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     goals->GetObject().Get<CollectGoalBezierAnimator>()->movementCurve = Curve({{0, 0}, {3, 1}});
     const auto& panel = goals->area->GetObject().Parent()->Children();
     float nearest = 0;
@@ -254,9 +256,7 @@ TEST_F(GoalsOnScreen, WhatIsCollectedLaterFliesAboveTheRest) {
 TEST_F(GoalsOnScreen, WeedsThatGoOneAfterTheOtherAreAllCounted) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Weed", "count": 7}],
         "legend": {"W": "Weed", "L": "Lantern"}, "board": ["gWWWb", "bWLWg", "gWrrb", "b   W"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     const auto& weeds = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
     EXPECT_EQ(weeds.ShownAmount(), 7);
     shown.Simulate(Point{2, 1});
@@ -268,9 +268,7 @@ TEST_F(GoalsOnScreen, WeedsThatGoOneAfterTheOtherAreAllCounted) {
 TEST_F(GoalsOnScreen, APieceMayBeReplacedBeforeItIsCollected) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 9}],
         "legend": {"F": "FlowerBed", "M": {"piece": "Magic", "color": "Red"}}, "board": ["FMMgb"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     shown.Simulate(Point{1, 0});
     ComeToRest();
     const auto& wanted = *shown.System<CollectSlotAssignSystem>().Goals().front();
@@ -281,9 +279,7 @@ TEST_F(GoalsOnScreen, APieceMayBeReplacedBeforeItIsCollected) {
 TEST_F(GoalsOnScreen, WhatALevelLetsFallIsSeenToFall) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 9}],
         "legend": {"R": {"piece": "Rock", "Health": {"Hitpoints": 2}, "Gravity": {}}}, "board": ["Rg", "rr", "bb"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     shown.Simulate(Point{0, 1});
     ComeToRest();
     const Entity& rock = **std::ranges::find(shown.World().Entities(), "Rock", &Entity::Id);
@@ -292,9 +288,7 @@ TEST_F(GoalsOnScreen, WhatALevelLetsFallIsSeenToFall) {
 
 TEST_F(GoalsOnScreen, ABoardMayStayAsItIsSeen) {
     const auto level = Resources::Load<Level>("Levels/010");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     const size_t seen = board.VisualWorld().Entities().size();
     Random choice(3);
     for (const bool stops : {false, true}) {
@@ -419,9 +413,7 @@ TEST_F(GoalsOnScreen, AShuffleEndsWithItsLevel) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0, "Blue": 1, "Green": 1},
         "goals": [{"piece": "Cookie", "count": 99}], "board": ["gbgbg", "bgbgb", "gbgbg", "bgbgb", "rrgbg"]})");
     for (const int frames : {0, 5, 20}) {
-        shown.LoadLevel(*level, level->difficulty, 7);
-        shown.Step(0);
-        ComeToRest();
+        Open(*level);
         shown.System<ShuffleSystem>().Shuffle();
         shown.Simulate(std::nullopt);
         EXPECT_TRUE(board.IsShuffling());
@@ -471,9 +463,7 @@ TEST_F(GoalsOnScreen, PiecesFlyAlsoWhereNothingSaysHow) {
     const auto level =
         Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "color": "Red", "count": 3}],
         "board": ["gbg", "rrr"]})");
-    shown.LoadLevel(*level, level->difficulty, 7);
-    shown.Step(0);
-    ComeToRest();
+    Open(*level);
     const auto& red = *goals->GetCollectGoalCenters().front()->Get<CollectGoalSlot>();
     int landed = 0;
     On lands{goals->PieceLanded, [&] { ++landed; }};

@@ -84,8 +84,11 @@ std::optional<std::pair<Coord, Coord>> Footprints::BoundsOf(const PiecePtr& piec
 Vec2 Footprints::CentroidOf(const PiecePtr& piece) const {
     Vec2 sum(0);
     int count = 0;
-    for (auto& [at, there] : covered)
-        if (there == piece) sum += Vec2(at.x, at.y), ++count;
+    for (auto& [at, there] : covered) {
+        if (there != piece) continue;
+        sum += Vec2(at.x, at.y);
+        ++count;
+    }
     return sum / static_cast<float>(std::max(count, 1));
 }
 

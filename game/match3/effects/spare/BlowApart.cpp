@@ -15,8 +15,7 @@ Routine<> BlowTransformsApart::AnimationLogic(EffectParameters) {
     for (auto& part : GetObject().Children()) {
         if (centerOfExplosion == part.get()) continue;
         const Vec3 rest = part->transform.LocalPosition();
-        const float aside = GlobalRandom::Float() * centerVariance;
-        const Vec2 away = Vec2(rest) - middle + Vec2(aside, GlobalRandom::Float() * centerVariance);
+        const Vec2 away = Vec2(rest) - middle + centerVariance * Vec2{GlobalRandom::Float(), GlobalRandom::Float()};
         const float force = explosionForce + GlobalRandom::Float(-explosionForceVariance, explosionForceVariance);
         const Vec2 velocity = glm::length(away) > 0 ? away / glm::length(away) * force : Vec2(0, force);
         const auto* own = part->Get<BlowTransformsApartElement>();
