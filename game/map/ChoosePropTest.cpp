@@ -53,6 +53,7 @@ struct ChoosePropTest : testing::Test {
     }
     MapProp& Fountain() { return *game.Get<Map>().AreasService.GetMapComponent<MapProp>("Fountain"); }
     int Kept() { return game.Get<PropsModel>().GetPropSkin("Fountain"); }
+    IChoosePropController& Chooser() { return *static_cast<IMapController&>(game.ShowMap()).GetChoosePropController(); }
 
     features::TestGame game;
     std::unique_ptr<engine::Template> garden;
@@ -215,8 +216,7 @@ TEST_F(ChoosePropTest, WhoHasMadeWayForAThingTakesNoTaps) {
     const auto* seen = world.ClickableManager.FindTopClickableAtLocation(engine::Device::ScreenSize() / 2.f);
     ASSERT_TRUE(seen);
     ASSERT_EQ(IdOf(*seen), "Pemmet");
-    Fiber choice(
-        static_cast<IMapController&>(game.ShowMap()).GetChoosePropController()->ChooseProp({.prop = Fountain()}));
+    Fiber choice(Chooser().ChooseProp({.prop = Fountain()}));
     game.Seconds(1);
     ASSERT_TRUE(game.View<ChoosePropView>());
     game.Play("tap Fountain\nwait 0.5");
@@ -248,8 +248,7 @@ TEST_F(ChoosePropTest, WhoTurnsToAnotherThingPointsAtALookBeforeHeBuildsIt) {
 TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
     Enter();
     ChoosePropFlow* flow = nullptr;
-    auto& chooser =
-        *static_cast<ChoosePropController*>(static_cast<IMapController&>(game.ShowMap()).GetChoosePropController());
+    auto& chooser = static_cast<ChoosePropController&>(Chooser());
     On begun{chooser.OnChoosePropFlowCreated, [&](ChoosePropFlow& one) { flow = &one; }};
     game.Play("hold Hat");
     ASSERT_TRUE(game.View<ChoosePropView>());
@@ -271,7 +270,7 @@ TEST_F(ChoosePropTest, MoreCardsThanFitAreScrolled) {
 
 TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {
     Enter();
-    auto& chooser = *static_cast<IMapController&>(game.ShowMap()).GetChoosePropController();
+    auto& chooser = Chooser();
     std::string heard;
     On chosen{chooser.OnPropSelected, [&](const PropSelectedInfo& info) {
                   heard += fmt::format("{} {} {} ", info.FirstPick, info.ConfirmedChoice, info.ContextId);
@@ -304,10 +303,7 @@ TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
     Enter();
     auto& map = game.Get<Map>();
     auto& well = *map.AreasService.GetMapComponent<MapProp>("Well");
-    Fiber task;
-    task.Start(static_cast<IMapController&>(game.ShowMap())
-                   .GetChoosePropController()
-                   ->ChooseProp({.prop = well, .isForced = true, .contextId = "Task"}));
+    Fiber task(Chooser().ChooseProp({.prop = well, .isForced = true, .contextId = "Task"}));
     game.Seconds(1);
     game.Play("tap Fountain\ntap 2\ntap build");
     game.Seconds(2);
@@ -321,10 +317,7 @@ TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
 TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltAlsoIfItsPlaceHadToGo) {
     Enter();
     auto& world = game.Get<Map>();
-    Fiber task;
-    task.Start(static_cast<IMapController&>(game.ShowMap())
-                   .GetChoosePropController()
-                   ->ChooseProp({.prop = world.AreasService.GetMapComponent<MapProp>("Sofa"), .isForced = true}));
+    Fiber task(Chooser().ChooseProp({.prop = world.AreasService.GetMapComponent<MapProp>("Sofa"), .isForced = true}));
     game.Seconds(1);
     auto* area = world.AreasService.GetArea("Garden");
     ASSERT_TRUE(area);

@@ -54,7 +54,7 @@ template <class T> T AnyOf(const std::vector<T>& all) {
     return all.empty() ? T() : all[GlobalRandom::Int(0, static_cast<int>(all.size()))];
 }
 
-// Animations go round. The story may have told him to do something else by now.
+// An animation goes on until somebody stops it. The story may have told him to do something else by now.
 void Stop(const Handle<Map3DModel>& who, const std::string& animation) {
     if (who && who->CurrentAnimation() == animation) who->StopAnimation();
 }

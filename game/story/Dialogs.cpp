@@ -216,8 +216,7 @@ Routine<> DialogPlayer::CloseDialog() {
 
 // Whoever takes the whole screen closes all that is on it.
 Routine<> DialogPlayer::WhileOpen(Routine<> show) {
-    Fiber shown(std::move(show), FiberBucket::Manual);
-    while (view && shown.Step()) co_await Frame{};
+    return FiberHelper::RunWhile(std::move(show), [this] { return static_cast<bool>(view); });
 }
 
 void DialogPlayer::Destroy() {

@@ -381,8 +381,8 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
     auto* source = database ? database->GetProp(action.sourceMapPropId) : nullptr;
     auto* destination = database ? database->GetProp(action.destinationMapPropId) : nullptr;
     if (!source || !destination) return;
-    auto shown = std::ranges::find(source->variations, on.props.GetPropSkin(source->id), &map::PropVariationInfo::id);
-    if (shown == source->variations.end()) {
+    const auto* shown = source->GetVariation(on.props.GetPropSkin(source->id));
+    if (!shown) {
         if (auto* first = FirstPickableOfAll(*destination)) on.props.SetPropSkinNoSave(destination->id, first->id);
         return;
     }

@@ -7,6 +7,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 #include "game/map/Map.h"
 #include "game/story/DayContent.h"
 #include "game/ui/Label.h"
@@ -213,7 +214,7 @@ Routine<> StoryScreens::ShowImage(const MapActionShowImage* action, TaskRunConte
 
 // Another view may bring it in and out, with animators of its own; without one of that name it comes by itself.
 static UIView& WithAnimator(UIView& view, const std::string& name) {
-    const bool isUsual = name.empty() || name == " ";
+    const bool isUsual = foundation::Trim(name).empty();
     const auto around =
         engine::Resources::Load<engine::Template>("ViewAnimatorTemplates/" + (isUsual ? "Default" : name));
     if (!around) return view;

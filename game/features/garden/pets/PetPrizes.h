@@ -25,7 +25,7 @@ struct PetPrizes : composition::SystemComposer {
     std::vector<content::GameItemAsset> ArtOf(const std::string& petType) const;  // its figure
 
     std::map<std::string, content::StreamingAsset> laterFigures{};  // of animals that are newer than the game
-    double nextTry = 0;                                             // to fetch one
+    double nextTry = 0;                                             // when to ask again for one that has not come
     Handle<engine::Template> FigureOf(const content::GameItemAsset& art);
 };
 using PetPrizeAssetsSystemComposer = PetPrizes;

@@ -40,7 +40,7 @@ void PetInventory::TellOfMerged() {
     const auto pets = state->Pets;
     for (auto& pet : pets) {
         if (!known.insert(pet.Id).second) continue;
-        // Here the number says how many of its type he has now.
+        // Unlike its own id, which counts from 0, this one says how many of its type he has.
         const auto count = std::ranges::count(pets, pet.Type, &PetInstanceData::Type);
         PetAdded.Raise({pet.Type + std::to_string(count), pet.Type, "UserDataSync", {}});
     }
@@ -48,8 +48,8 @@ void PetInventory::TellOfMerged() {
 
 bool PetGameItems::IsItemSupported(const GameItem& item) const {
     const auto database = assets.LoadAsset<PetDatabase>();
-    const bool isInventorys = item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE;
-    return !isInventorys && database && database->GetPet(item.ItemId) && !distributor.CanGive({item.ItemType});
+    const bool isOfInventory = item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE;
+    return !isOfInventory && database && database->GetPet(item.ItemId) && !distributor.CanGive({item.ItemType});
 }
 
 void PetGameItems::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {

@@ -70,7 +70,8 @@ private:
     On synced;
 };
 
-// Settings may also name an animal as an item of another kind than the inventory's, such as "Pet". Kinds of others stay theirs.
+// Settings may also name an animal as an item of another kind than the inventory's, such as "Pet". What another feature
+// can give is left to it.
 class PetGameItems final : public ISupportedGameItems {
 public:
     PetGameItems(GameItemsDistributor& distributor, InventoryService& inventory, content::IVistelAssetLoader& assets,

@@ -50,8 +50,10 @@ static Routine<> ShowPrizeLater(const Prizes& prizes, Handle<ui::UISprite> pictu
     bool hasCome = false;
     On came{prizes.Came, [&] { hasCome = true; }};
     for (int retry = 0;; ++retry) {
-        if (retry < retries) co_await foundation::FiberHelper::WaitForFrames((retry + 1) % 5 + 1);
-        while (retry >= retries && picture && picture->IsEnabled() && !hasCome) co_await Frame{};
+        if (retry < retries)
+            co_await foundation::FiberHelper::WaitForFrames((retry + 1) % 5 + 1);
+        else
+            while (picture && picture->IsEnabled() && !hasCome) co_await Frame{};
         hasCome = false;
         if (!picture || !picture->IsEnabled()) co_return;  // gone, or another prize has come there
         if (prizes.Find(id)) co_return ShowPrizeIn(*picture, prizes, id, moves);

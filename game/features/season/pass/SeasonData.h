@@ -187,8 +187,8 @@ struct SeasonPassInstanceCustomData {
     KEY("tlpcs") int TimeLimitedPremiumCardStage = 0;  // whose countdown that is; the other phone may be further on
     KEY("tlfcs") int TimeLimitedFreeCardStage = 0;
     KEY("etlcd") std::vector<SeasonPassExpiredTimeLimitedCardData> SeasonPassExpiredTimeLimitedCardDatas;
-    // It begins with a first try, however often he has failed in this level before. So does a new level for who has played
-    // those that come again.
+    // It begins with a first try, however often he has failed in this level before. So does the first new level after those
+    // that come again.
     KEY("lb") int LevelAtBeginning = 0;
     KEY("tb") int TriesBefore = 0;
     KEY("fd") int FirstDay = 0;    // of it, as Day counts them

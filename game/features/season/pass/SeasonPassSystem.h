@@ -203,7 +203,7 @@ private:
     bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     bool IsDayReached() const { return config->DayRequired <= 0 || DayOfStory() >= config->DayRequired; }
     void Begin();
-    void ForgetTries();  // the next level is a first one, however often he has failed
+    void ForgetTries();  // of the level that he plays next: it begins with a first one
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
     Routine<> WatchCountdowns();
     void OwnersMayHaveChanged();

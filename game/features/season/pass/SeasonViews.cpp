@@ -77,16 +77,12 @@ void SeasonPassGameBoardWidget::Multiply() {
     if (!multiplied.empty()) multiplying.Start(Grow(std::exchange(multiplied, "")));
 }
 
-static Routine<> Rest(float seconds) {
-    for (; seconds > 0; seconds -= engine::Clock::UnscaledFrameTime()) co_await foundation::Frame{};
-}
-
 Routine<> SeasonPassGameBoardWidget::Grow(std::string text) {
     constexpr float comingTime = 0.25f;
     static const engine::Curve pop({{0, 0, 0, 3}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
     const Handle<SeasonPassGameBoardWidget> widget = this;
     const Handle<Object> tag = doubleTokensTag;
-    co_await Rest(waitTimeAfterLevelStart);
+    co_await foundation::FiberHelper::WaitForRealtime(waitTimeAfterLevelStart);
     if (!widget) co_return;
     tag->SetActive(true);
     co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(0), Vec3(1), pop, comingTime);
@@ -94,7 +90,7 @@ Routine<> SeasonPassGameBoardWidget::Grow(std::string text) {
     co_await PulseIcon();
     if (!widget) co_return;
     points->SetText(text);
-    co_await Rest(waitTimeBeforeAnimateOut);
+    co_await foundation::FiberHelper::WaitForRealtime(waitTimeBeforeAnimateOut);
     co_await foundation::FiberAnimation::ScaleTransform(tag, Vec3(1), Vec3(0), {}, comingTime);
     if (tag) tag->SetActive(false);
 }

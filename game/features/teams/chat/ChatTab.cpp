@@ -24,12 +24,11 @@ void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
     views::FitRowToWords(GetObject(), *wordsLabel, plainHeight);
 }
 
-Routine<> ChatRows::HoldWhile(std::vector<Routine<>> shows) {
+Routine<> ChatRows::HoldWhile(Routine<> show) {
     constexpr float untilCoinsHaveRisen = 1.1f;
     ++Holders;
     OnExit seen{[this] { --Holders; }};
-    shows.push_back(FiberHelper::Wait(untilCoinsHaveRisen));
-    co_await FiberHelper::RunParallel(std::move(shows));
+    co_await FiberHelper::RunParallel(std::move(show), FiberHelper::Wait(untilCoinsHaveRisen));
 }
 
 // ---- The tab ----

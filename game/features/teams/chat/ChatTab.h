@@ -32,12 +32,12 @@ struct ChatRows {
     using Source = std::function<void(std::vector<ChatRow>&)>;
     std::vector<Source> Sources;
     std::function<bool()> CanAskForHelp = [] { return false; };
-    Event<> HelpWanted;                // the player has pressed "Ask for help"
-    Event<const std::string&> Wanted;  // raise it for a row that he shall see
-    Event<> Spoke;                     // raise it once he has asked: he sees his own words, at the end
-    Event<views::ListWidget&> Shown;   // all rows are as the chat is now
-    int Holders = 0;                   // so many point at a row, or show what becomes of it: all stay as they are
-    Routine<> HoldWhile(std::vector<Routine<>> shows);  // coins rise out of one, or the like
+    Event<> HelpWanted;                   // the player has pressed "Ask for help"
+    Event<const std::string&> Wanted;     // raise it for a row that he shall see
+    Event<> Spoke;                        // raise it once he has asked: he sees his own words, at the end
+    Event<views::ListWidget&> Shown;      // all rows are as the chat is now
+    int Holders = 0;                      // so many point at a row, or show what becomes of it: all stay as they are
+    Routine<> HoldWhile(Routine<> show);  // such as coins that rise out of one
 };
 
 class COMPONENT() ChatTabButton : public Component {

@@ -112,9 +112,8 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
         shown.WorldPos = entry->take->GetTransform().Position();
         shown.Layer = entry->GetObject().layer;
     }
-    std::vector<Routine<>> rising;
-    rising.push_back(needs.rewards.Show(granted, std::move(shown)));
-    showing.Run(needs.rows.HoldWhile(std::move(rising)));  // meanwhile he may take the next one
+    // Meanwhile he may take the next one.
+    showing.Run(needs.rows.HoldWhile(needs.rewards.Show(granted, std::move(shown))));
 }
 
 // ---- For the console ----

@@ -132,7 +132,7 @@ Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaE
         coins.Layer = entry->GetObject().layer;
     }
     if (needs.access.config->HelpReward > 0) all.push_back(needs.rewards.Show(thanks, std::move(coins)));
-    co_await needs.rows.HoldWhile(std::move(all));
+    co_await needs.rows.HoldWhile(FiberHelper::RunParallel(std::move(all)));
 }
 
 Routine<> HelpSystem::SayWhyNot(std::string plea) {
