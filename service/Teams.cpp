@@ -261,8 +261,7 @@ static bool IsNameLetter(char16_t letter) {
 }
 
 static void Check(TeamSettingsDTO& wanted, const Json& rules) {
-    const char* least = "Minimum Team Name Length";
-    const int64_t shortestName = rules.Has(least) ? std::max<int64_t>(rules[least].Int(), 1) : 3;
+    const int64_t shortestName = std::max<int64_t>(rules["Minimum Team Name Length"].Int(3), 1);
     constexpr size_t longestName = 24, longestDescription = 120, longestBanner = 40;
     wanted.Name = foundation::Trim(wanted.Name);
     wanted.Description = engine::FirstCharacters(foundation::Trim(wanted.Description), longestDescription);
@@ -334,7 +333,7 @@ void Teams::AddMembership() {
         const auto team = isOwn ? TeamOf(OwnProfile(service, asked).Id) : Find(*wanted.TeamId);
         if (!team) return GetTeamResult();
         if (wanted.Fields == std::vector<std::string>{"_id"}) return GetTeamResult{TeamDTO{.Id = team->id}};
-        // Another one's card says what the list said from which it was opened.
+        // Another team stays as it was in the list that its card was opened from.
         if (isOwn) life->GoOn(team->id, asked.now);
         return GetTeamResult{Describe(Wanted(team->id), asked.now, true)};
     });
@@ -488,7 +487,7 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     if (now >= rankedAt && now < rankedAt + 60 && !ranking.empty()) return ranking;
     rankedAt = now;
     ranking.clear();
-    // A day of all of them at once would take a second or two.
+    // Only a few live on each time: a day of all teams at once would take a second or two.
     std::vector<std::string> longUnseen;
     file.Each("SELECT id FROM team ORDER BY lived LIMIT 3", [&](const Row& row) { longUnseen.push_back(row.Text(0)); });
     for (auto& team : longUnseen) life->GoOn(team, now);

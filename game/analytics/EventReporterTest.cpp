@@ -135,7 +135,8 @@ TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
     const Json told = definition.Decode(arrived[0]);
     EXPECT_EQ(told["LastSessionTotalEvents"].Int(), 5);
     EXPECT_EQ(told["LastSessionDuration"].Int(), 7);
-    EXPECT_EQ(told["versionName"].Text(), platform::SystemInfo::GetVersionName()) << "no state says it in its place";
+    EXPECT_EQ(told["versionName"].Text(), platform::SystemInfo::GetVersionName())
+        << "nothing else is told of this phone";
     EXPECT_TRUE(next.analytics.Last("gameStartedUnregisteredDevice")) << "who looks on in the game sees it, too";
     Application::PauseChanged.Raise(true);
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 3'601'000);

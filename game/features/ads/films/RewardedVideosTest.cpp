@@ -180,8 +180,9 @@ TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
         "configurationSelectionRules": [{"ruleId": "all", "RequirementsConfiguration": {"levelRequired": 11}}],
         "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop"]}],
         "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true,
-            "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [100], "overrideFromLevelAttempt": -1,
-                "overrideThisLevelAttempt": true, "overrideThisLevelAttemptPercentage": 0}}}]}})");
+            "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [100],
+                "overrideFromLevelAttempt": -1, "overrideThisLevelAttempt": true,
+                "overrideThisLevelAttemptPercentage": 0}}}]}})");
     for (int i = 0; i < 2; ++i) EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop"));
 }
 

@@ -23,7 +23,7 @@ protected:
                                                     "gracePeriod": 60}},
             "AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
                 {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 2}]}})");
-        game.Configure(fmt::format(  // the network keeps what other tests have left over, by its unit
+        game.Configure(fmt::format(  // a unit of its own: what other tests have fetched is still there
             R"({{"AdUnitsConfig": {{"enabled": true, "androidAdUnits": {{"interstitialAdUnits": {{"maxCachedAds": 1,
                 "adUnits": [{{"id": "{}"}}]}}}}}}}})",
             testing::UnitTest::GetInstance()->current_test_info()->name()));

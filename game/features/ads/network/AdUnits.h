@@ -133,7 +133,7 @@ private:
     const int mostAtOnce, standardDelay;
     std::vector<std::unique_ptr<AdUnit>> units;
     std::unique_ptr<AdUnit> standard;  // or none
-    bool hasNext = false;              // to be asked, after the latest one
+    bool hasNext = false;              // a unit follows the one that was asked last
     Fiber asking, askingStandard;
 };
 

@@ -34,7 +34,8 @@ Routine<std::vector<ItemAmount>> NextFilm::WatchInARow(std::string place, ItemAm
     co_return won;
 }
 
-// After one film play goes on in any case. That view closes with the last of them, and would look out behind the next offer.
+// "Out of moves!" stays open until the last film in a row is over, and would look out behind the next offer. Nobody
+// needs it again: after one film play goes on in any case.
 static void HideOutOfMoves() {
     const auto& manager = *views::UIViewManager::Instance();
     if (const auto* covered = manager.FindView<levelplay::OutOfMovesView>())

@@ -70,7 +70,7 @@ struct AdPlacementProbability {
     KEY("probabilityList") std::vector<int> ProbabilityList{100};  // percent, by the films seen there today
     DESCRIPTION("From this attempt at a level on always; -1: no")
     KEY("overrideFromLevelAttempt") PROPOSED(-1) int OverrideFromLevelAttempt = 0;
-    // Once it was offered in an attempt, so likely again.
+    // In an attempt at a level in which it was offered once, it has this further chance.
     KEY("overrideThisLevelAttempt") bool OverrideThisLevelAttempt = false;
     KEY("overrideThisLevelAttemptPercentage") PROPOSED(100) int OverrideThisLevelAttemptPercentage = 0;
     KEY("overrideFirstTime") bool OverrideFirstTime = false;  // always, as long as he has not seen it there today
