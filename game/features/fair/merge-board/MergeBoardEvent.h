@@ -157,7 +157,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     void SetWaitsForGreeting(bool waits);
     Routine<> Linked(bool& breakFlow);  // from a message on the phone; before his first visit he is greeted as usual
     void Enter(bool& breakFlow);
-    Routine<> Clicked();                                // to the board, or to the fair's end if its time is over
+    Routine<> Clicked();  // to the board, or to the fair's end if its time is over
+
     std::unique_ptr<mergeboard::MergeContent> content;  // read when the player first comes
     OpenVisit open;
 };

@@ -1494,18 +1494,6 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     EXPECT_EQ(energy.GetOffer()->EnergyAmount, 60) << "the first jar is empty";
 }
 
-TEST_F(MergeBoardEventTest, WhatCostsNoCoinsSaysSo) {
-    JoinAsOldHand();
-    auto config = *feature->config;
-    config.MergeShopConfig.RegularOffers = {{.OfferId = "tea", .Price = 0, .OfferedItems = {{"Tea2"}}}};
-    config.MergeEnergyShopConfig.OffersPerShopProgress = {{.CurrencyPrice = 0, .EnergyAmount = 5}};
-    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
-    game.Play("tap plus\nuntil MergeEnergyShopView");
-    EXPECT_EQ(game.View<MergeEnergyShopView>()->buy->title->text, "FREE");
-    game.Play("key escape\nwait 1\ntap shop\nuntil MergeShopView");
-    EXPECT_EQ(game.View<MergeShopView>()->places[0]->FindBelow<views::AnimatedButton>()->title->text, "FREE");
-}
-
 TEST_F(MergeBoardEventTest, WhatCostsNothingSaysSo) {
     JoinAsOldHand();
     auto config = *feature->config;

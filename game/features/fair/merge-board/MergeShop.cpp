@@ -104,7 +104,7 @@ MergeShopOffer MergeShop::WithCount(MergeShopOfferConfig offer) const {
     return {std::move(offer), bought == state->BoughtDictionary.end() ? 0 : bought->second.Quantity};
 }
 
-// A way to pay that only later games know reads as money, too, and then there is no such product.
+// A way to pay that only later versions know is read as money, but names no product.
 bool MergeShop::IsForSale(const MergeShopOfferConfig& offer) const {
     return offer.Type != OfferType::IAP || needs.isProduct(*MergeShopOffer{offer}.MakePurchase());
 }

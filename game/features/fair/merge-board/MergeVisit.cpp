@@ -539,6 +539,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     for (size_t i = 0; i < offer.Config.OfferedItems.size(); ++i) places.push_back(shop->ItemPosition(place, i));
     const int layer = shop->GetObject().layer;
     while (!bought.IsTerminated()) co_await Frame{};
+    if (!view || !game) co_return;
     bought.Start(ShowBought(offer, std::move(places), layer));
     while (shop && !shop->IsClosing() && !bought.IsTerminated()) co_await Frame{};
 }

@@ -92,11 +92,12 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
 private:
     bool IsLevelReached() const { return needs.levels.CurrentLevel() >= config->LevelRequirement; }
     void SetStarted(bool isOn);
-    bool IsToBeAnnouncedOrOn() const { return event.Meta() && event.Meta()->Multiplier > 1; }  // which is on the map
+    // It is announced on the map: whoever buys coins before that is led back there.
+    bool IsToBeAnnouncedOrOn() const { return event.Meta() && event.Meta()->Multiplier > 1; }
     void Connect(shop::CoinsMultiplierBadge& badge);
     bool ShouldModify(const std::vector<GameItem>& rewards) const;
     std::vector<GameItem> Modify(std::vector<GameItem> rewards) const;
-    static bool IsCoinsForMoney(const Purchase& purchase);  // such a one ends it
+    static bool IsCoinsForMoney(const Purchase& purchase);  // such a purchase ends it
     bool IsLast(const Purchase& purchase) const { return Multiplier() > 1 && IsCoinsForMoney(purchase); }
     Routine<> Begin(views::IViewPresentation& views);
     Routine<> Tell(views::IViewPresentation& views, bool isInShop);

@@ -245,9 +245,11 @@ void ConsecutiveOffers::GivePrize(const std::string& id) {
     if (!prize->isOwned) services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
 }
 
+// The end of one chain leads here for all others, too: the next one may have ended by the time it is its turn.
 void ConsecutiveOffers::EndIfAllIsBought(const std::string& id) {
     const auto chain = live.Meta(id);
-    if (!chain || !ProblemOf(id).empty() || HasMoreOffers(*chain, live.Data(id)->PurchasedOffers)) return;
+    const auto* data = live.Data(id);
+    if (!chain || !data || !ProblemOf(id).empty() || HasMoreOffers(*chain, data->PurchasedOffers)) return;
     GivePrize(id);
     End(id, "RewardGiven");
 }
@@ -330,8 +332,9 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     bool hasBought = false;
     while (Contains(Shown(), id)) {
         std::optional<Sale> bought;
-        std::shared_ptr<void> counters;                           // wait for it
-        if (live.Data(id)->FinalPrize.empty()) PromisePrize(id);  // the service may have added one since it began
+        std::shared_ptr<void> counters;  // wait for it
+        // The service may have added one since the chain began.
+        if (live.Data(id)->FinalPrize.empty()) PromisePrize(id);
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile

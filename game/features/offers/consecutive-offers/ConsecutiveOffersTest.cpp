@@ -187,11 +187,14 @@ TEST_F(ChainInGameTest, AnOfferThatHisOtherPhoneHasBoughtWhileHeWasGettingCoinsC
 }
 
 TEST_F(ChainInGameTest, WhoHasBoughtAllOnTwoPhonesHasThePrize) {
-    game.Schedule({Offer("chain")});
+    game.Schedule({Offer("chain"), Offer("other")});
     game.ShowMap();
     game.Await<ConsecutiveOfferView>();
-    game.Get<ConsecutiveOffersSystemBuilder>().live.Data("chain")->PurchasedOffers = {"b", "a"};
-    game.Get<ConsecutiveOffersSystemBuilder>().live.Changed.Raise();
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    auto& live = game.Get<ConsecutiveOffersSystemBuilder>().live;
+    ASSERT_EQ(live.IdsOn().size(), 2);
+    for (auto& id : live.IdsOn()) live.Data(id)->PurchasedOffers = {"b", "a"};
+    live.Changed.Raise();
     game.Await<FinalPrizeView>();
     EXPECT_EQ(Amount("Fox"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());

@@ -139,8 +139,9 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
         EndAndBegin();
         BeginToFetch();  // what has failed, or is needed since the last levels
     });
+    // What has ended while he was away makes room for the next one, once the service has told the time.
     returned = On(needs.life.ApplicationWillEnterForeground, [this] { hasReturned = true; });
-    listed = On(needs.features.OnFeatureListUpdated, [this] {  // and the service has told its time
+    listed = On(needs.features.OnFeatureListUpdated, [this] {
         if (std::exchange(hasReturned, false) && !IsSelling()) EndAndBegin();
         BeginToFetch();
     });

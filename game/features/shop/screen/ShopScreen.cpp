@@ -172,7 +172,7 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
             .AnimateRewards = [this] { return services.bought.Show(latest); }};
 }
 
-// Nobody shall take coins for money.
+// With its sign, so that nobody takes coins for money.
 static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
     const std::string price = shop.GetFormattedPrice(purchase);
     if (dynamic_cast<const CoinPurchase*>(&purchase)) return "[C] " + price;
@@ -218,7 +218,7 @@ std::string ShopScreen::BonusOf(const CoinPackPurchasableSlot& slot) const {
         const float price = services.shop.GetPrice(purchase);
         return price > 0 ? static_cast<float>(purchase.Amount(InventoryItem::Coin)) / price : 0;
     };
-    const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;  // maybe others than as he came
+    const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;  // they may have changed since he came
     const auto first = std::ranges::find_if(packs, CanBePaid);
     const float usual = first == packs.end() ? 0 : coinsFor(*first->Purchase);
     constexpr float inexact = 0.01f;  // 30% comes out as 29.99999

@@ -60,8 +60,7 @@ public:
     bool HasStoreReadyProducts() const { return isUpToDate; }
     const InAppProduct* Find(const std::string& full) const;                      // maybe without a price
     const InAppProduct* GetProductFromIdentifier(const std::string& full) const;  // none without a price
-    std::string GetFormattedPrice(
-        const std::string& full) const;  // the store's, or the configured one; "-" without both
+    std::string GetFormattedPrice(const std::string& full) const;  // the store's, else the configured one, else "-"
     const std::vector<InAppProduct>& GetConfigDefinedProducts() const { return products; }
 
 private:

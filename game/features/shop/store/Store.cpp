@@ -248,7 +248,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
-    if (session->status) co_return;  // he had paid for one of which nobody knew what it was for
+    if (session->status) co_return;  // an earlier order that belonged to no purchase has paid it
     if (!*isSaved) co_return End(PurchaseStatus::Failed, notSaved);
 
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();

@@ -84,7 +84,7 @@ private:
     struct Session {  // one purchase at a time
         std::string id, product;
         std::optional<InAppProduct> sold;      // as it was when he chose it
-        bool isAsked = false;                  // the store; what was paid before that is another purchase
+        bool isAsked = false;                  // the store was asked; until then earlier purchases come first
         std::optional<PurchaseStatus> status;  // once it has ended
         std::string failure;                   // what the store says
         std::string order;

@@ -49,6 +49,17 @@ protected:
         dialog.Button0Clicked();
         game.Seconds(1);
     }
+    // The order, as the store brings it once it is paid.
+    Json BuyAndPayLater() {
+        Json order;
+        On told{billing.Told, [&](const std::string& what, const Json& data) {
+                    if (what == "purchaseDeferred") order = data;
+                }};
+        Answer("later");
+        Fiber purchase(Buy(1));
+        CloseDialog();
+        return order;
+    }
 
     TestGame game;
     engine::Plugin& billing = *engine::Plugin::Find("Billing");
@@ -166,15 +177,9 @@ TEST_F(StoreTest, WhatEarlierVersionsHadToDeliverIsAllDelivered) {
 }
 
 TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
-    Json order;
-    On told{billing.Told, [&](const std::string& what, const Json& data) {
-                if (what == "purchaseDeferred") order = data;
-            }};
-    Answer("later");
-    Fiber first(Buy(1));
-    CloseDialog();
+    const Json order = BuyAndPayLater();
     Answer("cancelled");
-    Fiber second(Buy(3));
+    Fiber purchase(Buy(3));
     game.Seconds(1);
     billing.Told.Raise("purchasePending", order);
     EXPECT_EQ(Coins(), 100);
@@ -186,15 +191,9 @@ TEST_F(StoreTest, AnOrderForAnotherProductLeavesThePurchaseAlone) {
 }
 
 TEST_F(StoreTest, WhatWasPaidLaterIsNotTakenForWhatHeIsAboutToPay) {
-    Json order;
-    On told{billing.Told, [&](const std::string& what, const Json& data) {
-                if (what == "purchaseDeferred") order = data;
-            }};
-    Answer("later");
-    Fiber first(Buy(1));
-    CloseDialog();
+    const Json order = BuyAndPayLater();
     billing.Script("purchase", {.answer = Json("paid"), .delay = 3});
-    Fiber second(Buy(1));
+    Fiber purchase(Buy(1));
     game.Seconds(0.2f);
     billing.Told.Raise("purchasePending", order);
     EXPECT_EQ(Coins(), 100);
@@ -207,17 +206,11 @@ TEST_F(StoreTest, WhatWasPaidLaterIsNotTakenForWhatHeIsAboutToPay) {
 
 // Such as after the game was installed anew.
 TEST_F(StoreTest, WhoHasPaidForWhatNobodyKnowsOfGetsItWhenHeBuysIt) {
-    Json order;
-    On told{billing.Told, [&](const std::string& what, const Json& data) {
-                if (what == "purchaseDeferred") order = data;
-            }};
-    Answer("later");
-    Fiber first(Buy(1));
-    CloseDialog();
+    const Json order = BuyAndPayLater();
     auto& records = system->store.records;
     records.Deliver(*records.Find(order["productId"].Text(), ""), "another");
     engine::Plugin::ClearRecord();
-    Fiber second(Buy(1));
+    Fiber purchase(Buy(1));
     for (int i = 0; i < 60; ++i) {
         billing.Told.Raise("purchasePending", order);
         game.Frames(1);
@@ -244,14 +237,8 @@ TEST_F(StoreTest, APurchaseKeepsItsPriceWhateverTheListSaysMeanwhile) {
 }
 
 TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
-    Json order;
-    On told{billing.Told, [&](const std::string& what, const Json& data) {
-                if (what == "purchaseDeferred") order = data;
-            }};
     for (const bool isKnownToTheStore : {false, true}) {
-        Answer("later");
-        Fiber purchase(Buy(1));
-        CloseDialog();
+        const Json order = BuyAndPayLater();
         billing.Script("fetchProducts", {.delay = 1000});
         game.Kill();
         Begin();
@@ -278,18 +265,12 @@ TEST_F(StoreTest, WithoutAPriceOfTheStoreOurOwnIsToldInItsCurrency) {
 }
 
 TEST_F(StoreTest, AnOrderThatIsStrangeToUsIsToldOnce) {
-    Json order;
-    On deferred{billing.Told, [&](const std::string& what, const Json& data) {
-                    if (what == "purchaseDeferred") order = data;
-                }};
     std::map<std::string, int> told;
     const auto listen = [&] {
         return On(game.Get<analytics::Analytics>().EventLogged,
                   [&](const analytics::LoggedEvent& event) { ++told[event.Name]; });
     };
-    Answer("later");
-    Fiber purchase(Buy(1));
-    CloseDialog();
+    const Json order = BuyAndPayLater();
     On logged = listen();
     game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "c2", "Price": 4.99}]}})");  // not sold any more
     billing.Told.Raise("purchasePending", order);
