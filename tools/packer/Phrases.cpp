@@ -59,7 +59,7 @@ std::string MarkPhrases(std::string translations) {
         at += begin.size();
         const bool isList = translations[at] == '[';  // one of which is said
         if (isList) at = translations.find_first_not_of(" \n", at + 1);
-        while (translations[at] == '"') {
+        while (at < translations.size() && translations[at] == '"') {
             const size_t start = at + 1;
             size_t end = start;
             while (end < translations.size() && translations[end] != '"') end += translations[end] == '\\' ? 2 : 1;
