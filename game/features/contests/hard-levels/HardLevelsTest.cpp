@@ -44,6 +44,15 @@ protected:
     }
     void Decide(LevelEndState end) { game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end}); }
     int Rockets() { return game.Get<InventoryService>().GetAmount("BoosterRocket"); }
+    // What he sees of it before a level.
+    HardLevelsProgressDisplay& Trail() {
+        return *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<HardLevelsProgressDisplay>();
+    }
+    void BeginTrail() {
+        EXPECT_TRUE(feature->event.Begin());
+        game.ShowMap();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    }
 
     TestGame game;
     HardLevelsSystem* feature = nullptr;
@@ -126,32 +135,19 @@ TEST_F(HardLevelsTest, TheQuestionNamesTheMovesThatHeWillHave) {
 
 TEST_F(HardLevelsTest, WhoTriesAgainSeesTheBrakes) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
-    ASSERT_TRUE(feature->event.Begin());
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    const auto road = [&] {
-        return game.Await<levelplay::LevelStartView>()
-            .GetObject()
-            .FindBelow<HardLevelsProgressDisplay>()
-            ->road->AnimationName();
-    };
-    EXPECT_EQ(road(), "Lights");
+    BeginTrail();
+    EXPECT_EQ(Trail().road->AnimationName(), "Lights");
     game.Play(
         "wait 5\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 3\nmove\nwait 3\nlose\nuntil "
         "OutOfMovesView\nwait 1\nkey escape");
-    EXPECT_EQ(road(), "Brakes");
+    EXPECT_EQ(Trail().road->AnimationName(), "Brakes");
 }
 
 // Somebody else has something to say before the same level.
 TEST_F(HardLevelsTest, WhatIsWhatOnTheTrailIsSaidWhenHeCanSeeIt) {
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(21);  // without a lesson
-    ASSERT_TRUE(feature->event.Begin());
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    const auto bubble = game.Await<levelplay::LevelStartView>()
-                            .GetObject()
-                            .FindBelow<HardLevelsProgressDisplay>()
-                            ->scoreTutorialTooltip;
+    BeginTrail();
+    const auto bubble = Trail().scoreTutorialTooltip;
     auto& other = Create<HardLevelsView>("HardLevels/HardLevelsInfoPopup");
     game.Get<views::IViewPresentation>().ShowView(other);
     game.Seconds(5);
@@ -171,13 +167,8 @@ TEST_F(HardLevelsTest, ATrailWithOnlyTheChestHasOneThingToSay) {
                     .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": [
                         {"LevelIndex": 2, "Items": [{"Type": "BoosterRocket", "Amount": 1}]}]})"),
                     .MetaVersion = 3}});
-    ASSERT_TRUE(feature->event.Begin());
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    const auto bubble = game.Await<levelplay::LevelStartView>()
-                            .GetObject()
-                            .FindBelow<HardLevelsProgressDisplay>()
-                            ->scoreTutorialTooltip;
+    BeginTrail();
+    const auto bubble = Trail().scoreTutorialTooltip;
     for (const bool isThere : {true, false})
         while (bubble->tooltipPivot->IsActive() != isThere) game.Frames(1);
     game.Seconds(0.2f);
