@@ -309,7 +309,10 @@ Routine<> Tutorials::WaitUntilViewReady(TutorialStep step) {
             std::optional<Vec3> place;
             const bool isBack = view->GetTransform().LocalScale().x > 0;  // it makes room while a dialog lies over it
             if (isBack && target && target->IsActiveInHierarchy()) place = target->transform.Position();
-            if (place && place == lastPlace) co_return;
+            // While something still flies to him, he could not do what he is asked.
+            constexpr double longestFlight = 3;
+            const bool isHeard = !ui::UICamera::InputDisabled() || Clock::Time() > waitingSince + longestFlight;
+            if (place && place == lastPlace && isHeard) co_return;
             lastPlace = place;
         }
         co_await Frame{};

@@ -72,6 +72,18 @@ TEST_F(TutorialsTest, OnlyWhatIsLitCanBeTappedUntilItWas) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"))) << "once is enough";
 }
 
+// As when a new booster is still on its way to the button that the hint is about.
+TEST_F(TutorialsTest, NobodyIsAskedToTapWhileNoTapCounts) {
+    Show(game, "Dialog");
+    ui::InputLock flight;
+    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    game.Seconds(1);
+    EXPECT_FALSE(tutorials.IsOnScreen());
+    flight.Release();
+    game.Seconds(0.1f);
+    EXPECT_TRUE(tutorials.IsOnScreen());
+}
+
 TEST_F(TutorialsTest, TheBackKeyTapsWhatIsLit) {
     UIView& view = Show(game, "Dialog");
     int clicks = 0;
