@@ -82,7 +82,7 @@ TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) 
 void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pictures, float progressBefore) {
     day->SetText(L::Format("Chapter {0}", story.CurrentChapter()));
     auto* last = story.GetClaimableTask();
-    progress->SetValue(progressBefore * 100, 100);
+    progress->SetValue(std::round(progressBefore * 100), 100);
     if (last && last->StarsRequired > 0) {
         done = &AddRow(*last, pictures);
         done->buy->GetObject().SetActive(false);

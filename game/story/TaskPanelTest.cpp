@@ -1,5 +1,6 @@
 #include "game/story/TaskPanel.h"
 
+#include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
@@ -117,6 +118,27 @@ TEST_F(TaskPanelTest, WhatWasDoneIsShownOnceAndItsGiftsAreHis) {
         EXPECT_TRUE(visit.IsTerminated());
     }
     EXPECT_EQ(inventory.Coins(), coins + 50);
+}
+
+TEST_F(TaskPanelTest, TheListOpensWithThePartOfTheDayThatItShowedLast) {
+    game.Schedule({{.Id = "day 5",
+                    .Type = "vistel-release",
+                    .EndAt = game.Now() + 600,
+                    .Meta = Json::Parse(R"({"MaxChapterForStories": [{"StoryId": "Main", "MaxAvailableChapter": 5}]})"),
+                    .MetaVersion = 3}});
+    main.GotoChapter(5);
+    while (auto* intro = main.GetFirstPendingIntroTask()) main.CompleteTask(*intro);
+    main.CompleteTask(*main.GetActiveTasks().front());
+    EXPECT_EQ(main.GetChapterProgressionNormalized(), 0.125f) << "half a percent";
+    auto& view = Open();
+    for (int i = 0; i < 100 && main.GetClaimableTask(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
+    game.Seconds(1);
+    EXPECT_EQ(view.progress->progressLabel->text, "13 %");
+    view.Closed.Raise();
+    game.Seconds(1);
+    main.CompleteTask(*main.GetActiveTasks().front());
+    visit.Start(panel.Show());
+    EXPECT_EQ(game.Await<TaskPanelView>().progress->progressLabel->text, "13 %") << "and fills from there";
 }
 
 TEST_F(TaskPanelTest, WhoIsCalledAwayWhileItGreetsHimComesBackToAWholeGame) {
