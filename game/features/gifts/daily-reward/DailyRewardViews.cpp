@@ -229,6 +229,13 @@ Routine<> DailyRewardView::LightUp(Days bought) {
     }
 }
 
+// Then there is nothing left to take. His buttons still hear the back key, which would reach the map otherwise.
+void DailyRewardView::OnClaimedClicked() {
+    if (!std::exchange(isClaimable, false)) return;
+    for (auto* button : GetObject().FindAllBelow<views::AnimatedButton>()) button->SetGrayed(true);
+    OnClaimed.Raise();
+}
+
 void DailyRewardView::ShowTaken(Days taken) {
     std::vector<Routine<>> checks;
     for (int day = taken.first; day <= taken.last && day <= static_cast<int>(days.size()); ++day)

@@ -102,9 +102,7 @@ public:
     void ShowTaken(Days taken);
     void PlayMilestoneClaimAnimation() { milestones.Start(milestoneRewardsVisuals->PlayClaimAnimation()); }  // 0.7 s
 
-    HANDLER void OnClaimedClicked() {
-        if (std::exchange(isClaimable, false)) OnClaimed.Raise();
-    }
+    HANDLER void OnClaimedClicked();
     HANDLER void OnProgressRestoredClicked() { OnProgressRestore.Raise(); }
     HANDLER void OnProgressResetClicked() { OnProgressReset.Raise(); }
 
