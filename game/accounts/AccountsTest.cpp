@@ -34,11 +34,25 @@ struct SignInTest : testing::Test {
         for (int i = 0; i < 600 && !result; ++i) Application::Step(1 / 60.f);
         return result.value();
     }
+    static void Seconds(int count) {
+        for (int i = 0; i < 60 * count; ++i) Application::Step(1 / 60.f);
+    }
     Event<> resumed;
     MemoryString session;
     MemoryStorage storage;
     composition::ApplicationLifeCycleEvents life{session, resumed};
     const GoogleSigninSetupData project{"a.b.c", "https://accounts.example"};
+};
+
+// Signed in by what the phone itself has for that.
+struct PhonesSignInTest : SignInTest {
+    PhonesSignInTest() {
+        life.BootWasCompleted();
+        EXPECT_TRUE(Finish(google.DoLogin()));
+    }
+    Plugin& phone = *Plugin::Find("GoogleSignIn");
+    GoogleSignin signin{project, phone};
+    GoogleExternalAccount google{signin, storage, life};
 };
 
 }  // namespace
@@ -60,13 +74,13 @@ TEST_F(SignInTest, WhoSignsInIsKnownInTheNextRunUntilHeTakesItBack) {
     int leaves = 0;
     On left{google.AccountLoggedOut, [&] { ++leaves; }};
     life.BootWasCompleted();
-    for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    Seconds(1);
     EXPECT_TRUE(google.IsSessionValid());
 
     // 2002: the account does not know the game any more.
     phone.Script("GetAuthorizationObject", {.answer = Json(R"({"mAuthorizationException": {"code": 2002}})")});
     resumed.Raise();
-    for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+    Seconds(1);
     EXPECT_FALSE(google.IsSessionValid());
     EXPECT_EQ(leaves, 1);
 }
@@ -80,36 +94,26 @@ TEST_F(SignInTest, WhoTurnsBackIsNotSignedIn) {
     EXPECT_EQ(result.Error, "cancelled");
 }
 
-TEST_F(SignInTest, APhonesOwnSignInSaysWhetherThePermissionIsGoneOrOnlyTheNetwork) {
-    life.BootWasCompleted();
-    Plugin& phone = *Plugin::Find("GoogleSignIn");
-    GoogleSignin signin(project, phone);
-    GoogleExternalAccount google(signin, storage, life);
-    ASSERT_TRUE(Finish(google.DoLogin()));
+TEST_F(PhonesSignInTest, SaysWhetherThePermissionIsGoneOrOnlyTheNetwork) {
     EXPECT_EQ(google.GetUser()->DisplayName, "Test User");
     for (auto [status, isSignedIn] :
          {std::pair("NetworkError", true), {"DeveloperError", true}, {"InvalidAccount", false}}) {
         phone.Script("silentLogIn", {.answer = Json(status)});
         resumed.Raise();
-        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+        Seconds(1);
         EXPECT_EQ(google.IsSessionValid(), isSignedIn) << status;
     }
     phone.Script("logIn", {.answer = Json("Canceled")});
     EXPECT_EQ(Finish(signin.Login()).Error, "cancelled");
 }
 
-TEST_F(SignInTest, WhatThePhoneSaysOfWhoHasLeftIsNothingAboutWhoIsHere) {
-    life.BootWasCompleted();
-    Plugin& phone = *Plugin::Find("GoogleSignIn");
-    GoogleSignin signin(project, phone);
-    GoogleExternalAccount google(signin, storage, life);
-    ASSERT_TRUE(Finish(google.DoLogin()));
+TEST_F(PhonesSignInTest, WhatItSaysOfWhoHasLeftIsNothingAboutWhoIsHere) {
     phone.Script("silentLogIn", {.delay = 2});
     resumed.Raise();
     ASSERT_TRUE(Finish(google.DoLogout(false)));
     const std::string before = std::exchange(engine::Phone::Get().account, "somebody");
     ASSERT_TRUE(Finish(google.DoLogin()));
-    for (int i = 0; i < 180; ++i) Application::Step(1 / 60.f);
+    Seconds(3);
     EXPECT_EQ(google.GetUser()->Id, "somebody");
     engine::Phone::Get().account = before;
 }
@@ -119,7 +123,7 @@ TEST_F(SignInTest, AppleSaysAtEachReturnWhetherThePlayerIsStillSignedIn) {
     Plugin& phone = *Plugin::Find("AppleSignIn");
     auto back = [&] {
         resumed.Raise();
-        for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
+        Seconds(1);
     };
     {
         AppleAccount apple(storage, life);

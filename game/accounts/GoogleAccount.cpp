@@ -3,6 +3,7 @@
 #include "engine/base/Digest.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 
 namespace accounts {
 
@@ -63,7 +64,7 @@ Routine<> GoogleExternalAccount::TryUpdate() {
         for (auto part : {&GoogleUser::Email, &GoogleUser::Id, &GoogleUser::AccessToken, &GoogleUser::DisplayName,
                           &GoogleUser::FirstName, &GoogleUser::LastName, &GoogleUser::PictureUrl}) {
             std::string& fresh = (*result.GoogleUser).*part;
-            if (fresh.find_first_not_of(" \t\r\n") != fresh.npos) user.*part = std::move(fresh);
+            if (!Trim(fresh).empty()) user.*part = std::move(fresh);
         }
         state.SessionValidity = true;
         Save();

@@ -60,7 +60,8 @@ public:
         decorators.push_back({&TypeOf<E>, [=](void* event) { decorate(*static_cast<E*>(event)); }});
     }
 
-    // Changes of the quiet members alone are no reason to tell; they go along with the next. Throws for a second time.
+    // Changes of the quiet members alone are no reason to tell; they go along with the next. Throws if S has been
+    // registered before.
     template <std::derived_from<GlobalState> S>
     void RegisterState(std::function<void(S&)> fill, std::set<std::string> quiet = {}) {
         AddState({&TypeOf<S>, std::move(quiet)});

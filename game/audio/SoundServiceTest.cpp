@@ -2,20 +2,13 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/SoundTestTypes.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 
 namespace audio {
 namespace {
 
 using testtypes::AlbumSound;
 using testtypes::ShopSound;
-
-struct Errors : foundation::ITransport {
-    std::string text;
-    void Log(foundation::Log::Level, const std::string& category, const std::string& message) override {
-        text += category + ": " + message + "\n";
-    }
-};
 
 TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     engine::Clock::MakeVirtual();
@@ -53,11 +46,9 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     EXPECT_EQ(askedInShop, std::vector<std::string>{"Coins"});
     EXPECT_EQ(played(), 4);
 
-    const auto errors = std::make_shared<Errors>();
-    foundation::Log::AddTransport(errors);
+    const foundation::LogLines log;
     for (auto id : {"", "Unknown", "Silent"}) sound.Trigger(id);
-    foundation::Log::RemoveTransport(errors);
-    EXPECT_EQ(errors->text,
+    EXPECT_EQ(log.Text(),
               "AudioComponents: Couldn't play sound because soundId is null!\n"
               "AudioComponents: Missing sound asset for soundId Unknown!\n"
               "AudioComponents: Missing sound asset for soundId Silent!\n");

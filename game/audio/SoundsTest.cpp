@@ -7,7 +7,7 @@
 #include "game/audio/Music.h"
 #include "game/content/StreamingAsset.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/match3/visual/VisualSimulation.h"
 
 namespace audio {
@@ -106,12 +106,6 @@ TEST_F(SoundsTest, InALoudMomentAllIsStillHeard) {
 
 // Two rockets that become one thing sound like that, and not like rockets besides.
 TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
-    struct Missing : foundation::ITransport {
-        std::string sounds;
-        void Log(foundation::Log::Level, const std::string&, const std::string& message) override {
-            sounds += message + "\n";
-        }
-    };
     BoardSoundSetup setup;
     setup.pieces = {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}};
     const auto pieces = match3::EntityTemplateDatabase::FromResources();
@@ -122,18 +116,16 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     board.GetObject().FindBelow<BoardSounds>()->setup = &setup;
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
-    const auto missing = std::make_shared<Missing>();  // which tells what was to be heard
-    foundation::Log::AddTransport(missing);
+    const foundation::LogLines log;  // names the sounds that are missing, so those that were to be heard
     simulation.Simulate(match3::Point(0, 1));
     for (int frame = 0; frame < 60; ++frame) {
         board.Step(1 / 60.0f);
         engine::Application::Step(1 / 60.0f);
     }
-    foundation::Log::RemoveTransport(missing);
     board.End();
     engine::Scene::Clear();
-    EXPECT_TRUE(missing->sounds.contains("TwoRockets")) << missing->sounds;
-    EXPECT_FALSE(missing->sounds.contains("OneRocket")) << missing->sounds;
+    EXPECT_TRUE(log.Text().contains("TwoRockets")) << log.Text();
+    EXPECT_FALSE(log.Text().contains("OneRocket")) << log.Text();
 }
 
 }  // namespace

@@ -49,6 +49,13 @@ std::string Shop::GetFormattedPrice(const economy::Purchase& purchase) const {
     return handler ? handler->GetFormattedPrice(purchase) : "";
 }
 
+std::string Shop::GetPriceWithSign(const economy::Purchase& purchase) const {
+    const char* sign = dynamic_cast<const CoinPurchase*>(&purchase)   ? "[C] "
+                       : dynamic_cast<const StarPurchase*>(&purchase) ? "[S] "
+                                                                      : "";
+    return sign + GetFormattedPrice(purchase);
+}
+
 StoreProduct Shop::GetProduct(const economy::Purchase& purchase) const {
     auto* handler = Find(purchase);
     return handler ? handler->GetProduct(purchase) : StoreProduct{};

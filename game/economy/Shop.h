@@ -144,6 +144,8 @@ public:
     }
     Routine<PurchaseResult> Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) override;
     std::string GetFormattedPrice(const economy::Purchase& purchase) const override;
+    // With its sign, so that nobody takes coins for money: "[C] 90".
+    std::string GetPriceWithSign(const economy::Purchase& purchase) const;
     StoreProduct GetProduct(const economy::Purchase& purchase) const override;
     float GetPrice(const economy::Purchase& purchase) const;
     float GetPricePerItem(const economy::Purchase& purchase) const;

@@ -12,7 +12,7 @@
 #include "game/feature/SkinnedBundle.h"
 #include "game/feature/spare/CompositeFeatureBundle.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Conditions.h"
 #include "game/ui/Label.h"
@@ -281,16 +281,8 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
 }
 
 TEST(FeatureTest, AnEventThatEndsWhileItsBundleIsOnTheWayLacksNothing) {
-    struct Lines : foundation::ITransport {
-        void Log(foundation::Log::Level, const std::string& category, const std::string& message) override {
-            if (category == "Features") text += message + "\n";
-        }
-        std::string text;
-    };
-    const auto lines = std::make_shared<Lines>();
     TestGame game;
-    foundation::Log::AddTransport(lines);
-    OnExit heard{[&] { foundation::Log::RemoveTransport(lines); }};
+    const foundation::LogLines log;
     std::string needed = "Story_Main_03";
     FeatureBundle assets{game.Get<content::DownloadRequestFactory>(),
                          game.Get<composition::ApplicationLifeCycleEvents>(), [&] { return needed; }};
@@ -301,7 +293,7 @@ TEST(FeatureTest, AnEventThatEndsWhileItsBundleIsOnTheWayLacksNothing) {
     needed.clear();
     engine::WebOk();
     game.Seconds(30);
-    EXPECT_EQ(lines->text, "");
+    EXPECT_FALSE(log.Text().contains("Features: ")) << log.Text();
 }
 
 TEST(FeatureTest, ABundleThatWasDamagedOnTheDiskComesAgain) {

@@ -58,6 +58,7 @@ public:
     void ResetRepository();                     // forgets what is stored; the present values stay until the next start
 
     const void* Find(const Type& module) const;  // none if it is no module
+    const Json& BuiltIn() const { return builtIn; }
 
 private:
     bool IsStored() const;

@@ -1,3 +1,4 @@
+#include "game/foundation/LogTestTypes.h"
 #include "game/foundation/spare/AssetPaths.h"
 #include "game/foundation/spare/Comparison.h"
 #include "game/foundation/spare/CorvanePath.h"
@@ -18,22 +19,14 @@ TEST(SpareFoundationTest, DaysAndHoursAreWhole) {
 }
 
 static std::string Logged(const std::function<void()>& action) {
-    struct Lines : ITransport {
-        std::string text;
-        void Log(Log::Level, const std::string& category, const std::string& message) override {
-            text += fmt::format("{}|{}", category, message);
-        }
-    };
-    const auto lines = std::make_shared<Lines>();
-    Log::AddTransport(lines);
+    const LogLines log;
     action();
-    Log::RemoveTransport(lines);
-    return lines->text;
+    return log.Text();
 }
 
 TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
     const std::string text = Logged([] { CorvaneStopWatch::StartNew("Boot").End(); });
-    EXPECT_TRUE(text.starts_with("RuntimeTools|StopWatch: Boot 0")) << text;
+    EXPECT_TRUE(text.starts_with("RuntimeTools: StopWatch: Boot 0")) << text;
 }
 
 static Routine<> WaitsForever() {
@@ -43,7 +36,7 @@ static Routine<> WaitsForever() {
 TEST(SpareFoundationTest, TheLogShowsWhereRoutinesWait) {
     const Fiber fiber(WaitsForever());
     for (const std::string& text : {Logged([&] { WriteLog(fiber); }), Logged(&WriteLogOfAllFibers)}) {
-        EXPECT_TRUE(text.starts_with("Fibers|")) << text;
+        EXPECT_TRUE(text.starts_with("Fibers: ")) << text;
         EXPECT_TRUE(text.contains("WaitsForever()")) << text;
     }
 }

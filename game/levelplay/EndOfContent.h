@@ -78,7 +78,7 @@ struct EVENT("endOfContentLevelCompleted", "LevelPlaying") EndOfContentLevelEven
 class EndOfContentLevelsPlayFlowContext : public MainLevelPlayFlowContext {
 public:
     using MainLevelPlayFlowContext::MainLevelPlayFlowContext;
-    std::string Identifier() const override { return "EOC"; }
+    std::string Identifier() const override { return std::string(levelsThatComeAgain); }
     std::string GetLevelDescriptionForEndUser() const override;  // which also says that it comes again
     bool IsStillToPlay() const override { return true; }
 };

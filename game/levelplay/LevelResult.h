@@ -50,12 +50,14 @@ class LevelAttempt;
 class LevelAttempts;
 class PlayFlowEvents;
 
+inline constexpr std::string_view levelsThatComeAgain = "EOC";  // the kind of play after the last level
+
 struct LevelResult {
     LevelEndState EndState = LevelEndState::Abandoned;  // or Completed, or Failed: out of moves, and no more wanted
     bool WasClosed = false;                             // the game was, in the middle of the level: a start tells of it
     int Coins = 0;                                      // that the win gives
     KEY("levelSessionId") std::string LevelSessionId;
-    KEY("playFlowContextIdentifier") std::string PlayFlowContextIdentifier;  // "Main"; "EOC": a level that comes again
+    KEY("playFlowContextIdentifier") std::string PlayFlowContextIdentifier;  // "Main" …
     KEY("levelHumanNumber") int LevelHumanNumber = 0;
     KEY("levelType") std::string LevelType;
     KEY("levelDifficulty") std::string LevelDifficulty;  // "Normal", "Hard", "SuperHard"
@@ -67,7 +69,7 @@ struct LevelResult {
     bool IsWon() const { return EndState == LevelEndState::Completed; }
     bool IsFirstTry() const { return IsWon() && LevelAttemptCount == 1; }
     bool IsHard() const { return LevelDifficulty == "Hard" || LevelDifficulty == "SuperHard"; }
-    bool ComesAgain() const { return PlayFlowContextIdentifier == "EOC"; }
+    bool ComesAgain() const { return PlayFlowContextIdentifier == levelsThatComeAgain; }
     int Counted(const std::string& what) const {
         const auto found = Counts.find(what);
         return found == Counts.end() ? 0 : found->second;

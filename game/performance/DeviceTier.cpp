@@ -7,6 +7,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/SystemInfo.h"
 
 namespace performance {
@@ -49,7 +50,7 @@ DeviceTier::Scores DeviceTier::Load(const PassmarkDatabaseConfiguration& configu
     Scores read{configuration, {}};
     try {
         const auto text = engine::Resources::ReadFile(file, ".json");
-        if (!text || text->find_first_not_of(" \t\r\n") == std::string::npos)
+        if (!text || Trim(*text).empty())
             throw std::runtime_error(
                 fmt::format("Database empty or contains only whitespace: '{}'. Ensure the JSON "
                             "file exists in Resources and is properly formatted.",

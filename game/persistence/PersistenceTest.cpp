@@ -12,7 +12,7 @@
 #include "engine/base/Log.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/LocalStorageTestTypes.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/persistence/PersistenceTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/persistence/TimeTracker.h"
@@ -33,19 +33,13 @@ protected:
         Clock::MakeVirtual();
         Files::Delete(folder);
         engine::EngineLog::SetTerminal(false);
-        Log::AddTransport(log);
     }
     ~PersistenceTest() override {
-        Log::RemoveTransport(log);
         engine::EngineLog::SetTerminal(true);
         Files::Delete(folder);
     }
 
-    struct Lines : ITransport {
-        void Log(Log::Level, const std::string&, const std::string& message) override { text += message + "\n"; }
-        std::string text;
-    };
-    const std::shared_ptr<Lines> log = std::make_shared<Lines>();
+    LogLines log;
     // In memory, where the machine has that: each closing waits for the disk.
     const std::string folder = fmt::format(
         "{}/garden-{}", access("/dev/shm", W_OK) == 0 ? std::string("/dev/shm") : testing::TempDir(), getpid());
@@ -91,7 +85,7 @@ TEST_F(PersistenceTest, RecordsAreSavedOnceAFrameAndComeBack) {
     EXPECT_EQ(run.purse->Coins, 15);
     EXPECT_EQ(run.purse->Items["Rocket"], 2);
     EXPECT_EQ(run.post->Address, "garden@home");
-    EXPECT_EQ(log->text, "");
+    EXPECT_EQ(log.Text(), "");
 
     run.settings.ResetSettings<PurseState>();
     EXPECT_EQ(run.purse->Coins, 10);
@@ -105,7 +99,7 @@ TEST_F(PersistenceTest, ARecordWithRefusedNamesIsNotWritten) {
     Saved<LedgerState>(settings)->Earned = 30;
     settings.SaveLocalSettingsForAllTypes();
     FrameEnds();
-    EXPECT_TRUE(log->text.contains("Invalid key found in patch data: a$b, a.b.")) << log->text;
+    EXPECT_TRUE(log.Text().contains("Invalid key found in patch data: a$b, a.b.")) << log.Text();
     EXPECT_EQ(Session(folder).purse->Items.size(), 0u);
     EXPECT_EQ(Session(folder).ledger->Earned, 30) << "the others are";
     purse->Items = {{"ab", 1}};
@@ -129,13 +123,13 @@ TEST_F(PersistenceTest, ADamagedRecordCostsNothingElse) {
     for (auto [text, coins, frame, rockets] :
          {std::tuple{R"({"co":40,"fr":true,"it":{"Rocket":3}})", 40, 0, 3}, {R"({"co":40,"fr":7)", 10, 0, 0}}) {
         Preferences(folder).SetSignedString(prefix + "purse", text);
-        log->text.clear();
+        log.Clear();
         Session run(folder);
         EXPECT_EQ(run.purse->Coins, coins) << text;
         EXPECT_EQ(run.purse->Frame, frame) << text;
         EXPECT_EQ(run.purse->Items["Rocket"], rockets) << text;
         EXPECT_EQ(run.ledger->Earned, 99);
-        EXPECT_TRUE(log->text.contains("Record 'purse' can't be read as it is")) << log->text;
+        EXPECT_TRUE(log.Text().contains("Record 'purse' can't be read as it is")) << log.Text();
         EXPECT_EQ(run.preferences.GetString("UserSettingsUnreadable_purse"), text) << "kept for whoever can mend it";
     }
 }
@@ -244,7 +238,7 @@ TEST_F(PersistenceTest, ATextThatWasChangedFromOutsideIsRefused) {
     EXPECT_TRUE(coins->Exists());
     coins->Save("");
     EXPECT_EQ(preferences.GetSignedString("PurseCoins", "none"), "");
-    EXPECT_FALSE(log->text.contains(*Files::Read(folder + "/secret")));
+    EXPECT_FALSE(log.Text().contains(*Files::Read(folder + "/secret")));
 
     // As earlier versions did, the tag takes a text in pieces, and a character across their border as two unknown ones.
     const std::string start(4095, 'x'), flower = "\U0001F337", unknown = "\uFFFD\uFFFD";
@@ -341,7 +335,7 @@ TEST_F(PersistenceTest, ADamagedFileIsReplacedAndWhatCanBeReadIsKept) {
     {
         Preferences preferences(folder);
         EXPECT_GE(count(preferences), 180);
-        EXPECT_TRUE(log->text.contains("The preferences were damaged")) << log->text;
+        EXPECT_TRUE(log.Text().contains("The preferences were damaged")) << log.Text();
         preferences.SetInt("a number", 5);
     }
     EXPECT_GE(count(Preferences(folder)), 180);
@@ -438,7 +432,7 @@ TEST_F(PersistenceTest, TimersGoOnWhileTheGameIsClosed) {
     Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() - 365LL * 86'400'000);
     pass(1);
     EXPECT_GE(timers.GetTimer("long")->GetTimeLeftInSeconds(), 3599);
-    EXPECT_TRUE(log->text.contains("The clock was set back: 3 timers")) << log->text;
+    EXPECT_TRUE(log.Text().contains("The clock was set back: 3 timers")) << log.Text();
     pass(7);
     EXPECT_EQ(expired.size(), 3u);
 }
@@ -485,7 +479,7 @@ TEST_F(PersistenceTest, AKillAtAnyMomentLosesAFrameAtMost) {
         ASSERT_LE(run.purse->Frame, *done + 1);
         insideAFrame += run.purse->Frame == *done;
     }
-    EXPECT_EQ(log->text, "");
+    EXPECT_EQ(log.Text(), "");
     EXPECT_GT(*done, 30);
     EXPECT_GT(insideAFrame, 5);
     munmap(done, sizeof(*done));

@@ -5,6 +5,7 @@
 #include "game/foundation/Dates.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LineEnds.h"
+#include "game/foundation/Texts.h"
 #include "game/platform/Activity.h"
 
 namespace platform {
@@ -96,7 +97,7 @@ void LocalNotifications::Post(Notification& notification) {
 }
 
 void LocalNotifications::ScheduleNotification(Notification notification) {
-    if (notification.Id.find_first_not_of(" \t\n") == std::string::npos) return;
+    if (Trim(notification.Id).empty()) return;
     for (auto* text : {&notification.Title, &notification.Body}) *text = WithoutLineEnds(std::move(*text));
     const auto old = std::ranges::find(state.Scheduled, notification.Id, &Notification::Id);
     if (old != state.Scheduled.end()) {

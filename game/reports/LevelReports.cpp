@@ -185,7 +185,7 @@ Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
             const LevelProxy farthest("Main", needs.levels.CurrentLevel());
             event.LevelStars = attempt.Stats.Stars;
             // No level is won twice, but for those that come again after the last one.
-            event.FirstComplete = attempt.PlayFlow.PlayFlowContext->Identifier() != "EOC";
+            event.FirstComplete = attempt.PlayFlow.PlayFlowContext->Identifier() != levelsThatComeAgain;
             if (event.FirstComplete && farthest.IsValid()) {
                 event.ReachedLevelNumber = farthest.HumanNumber();
                 event.ReachedLevelFilename = farthest.LevelAssetName();

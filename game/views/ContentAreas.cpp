@@ -18,6 +18,8 @@ const std::vector<std::string>& AreaContentTemplate::GetPreferredAreaIdsForWidge
 
 ContentAreas::ContentAreas(foundation::ConfigurationService& configuration)
     : config(configuration.GetConfiguration<DynamicContentAreasConfig>()),
+      usual(foundation::JsonSerializer::FromJson<DynamicContentAreasConfig>(
+          configuration.BuiltIn()["DynamicContentAreasConfig"])),
       created(composition::Timing::Created, [this](DynamicContentAreasWidget& widget) { Fill(widget); }) {}
 
 void ContentAreas::Offer(const std::string& widgetId, AreaContent content) {
@@ -34,21 +36,11 @@ static const std::vector<std::string>& OrderIn(const DynamicContentAreasConfig& 
     return found == widgets.end() ? none : found->Areas;
 }
 
-// Of the settings that are packed with the game: for whom the operator's leave out.
-static const DynamicContentAreasConfig& UsualOrder() {
-    static const auto usual = [] {
-        const auto text = engine::Resources::ReadFile("Configuration/configuration", ".json");
-        const Json settings = text ? Json::Parse(*text) : Json();
-        return foundation::JsonSerializer::FromJson<DynamicContentAreasConfig>(settings["DynamicContentAreasConfig"]);
-    }();
-    return usual;
-}
-
 size_t ContentAreas::Rank(const std::string& widgetId, const std::string& contentId) const {
-    auto &wanted = OrderIn(*config, widgetId), &usual = OrderIn(UsualOrder(), widgetId);
+    auto &wanted = OrderIn(*config, widgetId), &own = OrderIn(usual, widgetId);
     const auto place = std::ranges::find(wanted, contentId);
     if (place != wanted.end()) return static_cast<size_t>(place - wanted.begin());
-    return wanted.size() + static_cast<size_t>(std::ranges::find(usual, contentId) - usual.begin());
+    return wanted.size() + static_cast<size_t>(std::ranges::find(own, contentId) - own.begin());
 }
 
 std::vector<const AreaContent*> ContentAreas::InOrder(const std::string& widgetId) const {

@@ -72,6 +72,7 @@ private:
     std::vector<const AreaContent*> InOrder(const std::string& widgetId) const;
 
     foundation::ConfigGetter<DynamicContentAreasConfig> config;
+    const DynamicContentAreasConfig usual;  // the game's own, for whom the operator's leave out
     std::map<std::string, std::vector<AreaContent>> offers;
     composition::OnComponent<DynamicContentAreasWidget> created;
 };

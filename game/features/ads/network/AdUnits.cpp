@@ -2,6 +2,7 @@
 
 #include "engine/base/Durations.h"
 #include "game/foundation/Logging.h"
+#include "game/foundation/Texts.h"
 #include "game/ui/Element.h"
 
 namespace features::ads {
@@ -79,7 +80,7 @@ void AdUnit::NotifyLoadFailed() {
 
 // ---- All of a format ----
 
-static bool IsBlank(const std::string& id) { return id.find_first_not_of(" \t\r\n") == id.npos; }
+static bool IsBlank(const std::string& id) { return foundation::Trim(id).empty(); }
 
 void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config) {
     const char* kind = format == AdFormat::RewardedVideo ? "Rewarded" : "Interstitial";

@@ -32,7 +32,8 @@ int AttemptsTournamentConfig::GetPointsForAttempts(const std::string& difficulty
 // Who has just won the last level on the way still sees what it has brought.
 bool GardenShow::IsThere() const {
     const auto* played = needs.playing.GetContext();
-    const bool comesAgain = played ? played->Identifier() == "EOC" : needs.levels.AllLevelsCompleted();
+    const bool comesAgain =
+        played ? played->Identifier() == levelplay::levelsThatComeAgain : needs.levels.AllLevelsCompleted();
     return league.event.IsOn() && comesAgain == options.isForLevelsThatComeAgain;
 }
 

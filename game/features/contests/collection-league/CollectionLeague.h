@@ -18,7 +18,7 @@ struct CollectionLeague : composition::SystemComposer {
         ConfigurationService& configuration;
         levelplay::LevelResults& results;
     } needs;
-    static constexpr auto name = "CollectionLeague";
+    static constexpr auto name = "CollectionLeague", title = "Garden League";
     const ConfigGetter<CollectionLeagueConfig> config = needs.configuration.GetConfiguration<CollectionLeagueConfig>();
     League league{needs.league,
                   {.type = "collection-league",
@@ -28,7 +28,7 @@ struct CollectionLeague : composition::SystemComposer {
                    .oldestMetaVersion = 2}};
     LevelGoal goal{needs.goals,
                    {.name = name,
-                    .title = "Garden League",
+                    .title = title,
                     .objective = [this] { return league.Objective(); },
                     .start = {.look = "CollectionLeague/CollectionLeagueInfoDisplayLevelStart",
                               .fill = [this](Object& made) { screens.FillStanding(made, league.PointsSoFar()); },
@@ -45,7 +45,7 @@ struct CollectionLeague : composition::SystemComposer {
                }};
     LeagueScreens screens{needs.screens,
                           league,
-                          {.name = "Garden League",
+                          {.name = title,
                            .popUp = "CollectionLeaguePopups",
                            .button = "CollectionLeague/CollectionLeagueMapButton",
                            .badge = "CollectionLeague/CollectionLeagueLevelStartBadge",

@@ -71,7 +71,7 @@ struct OneLifeLeague : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         views::IViewPresentation& views;
     } needs;
-    static constexpr auto name = "OneLifeLeague";
+    static constexpr auto name = "OneLifeLeague", title = "Beanstalk Climb";
     const ConfigGetter<OneLifeLeagueConfig> config = needs.configuration.GetConfiguration<OneLifeLeagueConfig>();
     League league{needs.league,
                   {.type = "one-life-league",
@@ -82,7 +82,7 @@ struct OneLifeLeague : composition::SystemComposer {
     LevelGoal goal{
         needs.goals,
         {.name = name,
-         .title = "Beanstalk Climb",
+         .title = title,
          .objective = [this] { return league.Objective(); },
          .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; },
          .start = {.look = "OneLifeLeague/OneLifeLeagueInfoDisplayLevelStart",
@@ -98,7 +98,7 @@ struct OneLifeLeague : composition::SystemComposer {
                                   {.id = "OneLifeLeagueChoice", .afterwards = [this] { return Choose(); }}};
     LeagueScreens screens{needs.screens,
                           league,
-                          {.name = "Beanstalk Climb",
+                          {.name = title,
                            .popUp = "OneLifeLeaguePopups",
                            .button = "OneLifeLeague/OneLifeLeagueMapButton",
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",

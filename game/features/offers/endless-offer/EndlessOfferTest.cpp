@@ -8,7 +8,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
@@ -146,11 +146,6 @@ TEST(EndlessOfferTest, OneThatTheServiceHasTakenBackEnds) {
 }
 
 TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
-    struct Lines : foundation::ITransport {
-        std::string text;
-        void Log(foundation::Log::Level, const std::string&, const std::string& message) override { text += message; }
-    };
-    const auto lines = std::make_shared<Lines>();
     TestGame game;
     game.Get<EndlessOfferSystemBuilder>();
     game.Configure(R"({"EndlessOffer": {"Enabled": true, "GlobalCooldown": 0}})");
@@ -159,12 +154,11 @@ TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
         {"rewardChest": 4, "reward": [{"Type": "BoosterRocket", "Amount": 1}]},
         {"rewardChest": 9, "reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})")}});
     game.Seconds(3);
-    foundation::Log::AddTransport(lines);
+    const foundation::LogLines log;
     game.ShowMap();
     game.Play("until EndlessOfferView\nwait 1");
-    foundation::Log::RemoveTransport(lines);
-    EXPECT_NE(lines->text.find("Cannot find chest entry for chest: 9"), std::string::npos) << lines->text;
-    EXPECT_EQ(lines->text.find("chest: 4"), std::string::npos) << lines->text;
+    EXPECT_TRUE(log.Text().contains("Cannot find chest entry for chest: 9")) << log.Text();
+    EXPECT_FALSE(log.Text().contains("chest: 4")) << log.Text();
 }
 
 TEST(EndlessOfferTest, SwitchedOffItFetchesNothing) {

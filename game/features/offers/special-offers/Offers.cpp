@@ -93,12 +93,9 @@ Event<>& OfferServices::PricesTold() const { return needs.store.products.StorePr
 
 std::string OfferServices::TextOf(const OfferPrice& price) const {
     if (price.type == SpecialOfferTypeEnum::Free) return L::Get("FREE");
+    if (price.type == SpecialOfferTypeEnum::IAP && price.product.empty()) return "";
     const auto purchase = price.ToPurchase();
-    if (!purchase) return "";
-    if (price.type == SpecialOfferTypeEnum::IAP)
-        return price.product.empty() ? "" : needs.shop.GetFormattedPrice(*purchase);
-    const char* sign = price.type == SpecialOfferTypeEnum::Coins ? "[C]" : "[S]";
-    return fmt::format("{} {}", sign, std::llround(needs.shop.GetPrice(*purchase)));
+    return purchase ? needs.shop.GetPriceWithSign(*purchase) : "";
 }
 
 // ---- What is told ----

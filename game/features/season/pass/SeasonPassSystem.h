@@ -162,7 +162,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     On visited{needs.flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    difficulty = levelplay::ToString(flow.LevelProxy.Difficulty());
                    levelNumber = flow.LevelProxy.HumanNumber();
-                   comesAgain = flow.PlayFlowContext->Identifier() == "EOC";
+                   comesAgain = flow.PlayFlowContext->Identifier() == levelplay::levelsThatComeAgain;
                }};
     On interactive;
     On created{needs.playLevels.NewGameStarted, [this](levelplay::PlayLevelImplementation& game) {

@@ -172,11 +172,8 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
             .AnimateRewards = [this] { return services.bought.Show(latest); }};
 }
 
-// With its sign, so that nobody takes coins for money.
 static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
-    const std::string price = shop.GetFormattedPrice(purchase);
-    if (dynamic_cast<const CoinPurchase*>(&purchase)) return "[C] " + price;
-    if (dynamic_cast<const StarPurchase*>(&purchase)) return "[S] " + price;
+    const std::string price = shop.GetPriceWithSign(purchase);
     return price.empty() ? L::Get("FREE") : price;
 }
 
