@@ -1,5 +1,6 @@
 #include "game/story/Choices.h"
 
+#include "engine/base/Clock.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"
@@ -123,6 +124,12 @@ bool MultiTapView::IsDone() const {
 
 Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext* run) {
     co_await on.screens.EndTalk();
+    constexpr float patience = 5;  // seconds; who has skipped to it may be faster than the place
+    const auto isThere = [this](auto& tap) {
+        return tap.thing.empty() || on.areas.GetMapComponent<map::MapObjectID>(tap.thing);
+    };
+    for (float waited = 0; waited < patience && !std::ranges::all_of(action->taps, isThere); co_await Frame{})
+        waited += engine::Clock::FrameTime();
     Handle<MultiTapView> view = &Create<MultiTapView>("MultiTapView");
     view->Initialize(*action, L::Get(action->prompt, run->Task.TextContext()));
     on.views.ShowView(*view);
@@ -131,7 +138,7 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     }};
     co_await Frame{};  // its size is that of the screen now
 
-    for (auto& tap : action->taps) {
+    for (auto& tap : action->taps | std::views::filter(isThere)) {
         Vec2 place = Vec2(map::ClientGameSetup::Get().FromWorld({tap.tapLocation.x, 0, tap.tapLocation.y}));
         if (auto* thing = on.areas.GetMapComponent<map::MapObjectID>(tap.thing)) {
             const Rect its = map::SeenAt(thing->GetObject());

@@ -424,6 +424,25 @@ TEST_F(StoryScreensTest, AllThatFoundPlacesChangeIsChangedWhateverIsTappedNext) 
     EXPECT_FALSE(game.View<MultiTapView>());
 }
 
+// Who has skipped to it is there before its place.
+TEST_F(StoryScreensTest, WhatIsSearchedMayArriveLateOrNotAtAll) {
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.thing = "Well", .isCorrect = true}, {.thing = "Nowhere"}};
+    Fiber found(Play(search));
+    game.Seconds(1);
+    const auto read = engine::Template::Read(
+        engine::ReadOutline("object Yard +MapArea\n    object Well 300,0,-200 +MapObjectID", "Yard"), "Yard");
+    auto& map = run->Map.GetMap();
+    map.AddArea(read->Create());
+    game.Seconds(6);
+    const auto places = game.Await<MultiTapView>().GetObject().FindAllBelow<ui::UIButton>();
+    ASSERT_EQ(places.size(), 1u) << "nobody looks for what is not there";
+    EXPECT_EQ(places.front()->GetObject().name, "Well");
+    places.front()->Clicked.Raise(*places.front());
+    game.Frames(3);
+    EXPECT_TRUE(found.IsTerminated());
+}
+
 TEST_F(StoryScreensTest, PlacesToTapStayOnTheMapInAWindowOfAnySize) {
     const Vec2 usual = engine::Device::ScreenSize();
     const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
