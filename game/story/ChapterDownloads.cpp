@@ -28,7 +28,7 @@ static auto IsOf(const StorylineChapter& chapter) {
     return std::views::filter([&](auto& one) { return StorylineChapter{one.storylineId, one.chapter} == chapter; });
 }
 
-// Where the things stand that its tasks change, and what else the content names.
+// Where the things stand that its tasks change, and those beside which they play.
 static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, content::IVistelAssetLoader& assets) {
     std::vector<std::string> bundles;
     auto add = [&](const std::string& bundle) {
@@ -48,9 +48,13 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
                 return std::ranges::any_of(task.propChanges,
                                            [&](auto& one) { return Contains(area.props, one.propID); });
             });
+    std::set<std::string> maps{map::MapsSetup::DefaultMapID};
+    if (tasks)
+        for (auto* task : tasks->GetTasksInChapter(chapter)) maps.insert(task->MapId);
     if (const auto listed = assets.LoadAsset<RequiredDownloadsDatabase>())
         for (auto& one : listed->areasRequiredByChapters | IsOf(chapter) | std::views::take(1))
-            addAreas(map::MapsSetup::DefaultMapID, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
+            for (auto& mapId : maps)
+                addAreas(mapId, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
     return bundles;
 }
 

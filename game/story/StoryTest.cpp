@@ -19,6 +19,7 @@
 #include "game/map/MapCamera.h"
 #include "game/map/Profiles.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/ChapterDownloads.h"
 #include "game/story/Places.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
@@ -112,6 +113,15 @@ protected:
         if (auto view = game.View<StoryChoiceSelectionView>()) view->Close(0);
         if (auto view = game.View<ImageRevealView>()) view->Tapped.Raise();
         if (auto view = game.View<features::nameables::NameForm>()) view->ConfirmClicked.Raise();
+    }
+
+    LoadedTask Load(const ITaskInfo& info) {
+        LoadedTask loaded;
+        auto load = [to = &loaded, from = &game.Get<ChapterTaskLoader>(), task = &info](this auto) -> Routine<> {
+            *to = co_await from->LoadTask(task);
+        };
+        for (Fiber loading(load()); !loaded.task;) game.Frames(1);
+        return loaded;
     }
 
     // The next one does not begin at once. False if there is no such day.
@@ -442,11 +452,7 @@ TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
         for (auto& one : foundation::SingletonAsset<features::nameables::NameablesDatabase>::Instance().nameables)
             names.SetName(one, name);
         for (auto& info : game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>()->tasks) {
-            LoadedTask loaded;
-            auto load = [to = &loaded, from = &game.Get<ChapterTaskLoader>(), task = &info](this auto) -> Routine<> {
-                *to = co_await from->LoadTask(task);
-            };
-            for (Fiber loading(load()); !loaded.task;) game.Frames(1);
+            const LoadedTask loaded = Load(info);
             for (auto* said : loaded.task->GetActionsOfType<MapActionDialog>()) read(*loaded.task, said->text);
             for (auto* search : loaded.task->GetActionsOfType<MapActionMultiTap>())
                 for (auto& tap : search->taps) read(*loaded.task, tap.text);
@@ -467,6 +473,22 @@ TEST_F(StoryTest, WhoTellsOfAFaultCanSayWhatPlays) {
     EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with(playing));
     PlayToTheEnd();
     EXPECT_TRUE(DescribeStory(runner, stories, content).starts_with("day 1, last '" + task.Title));
+}
+
+// Who comes to a late day on his second phone has only the places of the first ones there.
+TEST_F(StoryTest, ADayFetchesThePlacesWhereItPlays) {
+    auto& assets = game.Get<content::IVistelAssetLoader>();
+    const auto things = assets.LoadAsset<map::PropsDatabase>();
+    for (auto& info : assets.LoadAsset<TaskInfoDatabase>()->tasks) {
+        const auto fetched = game.Get<ChapterDownloads>().Content({info.StorylineId, info.Chapter});
+        const LoadedTask loaded = Load(info);
+        for (auto* action : loaded.task->GetActions())
+            for (auto& name : action->Names())
+                if (auto* thing = things->GetProp(name))
+                    EXPECT_TRUE(std::ranges::any_of(
+                        fetched, [&](auto& one) { return one->identifier.ends_with("_" + thing->area); }))
+                        << info.ID << ", line " << action->line << ": " << name << " in " << thing->area;
+    }
 }
 
 TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {

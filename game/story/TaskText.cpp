@@ -133,14 +133,15 @@ std::shared_ptr<Bundle> OpenPacked(const std::string& id) {
 struct Baker {
     const map::BakedMaps& maps;
     DialogCharacterDatabase& people;
-    std::map<std::string, Json> effects;                  // of each task
-    Json needs{Json::Array{}}, downloads{Json::Array{}};  // of each chapter; see DayNeeds.h and ChapterDownloads.h
+    std::map<std::string, Json> effects;  // of each task
+    // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
+    Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
 };
 
 // Of one chapter.
 struct Needs {
     Bundle& bundle;
-    std::set<std::string> words, assets;
+    std::set<std::string> words, assets, areas;
 };
 
 // Who speaks, and with which face.
@@ -180,6 +181,18 @@ void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker
     if (!fetched.empty())
         baker.downloads.Append(
             Json::Object{{"storylineId", chapter.StorylineId}, {"chapter", chapter.Chapter}, {"assets", fetched}});
+    baker.areas.Append(Json::Object{{"storylineId", chapter.StorylineId},
+                                    {"chapter", chapter.Chapter},
+                                    {"areaNames", Json::Array(needs.areas.begin(), needs.areas.end())}});
+}
+
+// Where the things stand beside which it plays.
+void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::string>& areas) {
+    std::set<std::string> names;
+    for (auto* action : task.GetActions())
+        for (auto& name : action->Names()) names.insert(name);
+    for (auto& prop : maps.files.at("PropsDatabase.json")["props"].Items())
+        if (names.contains(prop["id"].Text())) areas.insert(prop["area"].Text());
 }
 
 // What is named on the map.
@@ -240,6 +253,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         CheckLines(task, file, baker, needs);
         CheckNames(task, file, baker.maps.ids);
+        AddAreas(task, baker.maps, needs.areas);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
     NoteNeeds(chapter, needs, baker);
@@ -344,8 +358,9 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     return {
         {"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
         {"ChapterNeedsDatabase.json", Json(Json::Object{{"class", "ChapterNeedsDatabase"}, {"chapters", baker.needs}})},
-        {"RequiredDownloadsDatabase.json",
-         Json(Json::Object{{"class", "RequiredDownloadsDatabase"}, {"assetsRequiredByChapters", baker.downloads}})},
+        {"RequiredDownloadsDatabase.json", Json(Json::Object{{"class", "RequiredDownloadsDatabase"},
+                                                             {"assetsRequiredByChapters", baker.downloads},
+                                                             {"areasRequiredByChapters", baker.areas}})},
         {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
         {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
                                                      {"mainStorylineData", data(StorylineDatabase::Main)},
