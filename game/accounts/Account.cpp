@@ -202,6 +202,10 @@ AccountMonitors::AccountMonitors(Account& account, ExternalAccountRepository& ex
         if (status.code == ReturnCode::AuthenticationFailed && this->users.HasValidUser() && failed.IsTerminated())
             failed.Start(AuthenticationFailed());
     }));
+    // The service knows him by another profile from now on, or by none yet.
+    all.push_back(On(users.UserChanged, [this](const CloudUser* user) {
+        if (!user) this->profiles.ClearCachedCloudProfile();
+    }));
     all.push_back(On(life.BootCompleted, [this] { CheckForInvalidLogin(); }));
     all.push_back(On(account.LoggedIn, [this] { RefreshCloudSynchronizationState(); }));
     RefreshCloudSynchronizationState();

@@ -283,6 +283,19 @@ TEST_F(AccountLifeTest, WhoWasLoggedOutElsewhereIsLoggedOutHereAndTold) {
     EXPECT_EQ(Told(phone), "natively google");
 }
 
+TEST_F(AccountLifeTest, WhoIsNotSignedInAnyMoreKeepsHisNameAndCanChangeIt) {
+    PhoneRun phone(*service, first, "one");
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    CallHimself(phone, "Ann");
+    phone.google.isSignedIn = false;
+    PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+    EXPECT_FALSE(phone.users.HasValidUser());
+    PhoneRun::Finish(phone.profiles.Synchronize());
+    EXPECT_EQ(NameAtTheService(phone), "Ann");
+    CallHimself(phone, "Rose");
+    EXPECT_EQ(NameAtTheService(phone), "Rose");
+}
+
 TEST_F(AccountLifeTest, WhoIsDetachedKeepsHisProgressHereUntilHeMoves) {
     PhoneRun phone(*service, first, "one");
     phone.google.isSignedIn = false;
