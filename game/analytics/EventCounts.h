@@ -40,6 +40,7 @@ public:
 
     const std::vector<EventCountPackage>& PackagesToSend();
     void Accepted(const std::string& packageId);
+    bool IsEmpty() const { return counts.Counting.empty() && counts.Packages.empty(); }
 
 private:
     const std::unique_ptr<ILocalStorageString> text;

@@ -186,6 +186,19 @@ TEST_F(EventReporterTest, EachEventArrivesOnceHoweverBadTheLineIs) {
     EXPECT_EQ(Arrived(), all);
 }
 
+TEST_F(EventReporterTest, WhatIsToldWhileOthersAreOnTheirWayFollowsThem) {
+    Run run(*this);
+    engine::WebSlow(4);
+    Seconds(7);
+    run.Find(1);
+    Seconds(20);
+    EXPECT_EQ(Arrived(), "DeviceGlobalState newPlayer gameStarted coinsFound1 ") << "and nothing else happens";
+    Seconds(36);
+    run.Find(2);
+    Seconds(100);
+    EXPECT_EQ(counts["coinsFound"], 2);
+}
+
 TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
     const auto broken =
         engine::WebRequest::Serve("https://broken.garden", [](auto&) { return engine::WebAnswer{.status = 500}; });

@@ -62,33 +62,45 @@ Routine<bool> EventSender::TellWithoutId(std::string events) {
     co_return code == 0;
 }
 
+std::vector<std::string> EventSender::Unsent() {
+    Keep();
+    std::vector<std::string> pools = store.Pools();
+    std::erase_if(pools, [this](auto& pool) { return refused.contains(pool); });
+    return pools;
+}
+
+// What is told while others are on their way follows them, also if it is the last that the player does.
 Routine<> EventSender::Upload() {
-    co_await FiberHelper::WaitForRealtime(secondsToGather);
-    if (!CanUpload()) co_return;
-    for (auto& pool : store.Pools()) {
-        if (refused.contains(pool)) continue;
-        std::string events = store.TakeForUpload(pool);
-        options.save();  // the counts of what is on its way
-        int code = 0;
-        if (!events.empty())
-            code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
-        if (code <= collectorIsBusy) co_return;
-        if (code == 0)
-            store.Remove(pool);
-        else
-            refused.insert(pool);
-    }
+    do {
+        co_await FiberHelper::WaitForRealtime(secondsToGather);
+        if (!CanUpload()) co_return;
+        for (auto& pool : Unsent()) {
+            std::string events = store.TakeForUpload(pool);
+            options.save();  // the counts of what is on its way
+            int code = 0;
+            if (!events.empty())
+                code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
+            if (code <= collectorIsBusy) co_return;
+            if (code == 0)
+                store.Remove(pool);
+            else
+                refused.insert(pool);
+        }
+    } while (!Unsent().empty());
 }
 
 Routine<> EventSender::UploadCounts() {
-    co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
-    if (!CanUpload()) co_return;
-    const std::vector<EventCountPackage> packages = counts->PackagesToSend();
-    options.save();  // under their ids, so that they can't be sent under others
-    for (auto& package : packages) {
-        if (co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get()) <= collectorIsBusy) co_return;
-        counts->Accepted(package.PackageId);
-    }
+    do {
+        co_await FiberHelper::WaitForRealtime(secondsBetweenCounts);
+        if (!CanUpload()) co_return;
+        const std::vector<EventCountPackage> packages = counts->PackagesToSend();
+        options.save();  // under their ids, so that they can't be sent under others
+        for (auto& package : packages) {
+            const int code = co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get());
+            if (code <= collectorIsBusy) co_return;
+            counts->Accepted(package.PackageId);
+        }
+    } while (!counts->IsEmpty());
 }
 
 Routine<int> EventSender::Send(std::string path, std::string body, std::string sender) {

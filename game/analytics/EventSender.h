@@ -40,6 +40,7 @@ public:
 
 private:
     bool CanUpload() const { return MayTell() && installId.IsSet(); }
+    std::vector<std::string> Unsent();  // pools
     Routine<> Upload();
     Routine<> UploadCounts();
     Routine<int> Send(std::string path, std::string body, std::string sender);
