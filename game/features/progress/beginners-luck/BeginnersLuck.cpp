@@ -77,11 +77,13 @@ Shelf BeginnersLuck::ShelfAt(int medals) const {
     return shelf;
 }
 
-// Where there are more shelves than rewards, the last one comes again.
-std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier) const {
+std::vector<Reward> BeginnersLuck::Rewards() const {
     const auto meta = event.Meta();
-    const auto& rewards = meta && !meta->Rewards.empty() ? meta->Rewards : config->Rewards;
-    return RewardAt(std::min(tier, static_cast<int>(rewards.size()) - 1), rewards);
+    return meta && !meta->Rewards.empty() ? meta->Rewards : config->Rewards;
 }
+
+// Where there are more shelves than rewards, the last one comes again.
+int BeginnersLuck::RewardOf(int tier) const { return std::min(tier, static_cast<int>(Rewards().size()) - 1); }
+std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier) const { return RewardAt(RewardOf(tier), Rewards()); }
 
 }  // namespace features::beginners_luck

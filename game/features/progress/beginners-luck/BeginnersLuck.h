@@ -103,9 +103,11 @@ public:
     Shelf CurrentShelf() const { return ShelfAt(Medals()); }
     Shelf ShelfAt(int medals) const;
     int Medals() const { return event.Data() ? event.Data()->Progress : 0; }
+    int RewardOf(int tier) const;  // its tier in the list of rewards
     std::vector<ItemAmount> RewardsOf(int tier) const;
 
 private:
+    std::vector<Reward> Rewards() const;
     bool HasLevelsLeft(const BeginnersLuckMetaData& meta) const;
     std::vector<int> Steps() const { return Accumulated(config->MedalsRequiredPerTier); }
 

@@ -25,7 +25,7 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
         GiveConsolation();
 }
 
-static std::string TagOf(int tier) { return fmt::format("BeginnersLuckReward_{}1", tier); }
+static std::string TagOf(int reward) { return fmt::format("BeginnersLuckReward_{}1", reward); }
 
 void BeginnersLuckSystem::Give(int tier, int medals, const std::vector<ItemAmount>& rewards, const std::string& tag) {
     auto granted = needs.rewards.Grant(rewards, tag);
@@ -35,13 +35,14 @@ void BeginnersLuckSystem::Give(int tier, int medals, const std::vector<ItemAmoun
 
 void BeginnersLuckSystem::TakeFullShelves() {
     for (int tier : luck.TakeFullShelves())
-        Give(tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)], luck.RewardsOf(tier), TagOf(tier));
+        Give(tier, luck.config->MedalsRequiredPerTier[static_cast<size_t>(tier)], luck.RewardsOf(tier),
+             TagOf(luck.RewardOf(tier)));
 }
 
 void BeginnersLuckSystem::TakeMerged() {
     if (!luck.event.Data()) return;
     for (int tier : std::exchange(luck.event.Data()->PaidTwice, {}))
-        TakeBack(needs.inventory, luck.RewardsOf(tier), TagOf(tier));
+        TakeBack(needs.inventory, luck.RewardsOf(tier), TagOf(luck.RewardOf(tier)));
     const size_t known = opened.size();
     TakeFullShelves();
     for (auto& chest : opened | std::views::drop(known)) chest.items->ShowLater();  // after the next win
@@ -170,7 +171,14 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
 Routine<> BeginnersLuckSystem::ShowInfo(views::IViewPresentation& views) {
     ++luck.event.Always().TimesSeenInfoView;
     luck.event.Save();
-    co_await views.ShowViewAndWait(assets.Create<views::UIView>("Views/BeginnersLuckInfoView"));
+    auto& view = assets.Create<BeginnersLuckInfoView>("Views/BeginnersLuckInfoView");
+    const auto& required = luck.config->MedalsRequiredPerTier;
+    for (size_t i = 0; i < view.chests.size(); ++i) {
+        view.chests[i]->GetObject().SetActive(i < required.size());
+        if (i < required.size())
+            view.chests[i]->Show(needs.inventory, required[i], luck.RewardsOf(static_cast<int>(i)));
+    }
+    co_await views.ShowViewAndWait(view);
 }
 
 }  // namespace features::beginners_luck

@@ -72,9 +72,13 @@ TEST_F(BeginnersLuckTest, OnlyTheFirstTryBringsAMedal) {
     EXPECT_FALSE(luck->HasReachedEnd());
 
     luck->event.Data()->Progress = 14;
+    std::string cause;
+    On given{game.Get<InventoryService>().InventoryChanged,
+             [&](const ItemChangeInfo& change) { cause = change.ProductOrCause.value_or(""); }};
     game.Get<levelplay::LevelResults>().LevelDecided.Raise(
         {.EndState = LevelEndState::Completed, .LevelHumanNumber = 13});
     EXPECT_EQ(Coins(), 130) << "the third shelf has no reward of its own: the last one comes again";
+    EXPECT_EQ(cause, "BeginnersLuckReward_11") << "and is told of as what it is";
 }
 
 TEST_F(BeginnersLuckTest, WhatTwoPhonesHaveWonAddsUp) {
@@ -227,6 +231,17 @@ TEST_F(BeginnersLuckTest, TheCabinetHasAsManyShelvesAsCanBeFilled) {
     for (auto& shelf : game.View<BeginnersLuckMainMapView>()->shelves)
         if (shelf->GetObject().IsActive()) shown += shelf->count->text + " ";
     EXPECT_EQ(shown, "0/3 0/5 ");
+}
+
+TEST_F(BeginnersLuckTest, WhoAsksIsToldWhatOpensEachChestAndWhatIsInIt) {
+    game.Await<BeginnersLuckMainMapView>().InfoClicked.Raise();
+    std::string shown;
+    for (auto& chest : game.Await<BeginnersLuckInfoView>().chests) {
+        shown += chest->medals->text;
+        for (auto& slot : chest->items->GetSlotItems()) shown += fmt::format(" {}", slot.Item.Amount);
+        shown += ", ";
+    }
+    EXPECT_EQ(shown, "x3 30, x5 50, x7 50, ");
 }
 
 TEST_F(BeginnersLuckTest, ItsPicturesComeWithAnEventThatIsEarly) {

@@ -6,6 +6,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
@@ -146,6 +147,13 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
     glow->SetActive(isCurrent && !isFull);
     count->SetText(fmt::format("{}/{}", std::min(filled, required), required));
     rewards->Initialize(inChest);
+    rewards->GetObject().FindAbove<ui::UIButton>()->SetEnabled(!isFull);
+}
+
+void BeginnersLuckInfoRow::Show(const economy::InventoryService& inventory, int required,
+                                const std::vector<economy::ItemAmount>& inChest) {
+    medals->SetText(fmt::format("x{}", required));
+    items->Initialize(inventory, inChest, true);
 }
 
 Routine<> BeginnersLuckRewardView::Open(int tier, int filled) {

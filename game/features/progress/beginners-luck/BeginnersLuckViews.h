@@ -2,7 +2,7 @@
 
 // The cabinet with its three shelves, and a single shelf before and after a level. They show what they are given.
 
-#include "game/views/Tooltips.h"
+#include "game/economy/RewardGrid.h"
 
 namespace engine {
 class SkeletalAnimation;
@@ -78,6 +78,19 @@ public:
     BUTTON(CloseClicked) Event<> OnCloseClicked;
     BUTTON(StartClicked) Event<> StartClicked;
     BUTTON(InfoClicked) Event<> InfoClicked;
+};
+
+// How many medals open a chest, and what is in it.
+class COMPONENT() BeginnersLuckInfoRow : public engine::Component {
+public:
+    FIELD() Handle<ui::UILabel> medals;
+    FIELD() Handle<economy::RewardGrid> items;
+    void Show(const economy::InventoryService& inventory, int required,
+              const std::vector<economy::ItemAmount>& inChest);
+};
+class COMPONENT() BeginnersLuckInfoView : public views::UIView {
+public:
+    FIELD() std::vector<Handle<BeginnersLuckInfoRow>> chests;
 };
 
 // A shelf opens its chest: it is full, or there are no more levels.
