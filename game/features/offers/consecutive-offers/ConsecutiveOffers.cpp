@@ -114,19 +114,13 @@ Offers::Pictures ConsecutiveOffers::PicturesOf(const std::string& id) const {
 
 std::string ConsecutiveOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
-    const std::string& name = meta->Overview.ConsecutiveOfferTemplate;
-    const auto* look = ChainTemplate::Find(name);
-    std::vector<std::string> problems = ProblemsOf(meta->Offers);
-    if (look && look->hasFinalPrize && PrizeOf(id).empty()) problems.push_back(ProblemOfPrizes(*meta));
-    if (!look)
-        problems.push_back(fmt::format("Not supported template=({})", name));
-    else if (look->offers != std::ssize(meta->Offers))
-        problems.push_back(fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})",
-                                       look->offers, meta->Offers.size()));
+    auto problems = ProblemsOfOffers(*meta);
+    problems.push_back(ProblemOfPrize(id, *meta));
     return Joined(std::move(problems));
 }
 
-std::vector<std::string> ConsecutiveOffers::ProblemsOf(const std::vector<OfferConfig>& offers) const {
+std::vector<std::string> ConsecutiveOffers::ProblemsOfOffers(const ConsecutiveOfferMetaData& chain) const {
+    const auto& offers = chain.Offers;
     std::vector<std::string> problems;
     for (auto& offer : offers) {
         const auto problem = Joined({services.ProblemOf(offer.Price()), services.ProblemOf(offer.Reward),
@@ -138,12 +132,23 @@ std::vector<std::string> ConsecutiveOffers::ProblemsOf(const std::vector<OfferCo
     for (auto& offer : offers)
         if (!offer.AnalyticsId.empty() && !names.insert(offer.AnalyticsId).second)
             problems.push_back(fmt::format("Duplicated AnalyticId=({})", offer.AnalyticsId));
+    const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
+    const auto* look = ChainTemplate::Find(name);
+    if (!look)
+        problems.push_back(fmt::format("Not supported template=({})", name));
+    else if (look->offers != std::ssize(offers))
+        problems.push_back(fmt::format("Wrong number of offers configured. Expected=({}); Configured=({})",
+                                       look->offers, offers.size()));
     return problems;
 }
 
-std::string ConsecutiveOffers::ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const {
-    const auto& all = chain.Template.Prize.FinalPrizes;
+std::string ConsecutiveOffers::ProblemOfPrize(const std::string& id, const ConsecutiveOfferMetaData& chain) const {
     const std::string& name = chain.Overview.ConsecutiveOfferTemplate;
+    const auto* look = ChainTemplate::Find(name);
+    if (!look || !look->hasFinalPrize) return "";
+    if (const auto promised = PrizeOf(id); !promised.empty())
+        return prizes.Find(promised) ? "" : fmt::format("No prize asset {} available", promised);
+    const auto& all = chain.Template.Prize.FinalPrizes;
     if (all.empty()) return fmt::format("No prize configured for template with final prize. Template=({})", name);
     std::string unknown, owned;
     for (auto& one : all) {
@@ -239,24 +244,27 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
 }
 
 void ConsecutiveOffers::GivePrize(const std::string& id) {
-    const auto prize = prizes.Find(live.Data(id)->FinalPrize);
-    if (!prize) return;
-    live.Always().NewPrize = prize->id;
-    if (!prize->isOwned) services.needs.inventory.Add(prize->id, 1, "ConsecutiveOffer");
+    const std::string promised = live.Data(id)->FinalPrize;
+    if (promised.empty()) return;
+    auto& inventory = services.needs.inventory;
+    const auto prize = prizes.Find(promised);  // none: its figure has yet to arrive, and it is his all the same
+    const bool isOwned = prize ? prize->isOwned : inventory.GetAmount(promised) > 0;
+    live.Always().NewPrize = promised;
+    if (!isOwned) inventory.Add(promised, 1, "ConsecutiveOffer");
 }
 
 // The end of one chain leads here for all others, too: the next one may have ended by the time it is its turn.
 void ConsecutiveOffers::EndIfAllIsBought(const std::string& id) {
     const auto chain = live.Meta(id);
     const auto* data = live.Data(id);
-    if (!chain || !data || !ProblemOf(id).empty() || HasMoreOffers(*chain, data->PurchasedOffers)) return;
+    if (!chain || !data || !ProblemsOfOffers(*chain).empty() || HasMoreOffers(*chain, data->PurchasedOffers)) return;
     GivePrize(id);
     End(id, "RewardGiven");
 }
 
 // Who closes the game in the middle of it sees it the next time.
 Routine<> ConsecutiveOffers::ShowNews() {
-    if (live.Always().NewPrize.empty()) co_return;
+    if (!prizes.Find(live.Always().NewPrize)) co_return;  // none, or it can't be seen yet
     co_await prizes.Celebrate(live.Always().NewPrize);
     live.Always().NewPrize.clear();
     live.Save();

@@ -138,8 +138,8 @@ private:
 
     std::string PrizeOf(const std::string& id) const;  // empty: none
     std::string ChoosePrize(const ConsecutiveOfferMetaData& chain) const;
-    std::vector<std::string> ProblemsOf(const std::vector<OfferConfig>& offers) const;
-    std::string ProblemOfPrizes(const ConsecutiveOfferMetaData& chain) const;
+    std::vector<std::string> ProblemsOfOffers(const ConsecutiveOfferMetaData& chain) const;
+    std::string ProblemOfPrize(const std::string& id, const ConsecutiveOfferMetaData& chain) const;
     void PromisePrize(const std::string& id);  // if there is one
     void GivePrize(const std::string& id);
     void EndIfAllIsBought(const std::string& id);

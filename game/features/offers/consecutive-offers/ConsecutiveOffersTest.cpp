@@ -60,7 +60,7 @@ protected:
         game.Get<store::StoreSystem>();
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(30);
         game.Get<Prizes>().Register([this](const std::string& id) -> std::optional<Prize> {
-            if (id != "Fox" && id != "Rabbit") return std::nullopt;
+            if ((id != "Fox" && id != "Rabbit") || !haveFiguresCome) return std::nullopt;
             return Prize{.id = id,
                          .model = engine::Resources::Load<engine::Template>("Figures/" + id),
                          .idle = "Idle",
@@ -105,6 +105,7 @@ protected:
     int Amount(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
     engine::Plugin& billing = *engine::Plugin::Find("Billing");
     int hadBefore = 0;
+    bool haveFiguresCome = true;
     TestGame game;
 };
 
@@ -198,6 +199,25 @@ TEST_F(ChainInGameTest, WhoHasBoughtAllOnTwoPhonesHasThePrize) {
     game.Await<FinalPrizeView>();
     EXPECT_EQ(Amount("Fox"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+}
+
+TEST_F(ChainInGameTest, APrizeWhoseFigureHasYetToArriveIsHisAndIsShownLater) {
+    game.Schedule({Offer("chain")});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    haveFiguresCome = false;
+    EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty()) << "nobody sees what he is promised";
+    auto& live = game.Get<ConsecutiveOffersSystemBuilder>().live;
+    live.Data("chain")->PurchasedOffers = {"a", "b"};  // one on each phone
+    live.Changed.Raise();
+    EXPECT_TRUE(live.IdsOn().empty());
+    EXPECT_EQ(Amount("Fox"), 1);
+    game.ShowMap();
+    game.Seconds(2);
+    haveFiguresCome = true;
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    game.Await<FinalPrizeView>();
 }
 
 TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
