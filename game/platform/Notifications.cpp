@@ -46,7 +46,10 @@ void LocalNotifications::Receive(const Json& delivered, bool hasOpenedGame) {
 
 // ---- One a day ----
 
-static int DayOf(DateTime utc) { return GetDayIDFromDate(utc.AddSeconds(engine::Clock::UtcOffsetSeconds())); }
+// None was shown yet: nothing is earlier than that, also not by a clock west of Greenwich.
+static int DayOf(DateTime utc) {
+    return utc == DateTime() ? 0 : GetDayIDFromDate(utc.AddSeconds(engine::Clock::UtcOffsetSeconds()));
+}
 
 // What was posted and has not come while he was playing.
 void LocalNotifications::NoteShown() {

@@ -296,6 +296,18 @@ TEST_F(PlatformTest, ThePhoneShowsOneMessageADay) {
     EXPECT_EQ(shown(), "gift") << "today he has had one";
 }
 
+TEST_F(PlatformTest, TheFirstMessageIsPlannedAlsoInAmerica) {
+    MemoryStorage storage;
+    MemoryString boot;
+    Event<> resumed;
+    composition::ApplicationLifeCycleEvents life(boot, resumed);
+    Clock::SetUtcOffsetSeconds(-5 * 3600);
+    LocalNotifications notifications(storage, life);
+    notifications.ScheduleNotification({.Id = "lives", .UtcWhen = DateTime::UtcNow().AddSeconds(60), .Body = "lives"});
+    EXPECT_TRUE(notifications.Contains("lives"));
+    Clock::SetUtcOffsetSeconds(0);
+}
+
 TEST(GameSessionTest, BeginsAfterAWhileAwayAndAfterAnUpdate) {
     engine::Clock::MakeVirtual();
     MemoryStorage storage;
