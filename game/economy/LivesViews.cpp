@@ -162,7 +162,7 @@ void LifeTimerLabel::LateUpdate() {
     if (!unlimited || !timeCounterLabel) return;
     const auto& lives = unlimited->Lives;
     const bool isComing = unlimited->Are() || lives.GetRegenerationTimeLeft() > 0;
-    if (!isComing && unlimited->IsAnyOnItsWay() && !timeCounterLabel->text.empty()) return;  // not "Full" beside a 0
+    if (!isComing && unlimited->IsAnyOnItsWay()) return;  // not "Full" beside a 0
     const std::string text =
         TimeText(unlimited->Are(), lives.GetTimeLeftForInfiniteLives(), lives.GetRegenerationTimeLeft());
     if (timeCounterLabel->text != text) timeCounterLabel->SetText(text);

@@ -446,6 +446,10 @@ TEST_F(VisualInventoryTest, LivesAreFullToTheEyeOnceTheyHaveFlownToTheirCounter)
         reward.Add({"Life", 5}, "Gift");
         Pass(0.1f);
         EXPECT_NE(timer.text, "Full");
+        auto& later = ShowLives();
+        Pass(0.1f);
+        EXPECT_EQ(later.GetObject().FindBelow<LifeTimerLabel>()->timeCounterLabel->text, "")
+            << "nor where the counter has only just come up";
     }
     Pass(0.1f);
     EXPECT_EQ(timer.text, "Full");

@@ -161,7 +161,8 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
     On info{view.InfoClicked, [&] { wantsToKnow = true; }};
     views::ScopedView closed(&view);
     auto state = views.ShowView(view);
-    while (!plays && !state->ClosingResult.has_value()) {
+    // After its time no level brings a medal.
+    while (!plays && !state->ClosingResult.has_value() && luck.event.IsOn()) {
         if (std::exchange(wantsToKnow, false)) co_await ShowInfo(needs.views);
         co_await Frame{};
     }

@@ -1,5 +1,8 @@
+#include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
+#include "engine/scene/Application.h"
 #include "game/backend/LiveContent.h"
+#include "game/composition/LifeCycle.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
@@ -220,6 +223,17 @@ TEST_F(BeginnersLuckTest, WhoClosesTheGameInTheMiddleOfTheInvitationIsInvitedAga
     game.Kill();
     Begin("luck-1");
     game.Await<BeginnersLuckMainMapView>();
+}
+
+TEST_F(BeginnersLuckTest, WhoComesBackAfterItsTimeIsNotSentToWinMedals) {
+    game.Await<BeginnersLuckMainMapView>();
+    game.Seconds(1);
+    engine::Application::SetHidden(true);
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 2 * oneDay * 1000);
+    engine::Application::SetHidden(false);
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<BeginnersLuckMainMapView>());
 }
 
 TEST_F(BeginnersLuckTest, TheCabinetHasAsManyShelvesAsCanBeFilled) {
