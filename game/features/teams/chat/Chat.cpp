@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
+#include "engine/base/Text.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
@@ -131,7 +132,8 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     const bool isUnsaid = !unsaid.empty() && saying.IsTerminated();
     const bool hasNews =
         isFull || isUnsaid || !words.empty() || JsonSerializer::Encode(answer) != JsonSerializer::Encode(latest);
-    const bool hasMoved = !isFull && Contains(words, "system", &ChatMessageDTO::Type);
+    // Who has read a chat and gets all of one has come into another team, on another phone.
+    const bool hasMoved = isFull ? !messages.empty() : Contains(words, "system", &ChatMessageDTO::Type);
     latest = std::move(answer);
     if (!hasNews) return;
     if (isFull) messages.clear();
@@ -175,10 +177,15 @@ Routine<> Chat::SayAll() {
     Ask();
 }
 
+// The last first: what has no room beside it goes out before it.
 std::string Chat::TakeUnsaid() {
-    if (!saying.IsTerminated()) return "";
-    const std::string words = fmt::format("{}", fmt::join(unsaid, " "));
-    unsaid.clear();
+    std::string words;
+    while (saying.IsTerminated() && !unsaid.empty()) {
+        const std::string more = words.empty() ? unsaid.back() : unsaid.back() + " " + words;
+        if (!words.empty() && engine::FirstCharacters(more, backend::mostChatCharacters) != more) break;
+        words = more;
+        unsaid.pop_back();
+    }
     return words;
 }
 

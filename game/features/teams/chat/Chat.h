@@ -60,7 +60,7 @@ public:
     bool IsAsking() const { return !fetching.IsTerminated(); }
     void Say(std::string text);
     Event<> Said;                                // the service has heard him
-    std::string TakeUnsaid();                    // what could not be sent: it goes back to where he wrote it
+    std::string TakeUnsaid();                    // what could not be sent goes back to where he wrote it, if it fits
     void Report(const ChatMessageDTO& message);  // the player does not see it again
     bool IsHidden(const ChatMessageDTO& message) const;
     bool IsHidden(ChatMessageType type) const { return filter->Hides(type); }

@@ -24,11 +24,15 @@ void ChatEntry::Show(const ChatMessageDTO& message, const MyTeam& mine) {
     views::FitRowToWords(GetObject(), *wordsLabel, plainHeight);
 }
 
+Routine<> ChatRows::Hold(Routine<> action) {
+    ++Holders;
+    OnExit done{[this] { --Holders; }};
+    co_await std::move(action);
+}
+
 Routine<> ChatRows::HoldWhile(Routine<> show) {
     constexpr float untilCoinsHaveRisen = 1.1f;
-    ++Holders;
-    OnExit seen{[this] { --Holders; }};
-    co_await FiberHelper::RunParallel(std::move(show), FiberHelper::Wait(untilCoinsHaveRisen));
+    return Hold(FiberHelper::RunParallel(std::move(show), FiberHelper::Wait(untilCoinsHaveRisen)));
 }
 
 // ---- The tab ----

@@ -37,6 +37,7 @@ struct ChatRows {
     Event<> Spoke;                        // raise it once he has asked: he sees his own words, at the end
     Event<views::ListWidget&> Shown;      // all rows are as the chat is now
     int Holders = 0;                      // so many point at a row, or show what becomes of it: all stay as they are
+    Routine<> Hold(Routine<> action);     // what the player does with one, or above the list
     Routine<> HoldWhile(Routine<> show);  // such as coins that rise out of one
 };
 

@@ -87,6 +87,18 @@ TEST_F(TeamsTest, WhoHasJustComeSeesThatTheOthersAreOnTheirWay) {
     EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
 }
 
+TEST_F(TeamsTest, WhoHasJustComeSeesTheOthersAlsoIfTheFirstAnswerGotLost) {
+    Open();
+    game.backend.answers[backend::GetTeam.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}});
+    };
+    game.Play(
+        "tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent\nwait 0.5\ntap OverviewTabButton(Clone)\nwait 0.2");
+    game.backend.answers.erase(backend::GetTeam.path);
+    game.Seconds(6);
+    EXPECT_FALSE(Part<OverviewTabContent>().list->IsEmpty());
+}
+
 TEST_F(TeamsTest, WhoComesBackToTheChatSeesThatNewerWordsMayCome) {
     Join();
     game.Play("tap RankingTabButton(Clone)\nwait 1");
@@ -162,6 +174,18 @@ TEST_F(TeamsTest, WhatAnotherPhoneHasChangedIsKnownWhenHeComesBack) {
     EXPECT_FALSE(mine->IsMember());
 }
 
+TEST_F(TeamsTest, WhoeverChangesTeamsOnAnotherPhoneIsInTheNewOneHereToo) {
+    Join();
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    game.own.Ask(backend::LeaveTeam);
+    game.own.Ask(backend::JoinTeam, {team});
+    game.Seconds(8);
+    EXPECT_EQ(mine->Get().Name, "Night Owls");
+    for (auto& message : chat->Messages()) EXPECT_EQ(message.Team, team);
+}
+
 TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     Join();
     auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
@@ -234,6 +258,25 @@ TEST_F(TeamsTest, WhoeverHasANewNameHasItInAllThatHeSaid) {
     for (auto& message : chat->Messages()) names[message.Text] = message.Sender->UserName;
     EXPECT_EQ(names["I am Ann"], "Anna");
     EXPECT_EQ(names["I am me"], "Rose");
+}
+
+// Three messages without a line, and then a field that holds one.
+TEST_F(TeamsTest, WordsThatHaveNoRoomWhereHeWritesAreNotLost) {
+    Join();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    const std::vector<std::string> words{std::string(200, 'a'), std::string(200, 'b'), "c"};
+    for (auto& text : words) chat->Say(text);
+    game.Seconds(2);
+    game.backend.otherwise = answers;
+    const std::string taken = chat->TakeUnsaid();
+    EXPECT_EQ(taken, words[1] + " c");
+    chat->Say(taken);
+    game.Seconds(2);
+    std::vector<std::string> said;
+    for (auto& message : chat->Messages())
+        if (message.Type == "text" && message.Sender->Id == mine->ProfileId()) said.push_back(message.Text);
+    EXPECT_EQ(said, (std::vector{words[0], taken}));
 }
 
 // The answer to what he said in his old team comes when he has already spoken in the new one.

@@ -48,7 +48,8 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
     if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
     const std::string& me = needs.mine.ProfileId();
     for (auto& gift : needs.chat.Gifts()) {
-        const bool isOver = needs.mine.SecondsSince(gift.CreatedAt) > int64_t{3600} * config->ExpirationTimeInHours;
+        const auto created = static_cast<int64_t>(TimeOf(gift.CreatedAt).ToUnix());
+        const bool isOver = needs.mine.Now() - created > int64_t{3600} * config->ExpirationTimeInHours;
         if (isOver || Contains(gift.AlreadyClaimedIds, me)) continue;
         const std::string whose = gift.Profile && gift.Profile->Id == me ? "My" : "Other";
         const auto look = [&](const std::string& source) {

@@ -88,7 +88,7 @@ struct TeamGifts : composition::SystemComposer {
     Routine<> Share(std::string source);  // nobody waits for it: without a line it is done later
     Routine<> Take(std::string gift, Handle<TeamGiftEntry> entry);
     void Do(Routine<> next) {
-        if (action.IsTerminated()) action.Start(std::move(next));
+        if (action.IsTerminated()) action.Start(needs.rows.Hold(std::move(next)));
     }
 
 private:

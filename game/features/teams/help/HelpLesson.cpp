@@ -24,8 +24,8 @@ std::string HelpLesson::FindRequest() const {
 }
 
 Routine<> HelpLesson::Teach() {
-    do co_await Wait{0.3f};
-    while (!needs.window.action.IsTerminated());  // the card of the team that he has just joined goes first
+    do co_await Wait{0.3f};  // the card of the team that he has just joined goes first, and what he chooses just now
+    while (!needs.window.action.IsTerminated() || needs.rows.Holders > 0);
     const std::string request = FindRequest();
     if (request.empty() || !tutorials::AreTutorialsAllowed()) co_return;
     ++needs.rows.Holders;

@@ -84,7 +84,7 @@ struct HelpSystem : composition::SystemComposer {
 
 private:
     void Do(Routine<> next) {
-        if (action.IsTerminated()) action.Start(std::move(next));
+        if (action.IsTerminated()) action.Start(needs.rows.Hold(std::move(next)));
     }
     bool IsHidden(HelpKind kind) const {  // by the service
         return needs.chat.IsHidden(kind == HelpKind::Lives ? ChatMessageType::LifeRequest

@@ -129,6 +129,19 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
 }
 
+TEST_F(HelpTest, NothingIsPointedAtWhileHeChoosesWhatToAskFor) {
+    game.Get<HelpLesson>();
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    ann.Ask(backend::JoinTeam, {game.Get<MyTeam>().Get().Id});
+    game.Play("tap foot/choices/ask\nuntil RequestSelectorView");
+    ann.Ask(backend::RequestTierBoostersInTeam, {.Tiers = {{3, 15}}, .Type = "BoosterRocket_Unlimited"});
+    game.Seconds(8);
+    EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
+    game.View<RequestSelectorView>()->ClosePressed.Raise();
+    game.Play("until BoosterHelpTutorialView");
+}
+
 TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
     game.Configure(R"({"TeamChatFiltering": {"filteredMessageTypes": [1, 2]}})");
     game.Seconds(1);

@@ -40,7 +40,10 @@ Routine<bool> MyTeam::Synchronize() {
 }
 
 void MyTeam::Refresh() {
-    refreshing.Start([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(*this));
+    constexpr float pause = 5;
+    refreshing.Start([](this auto, MyTeam& mine) -> Routine<> {
+        while (!co_await mine.Synchronize() && mine.IsMember() && mine.Get().Members.empty()) co_await Wait{pause};
+    }(*this));
 }
 
 Routine<> MyTeam::LookUp(bool trustsSaved) {

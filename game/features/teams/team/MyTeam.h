@@ -83,7 +83,8 @@ public:
     int64_t SecondsSince(const std::string& time) const;
 
     Routine<bool> Synchronize();
-    void Refresh();  // the same, and nobody waits for it: the latest question counts
+    // The same, and nobody waits for it: the latest question counts. While nothing is known of its members, it asks again.
+    void Refresh();
     // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.
     Routine<> LookUp(bool trustsSaved = true);
     void Set(TeamDTO now);

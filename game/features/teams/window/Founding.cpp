@@ -162,7 +162,10 @@ Routine<> Founding::Found(TeamSettingsDTO team) {
     const Order founded{team, std::max(needs.access.config->CostToCreate, 0)};
     if (!order.Keep(founded)) co_return;
     const auto reply = co_await needs.calls.Ask(backend::CreateTeam, {team}, failure);
-    if (reply.WasAnswered() && !reply.WasSuccessful()) order.Delete();
+    if (reply.code == ReturnCode::NotAllowedOperation)
+        needs.mine.Refresh();  // he is in a team without having heard of it; if it is this one, he has yet to pay
+    else if (reply.WasAnswered() && !reply.WasSuccessful())
+        order.Delete();
     if (!reply.WasSuccessful()) co_return;
     const std::string id = reply.result.Team.value_or(backend::CreatedDTO()).Id;
     Pay(founded, id);

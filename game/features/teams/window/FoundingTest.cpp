@@ -95,6 +95,23 @@ TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
     EXPECT_EQ(inventory.Coins(), 200) << "once";
 }
 
+TEST_F(FoundingTest, WhoIsInATeamAlreadySeesIt) {
+    game.Play(R"(tap form/name
+        type Busy Bees!
+        key return
+        tap form/change
+        tap BannerSelectView(Clone)/dialog/choose
+        wait 1)");
+    game.own.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});  // on his other phone
+    game.Play(R"(tap form/create
+        tap BasicDialogView(Clone)/panel/first
+        wait 1
+        tap BasicDialogView(Clone)/panel/first
+        wait 2)");
+    EXPECT_EQ(mine.Get().Name, "Night Owls");
+    EXPECT_EQ(inventory.Coins(), 700);
+}
+
 TEST_F(FoundingTest, WhoHasSpentHisCoinsMeanwhileKeepsTheRest) {
     const backend::TeamSettingsDTO team{.Name = "Busy Bees", .Banner = "Moon"};
     founding->order.Keep({team, 500});

@@ -63,7 +63,7 @@ Routine<bool> Joining::Join(TeamDTO team) {
     }
     const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
     if (!reply.WasSuccessful()) {
-        if (reply.WasAnswered()) mine.Refresh();  // he may be in a team without having heard of it
+        mine.Refresh();  // he may be in a team without having heard of it
         co_return false;
     }
     ++team.MembersCount;
@@ -83,7 +83,10 @@ Routine<> Joining::AskToBeLetIn(TeamDTO team) {
         {askedBefore,
          "You already tried to join this team. Please wait for the owner of the team to respond to your request."});
     const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, failure);
-    if (!reply.WasSuccessful()) co_return;
+    if (!reply.WasSuccessful()) {
+        mine.Refresh();
+        co_return;
+    }
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(
         L::Get("Request sent"),
@@ -107,7 +110,10 @@ Routine<> Joining::Invite(backend::ProfileDTO somebody) {
 Routine<bool> Joining::Leave() {
     const TeamDTO team = mine.Get();
     const auto reply = co_await calls.Ask(backend::LeaveTeam, {}, {"Failed to leave team. Please try again later."});
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful()) {
+        mine.Refresh();  // he may have left it on another phone
+        co_return false;
+    }
     analytics.LogEvent(TeamLeftEvent{{.TeamId = team.Id}, "MANUAL", team.MembersCount - 1, mine.ProfileId()});
     mine.Set({});
     co_return true;
