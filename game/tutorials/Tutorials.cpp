@@ -379,6 +379,7 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
         needsAll ? static_cast<int>(triggers.size()) : std::min<int>(1, static_cast<int>(triggers.size()));
     const auto isThere = [&] {
         return view && !view->IsClosing() &&
+               view->GetObject().IsActiveInHierarchy() &&  // a story hides the map's buttons
                std::ranges::all_of(triggers, [](auto& one) { return one && one->CanStillComplete(); });
     };
     int framesWithoutIt = 0;  // a press that closes the view counts, and is heard a frame later

@@ -189,6 +189,20 @@ TEST_F(TutorialsTest, AButtonThatGoesTakesItsStepAlongAndWhatComesInItsPlaceCanB
     EXPECT_TRUE(view.FindChild("no")->Get<ui::UIButton>()->IsEnabled());
 }
 
+// As when his progress comes from the cloud only now, and with it a scene that waits.
+TEST_F(TutorialsTest, AStoryThatBeginsTakesTheHintOverTheMapAlong) {
+    auto& map = game.ShowMap();
+    game.Seconds(1);
+    tutorials.TryToRunTutorialDefinition(Define("first", "MainMapButtonsView", ""));
+    game.Seconds(1);
+    ASSERT_TRUE(tutorials.IsOnScreen());
+    Fiber hiding(map.UI.HideUI());
+    game.Seconds(1);
+    EXPECT_EQ(ended, "first ");
+    EXPECT_FALSE(tutorials.HasCompletedTutorial("first"));
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
+}
+
 TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
     game.Get<ViewTutorialsClientSystem>();
     game.Get<home::LevelFlowPlayButtonSystem>();
