@@ -60,3 +60,16 @@ TEST_F(StartChapterTest, WhoIsOnHisWayStaysThere) {
     EXPECT_TRUE(HasPlaces());
     EXPECT_TRUE(game.Get<StartChapter>().ShouldHideChapterNumber()) << "others near him may have begun elsewhere";
 }
+
+TEST_F(StartChapterTest, WhoHasDoneAThirdOfTheFirstDayGoesOnWithIt) {
+    Open(0);
+    while (Main().GetChapterProgressionNormalized() < 0.3f) {
+        const auto open = Main().GetActiveTasks();
+        if (open.empty()) Main().SetTaskActive(*Main().GetFirstPendingIntroTask());
+        if (!open.empty()) Main().CompleteTask(*open.front());
+    }
+    game.Frames(1);
+    game.Kill();
+    Open(3);
+    EXPECT_EQ(Main().CurrentChapter(), 1);
+}

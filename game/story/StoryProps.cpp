@@ -28,7 +28,8 @@ std::vector<const TaskPropInfo*> StoryProps::PlayedTasks(const StorylineProgress
     if (!database) return played;
     for (auto& task : database->tasks)
         if (task.storylineId == story.StorylineId &&
-            (task.chapter < story.CurrentChapter() || story.IsTaskCompleted(task.taskId)))
+            (task.chapter < story.CurrentChapter() ||
+             (task.chapter == story.CurrentChapter() && story.IsTaskCompleted(task.taskId))))
             played.push_back(&task);
     return played;
 }

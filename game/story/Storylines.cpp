@@ -73,7 +73,9 @@ StorylineProgression::StorylineProgression(std::string storylineId, Services ser
     : StorylineId(std::move(storylineId)),
       IsStorylineActive([isMain = StorylineId == StorylineDatabase::Main] { return isMain; }),
       services(services),
-      released(services.chapters.OnAvailableChaptersUpdated, [this] { CheckAndApplyChanges(); }) {}
+      released(services.chapters.OnAvailableChaptersUpdated, [this] { CheckAndApplyChanges(); }) {
+    LoadTasks();  // how far he is counts before all stories are there
+}
 
 StorylinePersistableState& StorylineProgression::State() const {
     if (StorylineId == StorylineDatabase::Main) return *services.settings.GetSettings<MainStorylinePersistableState>();

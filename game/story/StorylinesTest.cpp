@@ -112,6 +112,10 @@ TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     garden.EnsureAllUnlockedPropsArePickable({&story});
     EXPECT_EQ(props.GetPropSkin("Pots"), 1);
     EXPECT_EQ(props.GetPropSkin("Arch"), 1) << "it has no other look to choose";
+    story.JumpTo(1, &Task("pots1"));  // back
+    garden.ResetPropStateForStorylineProgress(story);
+    EXPECT_EQ(props.GetPropSkin("Bench"), 1);
+    EXPECT_EQ(props.GetPropSkin("Pots"), -1);
 }
 
 TEST_F(StorylinesTest, WhatHeChoosesForAThingThatItsTaskHasBrokenFirstStays) {
