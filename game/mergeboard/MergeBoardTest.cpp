@@ -151,6 +151,18 @@ TEST(MergeGameTest, FreeCellsGetWhatTheLevelHasForTheirColumnTheLowestFirst) {
     EXPECT_EQ(board.At({1, 0})->Id(), "Default");
 }
 
+TEST(MergeGameTest, AHungrySheepThatWantsLessSinceAnUpdateIsFull) {
+    TestBoard board({"Sheep ."});
+    auto& eaten = board.At({0, 0})->Consumer()->ConsumedPiecesIds;
+    eaten.assign(static_cast<size_t>(board.At({0, 0})->Definition->GetTotalPieceCount()) - 1, "Rose2");
+    for (const bool isFull : {false, true}) {
+        board.game->SaveImmediately();
+        board.Reopen();
+        EXPECT_EQ(board.game->CanSpawn(*board.At({0, 0})), isFull);
+        board.At({0, 0})->Consumer()->ConsumedPiecesIds.push_back("Rose2");
+    }
+}
+
 TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
     TestBoard board({"Rose2 Rose2 Rose2 Sheep", "Fruit2 Fruit2 . .", ". . . ."});
     EXPECT_EQ(board.Spawn({3, 2}), Type::SpawnerCantSpawn);

@@ -17,6 +17,11 @@ static std::shared_ptr<MergeLevelBasicData> OwnBasicData(const LevelData& level)
 // What is drawn on a board with a seed begins with the same numbers, so that each visit to it goes the same way.
 static int SeedOf(const LevelData& level, int otherwise) { return level.Seed >= 0 ? level.Seed : otherwise; }
 
+static bool HasEatenEnough(const Piece& piece) {
+    const auto* consumer = piece.Consumer();
+    return consumer && static_cast<int>(consumer->ConsumedPiecesIds.size()) >= piece.Definition->GetTotalPieceCount();
+}
+
 MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& definitions, LevelData given,
                      IMergeWorld& world, int seed)
     : pieces(pieces),
@@ -40,6 +45,8 @@ MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& defini
     DropUnknownRewards();
     UncoverWhatCanNotMerge();
     RestoreMissingPieces();
+    for (auto& piece : board.Pieces())  // it may want less since an update
+        if (HasEatenEnough(*piece)) piece->Consumer()->WasMaxLevelReached = true;
 }
 
 void MergeGame::FillFreeCells(const MergeBoardSpawningConfiguration* configuration) {
@@ -219,7 +226,7 @@ bool MergeGame::TryConsume(Result& result) {
     }
     stomach.push_back(eaten->Id());
     board.Remove(eaten);
-    if (static_cast<int>(stomach.size()) >= consumer->Definition->GetTotalPieceCount()) {
+    if (HasEatenEnough(*consumer)) {
         state->WasMaxLevelReached = true;
         EnterWait(*consumer, consumer->Definition->DowntimeInSeconds);
     }

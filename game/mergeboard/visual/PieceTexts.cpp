@@ -41,7 +41,8 @@ static std::string TapsLeft(const Piece& spawner) {
                              : !definition.Eats.empty()         ? L::Get("Items left: {0}, then it's hungry")
                              : definition.DowntimeInSeconds > 0 ? L::Get("Items left: {0}, then it rests")
                                                                 : L::Get("Items left: {0}");
-    return With(text, std::to_string(definition.MaxSpawns - spawner.Spawner->SpawnCount));
+    // An update may have taken some away; one more comes in any case.
+    return With(text, std::to_string(std::max(definition.MaxSpawns - spawner.Spawner->SpawnCount, 1)));
 }
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
