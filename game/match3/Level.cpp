@@ -239,18 +239,18 @@ static void Read(const Json& json, Level& level) {
 std::unique_ptr<Level> Level::FromJson(std::string_view text, std::string_view file) {
     auto level = std::make_unique<Level>();
     try {
-        Read(Json::Parse(text, file), *level);
+        Json json = Json::Parse(text, file);
+        Read(json, *level);
+        for (auto* label : {"name", "difficulty", "type"}) json.Erase(label);
+        level->contentHash = engine::ToHex(engine::Md5(json.Write()));
     } catch (const Refusal& refusal) {
         throw JsonError(fmt::format("{}:{}: {}", file, refusal.line, refusal.text));
     }
     return level;
 }
 
-static const bool reader = AssetSource::AddReader(TypeOf<Level>, {".json"}, [](auto& bytes, auto& path) {
-    auto level = Level::FromJson(bytes, path);
-    level->contentHash = engine::ToHex(engine::Md5(bytes));
-    return level;
-});
+static const bool reader = AssetSource::AddReader(TypeOf<Level>, {".json"},
+                                                  [](auto& bytes, auto& path) { return Level::FromJson(bytes, path); });
 
 std::vector<SpawnType> Level::SpawnTypes() const {
     std::vector<SpawnType> types = defaultSpawnTypes;

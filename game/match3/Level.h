@@ -44,7 +44,7 @@ public:
         int goal = 0;
     };
 
-    std::string contentHash;        // of its file: tells statistics which version of the level was played
+    std::string contentHash;        // of what is played, whatever it is called: tells statistics which version it was
     std::string title;              // for the player
     std::vector<Element> elements;  // in the order of creation: cells first, then pieces, each from the lowest row up
     std::vector<CollectGoal> collectGoals;

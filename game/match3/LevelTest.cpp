@@ -87,6 +87,14 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
     }
 }
 
+TEST(LevelTest, StatisticsKnowALevelByWhatIsPlayed) {
+    const auto hashOf = [](const char* text) { return Level::FromJson(text)->contentHash; };
+    const std::string first = hashOf(R"({"moves": 20, "board": ["rr"]})");
+    EXPECT_EQ(first, hashOf(R"({"name": "Roses", "difficulty": "Hard", "moves": 20,
+                                "board": ["rr"]})"));
+    EXPECT_NE(first, hashOf(R"({"moves": 21, "board": ["rr"]})"));
+}
+
 TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
     EXPECT_EQ(fmt::format("{}", fmt::join(Pieces().Check(), "\n")), "");
     for (auto& entry : std::filesystem::directory_iterator("assets/resources/Levels")) {
