@@ -31,7 +31,12 @@ class CollectableSystem::CreateTargetSystem : public SystemOf<Cell, BoardPositio
 
 class CollectableSystem::TargetSystem : public SystemOf<CollectableTarget, BoardPosition> {
 public:
-    bool IsPointTarget(Point point) const { return !entities.empty() && Contains(positions, point); }
+    bool IsPointTarget(Point point) const {
+        if (entities.empty() || !Contains(positions, point)) return false;
+        // A blocker that others fell past may have left an ordinary place on their way.
+        const Cell* cell = GetWorld().Find<CellLookupSystem>().TryGetCellAtPosition(point);
+        return cell && !cell->GetGravityNeighbor(false);
+    }
 
 private:
     void EntityAdded(Entity& target) override {

@@ -78,9 +78,16 @@ int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {
 
 std::vector<RemainingGoal> GetRemainingGoals(const LevelSimulation& simulation) {
     std::map<std::string, Pieces> board;
-    for (const Entity* piece : simulation.World().Entities())
-        if (piece->HasComponent<Identifiable>() && !piece->HasComponent<CollectGoal>())
-            board[AnalyticsKey(*piece)].push_back(piece);
+    std::vector<std::unique_ptr<const Entity>> hidden;  // by locks
+    for (const Entity* piece : simulation.World().Entities()) {
+        if (!piece->HasComponent<Identifiable>() || piece->HasComponent<CollectGoal>() || piece->IsRemoved()) continue;
+        auto& sameKind = board[AnalyticsKey(*piece)];
+        if (auto* placeholder = piece->GetComponent<ReplacementPiece>()) {
+            hidden.push_back(EntityType{placeholder->ReplacedPieceId, placeholder->ReplacedPieceJson}.GetEntity());
+            piece = hidden.back().get();
+        }
+        sameKind.push_back(piece);
+    }
 
     std::vector<RemainingGoal> remaining;
     for (CollectGoal* goal : simulation.System<CollectSlotAssignSystem>().Goals()) {

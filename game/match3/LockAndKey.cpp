@@ -134,8 +134,8 @@ void LockAndKeySystem::HidePieces(Entity& lock) {
         auto* pieceLayer = piece.GetComponent<CellLayer>();
         auto* position = piece.GetComponent<BoardPosition>();
         if (!pieceLayer || pieceLayer->Layer >= layer || !position) continue;
-        if (piece.HasComponent<match3::ReplacementPiece>() || piece.IsRemoved()) continue;
         const bool isAnchor = position->Position() == cell->Position();
+        if (piece.HasComponent<match3::ReplacementPiece>() || (piece.IsRemoved() && isAnchor)) continue;
         CreatePlaceholder(lock, *cell, isAnchor ? &piece : nullptr);
         if (isAnchor) piece.Remove();
     }
@@ -183,7 +183,7 @@ void LockAndKeySystem::BringBack(const match3::ReplacementPiece& replacement, Po
     };
     Cell* cell = lookup->TryGetCellAtPosition(position);
     Entity* piece = simulation.CreatePieceAt(replacement.ReplacedPieceId, position);
-    if (!piece) {  // a large one that is anchored elsewhere and has stayed
+    if (!piece) {  // a large one that is anchored elsewhere
         if (cell) release(*cell);
         return;
     }

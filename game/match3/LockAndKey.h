@@ -52,7 +52,7 @@ class BOARDCOMPONENT(75) SpawnedFromLockAndKey : public Component<SpawnedFromLoc
 // Lies in the place of a hidden piece and remembers it.
 class BOARDCOMPONENT(53) ReplacementPiece : public Component<ReplacementPiece> {
 public:
-    KEY("id") std::string ReplacedPieceId;  // none under a large piece that is anchored elsewhere
+    KEY("id") std::string ReplacedPieceId;  // none in place of a large piece that is anchored elsewhere
     KEY("color") std::optional<ColorType> ReplacedPieceColor;
     KEY("json") std::string ReplacedPieceJson;
     KEY("gid") int GroupId = 0;  // of the lock

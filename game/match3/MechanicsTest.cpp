@@ -6,6 +6,7 @@
 #include "game/match3/Collectables.h"
 #include "game/match3/ContiguousBlockers.h"
 #include "game/match3/Explosives.h"
+#include "game/match3/Goals.h"
 #include "game/match3/Headless.h"
 #include "game/match3/LevelAnalytics.h"
 #include "game/match3/Retractables.h"
@@ -108,6 +109,13 @@ TEST(MechanicsTest, EachKindOfPiece) {
               {"KK vv", "KK rr"},
               {{3, 0}},
               "\nKK __\nKK vv\n"},
+             {"a lock over a large piece",
+              R"("Y": [{"piece": "Rock", "CellElement": {"size": {"x": 2, "y": 2}}},
+                       {"piece": "Lock", "Gatherer": {"gathererGoal": 2}}],
+                 "K": {"piece": "Lock", "Gatherer": {"gathererGoal": 2}})",
+              {"gb vv", "KK rr", "YK"},
+              {{3, 1}},
+              "\ngb __\n?? vv\n??\n"},
              {"butterflies", R"("B": "Butterfly")", {"BrrBvv", "B  B"}, {{1, 1}}, "\nB___vv\nB  B\n"},
              {"a missile",
               R"("H": "HelperMissile", "B": "Box")",
@@ -160,6 +168,11 @@ TEST(MechanicsTest, EachKindOfPiece) {
               {"M vv", "H", "_", "b"},
               {{2, 3}},
               "\nM __\nH\n_\nb\n"},
+             {"nor does it go on its way down, where a blocker has left",
+              R"("M": "Milk", "C": {"piece": "LayerCake", "Health": {"Hitpoints": 1}}, "H": "Hedge")",
+              {"M   vv", "Crr", "Hbg", "b", "g"},
+              {{1, 3}},
+              "\n_   vv\nM__\nHbg\nb\ng\n"},
              {"a rocket flies over it",
               R"("]": [{"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 3}}, {"piece": "Rocket",
                  "Rotatable": {"Direction": "Right"}}])",
@@ -205,6 +218,16 @@ TEST(ButterfliesTest, TheLastOnesStayOpenAndDoNotThreatenToClose) {
     }
     for (int x : {6, 9, 12}) simulation.Simulate(Point(x, 0));
     EXPECT_EQ(simulation.TurnCounter(), 3);
+}
+
+TEST(WeedsTest, ThoseUnderALockHaveToGoToo) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Weed", "count": 5}], "colors": {"Red": 0},
+        "legend": {"W": "Weed", "K": ["Weed", "Lock"]}, "board": ["KK rrW", "KK vv"]})");
+    LevelSimulation simulation(pieces);
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    EXPECT_EQ(simulation.Simulate(Point{3, 1}), LevelSimulation::SimulationResult::Running);
+    EXPECT_EQ(simulation.System<CollectSlotAssignSystem>().Goals().at(0)->AmountLeft(), 4);
 }
 
 // One attack may break the last of them first, and hit the others after that.
@@ -288,6 +311,19 @@ TEST(AnalyticsTest, GoalsAreMeasuredByWhatTheyCost) {
         simulation.Simulate(Point{4, 0});
         EXPECT_EQ(reported.size(), 2u);
     }
+}
+
+TEST(AnalyticsTest, WhatALockHidesCostsAsMuchAsBefore) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Rock", "count": 2}], "colors": {"Red": 0},
+        "legend": {"K": [{"piece": "Rock", "Health": {"Hitpoints": 3}}, "Lock"]}, "board": ["KK vv", "KK rr"]})");
+    LevelSimulation simulation(pieces);
+    std::vector<float> reported;
+    On updated{simulation.System<LevelAnalyticsDataGatherSystem>().RemainingGoalsUpdated,
+               [&](const std::vector<RemainingGoal>& goals) { reported.push_back(goals.at(0).remaining); }};
+    simulation.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    simulation.Simulate(Point{3, 0});
+    EXPECT_EQ(reported, (std::vector<float>{6, 6}));
 }
 
 TEST(AnalyticsTest, MovesThatBringNothingAreCounted) {

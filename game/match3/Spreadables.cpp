@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/match3/LevelSimulation.h"
+#include "game/match3/LockAndKey.h"
 
 namespace match3 {
 
@@ -79,8 +80,12 @@ void SpreadableSystem::UpdateGoal() {
         }
     }
     if (!goal) return;
+    const auto hidden = std::ranges::count_if(GetWorld().Entities(), [this](Entity* entity) {  // by locks
+        auto* placeholder = entity->GetComponent<ReplacementPiece>();
+        return placeholder && placeholder->ReplacedPieceId == goal->entity->Id();
+    });
     goal->SetAmount(0);
-    goal->SetGoal(static_cast<int>(entities.size()));
+    goal->SetGoal(static_cast<int>(std::ssize(entities) + hidden));
 }
 
 }  // namespace match3
