@@ -1,5 +1,6 @@
 #include "game/views/MaskOverlay.h"
 
+#include "engine/base/Clock.h"
 #include "engine/render/Camera.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Element.h"
@@ -12,7 +13,7 @@ using engine::Camera;
 namespace {
 
 constexpr int maskSize = 128;  // enlarged to the screen, which softens the edges further
-constexpr float fadeSeconds = 0.5f;
+constexpr float fadeSeconds = 0.5f, closingSeconds = 0.1f;
 
 struct Circle {
     Vec3 center{0, 0, 0};
@@ -173,12 +174,26 @@ void MaskOverlay::Disable(const std::string& id) {
     if (!Enabled()) Fade(0);
 }
 
+bool MaskOverlay::IsBelowWindow() const {
+    const auto* views = UIViewManager::Instance();
+    return views && std::ranges::any_of(views->Layers(), [this](auto& layer) {
+               return layer->View && !layer->View->IsClosing() && layer->View->ShowBackfillQuad() &&
+                      layer->ViewCamera->depth > Depth();
+           });
+}
+
 void MaskOverlay::Fade(float to) {
     if (!object) return;
     object->SetActive(true);
+    if (to > 0 && std::exchange(closed, 0.f) > 0) isDirty = true;
     enabledFiber.Start([](this auto, MaskOverlay& overlay, float from, float to) -> Routine<> {
-        co_await FiberAnimation::Animate(fadeSeconds, engine::Curve::EaseInOut(),
-                                         [&](float t) { overlay.enabledProgress = from + (to - from) * t; });
+        co_await FiberAnimation::Animate(fadeSeconds, engine::Curve::EaseInOut(), [&](float t) {
+            overlay.enabledProgress = from + (to - from) * t;
+            // What was lit would shine out behind a window that opens now.
+            if (to > 0 || !overlay.IsBelowWindow()) return;
+            overlay.closed += engine::Clock::FrameTime() / closingSeconds;
+            overlay.isDirty = true;
+        });
         if (to == 0 && overlay.object) overlay.object->SetActive(false);
     }(*this, enabledProgress, to));
 }
@@ -207,6 +222,12 @@ Handle<Camera> MaskOverlay::FindCameraFromSceneObject(const Object& object) {
     return nullptr;
 }
 
+float MaskOverlay::Darkness(Vec2 place) const {
+    float dark = 1;
+    for (auto& cutout : cutouts) dark = std::min(dark, cutout.Darkness(place));
+    return std::clamp(closed, dark, 1.f);
+}
+
 void MaskOverlay::Draw(Camera& camera) {
     const float strength = alpha * enabledProgress;
     if (strength <= 0.001f) return;
@@ -228,9 +249,7 @@ void MaskOverlay::Paint() {
         for (int row = 0; row < maskSize; ++row)
             for (int column = 0; column < maskSize; ++column) {
                 const Vec2 place = Vec2(column + 0.5f, maskSize - row - 0.5f) / static_cast<float>(maskSize);
-                float dark = 1;
-                for (auto& cutout : cutouts) dark = std::min(dark, cutout.Darkness(place));
-                pixels[row * maskSize + column] = engine::Premultiplied({1, 1, 1, dark});
+                pixels[row * maskSize + column] = engine::Premultiplied({1, 1, 1, Darkness(place)});
             }
     });
 }

@@ -85,6 +85,7 @@ public:
 
     float Alpha() const { return alpha; }  // how dark
     void SetAlpha(float value) { alpha = value; }
+    float Darkness(Vec2 place) const;  // of that in the view, from 0 to 1 each way: 0 in a hole
     Routine<> AnimateAlpha(float source, float dest, float duration, engine::Curve curve = {});
     Color Tint{0, 0, 0, 1};
 
@@ -96,12 +97,14 @@ public:
 
 private:
     void Fade(float to);
+    bool IsBelowWindow() const;
     void Draw(engine::Camera& camera);
     void Paint();
 
     std::list<MaskOverlayCutout> cutouts;
     std::set<std::string> enabledIds;
     float alpha = 0.5f, enabledProgress = 0;
+    float closed = 0;  // of all holes: 1 none is left
     bool isDirty = true;
     int wantsRefresh = 0;  // frames: cameras settle in the second one
     engine::Texture mask;  // white, and clear where the holes are

@@ -305,6 +305,27 @@ TEST_F(WidgetsTest, TheMaskOverlayIsDarkWhileAnybodyWantsIt) {
     EXPECT_FALSE(overlay.Enabled());
 }
 
+// Such as the one that the lit button opens.
+TEST_F(WidgetsTest, NothingShinesThroughBehindAWindowThatOpensAsTheMaskOverlayFades) {
+    for (const bool opens : {false, true}) {
+        MaskOverlay overlay;
+        overlay.SetDepth(0);
+        auto& hole = overlay.AddCutout();
+        hole.SetViewportPosition({0.5f, 0.5f});
+        hole.SetViewportSize({1, 1});
+        overlay.Enable();
+        Frames(40);
+        if (opens) manager->ShowViewInstance(Create<BasicDialogView>("SharedViewControllers/BasicDialogView"));
+        Frames(3);
+        EXPECT_EQ(overlay.Darkness({0.5f, 0.5f}), 0);
+        overlay.Disable();
+        Frames(10);
+        EXPECT_EQ(overlay.Darkness({0.5f, 0.5f}), opens);
+        overlay.Enable();
+        EXPECT_EQ(overlay.Darkness({0.5f, 0.5f}), 0);
+    }
+}
+
 namespace {
 Routine<> ShowInfo(int& infos, int& ended) {
     ++infos;
