@@ -86,6 +86,18 @@ TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     }
 }
 
+TEST(AftermathTest, TheResultFollowsAsSoonAsTheBoardHasGone) {
+    for (const char* end : {"win", "lose"}) {
+        features::TestGame game;
+        const Handle place = OpenLevel(game).animator->scaleTransform;
+        game.Play(end);
+        int empty = 0;  // frames
+        for (; !game.View<LevelCompletedView>() && !game.View<OutOfMovesView>(); game.Frames(1))
+            empty += place->transform.LocalScale().x == 0;
+        EXPECT_LT(empty, 15) << end;
+    }
+}
+
 TEST(AftermathTest, PiecesMayHaveGoneBeforeTheyAreChanged) {
     features::TestGame game;
     game.Get<LevelFlows>().StartNextLevelFlow();

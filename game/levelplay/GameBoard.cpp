@@ -158,8 +158,8 @@ Routine<> GameBoard::PlayLevel() {
         co_await LevelCompleteFunction();
         engine::Clock::SetTimeScale(1);
     }
-    co_await animator->DisableAfterSimulationCompleted();
     std::vector<Routine<>> rest;
+    rest.push_back(animator->DisableAfterSimulationCompleted());
     rest.push_back(WaitForBoardAnimations());
     rest.push_back(FiberHelper::Wait(0.4f));  // the next view doesn't jump at the player
     co_await FiberHelper::RunParallel(std::move(rest));
