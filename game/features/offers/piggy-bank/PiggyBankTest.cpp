@@ -145,6 +145,8 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     game.ShowMap();
     auto& view = game.Await<PiggyBankView>();
     EXPECT_EQ(view.purchaseButton->Title(), "Purchase $2.99");
+    game.Seconds(0.8f);
+    EXPECT_GT(view.progressBar->fillAmount, 0) << "it fills as they fall in";
     game.Seconds(4);
     EXPECT_EQ(view.collectedCoinsLabel->text, "450") << "they have fallen in";
     TellPrice(game.Get<store::Store>().products, "pig", "$3");

@@ -46,7 +46,7 @@ void PiggyBankView::SetStatus(const char* name) {
 }
 
 Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
-    constexpr float falling = 1.2f, counting = 1;
+    constexpr float untilTheFirstIsIn = 0.4f, counting = 1;
     const int before = std::exchange(previousCoinAmount, coins);
     const float fill = FillOf(coins, minimum, capacity), start = FillOf(std::min(before, coins), minimum, capacity);
     const auto show = [&](int shown, float bar) {
@@ -56,7 +56,7 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     if (before < coins) {
         show(before, start);
         safebox->GetTracks().Set(0, "Coins_go_Into_Vault", false);
-        co_await Wait{falling};
+        co_await Wait{untilTheFirstIsIn};
         audio::Sounds::Play("Coins");
         co_await FiberAnimation::Animate(counting, [&](float part) {
             show(before + static_cast<int>(part * static_cast<float>(coins - before)), start + part * (fill - start));
