@@ -19,17 +19,19 @@ void NewTaskBubble::StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, 
     fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
 }
 
-// Waits while the buttons are away, or something lies over them: it makes room for that, and comes back as it goes.
+// Waits while the buttons are away, or something lies over them: it makes room for that, and comes back once that has gone and
+// taps count. Until then the map may be on its way out, as after a window that leads on.
 void NewTaskBubble::Update() {
-    constexpr float seconds = 0.15f;
+    constexpr float seconds = 0.15f, later = 0.1f;
     const auto* camera = ui::UICamera::FindCameraForLayer(GetObject().layer);
     const bool isOnTop = camera && camera->HandlesEvents();
     if (isOnTop) fiber.Step();
     if (isOnTop && CurrentTask) pictured.Step();
     const float step = engine::Clock::FrameTime() / seconds;
-    room = std::clamp(room + (isOnTop ? step : -step), 0.f, 1.f);
+    const bool isSeen = isOnTop && (room == 1 || !ui::UICamera::InputDisabled());
+    room = std::clamp(room + (isSeen ? step : -step), -later / seconds, 1.f);
     pivot->SetActive(room > 0 && CurrentTask);
-    pivot->transform.SetLocalScale({Vec2(size * room), 1});
+    pivot->transform.SetLocalScale({Vec2(size * std::max(room, 0.f)), 1});
 }
 
 void NewTaskBubble::StopAnimating() { fiber.Terminate(); }

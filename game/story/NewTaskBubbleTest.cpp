@@ -1,7 +1,11 @@
 #include "game/story/NewTaskBubble.h"
 
+#include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
+#include "game/ui/UICamera.h"
+#include "game/views/SharedViews.h"
+#include "game/views/ViewManager.h"
 
 using namespace story;
 using features::TestGame;
@@ -71,4 +75,21 @@ TEST_F(NewTaskBubbleTest, WhatIsDoneBeforeItsTurnIsNotShown) {
     events.NewTasksUnlocked.Raise();
     game.Seconds(1);
     EXPECT_FALSE(Shown());
+}
+
+// As when its button leads to the fair.
+TEST_F(NewTaskBubbleTest, ItDoesNotComeBackFromBehindAWindowWhileTheScreenChanges) {
+    auto& window = engine::Create<views::BasicDialogView>("SharedViewControllers/BasicDialogView");
+    game.Get<views::UIViewManager>().ShowViewInstance(window);
+    game.Seconds(1);
+    window.Close();
+    while (game.Get<views::UIViewManager>().FindView<views::BasicDialogView>()) game.Frames(1);
+    game.Frames(3);
+    EXPECT_FALSE(Shown()) << "nor for the few frames before";
+    ui::InputLock change;
+    game.Seconds(1);
+    EXPECT_FALSE(Shown());
+    change.Release();
+    game.Seconds(1);
+    EXPECT_TRUE(Shown());
 }
