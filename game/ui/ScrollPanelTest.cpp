@@ -154,6 +154,19 @@ TEST_F(ScrollPanelTest, TapsGoThroughAndDragsScroll) {
     EXPECT_FLOAT_EQ(list.ActualScrollOffset().y, stopped) << "a touch stops it";
 }
 
+TEST_F(ScrollPanelTest, NoTapReachesThroughAViewThatHasOpenedMeanwhile) {
+    auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
+    Fill(list, 10, 100);
+    Down({0, 150});
+    auto& above = Object::Create("Above").Add<engine::Camera>();
+    above.depth = 5;
+    above.cullingMask = 1 << 7;
+    above.GetObject().Add<UICamera>().BlockOtherCameras = true;
+    Frames(1);
+    Up({0, 150});
+    EXPECT_EQ(Heard(), "0:press 0:release ");
+}
+
 TEST_F(ScrollPanelTest, BeyondItsEndsItGivesWayAndComesBack) {
     auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
     Fill(list, 10, 100);
