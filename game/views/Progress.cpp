@@ -49,6 +49,11 @@ void AnimatedProgressBar::PlaceTransformAtFillPosition(Object& object, float fil
     object.transform.SetLocalPosition({(fillAmount - 0.5f) * GetElementSize(GetObject()).x, 0, z});
 }
 
+float AnimatedProgressBar::EndOfFill() const {
+    if (!fillElement) return fillAmount;
+    return 0.5f + (fillElement->LocalPosition().x + fillElement->Size().x / 2) / GetElementSize(GetObject()).x;
+}
+
 void AnimatedProgressBar::PlaceGoal(int goalValue, int total, ProgressBarGoal& goal, int goalIndex) {
     PlaceTransformAtFillPosition(goal.GetObject(),
                                  total > 0 ? static_cast<float>(goalValue) / static_cast<float>(total) : 0, -3);
@@ -81,7 +86,7 @@ Routine<> AnimatedProgressBar::Animate(int from, int to, int total, float time) 
         reached = std::max(reached, value);
         AnyFills.Raise(t);
         self->SetValue(value, total);
-        if (sparks) self->PlaceTransformAtFillPosition(*sparks, value / static_cast<float>(std::max(total, 1)), -2);
+        if (sparks) self->PlaceTransformAtFillPosition(*sparks, self->EndOfFill(), -2);
     });
 }
 

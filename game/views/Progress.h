@@ -60,6 +60,7 @@ protected:
     void Started() override { SetFillAmount(fillAmount); }
 
 private:
+    float EndOfFill() const;  // as it is seen: a part of the bar
     std::vector<Goal> goals;
 };
 

@@ -50,7 +50,10 @@ Object& UIViewPartAnimator::Animated() const {
     Object* parent = GetObject().Parent();
     return animateParent && parent ? *parent : GetObject();
 }
-void UIViewPartAnimator::ViewWillAppear() { orgLocalPos = Animated().transform.LocalPosition(); }
+void UIViewPartAnimator::ViewWillAppear() {
+    orgLocalPos = Animated().transform.LocalPosition();
+    fromRest.reset();
+}
 void UIViewPartAnimator::ViewDidDisappear() {
     if (orgLocalPos) Animated().transform.SetLocalPosition(*orgLocalPos);
 }
@@ -73,8 +76,14 @@ Routine<> UIViewPartAnimator::BringButtonsIn() {
         if (buttons[i]) buttons[i]->PlayAppearAnim(0.1f + 0.05f * static_cast<float>(i));
 }
 
-Vec3 ViewAnimatorSlideIn::GetDestination() const {
-    const Vec3 rest = orgLocalPos.value_or(Animated().transform.LocalPosition());
+// It may have got another place with another size of the window.
+Vec3 ViewAnimatorSlideIn::FindRest() {
+    const Vec3 now = Animated().transform.LocalPosition();
+    if (auto before = std::exchange(fromRest, std::nullopt)) orgLocalPos = now - *before;
+    return orgLocalPos.value_or(now);
+}
+
+Vec3 ViewAnimatorSlideIn::GetDestination(Vec3 rest) const {
     auto* view = UICamera::FindCameraForLayer(GetObject().layer);
     if (!view) return rest;
     constexpr float margin = 100;
@@ -92,7 +101,8 @@ Routine<> ViewAnimatorSlideIn::Slide(Vec3 from, Vec3 to, engine::Curve way, engi
 }
 
 Routine<> ViewAnimatorSlideIn::AnimateIn() {
-    const Vec3 rest = orgLocalPos.value_or(Animated().transform.LocalPosition()), away = GetDestination();
+    const Handle<ViewAnimatorSlideIn> self = this;
+    const Vec3 rest = FindRest(), away = GetDestination(rest);
     Animated().transform.SetLocalPosition(away);
     if (isPostponed) co_return;
     co_await BringButtonsIn();
@@ -101,6 +111,7 @@ Routine<> ViewAnimatorSlideIn::AnimateIn() {
     } else {
         Animated().transform.SetLocalPosition(rest);
     }
+    if (self) fromRest = Vec3(0);
 }
 
 void ViewAnimatorSlideIn::Activate() {
@@ -111,7 +122,10 @@ void ViewAnimatorSlideIn::Activate() {
 Routine<> ViewAnimatorSlideIn::AnimateOut() {
     while (!postponed.IsTerminated()) co_await Frame{};
     // From where it is: it may be on its way in, or have made room for another view.
-    if (curve) co_await Slide(Animated().transform.LocalPosition(), GetDestination(), curve->Out, curve->OutScale);
+    const Handle<ViewAnimatorSlideIn> self = this;
+    const Vec3 rest = FindRest(), away = GetDestination(rest);
+    if (curve) co_await Slide(Animated().transform.LocalPosition(), away, curve->Out, curve->OutScale);
+    if (self) fromRest = Animated().transform.LocalPosition() - rest;
 }
 
 }  // namespace views

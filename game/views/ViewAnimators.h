@@ -54,6 +54,7 @@ protected:
     Object& Animated() const;
     Routine<> BringButtonsIn();
     std::optional<Vec3> orgLocalPos;
+    std::optional<Vec3> fromRest;  // where it has come to stand; none while it moves, and before that
 };
 
 class COMPONENT() ViewAnimatorSlideIn : public UIViewPartAnimator {
@@ -70,7 +71,8 @@ protected:
     void Destroyed() override { postponed.Terminate(); }
 
 private:
-    Vec3 GetDestination() const;
+    Vec3 FindRest();
+    Vec3 GetDestination(Vec3 rest) const;
     Routine<> Slide(Vec3 from, Vec3 to, engine::Curve way, engine::Curve scale);
     Fiber postponed;
 };

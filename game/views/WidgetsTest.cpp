@@ -495,6 +495,18 @@ TEST_F(WidgetsTest, WhatSlidesInRestsWhereItWasAndShowsItsButtons) {
     }
     EXPECT_EQ(slide.GetTransform().LocalPosition().y, 20);
     EXPECT_NEAR(button.transform.LocalScale().x, 1, 0.02f);
+
+    GetElement(slide.GetObject())->autoSizing = UIAutoSizing::TopAnchor;
+    engine::Device::SetScreenSize({720, 1600});
+    Frames(2);
+    const float higher = slide.GetTransform().LocalPosition().y;
+    EXPECT_GT(higher, 100);
+    Fiber moving(slide.AnimateOut());
+    Frames(60);
+    moving.Start(slide.AnimateIn());
+    Frames(60);
+    EXPECT_NEAR(slide.GetTransform().LocalPosition().y, higher, 0.01f) << "in a window that has grown meanwhile";
+    engine::Device::SetScreenSize({720, 1080});
     manager->CloseAll();
     Frames(2);
 
@@ -576,6 +588,8 @@ TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {
     Frames(60);
     EXPECT_EQ(bar.progressLabel->text, "12/12");
     EXPECT_EQ(bar.fillElement->Size(), Vec2(410, 34));
+    const auto sparksAt = [&] { return bar.GetObject().FindChild("Filling(Clone)")->transform.LocalPosition().x; };
+    EXPECT_FLOAT_EQ(sparksAt(), 205) << "at its end, and not where 20 would be";
     EXPECT_EQ(goals[0]->GetTransform().LocalScale().x, 1) << "was passed before";
     EXPECT_EQ(goals[1]->GetTransform().LocalScale().x, 2);
     EXPECT_EQ(goals[2]->GetTransform().LocalScale().x, 2);
