@@ -10,8 +10,8 @@ namespace analytics {
 
 // Logged whenever the game is activated from a deep-link URL
 struct EVENT("deepLink", "DeepLinking") DeepLinkEvent : BasicEvent {
-    std::string deepLinkUrl;  // as it was received
-    bool hasHandler = false;  // somebody is registered for its domain
+    REQUIRED std::string deepLinkUrl;  // as it was received
+    REQUIRED bool hasHandler = false;  // somebody is registered for its domain
 };
 
 struct DeepLinkReports : composition::SystemComposer {
