@@ -24,6 +24,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::merge_board {
@@ -1128,6 +1129,15 @@ TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasP
     EXPECT_EQ(view.Game()->SelectedPiece(), nullptr);
     slide(covered, covered);
     EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
+
+    const Vec2 other = OnScreen(view, view.Game()->FindHint()->OnePiece->At);
+    engine::Input::PointerDown(0, other);
+    game.Frames(2);
+    game.Get<views::SpinnerViewController>().ShowView("One moment…");
+    game.Frames(2);
+    engine::Input::PointerUp(0, other, false);
+    game.Frames(2);
+    EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered)) << "another view has opened under the finger";
 }
 
 TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
