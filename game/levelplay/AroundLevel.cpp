@@ -107,7 +107,7 @@ void AroundLevel::Offer(LevelPlaces& places, const std::string& widget, const st
                         std::function<void(Object&)> created) {
     if (part.look.empty()) return;
     if (options.assets) options.assets->Require(part.look);
-    places.Areas().Offer(widget, {.id = options.id,
+    places.Areas().Offer(widget, {.id = part.id.empty() ? options.id : part.id,
                                   .get = [this, &part] { return LookOf(part); },
                                   .isThere = [this, &part] { return IsThere(part); },
                                   .area = area,

@@ -59,6 +59,7 @@ struct LevelPart {
     std::function<bool()> isThere;           // besides the feature itself; none: always
     std::function<Routine<>(Object&)> play;  // at a result only
     std::function<std::string()> report;     // a loss in words for statistics; none: as the player reads it
+    std::string id;                          // by which the configuration knows it here; none: that of the feature
 };
 
 class LevelPlaces {

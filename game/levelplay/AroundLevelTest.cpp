@@ -35,6 +35,7 @@ protected:
                                      .board = part("board"),
                                      .result = part("result"),
                                      .loses = part("loses")};
+        if (id == "B") options.board.id = "BeginnersLuckGameboardArea";
         if (secondsToPlay > 0)
             options.result.play = [this, id, secondsToPlay](Object&) -> Routine<> { return Play(id, secondsToPlay); };
         features.push_back(std::make_unique<AroundLevel>(game.Get<LevelPlaces>(), options));
@@ -66,7 +67,7 @@ TEST_F(AroundLevelTest, EachPlaceHasWhoComesFirst) {
     game.Play("until LevelStartView");
     EXPECT_EQ(Shown(), "A.prize B.prize A.start ");
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
-    EXPECT_EQ(Shown(), "B.board SeasonPass.board A.board ") << "the first in the middle";
+    EXPECT_EQ(Shown(), "A.board B.board SeasonPass.board ") << "the first in the middle";
     EXPECT_TRUE(features[0]->OnBoard());
     game.Play("move\nwait 2\ntap pause\ntap LevelPauseView(Clone)/panel/leave\nwait 1");
     EXPECT_EQ(Shown(), "SeasonPass.loses A.loses B.loses ");

@@ -68,7 +68,7 @@ TEST(ContentAreasTest, WhomTheServerLeavesOutKeepsHisPlace) {
         std::ranges::stable_sort(ids, {}, [&](auto& id) { return areas.Rank(widget, id); });
         return fmt::format("{}", fmt::join(ids, " "));
     };
-    EXPECT_EQ(order("GameBoard", {"Stranger", "BeginnersLuck", "AttemptsTournamentMP", "SeasonPass"}),
-              "SeasonPass AttemptsTournamentMP BeginnersLuck Stranger");
+    EXPECT_EQ(order("GameBoard", {"Stranger", "BeginnersLuckGameboardArea", "AttemptsTournamentMP", "SeasonPass"}),
+              "SeasonPass AttemptsTournamentMP BeginnersLuckGameboardArea Stranger");
     EXPECT_EQ(order("LevelStartView", {"AttemptsTournamentMP", "LevelRush"}), "LevelRush AttemptsTournamentMP");
 }
