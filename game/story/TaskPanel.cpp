@@ -2,6 +2,7 @@
 
 #include "engine/graphics/Graphics.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/DayContent.h"
@@ -243,7 +244,9 @@ float TaskPanel::ProgressBefore() const {
 
 Routine<> TaskPanel::Greet(Handle<TaskPanelView> view, StorylineProgression* story) {
     const float reached = story->GetChapterProgressionNormalized();
-    co_await view->ShowWhatWasDone(reached);
+    bool isLeaving = false;  // he need not see the rest; a gift is his all the same
+    On close{view->Closed, [&] { isLeaving = true; }};
+    co_await FiberHelper::RunWhile(view->ShowWhatWasDone(reached), [&] { return !isLeaving; });
     co_await needs.gifts.Give(story);
     if (view) view->RemoveGifts(reached);
     story->ResetClaiming();

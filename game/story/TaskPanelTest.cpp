@@ -141,6 +141,30 @@ TEST_F(TaskPanelTest, TheListOpensWithThePartOfTheDayThatItShowedLast) {
     EXPECT_EQ(game.Await<TaskPanelView>().progress->progressLabel->text, "13 %") << "and fills from there";
 }
 
+TEST_F(TaskPanelTest, WhoClosesTheListWhileItGreetsHimIsNotKeptAndHasHisGifts) {
+    const auto closeEarly = [&] {
+        visit.Start(panel.Show());
+        game.Frames(30);
+        const Handle view = &game.Await<TaskPanelView>();
+        view->Closed.Raise();
+        game.Frames(3);
+        return !view || view->IsClosing();
+    };
+    main.CompleteTask(*main.GetActiveTasks().front());
+    EXPECT_TRUE(closeEarly());
+    EXPECT_EQ(main.GetClaimableTask(), nullptr);
+    game.Seconds(1);
+    EXPECT_TRUE(visit.IsTerminated());
+
+    while (game.Get<StoryRewards>().GetClaimableRewards(main).empty())
+        main.CompleteTask(*main.GetActiveTasks().front());
+    const int coins = inventory.Coins();
+    EXPECT_FALSE(closeEarly()) << "they come first";
+    for (int i = 0; i < 50 && !visit.IsTerminated(); ++i) game.Play("wait 0.2\ntap 0.5 0.5");
+    EXPECT_TRUE(visit.IsTerminated());
+    EXPECT_EQ(inventory.Coins(), coins + 50);
+}
+
 TEST_F(TaskPanelTest, WhoIsCalledAwayWhileItGreetsHimComesBackToAWholeGame) {
     main.CompleteTask(*main.GetActiveTasks().front());
     visit.Start(panel.Show());
