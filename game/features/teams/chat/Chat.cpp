@@ -70,7 +70,8 @@ int64_t Chat::NewestRequest() const {
     DateTime newest;
     const auto look = [&](ChatMessageType type, auto& requests) {
         if (!IsHidden(type))
-            for (auto& request : requests) newest = std::max(newest, TimeOf(request.CreatedAt));
+            for (auto& request : requests)
+                if (!IsOwn(request.Profile)) newest = std::max(newest, TimeOf(request.CreatedAt));
     };
     look(LifeRequest, LifeRequests());
     look(BoosterRequest, BoosterRequests());
@@ -83,10 +84,12 @@ bool Chat::HasNews() const {
     if (NewestRequest() > request) return true;
     for (auto& message : messages | std::views::reverse) {
         if (message.Id == last) return false;
-        if (!IsHidden(message)) return true;
+        if (!IsHidden(message) && !IsOwn(message.Sender)) return true;
     }
     return false;
 }
+
+bool Chat::IsOwn(const std::optional<backend::ProfileDTO>& who) const { return who && who->Id == mine.ProfileId(); }
 
 // An answer may take longer than the pause between two questions.
 Routine<> Chat::Poll() {
@@ -143,7 +146,7 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     Rename(people);
     for (auto& message : words) {
         // It was heard, and only the answer got lost.
-        if (isUnsaid && message.Sender && message.Sender->Id == mine.ProfileId()) std::erase(unsaid, message.Text);
+        if (isUnsaid && IsOwn(message.Sender)) std::erase(unsaid, message.Text);
         if (isFull || !Contains(messages, message.Id, &ChatMessageDTO::Id)) messages.push_back(std::move(message));
     }
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });

@@ -54,7 +54,7 @@ public:
     const std::vector<backend::LevelHelpRequestDTO>& LevelRequests() const { return latest.LevelHelpRequests; }
     const std::vector<backend::TeamGiftDTO>& Gifts() const { return latest.ClaimableGifts; }
     int OnlineMembers() const { return latest.OnlineMembersCount; }
-    bool HasNews() const;  // words, requests or gifts that the player may see, since the chat was read last
+    bool HasNews() const;  // others' words, requests or gifts that he may see, since the chat was read last
 
     void Ask();
     bool IsAsking() const { return !fetching.IsTerminated(); }
@@ -76,7 +76,8 @@ private:
     void Take(backend::GetTeamChatResult answer);
     void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
     void NoteRead();
-    int64_t NewestRequest() const;  // when it was made; seconds since 1970
+    int64_t NewestRequest() const;  // of the others: when it was made; seconds since 1970
+    bool IsOwn(const std::optional<backend::ProfileDTO>& who) const;
 
     backend::Backend& backend;
     MyTeam& mine;

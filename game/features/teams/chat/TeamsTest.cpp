@@ -426,6 +426,24 @@ TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {
     EXPECT_FALSE(chat->HasNews());
 }
 
+TEST_F(TeamsTest, WhatHeSaysAndAsksForHimselfIsNoNews) {
+    Open();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Type = "closed", .Banner = "Moon"}});  // nobody comes
+    game.Wait(mine->Synchronize());
+    game.Play("tap ChatTabButton(Clone)\nwait 1\ntap RankingTabButton(Clone)\nwait 1");
+    game.own.Ask(backend::SendTeamChatMessage, {"Bye!"});
+    game.own.Ask(backend::RequestLivesInTeam, {5});
+    game.own.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    game.Seconds(62);
+    EXPECT_EQ(Last(), "Bye!");
+    EXPECT_EQ(chat->LifeRequests().size(), 1);
+    EXPECT_EQ(chat->Gifts().size(), 1);
+    EXPECT_FALSE(chat->HasNews());
+    Say("Bye!");
+    game.Seconds(62);
+    EXPECT_TRUE(chat->HasNews());
+}
+
 TEST_F(TeamsTest, TheChatIsAskedAsOftenHoweverLongAnAnswerTakes) {
     Join();
     game.backend.secondsToAnswer = 3;

@@ -1,5 +1,6 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "engine/base/DateTime.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
@@ -67,9 +68,9 @@ Routine<> Mail::Fetch() {
             letter.WasAccepted = known->WasAccepted;
     letters = std::move(fetched);
     news = 0;
-    std::string newest;
-    for (auto& letter : letters) newest = std::max(newest, letter.CreatedAt);
-    latest.Save({newest});
+    const auto newest = std::ranges::max_element(
+        letters, {}, [](auto& letter) { return engine::DateTime::ParseAny(letter.CreatedAt); });
+    latest.Save({newest == letters.end() ? "" : newest->CreatedAt});
     Changed.Raise();
 }
 
