@@ -11,6 +11,7 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/SharedViews.h"
@@ -137,6 +138,28 @@ TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
     }
 }
 
+TEST_F(CollectionLeagueTest, NobodyHearsHowItEndedForWhoPlayedHereBefore) {
+    Join(5);
+    PassTime(8 * oneDay);
+    auto& placements = game.Get<Placements>();
+    placements.RegisterRunnable({"Gift",
+                                 [](this auto, PlacementViewMediator& views, bool&) -> Routine<> {
+                                     views.IncrementViewShownCount();
+                                     co_return;
+                                 },
+                                 false, Turn::Gift});
+    game.ShowMap();
+    for (int frame = 0; frame < 2000 && Mine().event.Data(); ++frame) game.Frames(1);
+    game.Frames(2);
+    ASSERT_TRUE(Mine().event.Always().Ended) << "there was enough to see";
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    placements.only = "CollectionLeaguePopups";
+    placements.PlayerHasPlayed();
+    game.Get<FeatureManager>().NewsCame.Raise();
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<LeagueEndView>());
+}
+
 // The one who is first takes the reward; the other phone is told so.
 TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
     Join(5);
@@ -173,6 +196,7 @@ TEST_F(CollectionLeagueTest, WhoNeverJoinedIsThanked) {
 TEST(LeagueDataTest, TwoPhonesAddUp) {
     LeagueInstanceCustomData last{{}, "race", "7"}, here = last, there = last;
     last.Score = here.Score = there.Score = 10;
+    last.PendingLeagueProgress = there.PendingLeagueProgress = 20;
     here.Score += 5;
     there.Score += 7;
     there.BestProgress = 30;
@@ -180,6 +204,7 @@ TEST(LeagueDataTest, TwoPhonesAddUp) {
     here.MergeFromOther(there, &last);
     EXPECT_EQ(here.Score, 22);
     EXPECT_EQ(here.BestProgress, 30);
+    EXPECT_EQ(here.PendingLeagueProgress, 0) << "what he has lost here";
     EXPECT_EQ(here.HighestClaimedGroupRewardIndex, 1);
     EXPECT_TRUE(here.GroupGoalsPaidTwice.empty());
 

@@ -19,7 +19,9 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
         JoinedInstanceId = newest.JoinedInstanceId;
         TournamentBucketId = newest.TournamentBucketId;
     }
-    persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress);
+    // A run that he has lost or saved on one of them doesn't come back from the other.
+    persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress,
+                       &Data::PendingLeagueProgress, &Data::LevelsPlayedSinceScoreEvent);
     if (last) {
         QualificationPaidTwice |=
             !last->HasClaimedQualifyingReward && HasClaimedQualifyingReward && newest.HasClaimedQualifyingReward;
@@ -27,10 +29,8 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
             GroupGoalsPaidTwice, PaidTwice(HighestClaimedGroupRewardIndex, newest.HighestClaimedGroupRewardIndex,
                                            last->HighestClaimedGroupRewardIndex));
     }
-    PendingLeagueProgress = std::max(PendingLeagueProgress, newest.PendingLeagueProgress);
-    for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::LevelsPlayedSinceScoreEvent,
-                         &Data::HighestClaimedGroupRewardIndex, &Data::LastShownQualificationProgress,
-                         &Data::LastShownGroupGoalProgress})
+    for (auto highest : {&Data::BestProgress, &Data::SubmittedScore, &Data::HighestClaimedGroupRewardIndex,
+                         &Data::LastShownQualificationProgress, &Data::LastShownGroupGoalProgress})
         this->*highest = std::max(this->*highest, newest.*highest);
     TriesBefore = std::min(TriesBefore, newest.TriesBefore);
     HasClaimedQualifyingReward |= newest.HasClaimedQualifyingReward;

@@ -371,7 +371,8 @@ Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
 // ---- The end ----
 
 bool LeagueScreens::HasEndToShow() {
-    if (!outcome) outcome = league.event.Always().Ended;  // of a time before the game was closed
+    const auto& ended = league.event.Always().Ended;
+    if (!outcome || !ended) outcome = ended;  // of a time before the game was closed, or somebody else plays now
     return outcome.has_value();
 }
 

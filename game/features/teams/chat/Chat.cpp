@@ -17,11 +17,12 @@ using engine::DateTime;
 DateTime TimeOf(const std::string& createdAt) { return DateTime::ParseAny(createdAt).value_or(DateTime()); }
 
 Chat::Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::ProfileAccess& profiles,
-           ILocalStorage& storage, ConfigurationService& configuration, analytics::IAnalytics& analytics)
+           const persistence::UserSettings& settings, ILocalStorage& storage, ConfigurationService& configuration,
+           analytics::IAnalytics& analytics)
     : backend(backend),
       mine(mine),
       calls(calls),
-      read(storage, "Team", "LastRead"),
+      read(settings, storage, "Team", "LastRead"),
       reportedIds(storage, "Team", "ReportedMessageIds"),
       reported(reportedIds.Load()),
       filter(configuration.GetConfiguration<TeamChatFilterConfig>()),

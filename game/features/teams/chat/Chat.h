@@ -10,6 +10,7 @@
 #include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "game/features/teams/team/Team.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {
 
@@ -43,7 +44,8 @@ struct CONFIG("TeamChatFiltering") TeamChatFilterConfig {
 class Chat {
 public:
     Chat(backend::Backend& backend, MyTeam& mine, TeamCalls& calls, accounts::ProfileAccess& profiles,
-         ILocalStorage& storage, ConfigurationService& configuration, analytics::IAnalytics& analytics);
+         const persistence::UserSettings& settings, ILocalStorage& storage, ConfigurationService& configuration,
+         analytics::IAnalytics& analytics);
 
     Event<> Updated;  // something is new
     Event<> WasRead;  // all of it
@@ -86,7 +88,7 @@ private:
         KEY("id") std::string Id;            // of the last message
         KEY("request") int64_t Request = 0;  // when the last one was made
     };
-    const persistence::DeviceRecord<Read> read;
+    const persistence::PlayersRecord<Read> read;
     struct Reported {
         KEY("ids") std::vector<std::string> Ids;
     };

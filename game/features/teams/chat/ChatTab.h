@@ -105,6 +105,7 @@ private:
 struct ChatSystem : composition::SystemComposer {
     struct Needs {
         backend::Backend& backend;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         TeamAssets& assets;
         MyTeam& mine;
@@ -115,8 +116,8 @@ struct ChatSystem : composition::SystemComposer {
         views::TabFactoryRegistry& tabs;
         accounts::ProfileAccess& profiles;
     } needs;
-    PROVIDES Chat chat{needs.backend, needs.mine,          needs.calls,    needs.profiles,
-                       needs.storage, needs.configuration, needs.analytics};
+    PROVIDES Chat chat{needs.backend,  needs.mine,    needs.calls,         needs.profiles,
+                       needs.settings, needs.storage, needs.configuration, needs.analytics};
     PROVIDES ChatRows rows;
     Handle<ChatTabButton> button;
     composition::Step registration{[this] { AddTab(); }};

@@ -5,6 +5,7 @@
 #include "game/features/teams/rankings/Rankings.h"
 #include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/Backdrop.h"
@@ -424,6 +425,13 @@ TEST_F(TeamsTest, ARequestForHelpIsNewsToo) {
     EXPECT_FALSE(game.Get<ChatSystem>().button->news->IsActive()) << "he reads it";
     game.Play("tap RankingTabButton(Clone)\nwait 1");
     EXPECT_FALSE(chat->HasNews());
+}
+
+TEST_F(TeamsTest, WhatAnotherPlayerHasReadHereIsNewsToThisOne) {
+    Join();
+    ASSERT_FALSE(chat->HasNews());
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    EXPECT_TRUE(chat->HasNews());
 }
 
 TEST_F(TeamsTest, WhatHeSaysAndAsksForHimselfIsNoNews) {

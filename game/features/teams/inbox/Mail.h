@@ -12,6 +12,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/features/teams/window/Joining.h"
 #include "game/foundation/FiberRunner.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::teams {
 
@@ -38,6 +39,7 @@ struct Mail : composition::SystemComposer {
         accounts::ProfileInbox& received;
         economy::LivesManager& lives;
         RewardGiver& rewards;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         analytics::IAnalytics& analytics;
     } needs;
@@ -59,7 +61,8 @@ struct Mail : composition::SystemComposer {
     struct Latest {
         KEY("time") std::string Time;  // of the newest letter that he has seen
     };
-    const persistence::DeviceRecord<Latest> latest{needs.storage, "Team", "LastReceivedInboxItemTimestamp"};
+    const persistence::PlayersRecord<Latest> latest{needs.settings, needs.storage, "Team",
+                                                    "LastReceivedInboxItemTimestamp"};
     bool isRead = false;          // it is on screen
     std::vector<Letter> letters;  // but for lives
     int news = 0;

@@ -6,6 +6,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/inbox/InboxTab.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::teams {
@@ -77,6 +78,14 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_EQ(mail->Letters().size(), letters);
     Finish(mail->AskForNews());
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
+}
+
+TEST_F(MailTest, WhatAnotherPlayerHasSeenHereIsNewsToThisOne) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    Finish(mail->Fetch());
+    ASSERT_NE(mail->latest.Load().Time, "");
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    EXPECT_EQ(mail->latest.Load().Time, "");
 }
 
 TEST_F(MailTest, WhoComesBackToTheGameHearsAtOnceWhatHasComeIn) {
