@@ -78,7 +78,9 @@ Routine<> HideableTooltip::HideTooltip() {
     HideInstantly();
 }
 
+// Both also while it is on its way: what is half open then would count as open, though nobody sees it.
 void HideableTooltip::ShowInstantly() {
+    fiber.Terminate();
     Place();
     if (tooltipPivot) {
         tooltipPivot->SetActive(true);
@@ -89,6 +91,7 @@ void HideableTooltip::ShowInstantly() {
 }
 
 void HideableTooltip::HideInstantly() {
+    fiber.Terminate();
     if (tooltipPivot) tooltipPivot->SetActive(false);
     tooltipOpen = false;
     Hidden.Raise();
@@ -97,7 +100,6 @@ void HideableTooltip::HideInstantly() {
 bool HideableTooltip::MoveTo(Vec2 place) {
     const Vec3 before = GetTransform().Position();
     if (closingPress.IsHeld() && glm::distance(Vec2(before), place) < 1) return false;
-    fiber.Terminate();
     HideInstantly();
     GetTransform().SetPosition({place, before.z});
     return true;

@@ -107,4 +107,19 @@ TEST_F(TooltipsTest, ABubbleStandsBesideWhatItExplainsAndGoesByItself) {
     engine::Input::PointerUp(engine::Input::Mouse, {5, 5});
 }
 
+// As when what it tells changes just then.
+TEST_F(TooltipsTest, ABubbleThatIsFilledAnewWhileItComesOpensWithTheNextTap) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    auto& tooltip = Create<RewardTooltip>("Kinds/goodstip", &view.GetObject());
+    for (const char* amount : {"5", "6"}) {
+        tooltip.Initialize({{"Coin", amount}});
+        tooltip.Show();
+        Frames(5);
+    }
+    EXPECT_TRUE(tooltip.tooltipPivot->IsActive());
+    Frames(30);
+    EXPECT_TRUE(tooltip.IsOpen());
+    EXPECT_TRUE(tooltip.tooltipPivot->IsActive());
+}
+
 }  // namespace views
