@@ -45,13 +45,14 @@ Routine<BasicDialogResult> BasicDialogViewController::WaitForResultAndClose() {
     OnTerminate cut{[shown] {  // else it would stay, with buttons that nobody hears
         if (shown->View && !shown->View->IsClosing()) shown->View->Close();
     }};
-    while (answer == BasicDialogResult::Undefined && !shown->ClosingResult.has_value()) co_await Frame{};
-    if (state == shown) {
-        if (view) view->OnResultChanged = nullptr;
-        if (view && !view->IsClosing()) view->Close();
-        view = nullptr;
-        state = nullptr;
-    }
+    // Others may have closed it, and the next one be open already: what is answered there is for somebody else.
+    const auto isAnswered = [&] { return state == shown && answer != BasicDialogResult::Undefined; };
+    while (!isAnswered() && !shown->ClosingResult.has_value()) co_await Frame{};
+    if (state != shown) co_return BasicDialogResult::Undefined;
+    if (view) view->OnResultChanged = nullptr;
+    if (view && !view->IsClosing()) view->Close();
+    view = nullptr;
+    state = nullptr;
     co_return std::exchange(answer, BasicDialogResult::Undefined);
 }
 

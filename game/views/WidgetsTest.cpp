@@ -132,6 +132,15 @@ TEST_F(WidgetsTest, TheSharedDialogAnswersAndIsFreeAgainHoweverItWent) {
     Frames(30);
     ASSERT_EQ(manager->Layers().size(), 1u);
     EXPECT_EQ(manager->FindView<BasicDialogView>()->title->text, "Anew");
+
+    answers.clear();
+    fiber.Start(Listen(dialog, answers));
+    manager->FindView<BasicDialogView>()->Close();
+    dialog.ShowView("Next", "while somebody still waits for the last one", "Yes", "No");
+    Fiber next(Listen(dialog, answers));
+    manager->FindView<BasicDialogView>()->Button1Clicked();
+    Frames(30);
+    EXPECT_EQ(answers, (std::vector{SecondButtonClicked, Undefined}));
 }
 
 TEST_F(WidgetsTest, WhatNeedsTheInternetSaysSoAndCanBeGivenUp) {
