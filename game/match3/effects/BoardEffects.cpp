@@ -204,6 +204,11 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
         const Object& board = *GetObject().Parent();
         const auto place = [&](Vec2 at) { return board.transform.PointToWorld({at, 0}); };
         parameters.delay = order->Delay;
+        if (gatherer->GoalAmountLeft() <= 0 && gatherer->GathererAttackDelay > 0) {
+            const float time = gatherer->GathererAttackDelay - 0.1f;  // until it sets out, full as it is
+            parameters.delay = std::min(order->Delay, time / 2);
+            parameters.duration = time - parameters.delay;
+        }
         parameters.targets.push_back({place(end->Position + middle)});
         auto* effect = EffectPool::Instance().SpawnEffect(
             flyingPiece, {place(start->Position), board.layer, board.transform.Scale().x}, parameters);

@@ -220,6 +220,22 @@ TEST_F(Effects, ALockOpensWhenAllThatOpensItHasArrived) {
     EXPECT_EQ(opened, 4);
 }
 
+TEST_F(Effects, ARocketIsFilledBeforeItSetsOut) {
+    PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"S": {"piece": "SpaceRocket", "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 4}}},
+        "board": ["Sbybyrrrr"]})");
+    level.board.Step(0);
+    int rockets = 0;
+    On heard{EffectPool::EffectSpawned, [&](const std::string& name, SpawnedEffect&) {
+                 if (name != "SpaceRocketEffect") return;
+                 ++rockets;
+                 EXPECT_EQ(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 0);
+             }};
+    level.simulation.Simulate(Point(8, 0));
+    for (int i = 0; i < 100; ++i) level.Step();
+    EXPECT_EQ(rockets, 1);
+}
+
 TEST_F(Effects, WordsAreNotHiddenByAPadlock) {
     PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKb", "KKg"]})");

@@ -201,9 +201,9 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     MoveInPlane(*trailPivot, start);
     ShowPictures(*trailPivot);
     Launch(*trailPivot);
-    const float flight =
-        (leavesAtOnce ? parameters.delay : 0) +
-        (parameters.duration > 0 ? parameters.duration : FlightTime(glm::distance(start, end) / scale));
+    float flight = FlightTime(glm::distance(start, end) / scale);
+    if (parameters.duration > 0) flight = std::min(flight, parameters.duration);
+    if (leavesAtOnce) flight += parameters.delay;
     co_await FiberAnimation::Animate(flight, [=, this](float t) {
         const float part = FiberAnimation::Interpolate(t, movementCurve);
         const Vec2 place = Bezier(start, first, second, end, part);

@@ -121,7 +121,7 @@ public:
     FIELD() Vec2 startTangent{0, 0};
     FIELD() Vec2 endTangent{0, 0};
     FIELD() float bowDoublesAt = 0;        // so far to the side the tangents are twice as high; 0: everywhere the same
-    FIELD() float duration = 0.3f;         // unless the caller gives one
+    FIELD() float duration = 0.3f;         // unless the caller gives a shorter one
     FIELD() float fullDurationBeyond = 0;  // this distance; who flies less far takes less time,
     FIELD() float minDuration = 0.2f;      // but at least this
     FIELD() bool leavesAtOnce = false;     // a delay makes its way longer, in place of its wait
