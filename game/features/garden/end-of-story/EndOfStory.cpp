@@ -1,5 +1,6 @@
 #include "game/features/garden/end-of-story/EndOfStory.h"
 
+#include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "engine/device/Simulators.h"
 #include "game/foundation/Localization.h"
@@ -73,14 +74,21 @@ DateTime EndOfStory::NextDate() const {
     return first ? DateTime::FromUnix(static_cast<double>(*first)) : DateTime();
 }
 
+// By his own clock: nobody is woken for it.
+static DateTime OnceHeIsAwake(DateTime when) {
+    constexpr int hour = 3600, morning = 9 * hour, evening = 21 * hour;
+    const auto local = static_cast<int64_t>(when.ToUnix()) + engine::Clock::UtcOffsetSeconds();
+    const auto time = static_cast<int>((local % oneDay + oneDay) % oneDay);
+    return when.AddSeconds(time < morning ? morning - time : time > evening ? oneDay + morning - time : 0);
+}
+
 void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
     needs.push.RequestAuthorization();
     const DateTime next = NextDate();
-    constexpr int morning = 9 * 3600;  // a day begins at midnight, when he sleeps
     if (next > DateTime::UtcNow())
         needs.notifications.ScheduleNotification({.Id = "next_update",
-                                                  .UtcWhen = next.AddSeconds(morning),
+                                                  .UtcWhen = OnceHeIsAwake(next),
                                                   .Title = L::Get("To be continued!"),
                                                   .Body = L::Get("Is there a new day in the garden? Come and see!")});
 }

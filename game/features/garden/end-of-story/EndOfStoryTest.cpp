@@ -1,5 +1,6 @@
 #include "game/features/garden/end-of-story/EndOfStory.h"
 
+#include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
@@ -61,6 +62,24 @@ TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
     game.Seconds(2);
     game.Play("tap TasksButton");
     EXPECT_TRUE(game.Await<EndOfStoryContentView>().facebookButton->IsActive());
+}
+
+TEST_F(EndOfStoryTest, NobodyIsWokenForANewDay) {
+    Configure(0, 2);
+    FinishStory();
+    auto& view = game.Await<EndOfStoryContentView>();
+    OnExit home{[] { engine::Clock::SetUtcOffsetSeconds(0); }};
+    int told = -1;
+    const On planned{game.Get<platform::LocalNotifications>().NotificationScheduled,
+                     [&](const platform::Notification& one) {
+                         const DateTime there = one.UtcWhen.AddSeconds(engine::Clock::UtcOffsetSeconds());
+                         told = std::stoi(there.Format("HH"));
+                     }};
+    for (auto [hours, at] : {std::pair(0, 9), {-8, 16}, {-2, 9}, {5, 9}, {10, 10}}) {
+        engine::Clock::SetUtcOffsetSeconds(hours * 3600);
+        view.OnAcceptNotificationClicked.Raise();
+        EXPECT_EQ(told, at) << hours;
+    }
 }
 
 TEST_F(EndOfStoryTest, NoButtonLeadsToAPageThatIsNotThere) {
