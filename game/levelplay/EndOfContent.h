@@ -25,8 +25,12 @@ struct RECORD("eocl") EndOfContentLevelsPersistableState {
     KEY("pis") int ProgressionInSequence = 0;
     KEY("lssi") int LevelSequenceStartIndex = 0;
     KEY("lssl") std::vector<int> LastSequenceStartLevels;  // the newest one first; they don't come again at once
+    // Whoever is further goes on: nobody plays again what he has just won.
     void MergeFromOther(const EndOfContentLevelsPersistableState& newest, const EndOfContentLevelsPersistableState*) {
-        *this = newest;
+        const auto place = [](auto& one) {
+            return std::tuple(one.NumberOfSequencesPlayed, one.NeedsNewLevelSequence, one.ProgressionInSequence);
+        };
+        if (place(newest) > place(*this)) *this = newest;
     }
 };
 

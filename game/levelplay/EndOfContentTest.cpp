@@ -72,6 +72,23 @@ TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
     EXPECT_GE(sequences, 4);
 }
 
+TEST(EndOfContentRecord, WhoeverIsFurtherGoesOn) {
+    const EndOfContentLevelsPersistableState there{.NeedsNewLevelSequence = false,
+                                                   .NumberOfSequencesPlayed = 5,
+                                                   .ProgressionInSequence = 3,
+                                                   .LevelSequenceStartIndex = 20};
+    const auto startAfterMeeting = [&](bool needsNew, int sequences, int progression) {
+        EndOfContentLevelsPersistableState here{needsNew, sequences, progression, 10};
+        here.MergeFromOther(there, &there);
+        return here.LevelSequenceStartIndex;
+    };
+    EXPECT_EQ(startAfterMeeting(true, 0, 0), 20) << "a new phone";
+    EXPECT_EQ(startAfterMeeting(false, 5, 2), 20);
+    EXPECT_EQ(startAfterMeeting(false, 5, 4), 10) << "he would play again what he has just won";
+    EXPECT_EQ(startAfterMeeting(true, 5, 0), 10) << "the last one of its sequence";
+    EXPECT_EQ(startAfterMeeting(true, 4, 0), 20);
+}
+
 TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
     auto& flows = game.Get<LevelFlows>();
     flows.StartNextLevelFlow();
