@@ -464,6 +464,16 @@ TEST_F(BoostersTest, ANewOneIsPresentedOnceAndIsFreeInItsFirstLevel) {
         if (id == InventoryItem::BoosterRocket) EXPECT_EQ(count, 3) << "as it is told";
 }
 
+TEST_F(BoostersTest, WhoIsQuickToPlayStillSeesWhatIsNewBesideItsLevel) {
+    std::erase(game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters,
+               InventoryItem::BoosterRocket);
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>();
+    for (int i = 0; i < 40 && !game.View<BoosterUnlockedView>(); ++i) game.Play("tap 0.5 0.36");
+    ASSERT_TRUE(game.View<BoosterUnlockedView>());
+    EXPECT_TRUE(game.View<LevelStartView>());
+}
+
 TEST_F(BoostersTest, WhatHisOtherPhoneHasGivenWhileHeReadOfItIsNotGivenHereToo) {
     auto& granted = game.Get<persistence::UserSettings>().GetSettings<BoosterUnlockState>()->GrantedBoosters;
     std::erase(granted, InventoryItem::BoosterRocket);
@@ -706,6 +716,25 @@ TEST_F(BoostersTest, WhomALevelBringsLeavesWithIt) {
         game.Seconds(2);
         EXPECT_EQ(Characters().Current().id, chooses ? "B" : "A");
     }
+}
+
+TEST_F(BoostersTest, WhomHisOtherPhoneHasChosenBringsHisBoostersToTheNextLevel) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    const auto chooseThere = [&](const char* id) {
+        settings.GetSettings<RpgPersistableState>()->CurrentCharacterId = id;
+        settings.SettingsSynced.Raise();
+    };
+    const auto offered = [&] { return game.Get<BoosterButtonsListener>().PreGameBoosters(); };
+    const auto boostersOf = [&](const char* id) { return Characters().Database().Get(id)->pregameBoosters; };
+    chooseThere("B");
+    EXPECT_EQ(offered(), boostersOf("B"));
+    auto& view = OpenLevel();
+    chooseThere("A");
+    EXPECT_EQ(Characters().Current().id, "B") << "nobody goes in the middle of a level";
+    view.DismissButtonClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(Characters().Current().id, "A");
+    EXPECT_EQ(offered(), boostersOf("A"));
 }
 
 // Who comes back with the one whom the level prefers needs no advice, and can still get it later.

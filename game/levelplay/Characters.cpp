@@ -4,6 +4,7 @@
 #include "engine/base/Collections.h"
 #include "game/economy/Inventory.h"
 #include "game/match3/Merging.h"
+#include "game/persistence/UserSettings.h"
 
 namespace levelplay {
 
@@ -30,14 +31,31 @@ void RpgPersistableState::MergeFromOther(const RpgPersistableState& newest, cons
 }
 
 RpgModel::RpgModel(persistence::UserSettings& settings, PlayFlowEvents& events)
-    : database(engine::Resources::Load<RpgCharacterDatabase>("Rpg/CharacterDatabase")), state(settings) {
+    : database(engine::Resources::Load<RpgCharacterDatabase>("Rpg/CharacterDatabase")),
+      state(settings),
+      chosenId(state->CurrentCharacterId),
+      synced(settings.SettingsSynced, [this] { TakeMerged(); }) {
     flowCreated = On(events.PlayFlowCreated, [this](CorePlayFlow& flow) {
+        isVisiting = true;
         levelStarted = flow.LevelStartedHook.Register([this](LevelAttempt&) {
             lastPlayedCharacterId = Current().id;
             return Routine<>();
         });
-        flowEnded = On(flow.PlayFlowEnded, [this] { SetVisitor(""); });
+        flowEnded = On(flow.PlayFlowEnded, [this] {
+            isVisiting = false;
+            SetVisitor("");
+        });
     });
+}
+
+// Whom his other phone has chosen comes with the next level: in the middle of one he would change the board's rules.
+void RpgModel::TakeMerged() {
+    const std::string before = std::exchange(chosenId, state->CurrentCharacterId);
+    if (before == chosenId) return;
+    if (!isVisiting)
+        ChangedCharacter.Raise();
+    else if (visitorId.empty())
+        visitorId = before;
 }
 
 const RpgCharacterDefinition& RpgModel::Current() const {
@@ -48,7 +66,7 @@ const RpgCharacterDefinition& RpgModel::Current() const {
 void RpgModel::SetCurrentCharacterId(const std::string& id) {
     if (!database->Get(id)) return;
     visitorId.clear();
-    state->CurrentCharacterId = id;
+    state->CurrentCharacterId = chosenId = id;
     state.Save();
     ChangedCharacter.Raise();
 }

@@ -74,11 +74,15 @@ public:
     }
 
 private:
+    void TakeMerged();
+
     const Handle<RpgCharacterDatabase> database;
     const persistence::Saved<RpgPersistableState> state;
+    std::string chosenId;               // by the player, as all have heard
     std::string visitorId;              // or none
     std::string lastPlayedCharacterId;  // since the start of the program
-    On flowCreated, levelStarted, flowEnded;
+    bool isVisiting = false;            // a level
+    On flowCreated, levelStarted, flowEnded, synced;
 };
 
 // A reward that gives a booster without saying which becomes the one that the player has fewest of.
