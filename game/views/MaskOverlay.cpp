@@ -185,14 +185,15 @@ bool MaskOverlay::IsBelowWindow() const {
 void MaskOverlay::Fade(float to) {
     if (!object) return;
     object->SetActive(true);
-    if (to > 0 && std::exchange(closed, 0.f) > 0) isDirty = true;
+    if (to > 0) closed = 0;
+    isDirty = true;
     enabledFiber.Start([](this auto, MaskOverlay& overlay, float from, float to) -> Routine<> {
         co_await FiberAnimation::Animate(fadeSeconds, engine::Curve::EaseInOut(), [&](float t) {
             overlay.enabledProgress = from + (to - from) * t;
-            // What was lit would shine out behind a window that opens now.
-            if (to > 0 || !overlay.IsBelowWindow()) return;
-            overlay.closed += engine::Clock::FrameTime() / closingSeconds;
+            if (to > 0) return;
             overlay.isDirty = true;
+            // What was lit would shine out behind a window that opens now.
+            if (overlay.IsBelowWindow()) overlay.closed += engine::Clock::FrameTime() / closingSeconds;
         });
         if (to == 0 && overlay.object) overlay.object->SetActive(false);
     }(*this, enabledProgress, to));
@@ -224,7 +225,10 @@ Handle<Camera> MaskOverlay::FindCameraFromSceneObject(const Object& object) {
 
 float MaskOverlay::Darkness(Vec2 place) const {
     float dark = 1;
-    for (auto& cutout : cutouts) dark = std::min(dark, cutout.Darkness(place));
+    for (auto& cutout : cutouts) {
+        const bool hasGone = cutout.lit && !cutout.lit->IsActiveInHierarchy();  // such as a button that was tapped
+        if (Enabled() || !hasGone) dark = std::min(dark, cutout.Darkness(place));
+    }
     return std::clamp(closed, dark, 1.f);
 }
 

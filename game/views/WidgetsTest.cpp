@@ -300,7 +300,13 @@ TEST_F(WidgetsTest, TheMaskOverlayIsDarkWhileAnybodyWantsIt) {
     overlay.Disable("a");
     Frames(40);
     EXPECT_TRUE(isDrawn());
+    EXPECT_EQ(overlay.Darkness({0.25f, 0.5f}), 0);
     overlay.Disable("b");
+    Frames(1);
+    EXPECT_EQ(overlay.Darkness({0.25f, 0.5f}), 0);
+    thing.SetActive(false);
+    EXPECT_EQ(overlay.Darkness({0.25f, 0.5f}), 1) << "no empty light stays in its place";
+    thing.SetActive(true);
     Frames(40);
     EXPECT_FALSE(isDrawn());
     auto& closing = overlay.AddCutout();
