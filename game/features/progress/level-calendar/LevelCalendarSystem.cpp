@@ -38,8 +38,11 @@ void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {
     TakeBackWhatWasPaidTwice(over.data, over.meta);
     for (int day : std::exchange(over.data.RewardsToGiveIndexes, {})) {
         over.data.Opened.push_back(day);
-        if (day < std::ssize(over.meta.Days))
-            needs.rewards.Grant(over.meta.Days[static_cast<size_t>(day)].DayRewards.All(), TagOf(over.meta.Id, day));
+        if (day >= std::ssize(over.meta.Days)) continue;
+        const auto& present = over.meta.Days[static_cast<size_t>(day)].DayRewards;
+        const std::string tag = TagOf(over.meta.Id, day);
+        needs.rewards.Grant(present.All(), tag);
+        if (!present.SpecialItemId.empty()) sales.Tell({{present.SpecialItemId, 1}}, tag);
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Scene.h"
+#include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/content/BundleDatabases.h"
 #include "game/feature/testing/TestGame.h"
@@ -120,7 +121,9 @@ TEST_F(LevelCalendarTest, ALevelOverMidnightCountsOnceAndAFlightToTheWestLosesNo
 }
 
 TEST_F(LevelCalendarTest, APresentIsGivenOnceAndAtTheEndWithoutAVisit) {
-    Begin();
+    BeginWith([](auto& days) {
+        days[1]["dayRewards"] = Json::Parse(R"({"specialItemId": "Owl", "Rewards": [{"Type": "Coin", "Amount": 10}]})");
+    });
     Win();
     const auto coins = [&] { return game.Get<InventoryService>().Coins(); };
     for (auto& item : feature->calendar.TakePresent(0)) game.Get<InventoryService>().Add(item.ItemId, item.Amount, {});
@@ -131,6 +134,9 @@ TEST_F(LevelCalendarTest, APresentIsGivenOnceAndAtTheEndWithoutAVisit) {
     EXPECT_EQ(Standing(), "2+0 !1");
     feature->event.End();
     EXPECT_EQ(coins(), 11);
+    const Json* sale = game.Get<analytics::Analytics>().Last("shopPurchaseCompleted");
+    ASSERT_TRUE(sale) << "a great one is told of, as one that he opens";
+    EXPECT_EQ((*sale)["Tag"].Text() + " " + (*sale)["Reward"].Text(), "Winter_2 Owlx1");
 }
 
 TEST_F(LevelCalendarTest, WhatTwoPhonesHaveWonCounts) {
