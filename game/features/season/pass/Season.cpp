@@ -327,7 +327,14 @@ std::string SeasonPass::NameOfLatestOver() const {
 RewardGiver::Granted SeasonPass::ClaimLeftOver() {
     const auto gifts = LeftOver();
     for (auto& season : feature.Always().Seasons)
-        for (auto side : bothSides) season.Data.Track(side, season.Rewards).TakeAll();
+        for (auto side : bothSides) {
+            auto track = season.Data.Track(side, season.Rewards);
+            for (int step : track.Waiting()) {
+                const auto gift = Gift(season.Data, season.Rewards[static_cast<size_t>(step)], side);
+                const bool isForLater = !gift.empty() && inventory.WhatCanBeGiven(gift).empty();
+                if (!isForLater) track.Take(step);  // else a later version knows it
+            }
+        }
     auto granted = Give(gifts);
     feature.Save();
     return granted;

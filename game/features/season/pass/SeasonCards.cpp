@@ -42,8 +42,10 @@ std::string KindOfWords(const Group& group, const CardServices& services) {
     const std::string& id = group.RewardItems.front().Item();
     if (services.prizes.Find(id)) return "Pet";
     const auto* item = services.inventory.GetItemMetaData(id);
-    return item && !item->Description.empty() ? "CustomItem" : "";
+    return group.IsPreview() || (item && !item->Description.empty()) ? "CustomItem" : "";
 }
+
+std::string NameOfStage(int stage) { return stage == 1 ? L::Get("Free") : std::to_string(stage - 1); }
 
 static Routine<> ShowPrizeLater(const Prizes& prizes, Handle<ui::UISprite> picture, std::string id, PrizeMoves moves,
                                 int retries) {
@@ -234,7 +236,8 @@ void SeasonPassMainViewScrollList::Fill(Shown& shownColumn) {
     const int stage = shownColumn.stage;
     auto& column = *shownColumn.column.Instance()->Get<SeasonPassMainViewRewardColumnVisual>();
     const bool isReached = content->isReached(stage);
-    column.stageLabel->SetText(std::to_string(stage));
+    column.stageLabel->SetText(stage == 1 ? "" : NameOfStage(stage));
+    column.stageGiftIcon->SetActive(stage == 1);
     column.ShowBadge(content->stages[static_cast<size_t>(stage - 1)]);
     column.scrim->SetActive(!isReached);
     column.lockDivider->GetObject().SetActive(!isReached && !isGateHidden &&

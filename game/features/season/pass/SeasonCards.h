@@ -63,6 +63,8 @@ struct CardServices {
 std::string WordsFor(const CardState& card, const CardServices& services);
 std::string WordsForExpired(const Group& group);
 std::string KindOfWords(const Group& group, const CardServices& services);  // for statistics; empty: there are none
+// The first stage is a present. What he wins are the first, the second and so on after it.
+std::string NameOfStage(int stage);
 // A great prize lives and moves in place of its picture. While the game can't show it yet, it is asked for so many times more,
 // and comes when it has been fetched; below 0 it stays a picture.
 void ShowPrizeIn(ui::UISprite& picture, const Prizes& prizes, const std::string& id,
@@ -196,6 +198,7 @@ public:
     FIELD() Handle<Object> premiumCardPivot, freeCardPivot;
     FIELD() Handle<ui::UILabel> stageLabel;
     FIELD() Handle<ui::UISprite> stageIcon;
+    FIELD() Handle<Object> stageGiftIcon;                   // on the first one, in place of a number
     FIELD() std::vector<std::string> badges;                // its looks, by SeasonPassStageBadge
     FIELD() Handle<Object> darkStage;                       // before it: only great ones shine from afar
     FIELD() Handle<Object> scrim;                           // still to be reached

@@ -52,8 +52,10 @@ Routine<shop::ShopViewPurchaseResults> SeasonPassForShopSystemComposer::Sell() {
 
 // On the map he sees at once what it has opened.
 Routine<> SeasonPassForShopSystemComposer::ShowTicket() {
-    if (needs.flows.IsFlowInStack<home::MainMapState>()) return needs.pass.Open(needs.views);
-    return needs.pass.screens.ShowTicket();
+    if (needs.flows.IsFlowInStack<home::MainMapState>())
+        co_await needs.pass.Open(needs.views);
+    else if (needs.pass.screens.HasNewTicket())  // his other phone may have bought it meanwhile, and told him
+        co_await needs.pass.screens.ShowTicket();
 }
 
 }  // namespace features::season

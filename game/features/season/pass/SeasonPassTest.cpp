@@ -206,9 +206,10 @@ TEST_F(SeasonPassTest, AGiftThatOnlyALaterVersionKnowsWaitsForIt) {
     season->AddPoints(10);
     EXPECT_FALSE(season->Claim(Side::Free, 2));
     EXPECT_FALSE(season->IsTaken(Side::Free, 2));
-    season->Claim(Side::Free, 1);
     feature->feature.End();
+    season->ClaimLeftOver();
     EXPECT_TRUE(season->LeftOver().empty()) << "nobody is told of a gift that he can't have";
+    EXPECT_EQ(feature->feature.Always().Find("later")->Data.FreeRewardsStagesCollected, std::vector{1});
 }
 
 TEST_F(SeasonPassTest, WithoutAStageThereIsNoSeasonAndNoTicketForIt) {
@@ -363,7 +364,7 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
         EXPECT_EQ(view.stageNumber->text, nextStage);
         return view.scrollList;
     };
-    auto gifts = pass("4");
+    auto gifts = pass("3");
     EXPECT_EQ(feature->screens.SeenPoints(), 25);
     EXPECT_LE(gifts->InSight().size(), 7u) << "the others are not even built";
     gifts->Claimed.Raise(Side::Free, 3);
@@ -376,7 +377,7 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     TellPrice(game.Get<store::Store>().products, "more", "$3");
     EXPECT_EQ(offer.tickets->extraStagesButton->Title(), "$3");
     offer.OnBuyWithStages.Raise();
-    gifts = pass("8");
+    gifts = pass("7");
     EXPECT_EQ(season->CountReached(), 7) << "four more";
     EXPECT_TRUE(season->HasTicket());
     EXPECT_EQ(game.Get<store::Store>().user->Bought.back().Items.back().ItemId,
@@ -400,6 +401,9 @@ TEST_F(SeasonPassTest, ANewPetIsPromisedOnlyToWhoHasNone) {
         const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
         EXPECT_EQ(game.Await<SeasonPassBuyPassView>().specialRewards->text, hasOne ? "Amazing Rewards!" : "A new pet!");
     }
+    game.Schedule({Listed("s1")});
+    const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+    EXPECT_EQ(game.Await<SeasonPassBuyPassView>().prize->SpriteName, "Picture") << "this season has none";
 }
 
 TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSays) {
@@ -541,7 +545,7 @@ TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOffered
     EXPECT_FALSE(view.activateSeasonPassButton->IsActive());
     EXPECT_FALSE(feature->screens.HasLocksToOpen()) << "they have sprung open";
     EXPECT_EQ(feature->screens.SeenPoints(), 35);
-    EXPECT_EQ(view.stageNumber->text, "5");
+    EXPECT_EQ(view.stageNumber->text, "4");
 }
 
 TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) {
@@ -557,6 +561,23 @@ TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) 
     season->feature.manager.OnFeaturesMerged.Raise();
     game.Seconds(2);
     EXPECT_FALSE(view.FindBelow<SeasonPassShopViewItem>());
+}
+
+TEST_F(SeasonPassTest, TheShopDoesNotThankForATicketThatHisOtherPhoneHasBought) {
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Away(1);
+    Begin();
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Get<shop::ShopScreen>().Push(0);  // in a level
+    auto* ticket = game.Await<shop::ShopView>().GetObject().FindBelow<SeasonPassShopViewItem>();
+    ASSERT_TRUE(ticket);
+    ticket->Buy.Raise();
+    game.Await<SeasonPassBuyPassView>();
+    season->Data()->SeasonPassPurchased = true;
+    season->feature.manager.OnFeaturesMerged.Raise();
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<shop::ShopView>());
+    EXPECT_FALSE(game.View<SeasonPassPopUp>()) << "it would say how many lives he has had until now";
 }
 
 TEST_F(SeasonPassTest, TheServiceMayNameAPictureForTheTicketInTheShop) {
@@ -707,6 +728,13 @@ TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
     EXPECT_EQ(look(Side::Premium, "BoosterBomb"), "CardGold x3");
 }
 
+TEST_F(SeasonPassTest, WhatTheTicketOpensIsCountedAmongTheGiftsThatHaveSomethingToTell) {
+    const CardServices services{*inventory, feature->needs.prizes};
+    const Group ticket{.RewardItems = {{.SpecialItemId = "seasonPassRewardsPreview"}}};
+    EXPECT_NE(WordsFor({.group = ticket}, services), "");
+    EXPECT_EQ(KindOfWords(ticket, services), "CustomItem");
+}
+
 TEST_F(SeasonPassTest, AmountsShineWhileTheyAreDoubled) {
     const Group doubled{.RewardItems = {{.ItemId = "Coin", .Amount = 3}},
                         .TimeLimitedRewardSeconds = 60,
@@ -778,13 +806,16 @@ TEST_F(SeasonPassTest, AGreatPrizeThatHeHasMissedMakesRoomForTheNext) {
     game.Await<SeasonPassPopUp>().OnContinue.Raise();
     auto& view = game.Await<SeasonPassMainView>();
     game.Seconds(4);
-    EXPECT_EQ(view.prizeStage->text, "2");
+    EXPECT_EQ(view.prizeStage->text, "1");
+    EXPECT_EQ(view.scrollList->Column(2)->stageLabel->text, "1") << "to win; the one before it is a present";
+    EXPECT_TRUE(view.scrollList->Column(1)->stageGiftIcon->IsActive());
+    EXPECT_FALSE(view.scrollList->Column(2)->stageGiftIcon->IsActive());
     const auto feet = [&] {
         return view.prize->GetTransform().PointToWorld({0, -ui::GetElementSize(view.prize->GetObject()).y / 2, 0}).y;
     };
     const float ground = feet();
     game.Seconds(62);
-    EXPECT_EQ(view.prizeStage->text, "4");
+    EXPECT_EQ(view.prizeStage->text, "3");
     EXPECT_LT(view.prize->GetTransform().LocalScale().y, 1);
     EXPECT_NEAR(feet(), ground, 0.1f) << "a small one doesn't float";
 }

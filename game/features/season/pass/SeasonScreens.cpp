@@ -188,7 +188,7 @@ void SeasonScreens::FillPrize(SeasonPassMainView& view) const {
     ShowPrizeIn(*view.prize, services.prizes, shown->SpecialItemId, Moves());
     constexpr float usual = static_cast<float>(Mode::Large), step = 0.12f;
     SetHeight(view.prize->GetObject(), 1 + step * (static_cast<float>(shown->SpotlightDisplayMode) - usual));
-    view.prizeStage->SetText(std::to_string(at));
+    view.prizeStage->SetText(NameOfStage(at));
     view.ShowBadge(*view.prizeStage->GetObject().Parent(), badge);
     view.prizeLock->SetActive(!season.HasTicket() || season.CountReached() < at);
 }
@@ -416,7 +416,7 @@ void SeasonScreens::Fill(SeasonPassTickets& tickets) const {
     tickets.extraStagesLabel->SetText(L::Format("+{0} stages", extra.ExtraStagesAmount));
     tickets.extraStagesHint->Initialize(L::Format("{0} stages at once, with {1} gifts! Only until stage {2}.",
                                                   extra.ExtraStagesAmount, 2 * extra.ExtraStagesAmount,
-                                                  extra.OfferUntilStage + 1));
+                                                  NameOfStage(extra.OfferUntilStage + 1)));
 }
 
 void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
@@ -488,9 +488,12 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
     if (view.seasonName && meta) view.seasonName->SetText(L::Get(meta->SeasonName));
     if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
     if (view.confetti) view.confetti->SetActive(!IsWeak());
-    if (view.prize && meta)
-        ShowPrizeIn(*view.prize, services.prizes, meta->Promotion.PromotedRewardIdentifier, Moves(),
+    if (view.prize && meta) {
+        const std::string& promoted = meta->Promotion.PromotedRewardIdentifier;
+        if (promoted.empty()) view.prize->SetSprite("Picture");  // of the season: no animal is promised
+        ShowPrizeIn(*view.prize, services.prizes, promoted, Moves(),
                     season.config->NumberOfAllowedRetriesToLoadStreamingAsset);
+    }
     if (view.newNumberOfLives)
         view.newNumberOfLives->SetText(std::to_string(season.config->NumberOfLivesAfterSeasonPassPurchase));
     auto profile = services.account.Profiles().GetLocalProfile();

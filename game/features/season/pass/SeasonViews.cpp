@@ -14,7 +14,7 @@ using foundation::L;
 
 void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
     ShowBadge(stageBadge->GetObject(), scrollList->BadgeOf(way.Step + 1));
-    stageNumber->SetText(std::to_string(way.Step + 1));
+    stageNumber->SetText(NameOfStage(way.Step + 1));
     progressBar->SetValue(static_cast<float>(way.From), way.Length);
     if (way.From >= way.Length) progressBar->progressLabel->SetText(L::Get("Completed"));
 }
