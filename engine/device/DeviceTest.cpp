@@ -216,6 +216,10 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Phone::Get().Battery(), 0.5f);
     EXPECT_EQ(Console::Run("phone locale zh_TW"), "locale zh_TW\n");
     EXPECT_EQ(Phone::Get().Language(), SystemLanguage::ChineseTraditional);
+    EXPECT_EQ(Console::Run("phone timeZone America/Los_Angeles"), "timeZone America/Los_Angeles\n");
+    EXPECT_EQ(Clock::UtcOffsetSeconds(), -8 * 3600) << "who has flown there has its time";
+    Console::Run("phone timeZone Etc/UTC");
+    EXPECT_EQ(Clock::UtcOffsetSeconds(), 0);
     Phone::Get().locale = "nb_NO";
     EXPECT_EQ(Phone::Get().Language(), SystemLanguage::Norwegian);
     Phone::Get().locale = "en_US";

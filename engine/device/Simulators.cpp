@@ -3,6 +3,7 @@
 #include <SDL_messagebox.h>
 
 #include <csignal>
+#include <ctime>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
@@ -322,6 +323,16 @@ void OpenMessage(const std::string& url, const std::string& title) {
     });
 }
 
+// Who lands in another time zone finds the phone's clock changed.
+static void SetClockTo(const std::string& timeZone) {
+    setenv("TZ", timeZone.c_str(), 1);
+    tzset();
+    const std::time_t now = Clock::UtcMilliseconds() / 1000;
+    std::tm local{};
+    localtime_r(&now, &local);
+    Clock::SetUtcOffsetSeconds(static_cast<int>(local.tm_gmtoff));
+}
+
 std::string PhoneCommand(const std::string& fact, const std::string& value) {
     Phone& phone = Phone::Get();
     if (!value.empty()) {
@@ -332,6 +343,7 @@ std::string PhoneCommand(const std::string& fact, const std::string& value) {
             json = value;  // a text without quotes
         }
         FieldReader("phone").ReadFields(TypeOf<Phone>, &phone, Json::Object{{fact, json}});
+        if (fact == "timeZone") SetClockTo(phone.timeZone);
     }
     std::string text;
     for (auto* member : TypeOf<Phone>.Members())
