@@ -101,7 +101,10 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
             [this] { return season.HasTicket() ? config->NumberOfLivesAfterSeasonPassPurchase : 0; });
         KeepFrame();
     }};
-    On configured{needs.configuration.ConfigurationUpdated, [this] { KeepFrame(); }};
+    On configured{needs.configuration.ConfigurationUpdated, [this] {
+                      KeepFrame();
+                      OwnersMayHaveChanged();
+                  }};
     On ticketGiven{season.TicketGiven, [this] {
                        OwnersMayHaveChanged();
                        needs.lives.FillAllLives(std::nullopt);

@@ -840,14 +840,18 @@ TEST_F(SeasonPassTest, TheServiceCanSwitchItOff) {
             "PointsPerLevelAttempt": [{{"LevelAttempt": 1, "Points": 10}}]}}}})",
                                    isOn));
     };
+    const auto mostLives = [this] { return game.Get<LivesManager>().LifeRegenerationMaxCount(); };
+    EXPECT_EQ(mostLives(), 8);
     enable(false);
     EXPECT_FALSE(season->IsOn());
+    EXPECT_LT(mostLives(), 8);
     EXPECT_EQ(season->PointsForLevel(1, "Normal"), 0);
     game.ShowMap();
     game.Seconds(3);
     EXPECT_FALSE(feature->button.Live());
     enable(true);
     EXPECT_TRUE(season->HasTicket()) << "and on again: nothing is lost";
+    EXPECT_EQ(mostLives(), 8);
 }
 
 TEST_F(SeasonPassTest, ATicketThatHasWaitedIsAnnouncedWithItsLives) {
