@@ -370,7 +370,6 @@ TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
         tap SearchView(Clone)/dialog/form/words
         type Thyme
         key return
-        tap SearchView(Clone)/dialog/search
         until SearchTeamEntry
         wait 1)");
     EXPECT_TRUE(game.View<SearchView>()->GetObject().FindBelow<TeamEntry>()->join->IsButtonDisabled());

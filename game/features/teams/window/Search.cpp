@@ -31,16 +31,17 @@ Routine<> SearchTeams(TeamWindow& window) {
     auto& view = window.needs.assets.Create<SearchView>("TeamMainAssets/Views/SearchView");
     Fiber searching;
     auto words = [&] { return view.form->fields.at(0)->Typed(); };
-    auto check = [&] { view.search->SetDisabled(engine::ToUtf16(words()).size() < fewestLetters); };
+    auto isEnough = [&] { return engine::ToUtf16(words()).size() >= fewestLetters; };
+    auto check = [&] { view.search->SetDisabled(!isEnough()); };
     auto search = [&] {
-        if (searching.IsTerminated()) searching.Start(FillList(window, view, words()));
+        if (isEnough() && searching.IsTerminated()) searching.Start(FillList(window, view, words()));
     };
     auto close = [&] {
         if (!view.IsClosing()) view.Close();
     };
     check();
     const On typed{view.form->InputChanged, [&](const std::string&) { check(); }};
-    const On searched{view.SearchPressed, search};
+    const On searched{view.SearchPressed, search}, written{view.form->Submit, [&](const std::string&) { search(); }};
     const On pressed{view.list->EntryPressed,
                      [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};
     const On closed{view.ClosePressed, close}, moved{window.needs.mine.Moved, close},
