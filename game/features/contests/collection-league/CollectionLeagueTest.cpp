@@ -1,6 +1,7 @@
 #include "engine/base/Durations.h"
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
@@ -453,6 +454,20 @@ TEST_F(CollectionLeagueTest, BeforeALevelHisStandingLeadsToTheList) {
     game.Play("until LevelStartView\nwait 2\ntap CollectionLeagueInfoDisplayLevelStart(Clone)/info");
     game.Await<LeagueMapView>();
     game.Play("wait 2\nkey escape\ngone LeagueMapView\ntap LevelStartView(Clone)/panel/play\nuntil GameView");
+}
+
+TEST_F(CollectionLeagueTest, WhileNobodyHasPointsHeIsNotCalledTheFirst) {
+    Join(0);
+    for (auto [points, place] : {std::pair(0, ""), {5, "Place 1"}}) {
+        Mine().Won(points);
+        ASSERT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
+        ASSERT_EQ(Mine().Latest()->GetUserRank(), 1);
+        auto& shown =
+            engine::Resources::Load<engine::Template>("CollectionLeague/CollectionLeagueInfoDisplayLevelStart")
+                ->Create();
+        game.Get<CollectionLeague>().screens.FillStanding(shown, points);
+        EXPECT_EQ(shown.FindBelow<LeagueStanding>()->rank->text, place);
+    }
 }
 
 TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {

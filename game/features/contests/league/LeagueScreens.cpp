@@ -152,7 +152,9 @@ void LeagueScreens::FillStanding(Object& made, int points) {
     auto& standing = *made.FindBelow<LeagueStanding>();
     const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
     standing.points->Show(looks.objective(league.event.Meta()->ObjectiveType), L::FormatNumber(points));
-    standing.rank->SetText(rank > 0 ? L::Format("Place {0}", rank) : "");
+    const int score = league.Latest() ? league.Latest()->GetUserScore() : league.event.Data()->WholeScore();
+    const bool hasPlace = rank > 1 || (rank == 1 && score > 0);  // while nobody has points all would be first
+    standing.rank->SetText(hasPlace ? L::Format("Place {0}", rank) : "");
     standing.timer->Setup(static_cast<float>(league.event.SecondsLeft()),
                           {.TimeFormatOptions = DetailedDaysFormatting});
     infoPressed = On(standing.InfoPressed, [this] {

@@ -123,6 +123,17 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
     }
 }
 
+TEST_F(OneLifeLeagueTest, WithoutPointsHeReadsNoPlace) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal());
+    Mine().league.ClaimQualificationRewards();
+    game.Wait(Mine().league.Synchronize());
+    game.Get<Placements>().only = "none";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    EXPECT_EQ(game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeagueStanding>()->rank->text, "");
+}
+
 TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
     Mine().league.ClaimQualificationRewards();
