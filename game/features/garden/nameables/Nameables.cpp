@@ -9,6 +9,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/views/StackAnimation.h"
 
 namespace features::nameables {
 
@@ -136,19 +137,24 @@ void Nameables::WriteNameOn(map::MapProp& prop) const {
     board->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(its->OnBoard(model.GetName(*its)));
 }
 
-// There is no way around a name, but the offered one is there already.
-Routine<> Nameables::Ask(const Nameable* nameable, std::string title, std::string present) {
+// There is no way around the first name, but the offered one is there already.
+Routine<> Nameables::Ask(const Nameable* nameable, std::string title, std::string present, bool isAnother) {
     Handle<NameForm> view = &Create<NameForm>("Nameables/SetNameView");
     view->title->SetText(title);
     ShowPicture(*view->picture, *nameable);
     view->form->SetFieldValues({{"Name", present}});
+    if (isAnother) {  // from the list of names
+        view->close->SetActive(true);
+        view->GetObject().Add<views::ViewStackAnimationTrigger>().disableOtherBackfillQuads = true;
+    }
     bool isNamed = false;  // at once, and not when the form has gone
     On confirmed{view->ConfirmClicked, [&] {
                      if (std::exchange(isNamed, true)) return;
                      const std::string name = view->TypedName();
                      model.SetName(*nameable, name.empty() ? present : name);
                  }};
-    co_await views::Ask<bool>(needs.views, *view, views::Closes::NextFrame, {{view->ConfirmClicked, true}});
+    co_await views::Ask<bool>(needs.views, *view, views::Closes::NextFrame,
+                              {{view->ConfirmClicked, true}, {view->CloseClicked, false}});
 }
 
 std::vector<const Nameable*> Nameables::GetThoseToName() const {
@@ -191,7 +197,7 @@ Routine<> Nameables::Edit() {
     auto state = needs.views.ShowView(*view);
     for (; !isDone && !state->ClosingResult.has_value(); co_await Frame{}) {
         if (auto* nameable = std::exchange(pressed, nullptr))
-            co_await Ask(nameable, L::Get("Another name"), model.GetName(*nameable));
+            co_await Ask(nameable, L::Get("Another name"), model.GetName(*nameable), true);
     }
     co_await state->Close();
 }

@@ -81,7 +81,9 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UITextureQuad> picture;
     FIELD() Handle<ui::InputFieldsForm> form;  // with one field, "Name"
+    FIELD() Handle<engine::Object> close;      // for who has named it before
     BUTTON(Confirm) Event<> ConfirmClicked;
+    BUTTON(Close) Event<> CloseClicked;
     std::string TypedName() const;
 };
 
@@ -136,12 +138,12 @@ struct Nameables : composition::SystemComposer {
 
     // All that stand in the garden, also if he has not been asked: he may have skipped that.
     std::vector<const Nameable*> GetThoseToName() const;
+    Routine<> Edit();  // gives another name
 
 private:
     void Begin();
     Routine<> SetName(const MapActionSetName* action, const story::TaskRunContext* run);
-    Routine<> Ask(const Nameable* nameable, std::string title, std::string present);
-    Routine<> Edit();
+    Routine<> Ask(const Nameable* nameable, std::string title, std::string present, bool isAnother = false);
     void ShowPicture(ui::UITextureQuad& picture, const Nameable& nameable) const;
     void WriteNameOn(map::MapProp& prop) const;
 };

@@ -51,6 +51,13 @@ TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
     game.Get<map::PropsModel>().SetPropSkin("Scarecrow", 1);
     ASSERT_EQ(names.GetThoseToName().size(), 1u);
     EXPECT_EQ(names.GetThoseToName()[0]->id, "Scarecrow");
+
+    game.ShowMap();
+    foundation::Fiber editing(names.Edit());
+    game.Play("tap NameableListItem(Clone)\nuntil SetNameView\nwait 1\nkey escape\nwait 1");
+    EXPECT_FALSE(game.View<NameForm>()) << "he may leave it as it is";
+    EXPECT_TRUE(game.View<EditNameablesView>());
+    EXPECT_FALSE(names.model.HasBeenNamed(*names.GetThoseToName()[0]));
 }
 
 TEST(NameablesTest, ANameHoldsAsSoonAsItIsConfirmed) {
