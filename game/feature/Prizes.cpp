@@ -52,7 +52,7 @@ void PrizePresenter::Play() {
         once->wrap = engine::Wrap::Once;
         player->CrossFadeQueued(idle);
     }
-    if (isStill) player->Find(idle)->speed = 0;
+    if (auto* clip = isStill ? player->Find(idle) : nullptr) clip->speed = 0;
 }
 
 Object& ShowPrize(const Prize& prize, Object& pivot, PrizeMoves moves) {

@@ -67,7 +67,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
         isNew = co_await Subscribe(address);
         isDone = true;
     }
-    if (view) state->UserChosenDontAskAgain = view->dontAskAgainToggle->isOn;  // else others have closed it
+    if (view) state->UserChosenDontAskAgain |= view->dontAskAgainToggle->isOn;  // else others have closed it
     if (isPrompt) state->LastLevelUserPrompted = needs.levels.CurrentLevel();
     const RewardGiver giver{needs.transactions, needs.rewardFlows};
     const auto granted = isNew && !reward.empty() ? giver.Grant(reward, "EmailSubscriptionReward") : nullptr;

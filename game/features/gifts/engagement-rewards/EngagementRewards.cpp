@@ -15,9 +15,10 @@ void PendingRewards::Handle(const platform::DeepLink& link) {
     const std::string& identifier = link.GetPath().back();
     auto record = stored.Load();
     auto& all = record.RewardIdentifiers;
-    if (Contains(all, identifier, &PersistedRewardIdentifier::RewardIdentifier)) return;
-    all.push_back({identifier});
-    stored.Save(record);
+    if (!Contains(all, identifier, &PersistedRewardIdentifier::RewardIdentifier)) {
+        all.push_back({identifier});
+        stored.Save(record);
+    }
     DeepLinkReceived.Raise();
 }
 
@@ -45,15 +46,19 @@ static std::vector<ItemAmount> ItemsOf(const backend::EngagementRewardDTO& rewar
 }
 
 // He may have stood there all the time, and only left to follow the link.
-void EngagementRewards::AskAtMap() { needs.features.NewsCame.Raise(); }
+void EngagementRewards::AskAtMap() {
+    hasFailed = false;
+    needs.features.NewsCame.Raise();
+}
 
 Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     const std::string id = pending.First();
-    if (id.empty()) co_return;
+    if (id.empty() || hasFailed) co_return;
     co_await views.ShowViewAndWait(Create<views::UIView>("EngagementRewardsClaimView"));
     views::SpinnerViewController spinner(views);
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
+    hasFailed = pending.First() == id;
     co_await Wait{0.5f};  // nobody can read what flashes up
     spinner.CloseView();
 

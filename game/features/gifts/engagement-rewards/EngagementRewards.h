@@ -6,6 +6,7 @@
 #include "game/analytics/Events.h"
 #include "game/backend/Backend.h"
 #include "game/backend/Gifts.h"
+#include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/liveops/Placements.h"
@@ -44,7 +45,7 @@ class PendingRewards final : public platform::IDeepLinkHandler {
 public:
     explicit PendingRewards(ILocalStorage& storage)
         : stored(storage, "CorvaneModules.EngagementRewards", "RewardIdentifiers") {}
-    Event<> DeepLinkReceived;  // one that is new
+    Event<> DeepLinkReceived;  // also one that is pending already: he has followed it again
     std::string GetDomain() override { return "engagement-reward"; }
     void Handle(const platform::DeepLink& link) override;
     std::vector<std::string> All() const;  // the oldest first
@@ -66,12 +67,16 @@ struct EngagementRewards : composition::SystemComposer {
         liveops::FeatureManager& features;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
+        composition::ApplicationLifeCycleEvents& life;
     } needs;
     PendingRewards pending{needs.storage};
     const persistence::Saved<TakenRewards> taken{needs.settings};
     composition::Step opens{[this] { needs.links.Add(pending); }};
     On received{pending.DeepLinkReceived, [this] { AskAtMap(); }};
-    liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Gift,
+    // Without a network he isn't offered the gift after each level, but when he comes back, or follows a link again.
+    bool hasFailed = false;
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { hasFailed = false; }};
+    liveops::NoBreakPopUp popUp{needs.placements, "EngagementRewards", liveops::Turn::Link,
                                 [this](auto& views) { return Claim(views); }};
 
     struct Answer {

@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/FeatureManager.h"
 
 namespace features::engagement_rewards {
 
@@ -90,6 +91,14 @@ TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
     game.backend.answers.erase(backend::EngagementRewardGet.path);
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
     EXPECT_EQ(First(), "summer");
+
+    game.Await<views::UIView>().Close();
+    game.Seconds(1);
+    game.Get<liveops::FeatureManager>().NewsCame.Raise();
+    game.Seconds(5);
+    game.Play("gone EngagementRewardsClaimView");  // not again and again
+    game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers("garden://engagement-reward/summer");
+    game.Play("until EngagementRewardsClaimView");
 }
 
 }  // namespace features::engagement_rewards
