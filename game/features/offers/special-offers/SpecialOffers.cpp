@@ -57,8 +57,8 @@ std::optional<Offers::Sale> SpecialOffers::SaleOf(const std::string& id, const s
 std::string SpecialOffers::ProblemOf(const std::string& id) const {
     const auto meta = live.Meta(id);
     const auto before = meta->PriceBefore();
-    const bool isFree = meta->Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;  // then no price is shown
-    const bool isOldPriceWrong = !isFree && !before.product.empty() && !services.ProblemOf(before).empty();
+    const bool isMoney = meta->Overview.SpecialOfferType == SpecialOfferTypeEnum::IAP;  // else it is only left out
+    const bool isOldPriceWrong = isMoney && !before.product.empty() && !services.ProblemOf(before).empty();
     return Joined({services.ProblemOf(meta->Rewards.Reward), services.ProblemOf(meta->PriceNow()),
                    isOldPriceWrong ? "Invalid iapIdentifier for old price" : ""});
 }
@@ -102,7 +102,8 @@ void SpecialOffers::ShowPrices(SpecialOfferView& view, const SpecialOfferMetaDat
     const bool isFree = offer.Overview.SpecialOfferType == SpecialOfferTypeEnum::Free;
     offer.NewPrice.Show(*view.priceNew, isFree && view.buyNow ? "" : services.TextOf(offer.PriceNow()));
     const auto before = offer.PriceBefore();
-    const bool wasDearer = !isFree && !(before.product.empty() && before.coinsOrStars.empty());
+    const bool isThereOne = !before.product.empty() || !before.coinsOrStars.empty();
+    const bool wasDearer = !isFree && isThereOne && services.ProblemOf(before).empty();
     offer.OldPrice.Show(*view.priceOld, wasDearer ? services.TextOf(before) : "");
 }
 

@@ -257,6 +257,13 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
 }
 
+TEST_F(SpecialOffersTest, AnOfferForCoinsIsThereAlsoIfNoStoreKnowsWhatItCostBefore) {
+    game.Schedule({Offer("a", R"({"OldPrice": {"CoinPriceBeforeAsIAP": "unknown"}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    EXPECT_FALSE(game.Await<SpecialOfferView>().priceOld->GetObject().IsActive());
+}
+
 TEST_F(SpecialOffersTest, NobodyIsCaughtInAnOfferThatHeCanNotPay) {
     game.Schedule({Offer("a", R"({"Overview": {"ShowDismissButton": false}})")});
     game.Seconds(1);
