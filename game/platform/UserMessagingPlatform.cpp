@@ -70,8 +70,10 @@ Routine<UserMessagingPlatform::Problem> UserMessagingPlatform::Call(const char* 
 }
 
 Routine<UserMessagingPlatform::Problem> UserMessagingPlatform::LoadAndShow() {
-    if (!IsInitialized())  // there was no connection when the game began
+    if (!IsInitialized()) {  // there was no connection when the game began
         if (auto problem = co_await Call("update", "updated", {isUnderAge})) co_return problem;
+        if (!IsUserConsentRequired()) co_return std::nullopt;  // nobody is asked where he lives
+    }
     if (auto problem = co_await Call("load", "loaded")) co_return problem;
     OnConsentFormPresented.Raise();
     ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();

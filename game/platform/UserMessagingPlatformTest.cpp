@@ -108,3 +108,15 @@ TEST_F(ConsentFormTest, WhoBeganWithoutAConnectionIsAskedOnceHeHasOne) {
     engine::Phone::Get().reachability = 1;
     EXPECT_TRUE(Ask(platform).Succeeded);
 }
+
+TEST_F(ConsentFormTest, WhoBeganWithoutAConnectionIsNotAskedWhereNobodyIs) {
+    engine::Phone::Get().locale = "en_US";
+    engine::Phone::Get().reachability = 0;
+    UserMessagingPlatform platform;
+    Seconds(1);
+    engine::Phone::Get().reachability = 1;
+    On shown{platform.OnConsentFormPresented, [] { ADD_FAILURE(); }};
+    const auto result = Ask(platform);
+    EXPECT_TRUE(result.Succeeded) << result.Error.Message;
+    EXPECT_TRUE(result.UserConsent.AllPurposesConsented());
+}

@@ -17,6 +17,7 @@ TEST(AskForNotificationsTest, AsksEveryFifthLevelFromTheTenthOnUntilHeSaysYes) {
     features::TestGame game;
     game.Configure(R"({"AskForNotifications": {"LevelRequired": 10, "RepeatStep": 5},
         "Placements": {"MapIdle": {"Unskippable": [{"ID": "AskForNotificationsPopup", "Enabled": true}]}}})");
+    game.Get<PushNotifications>().Enable(false);  // by the switch in the settings, on a phone that allowed them then
     std::string asked;
     for (int level : {1, 9, 10, 10, 11, 15, 20, 25}) {
         game.Away(60);

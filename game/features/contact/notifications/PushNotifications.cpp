@@ -11,7 +11,7 @@ namespace features::notifications {
 
 void AndroidNativeListener::AuthorizationResult(std::string response) {
     const auto told = JsonSerializer::ParseText(response);
-    if (!told) Log::Error("PushNotifications", "The phone's answer can't be read: {}", response);
+    if (!told) Log::Error("PushNotifications", "The phone's answer can't be read");  // nor told: a token may be in it
     Answered.Raise(told.value_or(Json()));  // whoever has asked hears that it is over
 }
 void AndroidNativeListener::NotificationReceived(std::string response) {

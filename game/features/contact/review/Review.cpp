@@ -1,5 +1,6 @@
 #include "game/features/contact/review/Review.h"
 
+#include "engine/base/Digest.h"
 #include "engine/scene/Template.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
@@ -43,15 +44,17 @@ Routine<> Review::Run(views::IViewPresentation* views) {
 }
 
 Routine<> Review::SendLetter() const {
-    const std::string letter = stored.Load().Letter;
-    if (letter.empty()) co_return;
-    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit,
-                                                   {{.Body = letter, .SenderName = SenderName(), .Context = "Review"}});
+    const PersistentData waiting = stored.Load();
+    if (waiting.Letter.empty()) co_return;
+    // If only the answer gets lost, it comes again, and the service knows it by its id.
+    const auto reply = co_await needs.backend.Call(
+        backend::UserSupportConversationsSubmit,
+        {{.Id = waiting.LetterId, .Body = waiting.Letter, .SenderName = SenderName(), .Context = "Review"}});
     const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
                            reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
     if (!reply.WasSuccessful() && !isRefused) co_return;
     auto data = stored.Load();
-    if (data.Letter == letter) data.Letter.clear();
+    if (data.LetterId == waiting.LetterId) data.Letter.clear();
     stored.Save(data);
 }
 
@@ -89,6 +92,7 @@ Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAg
     }
     auto data = stored.Load();
     data.Letter = std::move(message);
+    data.LetterId = engine::NewUuid();
     stored.Save(data);
     sending.Start(SendLetter());  // nobody waits for the answer
     auto& thanks = Create<ReviewThankYouView>("AskForReview/ReviewThankYouView");

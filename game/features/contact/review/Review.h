@@ -29,6 +29,7 @@ struct PersistentData {  // of this device
     KEY("ReviewManagerLastLevelShown") int LastLevelShown = 0;
     KEY("ReviewManagerWasRewarded") bool WasRewarded = false;
     KEY("ReviewManagerLetter") std::string Letter;  // until the service has it
+    KEY("ReviewManagerLetterId") std::string LetterId;
 };
 
 class COMPONENT() ReviewView : public views::UIView {

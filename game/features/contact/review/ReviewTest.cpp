@@ -60,8 +60,16 @@ TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {
 }
 
 TEST_F(ReviewTest, ALetterWaitsForAConnection) {
-    const auto post = std::exchange(game.backend.answers[backend::UserSupportConversationsSubmit.path],
-                                    [](const Json&) { return Json(Json::Object{{"returnCode", -10000}}); });
+    std::set<std::string> ids;
+    auto& answer = game.backend.answers[backend::UserSupportConversationsSubmit.path];
+    const auto post = [&ids, deliver = answer](const Json& asked) {
+        ids.insert(asked["message"]["id"].Text());
+        return deliver(asked);
+    };
+    answer = [&ids](const Json& asked) {  // it may have got there all the same
+        ids.insert(asked["message"]["id"].Text());
+        return Json(Json::Object{{"returnCode", -10000}});
+    };
     ASSERT_TRUE(IsAskedAt(3));
     game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
     game.Play("type More hens\nwait 0.5\ntap send\nuntil ReviewThankYouView");
@@ -73,6 +81,7 @@ TEST_F(ReviewTest, ALetterWaitsForAConnection) {
         game.Seconds(1);
         EXPECT_EQ(letters, "More hens/Review");
     }
+    EXPECT_TRUE(ids.size() == 1 && !ids.contains("")) << "so that nobody reads it twice";
 }
 
 TEST_F(ReviewTest, ATickMeansNeverAgain) {

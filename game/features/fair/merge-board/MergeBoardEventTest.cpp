@@ -651,6 +651,18 @@ TEST_F(MergeBoardEventTest, ALessonCanNotBeMadeImpossible) {
     game.Seconds(2);
     EXPECT_TRUE(view->lesson->IsActive());
     EXPECT_EQ(view->Game()->BasicData().TutorialsData.PlayedSequences, std::vector<std::string>{"merge"});
+    view->CloseClicked();
+    game.Seconds(2);
+
+    view = &ComeBack();  // he has tapped the shed already, and it needs a rest after the next time
+    view->Game()->BasicData().TutorialsData.PlayedSequences = {"merge", "serve"};
+    const PiecePtr shed = view->Game()->FindSpawner();
+    shed->Spawner->SpawnCount = shed->Definition->MaxSpawns - 1;
+    game.Seconds(2);
+    EXPECT_FALSE(view->resting[0]->IsEnabled());
+    for (int i = 0; i < 2; ++i) view->Game()->HandleInput({shed->At, shed->At});
+    game.Frames(2);
+    EXPECT_TRUE(view->resting[0]->IsEnabled());
 }
 
 TEST_F(MergeBoardEventTest, TheNextFairTeachesNothingAgain) {

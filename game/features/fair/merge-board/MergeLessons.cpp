@@ -104,7 +104,8 @@ Routine<> TeachSpawning(Handle<MergeGameView> view) {
     view->ShowLesson(L::Get("More comes out of the shed. Tap it!"), PlaceOf(view->board, shed->At));
     int made = 0;
     On spawned{game.HandledInput, [&](auto& result) {
-                   made += result.Type == Type::Spawn ? 1 : result.Type == Type::NoRoomForSpawn ? 2 : 0;
+                   const bool isOver = result.Type == Type::NoRoomForSpawn || result.Type == Type::SpawnerCantSpawn;
+                   made += isOver ? 2 : result.Type == Type::Spawn;
                }};
     while (IsOpen(view) && made < 2) co_await Frame{};
     lesson.Done();

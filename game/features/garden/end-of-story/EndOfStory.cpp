@@ -84,6 +84,7 @@ static DateTime OnceHeIsAwake(DateTime when) {
 
 void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
+    needs.push.Enable(true);
     needs.push.RequestAuthorization();
     const DateTime next = NextDate();
     if (next > DateTime::UtcNow())
