@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/foundation/Localization.h"
 #include "game/liveops/FeatureManager.h"
@@ -91,6 +92,8 @@ Routine<EngagementRewards::Answer> EngagementRewards::Ask(std::string identifier
         answer.state = "AlreadyClaimed";
         co_return answer;
     }
+    const auto canGive = [this](auto& item) { return needs.inventory.CanGive(item); };
+    if (!std::ranges::all_of(ItemsOf(answer.reward), canGive)) co_return answer;  // it waits for a later version
     // Also if it is gone: he may have claimed it himself and not heard the answer, which is then given again.
     const auto claim = co_await needs.backend.Call(backend::EngagementRewardClaim, {identifier});
     if (!claim.WasSuccessful()) co_return answer;

@@ -13,6 +13,9 @@
 #include "game/persistence/Saved.h"
 #include "game/platform/DeepLinks.h"
 
+namespace economy {
+class InventoryService;
+}
 namespace liveops {
 class FeatureManager;
 }
@@ -62,6 +65,7 @@ struct EngagementRewards : composition::SystemComposer {
         ILocalStorage& storage;
         platform::DeepLinksController& links;
         backend::Backend& backend;
+        InventoryService& inventory;
         RewardGiver& rewards;
         liveops::Placements& placements;
         liveops::FeatureManager& features;

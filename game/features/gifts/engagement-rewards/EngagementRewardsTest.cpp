@@ -87,6 +87,12 @@ TEST_F(EngagementRewardsTest, WhatTheServiceCannotGiveNowIsKept) {
     EXPECT_EQ(First(), "summer");
 }
 
+TEST_F(EngagementRewardsTest, WhatOnlyALaterVersionCanGiveWaitsForIt) {
+    reward.replace(reward.find("Coin"), 4, "Unicorn");
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
+    EXPECT_EQ(First(), "summer");
+}
+
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
     game.backend.answers.erase(backend::EngagementRewardGet.path);
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
