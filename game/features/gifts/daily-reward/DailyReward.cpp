@@ -73,8 +73,8 @@ DailyReward::Claimed DailyReward::Claim(Days days, DateTime now) {
         claimed.tier = std::max(claimed.tier, milestone->RewardTier);
     }
     if (days.Count() == 1) NoteFreeDay(claimed, now);
+    if (HasMissedDays(now)) state->BoughtDays = 0;  // else they wait for when he needs them
     state->LastLoggedIn = now;
-    state->BoughtDays = 0;
     state.Save();
     return claimed;
 }

@@ -96,7 +96,8 @@ Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost
 }
 
 Routine<> DailyRewardSystem::Give(Handle<DailyRewardView> view, Days days, DateTime now) {
-    needs.inventory.Consume(InventoryItem::RestoreDailyProgress, 1, "DailyReward");  // if he had one
+    if (daily.HasMissedDays(now))
+        needs.inventory.Consume(InventoryItem::RestoreDailyProgress, 1, "DailyReward");  // if he had one
     auto claimed = daily.Claim(days, now);
     DefaultRewardData gifts;
     gifts.BlockOtherViews = true;

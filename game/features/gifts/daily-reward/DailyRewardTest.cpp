@@ -118,6 +118,23 @@ TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
     EXPECT_EQ(Amount(InventoryItem::RestoreDailyProgress), 0);
 }
 
+TEST_F(DailyRewardTest, WhatHeHasPaidForWaitsWhileNoDayIsLost) {
+    Take();
+    game.Get<InventoryService>().Add(InventoryItem::Coin, 99, {});
+    ComeBack(2 * day + hour);
+    game.View<DailyRewardView>()->LostDaysClicked.Raise();
+    game.Seconds(0.1f);
+    game.View<DailyRewardView>()->OnProgressRestore.Raise();
+    game.Seconds(0.1f);
+    const persistence::Saved<DailyRewardPersistableState> state{game.Get<persistence::UserSettings>()};
+    const auto before = *state;
+    state->MergeFromOther({.LastLoggedIn = engine::DateTime::UtcNow()}, &before);  // he goes on with his other phone
+    game.Seconds(0.1f);
+    ComeBack(day);
+    Take();
+    EXPECT_EQ(Amount(InventoryItem::RestoreDailyProgress), 1);
+}
+
 TEST_F(DailyRewardTest, AGiftTakenJustAfterMidnightBreaksNoRow) {
     const int untilMidnight = day - static_cast<int>(game.Now() % day);
     ComeBack(untilMidnight + day - 10);
