@@ -138,7 +138,8 @@ void InboxTab::Press(const Letter& letter, bool accepts, Handle<LetterEntry> ent
         return;
     }
     window.Do([](this auto, Mail& mail, Letter letter, bool accepts) -> Routine<> {
-        if (co_await mail.Answer(std::move(letter), accepts)) mail.Refresh();  // he may answer the next one meanwhile
+        co_await mail.Answer(std::move(letter), accepts);
+        mail.Refresh();  // also if it failed: it may be there no more. He may answer the next one meanwhile
     }(mail, letter, accepts));
 }
 

@@ -88,7 +88,10 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
     if (!co_await needs.joining.AskToSwitch(letter.Team)) co_return false;
     const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id},
                                                 {"Failed to accept invite. Please try again later."});
-    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.WasSuccessful()) {
+        needs.mine.Refresh();  // he may be in it without having heard of it
+        co_return false;
+    }
     if (foundation::Trim(reply.result.Outcome) != "joined") {
         co_await needs.calls.Tell(
             L::Get("Request sent"),

@@ -274,4 +274,19 @@ TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
     EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
 }
 
+TEST_F(MailTest, WhoWasLetInWithoutHearingOfItSeesIt) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto letters = mail->Letters();
+    const auto invitation = std::ranges::find(letters, team, [](auto& letter) { return letter.Team.Id; });
+    ASSERT_NE(invitation, letters.end());
+    game.own.Ask(backend::AcceptInviteToTeam, {invitation->Id});  // as if its answer had got lost
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    list.Find(invitation->Id)->Get<LetterEntry>()->AcceptPressed.Raise();
+    game.Play("wait 1\ntap BasicDialogView(Clone)/panel/first\nwait 2");
+    EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
+    EXPECT_FALSE(Contains(mail->Letters(), invitation->Id, &Letter::Id));
+}
+
 }  // namespace features::teams

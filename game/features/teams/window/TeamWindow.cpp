@@ -253,7 +253,7 @@ Routine<> TeamWindow::RemoveMember(std::string profile) {
     if (!co_await needs.calls.Confirm(L::Get("Remove member?"), question, L::Get("Yes"), L::Get("No"))) co_return;
     const auto reply = co_await needs.calls.Ask(backend::RemoveTeamMember, {profile},
                                                 {"Failed to remove member. Please try again later."});
-    if (!reply.WasSuccessful()) co_return;
+    if (!reply.WasSuccessful()) co_return needs.mine.Refresh();  // he may have gone already
     needs.analytics.LogEvent(
         TeamLeftEvent{{.TeamId = needs.mine.Get().Id}, "KICKED", needs.mine.Get().MembersCount - 1, profile});
     TeamDTO without = needs.mine.Get();
