@@ -312,6 +312,15 @@ TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     EXPECT_EQ(mine->Get().Id, other->Id);
 }
 
+TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
+    Join();
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.Join({.Id = "full", .Name = "Night Owls", .MembersCount = backend::mostTeamMembers}));
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<SwitchTeamView>()) << "he is not even asked";
+    EXPECT_TRUE(game.View<views::BasicDialogView>());
+}
+
 TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "Ann"});

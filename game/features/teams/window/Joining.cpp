@@ -14,10 +14,12 @@ static std::string Fill(const char* text, const std::string& name) {
 static constexpr const char* tooLow =
     "You're not at a high enough level to join this team. Complete more levels, then try again.";
 
+static constexpr const char* noRoom = "The team you tried to join is already full.";
+
 static Failure JoinFailure() {
     return {"Failed to join team. Please try again later.",
             {{inTeam, "You're already part of a team."},
-             {full, "The team you tried to join is already full."},
+             {full, noRoom},
              {levelTooLow, tooLow},
              {removedBefore, "The owner has removed you from this team. You can come back after a week."},
              {tooManyTeams,
@@ -53,6 +55,10 @@ Routine<bool> Joining::Join(TeamDTO team) {
                             Fill("{0} is a closed team. Please leave your current team, before requesting access to a "
                                  "closed team.",
                                  team.Name));
+        co_return false;
+    }
+    if (team.MembersCount >= backend::mostTeamMembers) {  // he would leave his own for nothing
+        co_await calls.Tell(L::Get("Error"), L::Get(noRoom));
         co_return false;
     }
     if (!co_await AskToSwitch(team)) co_return false;
