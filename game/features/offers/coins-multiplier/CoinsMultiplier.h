@@ -9,6 +9,7 @@
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/MetaUpgrades.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::coins_multiplier {
@@ -25,7 +26,7 @@ struct SCHEDULED("shop-coins-multiplier") TITLE("💲 Shop Coins Multiplier")
     KEY("multiplier") int Multiplier = 2;
     KEY("skin") std::string Skin;  // how it looks this time
 };
-struct ShopCoinsMultiplierActivationData {  // of this device
+struct ShopCoinsMultiplierActivationData {
     KEY("hasStartedFeature") bool HasStartedFeature = false;
 };
 
@@ -41,6 +42,7 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     struct Needs {
         FeatureManager& features;
         ConfigurationService& configuration;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         levelplay::MainLevelsManager& levels;
         Placements& placements;
@@ -63,8 +65,8 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
                              return IsLevelReached();
                          }};
     FeatureLook<ShopCoinsMultiplierEventStartedView> startedView{assets, "Views/ShopCoinsMultiplierEventStartedView"};
-    const persistence::DeviceRecord<ShopCoinsMultiplierActivationData> started{needs.storage, "ShopCoinsMultiplier",
-                                                                               "ActivationData"};
+    const persistence::PlayersRecord<ShopCoinsMultiplierActivationData> started{needs.settings, needs.storage,
+                                                                                "ShopCoinsMultiplier", "ActivationData"};
     bool isStarted = started.Load().HasStartedFeature;
 
     NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", Turn::Offer,

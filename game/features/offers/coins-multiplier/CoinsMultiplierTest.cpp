@@ -5,6 +5,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::coins_multiplier {
@@ -87,6 +88,15 @@ TEST_F(CoinsMultiplierTest, NothingIsAnnouncedWhereTheServiceGivesNoMoreThanUsua
     Begin();
     game.Seconds(3);
     EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
+}
+
+TEST_F(CoinsMultiplierTest, ItIsAnnouncedToEachWhoPlaysOnThePhone) {
+    for (const char* player : {"ann", "bob"}) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        game.Away(60);
+        Begin();
+        game.Await<ShopCoinsMultiplierEventStartedView>();
+    }
 }
 
 TEST_F(CoinsMultiplierTest, WhoClosesTheAnnouncementIsNotLedToTheShop) {
