@@ -56,7 +56,7 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     const std::string id = pending.First();
     if (id.empty() || hasFailed) co_return;
     co_await views.ShowViewAndWait(Create<views::UIView>("EngagementRewardsClaimView"));
-    views::SpinnerViewController spinner(views);
+    views::SpinnerViewController spinner(needs.views);  // not counted, so that others come up, too
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
     hasFailed = pending.First() == id;

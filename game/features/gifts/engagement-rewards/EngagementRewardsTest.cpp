@@ -50,6 +50,17 @@ TEST_F(EngagementRewardsTest, WhoFollowsALinkFromTheMapFindsTheGiftThere) {
     game.Play("until EngagementRewardsClaimView");
 }
 
+TEST_F(EngagementRewardsTest, ItLeavesRoomForAnotherPopUp) {
+    bool hasCome = false;
+    const liveops::NoBreakPopUp other{game.Get<liveops::Placements>(), "Other", liveops::Turn::News, [&](auto&) {
+                                          hasCome = true;
+                                          return Routine<>();
+                                      }};
+    EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Success");
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_TRUE(hasCome);
+}
+
 TEST_F(EngagementRewardsTest, AGiftThatWasThereAndIsNotGivenIsAFault) {
     isClaimed = false;
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");

@@ -65,8 +65,8 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
                              return IsLevelReached();
                          }};
     FeatureLook<ShopCoinsMultiplierEventStartedView> startedView{assets, "Views/ShopCoinsMultiplierEventStartedView"};
-    const persistence::PlayersRecord<ShopCoinsMultiplierActivationData> started{needs.settings, needs.storage,
-                                                                                "ShopCoinsMultiplier", "ActivationData"};
+    const persistence::PlayersRecord<ShopCoinsMultiplierActivationData> started{
+        needs.settings, needs.storage, "ShopCoinsMultiplier", "ActivationData"};
     bool isStarted = started.Load().HasStartedFeature;
 
     NoBreakPopUp popUp{needs.placements, "ShopCoinsMultiplier", Turn::Offer,
