@@ -59,8 +59,8 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     if (auto cover = board.CoverOf(piece.At)) return {L::Get(cover->Definition->Description)};
     if (piece.Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
-        return {waiting.empty() ? L::Get(piece.Definition->Description)
-                                : With(L::Get("Tap it: {0}!"), Marked(game.Pieces().Get(waiting.back())))};
+        const auto* next = waiting.empty() ? nullptr : game.Pieces().Find(waiting.back());  // a newer game may know it
+        return {next ? With(L::Get("Tap it: {0}!"), Marked(*next)) : L::Get(piece.Definition->Description)};
     }
     if (piece.Spawner && game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
     if (!piece.Spawner) return {DescribeKind(game.Pieces(), *piece.Definition)};

@@ -1121,6 +1121,12 @@ TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
     EXPECT_EQ(chest.number->text, "");
     game.Seconds(2);
     EXPECT_EQ(chest.number->text, "1");
+
+    view.Game()->Select(chest.Piece);
+    feature->fair.Data()->RewardedPiecesQueue = {"SomethingNew"};  // of his other phone, which has a newer game
+    view.Refresh();
+    game.Seconds(1);
+    EXPECT_EQ(chest.number->text, "");
 }
 
 TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasPressed) {
