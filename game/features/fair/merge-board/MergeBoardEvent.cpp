@@ -4,6 +4,7 @@
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace features::merge_board {
@@ -179,7 +180,10 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
         if (coins > 0) forEnergy.push_back({InventoryItem::Coin, coins});
         return true;
     });
-    needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}});
+    if (!gifts.empty() || !forEnergy.empty()) {
+        needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}});
+        needs.features.NewsCame.Raise();  // the turn of gifts is over, and he shall see at once what they are for
+    }
     const auto* board = boards->Boards.Find(BoardOf(over.id));
     if (const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr)
         for (auto& lesson : basic->TutorialsData.PlayedSequences) boards->Lessons.insert(lesson);  // not once more

@@ -20,6 +20,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/mergeboard/Headless.h"
+#include "game/rewards/RewardView.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
@@ -49,7 +50,8 @@ protected:
                 "BundlesTop": [
                     {"OfferId": "picnic", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea3", "Quantity": 2}, {"ItemId": "Box2"}]},
                     {"OfferId": "snack", "CoinPrice": 40, "OfferedItems": [{"ItemId": "Tea2"}]}]}},
-            "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeepLink", "Enabled": true}, {"ID": "MergeBoard", "Enabled": true}]}}})");
+            "Placements": {"MapIdle": {"Unskippable": [{"ID": "DeepLink", "Enabled": true}, {"ID": "GiftsAtMap", "Enabled": true},
+                {"ID": "MergeBoard", "Enabled": true}]}}})");
         feature = &game.Get<MergeBoardEvent>();
         game.Frames(1);
     }
@@ -178,6 +180,7 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     EXPECT_EQ(told, (std::map<std::string, int>{{"PhotoAlbumInventoryRewards", gifts},
                                                 {"MergeEnergyConversion", forEnergy}}));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+    game.Await<rewards::BasicRewardView>();
 }
 
 TEST_F(MergeBoardEventTest, BlanksBetweenTheLessonsInTheSettingsDoNotKeepBubblesAway) {
