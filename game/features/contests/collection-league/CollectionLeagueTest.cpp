@@ -100,6 +100,20 @@ TEST_F(CollectionLeagueTest, TheRewardWaitsForALine) {
     EXPECT_GT(Coins(), coins);
 }
 
+// He may not win another level before the end, nor look at the list.
+TEST_F(CollectionLeagueTest, PointsWonWithoutALineAreSentWhenHeComesBack) {
+    Join(5);
+    Mine().Won(40);
+    Mine().event.Data()->InfoViewShown = true;
+    Mine().event.Data()->LastShownQualificationProgress = 1;
+    PassTime(3600);
+    game.Get<Placements>().only = "CollectionLeaguePopups";
+    game.ShowMap();
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<LeagueMapView>());
+    EXPECT_EQ(Mine().event.Data()->SubmittedScore, 45);
+}
+
 TEST_F(CollectionLeagueTest, WhoAsksForTheEndSeesThatTheAnswerTakesAMoment) {
     Join(5);
     PassTime(8 * oneDay);

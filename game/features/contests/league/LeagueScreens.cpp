@@ -72,7 +72,8 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
         !mayEnter && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool hasNews = league.HasNews();
-    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !showsListSoon && !hasNews) co_return;
+    if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !showsListSoon && !hasNews)
+        co_return league.Send();  // what he won without a line, if he only looks in; opening the list sends it, too
     if (!needs.placements.HasRoomFor(explains || mayEnter ? 2 : 1)) co_return;
     showsListSoon = false;
     data.InfoViewShown = true;
