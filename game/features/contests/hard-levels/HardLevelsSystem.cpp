@@ -72,7 +72,7 @@ Routine<> HardLevelsSystem::Invite(views::IViewPresentation& views) {
     const auto next = needs.features.GetAvailableFeature(event);
     auto& view = Create<HardLevelsStartView>("HardLevels/HardLevelsStartPopup");
     view.Initialize(event.AllMetaData().front()->HardLevelRushRewards.back().LevelIndex);
-    const int64_t untilEnd = next->CorrectedEndUnixTime() - needs.features.ServerTime();
+    const int64_t untilEnd = std::min<int64_t>(next->CorrectedEndUnixTime() - needs.features.ServerTime(), INT32_MAX);
     const int64_t hisTime = next->MaxDuration > 0 ? std::min<int64_t>(next->MaxDuration, untilEnd) : untilEnd;
     view.timer->Setup(static_cast<float>(hisTime), {.TimeFormatOptions = DetailedDaysFormatting});
     bool isWanted = false, isRejected = false;

@@ -111,6 +111,12 @@ TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
     EXPECT_TRUE(feature->event.Begin());
 }
 
+TEST_F(HardLevelsTest, ATrailWithoutAnEndIsNotOverWhenItInvites) {
+    Schedule("trail-2", {}, static_cast<int>(-game.Now()));
+    game.ShowMap();
+    EXPECT_NE(game.Await<HardLevelsStartView>().timer->timeLeftLabel->text, "Ended");
+}
+
 TEST(HardLevelsMergeTest, ATrailThatWasDeclinedOnOnePhoneStaysSo) {
     const HardLevelsPersistableState last{"trail-1"};
     for (auto [here, there] : {std::pair("trail-2", "trail-1"), {"trail-1", "trail-2"}}) {
