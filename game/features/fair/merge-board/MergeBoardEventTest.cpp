@@ -180,6 +180,18 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     EXPECT_EQ(told, (std::map<std::string, int>{{"PhotoAlbumInventoryRewards", gifts},
                                                 {"MergeEnergyConversion", forEnergy}}));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
+TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsSeenRightAfterTheEnd) {
+    auto& view = JoinAsOldHand();
+    while (feature->album.Film() < 5) PlayStep(*view.Game());
+    view.CloseClicked();
+    game.Seconds(2);
+    game.Away(15 * oneDay);
+    Begin();
+    game.ShowMap();
+    SkipStory();
+    game.Await<MergeBoardEndView>().ClaimClicked.Raise();
     game.Await<rewards::BasicRewardView>();
 }
 
