@@ -122,8 +122,8 @@ Routine<> LeagueScreens::OpenByButton() {
 
 Routine<> LeagueScreens::ShowEndOrWhyNot(views::IViewPresentation& views) {
     co_await AskForEnd(0.5f);
-    if (!finishing.IsTerminated()) {  // then he sees that it takes a moment
-        views::SpinnerViewController spinner(views);
+    if (!finishing.IsTerminated()) {                        // then he sees that it takes a moment
+        views::SpinnerViewController spinner(needs.views);  // not counted, so that others come up, too
         spinner.ShowView(L::Get("Please wait..."));
         co_await AskForEnd(10);
     }
