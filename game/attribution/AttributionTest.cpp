@@ -129,4 +129,8 @@ TEST(ExternalAnalyticsTest, MilestonesArePassedOnUnderTheirNames) {
     const char* bought = R"({"TransactionName": "IAP - Coins", "IAPProvider": "google"})";
     EXPECT_EQ(tell("unvalidatedTransaction", bought), "in_app_purchase first_purchase ");
     EXPECT_EQ(tell("unvalidatedTransaction", bought), "in_app_purchase ");
+    game.Kill({});
+    On again{game.Get<ExternalAnalytics>().Tracked, [&](const std::string& name, auto&) { told += name + " "; }};
+    EXPECT_EQ(tell("unvalidatedTransaction", R"({"IAPProvider": "web", "Price": 499})"), "");
+    EXPECT_EQ(tell("unvalidatedTransaction", bought), "in_app_purchase ") << "he has paid before";
 }

@@ -26,7 +26,13 @@ void ExternalAnalyticsSystem::PassOn(const analytics::LoggedEvent& event) const 
     if (event.Name == "externalUserRegistered") outside.Track("user_registered", facts["AccountType"].Text());
     if (event.Name == "adImpressionRevenue") TellAdvertisement(facts);
     const bool isOfTheStore = facts["IAPProvider"].Text() == analytics::phonesStore;
-    if (event.Name == "unvalidatedTransaction" && isOfTheStore) TellPurchase(facts);
+    if (event.Name != "unvalidatedTransaction") return;
+    if (isOfTheStore) {
+        TellPurchase(facts);
+    } else if (facts["Price"].Int() > 0) {  // on the web: his next purchase is not his first
+        state->HasBought = true;
+        state.Save();
+    }
 }
 
 void ExternalAnalyticsSystem::TellPurchase(const Json& transaction) const {

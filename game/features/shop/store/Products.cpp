@@ -37,6 +37,12 @@ void Products::UpdateFromConfig(const IAPConfig& config) {
     isUpToDate = isUpToDate && std::ranges::all_of(products, [](auto& one) { return one.StoreInfo.has_value(); });
 }
 
+static auto WhatIsShown(const std::optional<ProductStoreInfo>& info) {
+    static const ProductStoreInfo none;
+    const ProductStoreInfo& shown = info ? *info : none;
+    return std::tie(shown.Title, shown.CurrencyCode, shown.FormattedPrice, shown.Price);
+}
+
 void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
     const auto find = [&](const InAppProduct& product) {
         return std::ranges::find(infos, product.Identifier(), &ProductStoreInfo::ProductIdentifier);
@@ -44,15 +50,16 @@ void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
     // A store that knows none of them is not in order: what it has told before holds.
     if (std::ranges::all_of(products, [&](auto& product) { return find(product) == infos.end(); })) return;
     isUpToDate = true;
-    dropped.clear();
+    bool isNews = !std::exchange(dropped, {}).empty();
     for (auto& product : products) {
         const auto found = find(product);
         const bool isKnown = found != infos.end(), isForSale = isKnown && !found->FormattedPrice.empty();
-        product.StoreInfo = isForSale ? std::optional(*found) : std::nullopt;
+        const auto before = std::exchange(product.StoreInfo, isForSale ? std::optional(*found) : std::nullopt);
+        isNews |= WhatIsShown(before) != WhatIsShown(product.StoreInfo);
         if (!isKnown) Log::Warning("IAP", "The store doesn't sell {}", product.Identifier());
         isUpToDate &= isForSale || !isKnown;  // its price may still come
     }
-    StoreProductsUpdated.Raise();
+    if (isNews) StoreProductsUpdated.Raise();  // while a price is missing the store is asked again and again
 }
 
 const InAppProduct* Products::Find(const std::string& full) const {

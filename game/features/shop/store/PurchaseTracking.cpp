@@ -19,9 +19,11 @@ void PurchaseTrackingPersistableState::MergeFromOther(const PurchaseTrackingPers
     LevelProgressionAtLastTransaction =
         std::max(LevelProgressionAtLastTransaction, newest.LevelProgressionAtLastTransaction);
     ConvertedToNewFormat |= newest.ConvertedToNewFormat;
-    for (auto& other : newest.Transactions) {
+    // Their clocks may differ. Who buys the same twice in one level has bought it twice.
+    for (auto& other : std::views::reverse(newest.Transactions)) {
         const auto isSame = [&](auto& one) { return one.Value == other.Value && one.Level == other.Level; };
-        if (std::ranges::none_of(Transactions, isSame)) Transactions.push_back(other);
+        if (std::ranges::count_if(Transactions, isSame) < std::ranges::count_if(newest.Transactions, isSame))
+            Transactions.push_back(other);
     }
     std::ranges::stable_sort(Transactions, {}, &TrackedPurchase::Timestamp);
 }

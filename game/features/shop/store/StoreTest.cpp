@@ -297,6 +297,13 @@ TEST(ProductsTest, AStoreThatKnowsNoneIsNotBelievedAndOneWithoutAPriceIsAskedAga
         {{.ProductIdentifier = full("a"), .FormattedPrice = "1 €"}, {.ProductIdentifier = full("b")}});
     EXPECT_FALSE(products.HasStoreReadyProducts());
     EXPECT_FALSE(products.GetProductFromIdentifier(full("b")));
+
+    int updates = 0;  // whoever looks at the shop sees it change each time
+    On updated{products.StoreProductsUpdated, [&] { ++updates; }};
+    for (const char* price : {"", "", "2 €", "2 €"})
+        products.UpdateFromStoreInfo({{.ProductIdentifier = full("a"), .FormattedPrice = "1 €"},
+                                      {.ProductIdentifier = full("b"), .FormattedPrice = price}});
+    EXPECT_EQ(updates, 1);
 }
 
 TEST(PurchaseTrackingTest, WhatAnEarlierVersionKnewOfTheLatestPurchaseIsTakenOverOnce) {
@@ -309,6 +316,18 @@ TEST(PurchaseTrackingTest, WhatAnEarlierVersionKnewOfTheLatestPurchaseIsTakenOve
     PurchaseTrackingPersistableState fresh;
     fresh.Convert();
     EXPECT_TRUE(fresh.Transactions.empty());
+}
+
+TEST(PurchaseTrackingTest, AnotherPhoneLearnsOfEachPurchaseOnce) {
+    const auto at = [](int seconds) { return engine::DateTime::FromUnix(1'700'000'000 + seconds); };
+    const PurchaseTrackingPersistableState other{
+        .Transactions = {{57, 4.99f, at(0)}, {57, 4.99f, at(60)}, {58, 0.99f, at(90)}}};
+    PurchaseTrackingPersistableState fresh, knowsTheFirst{.Transactions = {{57, 4.99f, at(1)}}};
+    for (auto* state : {&fresh, &knowsTheFirst}) {
+        for (int times = 0; times < 2; ++times) state->MergeFromOther(other, nullptr);
+        ASSERT_EQ(state->Transactions.size(), 3);
+        EXPECT_EQ(state->Transactions[1].Timestamp, at(60));
+    }
 }
 
 // A shop that is open goes on selling it.
