@@ -509,6 +509,7 @@ TEST_F(CollectionLeagueTest, WithoutTiersTheListHasTheLeaguesNameAndTheEndNoBadg
     auto& end = Create<LeagueEndView>("Contests/LeagueEndView");
     end.Show({.highestTier = Mine().HighestTier()}, {"Atlases/Pieces", "CookieRed"}, game.Get<InventoryService>());
     EXPECT_FALSE(end.badge->GetObject().IsActive());
+    EXPECT_EQ(end.rank->text, "") << "the service has left him out";
 }
 
 // He has ended it on his other phone, and asks here what it is about.

@@ -172,13 +172,13 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     const auto board = outcome.Board();
     const auto prizes = outcome.Prizes();
     const int place = board.GetUserRank(), prize = prizes.GetRankRewardIndex(place);
-    const bool hasMedal = place >= 1 && place <= std::ssize(medals);
-    title->SetText(place <= 10 ? L::Get("Well done!") : L::Get("It's over!"));
+    const bool isListed = place >= 1, hasMedal = isListed && place <= std::ssize(medals);
+    title->SetText(isListed && place <= 10 ? L::Get("Well done!") : L::Get("It's over!"));
     medal->GetObject().SetActive(hasMedal);
     if (hasMedal)
         medal->SetTexture(engine::Resources::Load<engine::Texture>(
             fmt::format("Backgrounds/{}", medals[static_cast<size_t>(place - 1)])));
-    rank->SetText(std::to_string(place));
+    rank->SetText(isListed ? std::to_string(place) : "");
     present->GetObject().SetActive(prize < std::ssize(gifts));
     if (prize < std::ssize(gifts)) present->SetSprite(gifts[static_cast<size_t>(prize)]);
     if (badge) {
