@@ -202,6 +202,10 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
         co_await FiberHelper::RunParallel(std::move(both));
     }
     co_await state->Close();
+    if (!prize) co_return;
+    auto unshared = reward.ToItemAmount();
+    if (!unshared.empty()) unshared.erase(unshared.begin());  // it has flown already
+    co_await services.bought.Show(std::move(unshared), "BattleRoyaleReward");
 }
 
 // ---- What costs coins ----

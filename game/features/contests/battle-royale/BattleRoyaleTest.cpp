@@ -186,6 +186,14 @@ TEST_F(BattleRoyaleTest, TheChestComesByItselfWhenThereIsRoomForBoth) {
     }
 }
 
+TEST_F(BattleRoyaleTest, WhatLiesInTheChestBesidesCoinsIsShownToo) {
+    WinSprint();
+    system->screens.ForgetNews();
+    Visit();
+    game.Await<BattleRoyaleRewardView>().GoPressed.Raise();
+    game.Play("until BasicRewardView");
+}
+
 TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) {
     ASSERT_TRUE(race->StartSprint());
     Win(2);
