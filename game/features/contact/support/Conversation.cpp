@@ -49,7 +49,8 @@ void MessageAttachmentRenderer::Render(const InventoryService& inventory,
 
 void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted, const std::string& date) {
     dateLabel->SetText(date);
-    if (std::exchange(url, wanted) == wanted) return;
+    const bool isNew = std::exchange(url, wanted) != wanted;
+    if (!isNew && (image || !loading.IsTerminated())) return;  // else it is tried again
     imageQuad->GetObject().SetActive(false);
     loadingIndicator->SetActive(true);
     loading.Start(Load(std::move(cacher)));

@@ -109,6 +109,11 @@ Routine<> SavedGarden::SubmitStatus() {
     needs.support.ClaimGifts(false);
 }
 
+// Until the service knows which progress he has, no gift can come. One that he only wants waits for the next start.
+void SavedGarden::SubmitAgain() {
+    if (submitting.IsTerminated() && !IsWanted(needs.support)) submitting.Start(SubmitStatus());
+}
+
 // He may have taken a garden that is older than he thought.
 Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     if (!before.Exists()) co_return;

@@ -72,6 +72,7 @@ struct SavedGarden : composition::SystemComposer {
     bool isWaiting = false;  // he has wanted it in an earlier run, and it is his
     Fiber submitting;
     On booted{needs.life.BootCompleted, [this] { submitting.Start(SubmitStatus()); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { SubmitAgain(); }};
     NoBreakPopUp wellDone{needs.placements, "UserSupportRestored", Turn::Account,
                           [this](auto& views) { return isWaiting ? Restore() : AskWhetherAllIsWell(views); }};
 
@@ -82,6 +83,7 @@ private:
     Routine<> Take();
     Routine<> Restore();
     Routine<> SubmitStatus();
+    void SubmitAgain();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
     bool GoBack();
 };

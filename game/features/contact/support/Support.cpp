@@ -44,6 +44,7 @@ void UserSupport::Forget() {
     ++playersBefore;
     messages.clear();
     draft.clear();
+    isRefusalNews = false;
     unshown.clear();
     Updated.Raise();
 }
@@ -70,7 +71,13 @@ void UserSupport::Write(std::string words) { Add({engine::NewUuid(), std::move(w
 
 void UserSupport::SendPicture(const std::string& png) {
     const Outgoing letter{engine::NewUuid(), "This is a message containing an image link.", true};
-    Files::Write(letter.FileOfPicture(), png);
+    try {
+        Files::Write(letter.FileOfPicture(), png);
+    } catch (const std::exception& problem) {  // the phone is full
+        Log::Error("UserSupport", "The picture can't be kept: {}", problem.what());
+        isRefusalNews = true;
+        return Refused.Raise();
+    }
     Add(letter);
 }
 
@@ -78,10 +85,20 @@ void UserSupport::Send() {
     if (sending.IsTerminated()) sending.Start(SendAll());
 }
 
+// A letter for which the service has no answer holds up no other. Without a line they keep their order.
 Routine<> UserSupport::SendAll() {
-    for (auto letters = Waiting(); !letters.empty(); letters = Waiting()) {
-        const Outgoing letter = letters.front();
-        if (!co_await SendOne(letter)) co_return;
+    std::set<std::string> unanswered;
+    while (true) {
+        const auto letters = Waiting();
+        const auto next = std::ranges::find_if(letters, [&](auto& one) { return !unanswered.contains(one.Id); });
+        if (next == letters.end()) co_return;
+        const Outgoing letter = *next;
+        const Sent fate = co_await SendOne(letter);
+        if (fate == Sent::NoLine) co_return;
+        if (fate == Sent::Unanswered) {
+            unanswered.insert(letter.Id);
+            continue;
+        }
         auto left = outbox.Load();
         std::erase_if(left.Letters, [&](auto& one) { return one.Id == letter.Id; });
         if (left.Letters.empty())
@@ -94,16 +111,16 @@ Routine<> UserSupport::SendAll() {
 }
 
 // Whatever gets lost, it comes again with the same id and the same name of its picture: the service has both once.
-Routine<bool> UserSupport::SendOne(Outgoing letter) {
+Routine<UserSupport::Sent> UserSupport::SendOne(Outgoing letter) {
     backend::SubmitMessageData message{.Id = letter.Id, .Body = letter.Body, .SenderName = UserName()};
     if (letter.HasPicture) {
         const auto picture = Files::Read(letter.FileOfPicture());
-        if (!picture) co_return true;  // there is nothing left to send
+        if (!picture) co_return Sent::Settled;  // there is nothing left to send
         const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
-        if (!upload.wasAnswered) co_return false;
+        if (!upload.wasAnswered) co_return Sent::NoLine;
         if (upload.url.empty()) {
             Refuse(letter);
-            co_return true;
+            co_return Sent::Settled;
         }
         message.FileAttachments = {{upload.url, "image/png", "userSupport-" + letter.Id}};
     }
@@ -111,7 +128,8 @@ Routine<bool> UserSupport::SendOne(Outgoing letter) {
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
     if (reply.WasSuccessful()) Log::Info("UserSupport", "Message submitted successfully.");
     if (IsSettled(reply) && !reply.WasSuccessful()) Refuse(letter);
-    co_return IsSettled(reply);
+    if (IsSettled(reply)) co_return Sent::Settled;
+    co_return reply.code == backend::ReturnCode::ClientConnectionError ? Sent::NoLine : Sent::Unanswered;
 }
 
 // He hears of it, and may send his words again: they are where he has written them.
@@ -136,6 +154,8 @@ Routine<bool> UserSupport::AskForNews() {
     const int before = playersBefore;
     auto reply = co_await needs.backend.Call(backend::UserSupportConversationsCheckUnread);
     if (!reply.WasSuccessful() || playersBefore != before) co_return false;
+    for (auto& message : messages)  // what is not among them he has read on his other phone
+        message.IsRead |= !Contains(reply.result.Messages, message.Id, &Message::Id);
     for (auto& message : reply.result.Messages) {
         const auto known = std::ranges::find(messages, message.Id, &Message::Id);
         if (known == messages.end())
@@ -194,7 +214,7 @@ Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
         for (auto& gift : message.Attachments)
             if (!gift.Claimed && needs.gifts.Supports(gift.Name)) wanted.AttachmentNames.push_back(gift.Name);
         if (wanted.AttachmentNames.empty()) continue;
-        if (onlyOf.empty() ? !tried.insert(message.Id).second : message.Id != onlyOf) continue;
+        if (onlyOf.empty() ? !tried.insert(JsonSerializer::Encode(wanted)).second : message.Id != onlyOf) continue;
         if (!co_await Claim(std::move(wanted), isReading)) co_return;
     }
     if (std::exchange(claimsAgain, false) && !restoring.Exists()) co_await ClaimAll(false, {});
@@ -202,7 +222,7 @@ Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
 
 Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {
     if (!claimed.Keep(wanted)) {
-        tried.erase(wanted.MessageId);
+        tried.erase(JsonSerializer::Encode(wanted));
         co_return false;
     }
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);

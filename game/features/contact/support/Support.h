@@ -96,7 +96,7 @@ struct UserSupport : composition::SystemComposer {
                                                                    "Claimed"};
     const PlayersRecord<BackupRestoreStatus> restoring{needs.settings, needs.storage, "UserSupport",
                                                        "BackupRestoreStatus"};
-    std::set<std::string> tried;     // letters whose gifts were asked for in this run
+    std::set<std::string> tried;     // what was asked for in this run; the rest of a letter's gifts may come later
     std::vector<Routine<>> unshown;  // gifts that he got while he was doing something else
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
     int playersBefore = 0;  // in this run: an answer to one of them is nobody's any more
@@ -108,7 +108,8 @@ private:
     void Forget();  // what the former player has read and begun to write is not for the next one
     void Add(Outgoing letter);
     Routine<> SendAll();
-    Routine<bool> SendOne(Outgoing letter);  // false: there is no line
+    enum class Sent { Settled, Unanswered, NoLine };
+    Routine<Sent> SendOne(Outgoing letter);
     void Refuse(const Outgoing& letter);
     Routine<> ClaimAll(bool isReading, std::string onlyOf);
     Routine<bool> Claim(backend::ClaimAttachmentsParameters wanted, bool isReading);  // false: there is no line

@@ -10,6 +10,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
+#include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/season/pass/Season.h"
 #include "game/ui/Label.h"
 #include "service/Backups.h"
@@ -32,6 +33,13 @@ protected:
     void Kill() {
         game.Kill();
         Start();
+    }
+    void ComeBack() {  // to a game that was not closed
+        game.Seconds(1);
+        engine::Application::SetHidden(true);
+        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 600'000);
+        engine::Application::SetHidden(false);
+        game.Seconds(1);
     }
     template <class T> static Fiber Begin(Routine<T> routine) {
         return Fiber(
@@ -160,12 +168,13 @@ TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     Kill();
     EXPECT_EQ(Coins(), coins + 1000) << "the service still takes him for one who has the other garden";
     game.own.losesAnswers = false;
-    Kill();
+    ComeBack();
     for (int again = 0; again < 2; ++again) {
         Finish(support->Load());
         support->ClaimGifts(true);
         game.Seconds(1);
         EXPECT_EQ(Coins(), coins + 1000 + 25);
+        Kill();
     }
     engine::TakeBackQuit();
 }
@@ -199,7 +208,27 @@ TEST_F(SupportTest, WhatTheServiceRefusesHoldsUpNothingAndTheWordsAreNotLost) {
     game.Seconds(1);
     EXPECT_TRUE(support->Waiting().empty());
     EXPECT_EQ(support->draft, "The fifty-first today");
+    EXPECT_TRUE(std::exchange(support->isRefusalNews, false));
+
+    const std::string place = engine::Files::DataFolder() + "/letters";
+    engine::Files::Delete(place);
+    engine::Files::Write(place, "No folder can be made here, as on a phone that is full");
+    support->SendPicture(engine::Texture(8, 8).EncodePng());
+    engine::Files::Delete(place);
     EXPECT_TRUE(support->isRefusalNews);
+}
+
+TEST_F(SupportTest, ALetterForWhichTheServiceErrsHoldsUpNoOther) {
+    const std::string submit = backend::UserSupportConversationsSubmit.path;
+    game.backend.answers[submit] = [&](const Json& wanted) {
+        if (wanted["message"]["body"].Text() == "Hello") return Json::Parse(R"({"returnCode": -1})");
+        return game.own.Ask(submit, wanted);
+    };
+    for (auto* words : {"Hello", "My boat is gone!"}) support->Write(words);
+    game.Seconds(1);
+    ASSERT_EQ(support->Waiting().size(), 1u);
+    EXPECT_EQ(support->Waiting()[0].Body, "Hello");
+    EXPECT_TRUE(AtDesk({}).contains("My boat is gone!"));
 }
 
 // All kinds of gifts, and one that this version has never heard of: it stays where it is.
@@ -340,9 +369,11 @@ TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLette
     support->Write("Hello");
     game.Seconds(1);
     support->draft = "I have lost my";
+    support->isRefusalNews = true;
     ASSERT_FALSE(support->messages.empty());
     game.Get<accounts::Account>().UserChanged.Raise(nullptr);
     EXPECT_EQ(support->draft, "");
+    EXPECT_FALSE(support->isRefusalNews);
     EXPECT_TRUE(support->messages.empty());
     AtDesk({"own", "Here!"});
     game.Get<accounts::Account>().UserChanged.Raise(nullptr);
@@ -406,6 +437,51 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     }
 }
 
+TEST_F(SupportTest, APictureThatDidNotArriveComesOnceThereIsALineAgain) {
+    game.world->address = "https://world.example";
+    support->Write("Hello");
+    game.Seconds(1);
+    const std::string file = game.folder + "/boat.png";
+    engine::Files::Write(file, engine::Texture(8, 8).EncodePng());
+    AtDesk({"next", "Look!", file});
+    engine::WebTrouble::Add({.kind = engine::WebTrouble::Offline, .path = "/letters/*"});
+    Conversation talk = MakeConversation();
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(2);
+    const auto picture = [&] {
+        return view.itemList->Find(support->messages.back().Id + "/0")->Get<ImageMessageRenderer>()->GetTexture();
+    };
+    EXPECT_FALSE(picture());
+    engine::WebTrouble::Clear();
+    Finish(support->Load());
+    game.Seconds(1);
+    EXPECT_TRUE(picture());
+}
+
+TEST_F(SupportTest, WhatOnlyTheNextFairCanUseIsHisAsSoonAsThatBegins) {
+    game.Configure(R"({"MergeBoardConfig": {"Enabled": true, "LevelRequiredToUnlock": 1}})");
+    auto& fair = game.Get<merge_board::MergeBoardEvent>().fair;
+    support->Write("Hello");
+    game.Seconds(1);
+    AtDesk({"next", "Here!", "Coin=5", "Rose5=1"});
+    const auto claim = [&] {
+        Finish(support->Load());
+        support->ClaimGifts(true);
+        game.Play("wait 2\ndismiss BasicRewardView(Clone)/touch\nwait 2");
+    };
+    claim();
+    game.Schedule({{.Id = "fair",
+                    .Type = "merge-board",
+                    .EndAt = game.Now() + 86400,
+                    .Meta = Json::Parse(R"({"Context": "fair"})"),
+                    .MetaVersion = 1}});
+    fair.EndOrBegin();
+    ASSERT_TRUE(fair.IsOn());
+    claim();
+    EXPECT_EQ(std::ranges::count(fair.Data()->RewardedPiecesQueue, "Rose5"), 1);
+}
+
 TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
     Conversation talk = MakeConversation();
     Fiber talking(talk.Run());
@@ -464,20 +540,22 @@ TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     game.Seconds(1);
     AtDesk({"next", "Hello yourself!"});
     Finish(support->AskForNews());
-    const auto comeBack = [&] {
-        game.Seconds(1);
-        engine::Application::SetHidden(true);
-        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 600'000);
-        engine::Application::SetHidden(false);
-    };
     game.ShowMap();
     game.Await<AvailableMessagesPopupView>().ViewClosed.Raise();
-    comeBack();
+    ComeBack();
     game.Await<AvailableMessagesPopupView>().ConversationSelected.Raise();
     game.Await<ConversationView>();
     game.Seconds(2);
     game.View<ConversationView>()->ViewClosed.Raise();
-    comeBack();
+    ComeBack();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
+
+    AtDesk({"own", "One more thing"});
+    Finish(support->AskForNews());
+    EXPECT_EQ(support->CountNew(), 1);
+    game.own.Ask(backend::UserSupportConversationsSetRead);  // on his other phone
+    ComeBack();
     game.Seconds(3);
     EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
 }
