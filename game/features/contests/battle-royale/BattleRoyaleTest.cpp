@@ -247,10 +247,13 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
 }
 
 TEST_F(BattleRoyaleTest, AllFacesComeAlsoOnASlowPhone) {
-    auto& view = system->assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
-    view.Refresh(100, {}, GetAvatars(1, view.CountOthers()));
-    for (int frame = 0; frame < 20; ++frame) engine::Application::Step(0.3f);
-    EXPECT_EQ(std::ssize(view.portraits->FindAllBelow<UserImageWidget>()), view.CountOthers() + 1);
+    for (const int players : {100, 10}) {
+        auto& view = system->assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
+        view.Refresh(players, {}, GetAvatars(1, view.CountOthers()));
+        for (int frame = 0; frame < 20; ++frame) engine::Application::Step(0.3f);
+        EXPECT_EQ(std::ssize(view.portraits->FindAllBelow<UserImageWidget>()),
+                  std::min(players, view.CountOthers() + 1));
+    }
 }
 
 TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {

@@ -47,7 +47,8 @@ void BattleRoyaleFindingPlayersView::Refresh(int maxPlayers, const Avatar& playe
 Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
     std::vector<Handle<Object>> waiting;
     for (auto* portrait : Portraits())
-        if (!portrait->GetObject().IsActive()) waiting.emplace_back(&portrait->GetObject());
+        if (!portrait->GetObject().IsActive() && std::ssize(waiting) + 1 < maxPlayers)
+            waiting.emplace_back(&portrait->GetObject());
     const auto show = [&](int found) {
         numberOfPlayers->SetText(fmt::format("{}/{}", found, maxPlayers));
         progressBar->SetFillAmount(static_cast<float>(found) / static_cast<float>(std::max(1, maxPlayers)));
