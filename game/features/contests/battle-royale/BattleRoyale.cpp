@@ -1,5 +1,6 @@
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/feature/RewardTrack.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/contests/battle-royale/Elimination.h"
@@ -178,8 +179,7 @@ std::optional<Step> BattleRoyale::Resolve(bool isWon) {
     const auto gift = isWon ? Meta().GetStageReward(Data().Progress) : GameItemsPackage{};
     if (gift.items.empty()) return step;
     StageFinished.Raise(Data().Progress);
-    step.gift = gift.ToItemAmount();
-    rewards.Grant(step.gift, "BattleRoyale");
+    step.gift = rewards.Grant(gift.ToItemAmount(), "BattleRoyale")->GetItems();
     return step;
 }
 

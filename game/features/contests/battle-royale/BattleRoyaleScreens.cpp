@@ -95,8 +95,9 @@ ProgressWidgetData BattleRoyaleScreens::Gather() const {
                             .OpponentAvatars = GetAvatars(SeedOf(race), others),
                             .offsets = GetOffsets(SeedOf(race), others)};
     for (auto& one : meta.CustomSettings.StagesRewards)
-        if (const auto gift = meta.GetStageReward(one.Stage); !gift.items.empty())  // some may name a step twice
-            pond.gifts[one.Stage] = TooltipItems(services.inventory, gift.ToItemAmount());
+        // Some may name a step twice, or what only a later version knows.
+        if (auto gift = TooltipItems(services.inventory, meta.GetStageReward(one.Stage).ToItemAmount()); !gift.empty())
+            pond.gifts[one.Stage] = std::move(gift);
     return pond;
 }
 
@@ -203,9 +204,9 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
     }
     co_await state->Close();
     if (!prize) co_return;
-    auto unshared = reward.ToItemAmount();
-    if (!unshared.empty()) unshared.erase(unshared.begin());  // it has flown already
-    co_await services.bought.Show(std::move(unshared), "BattleRoyaleReward");
+    auto besides = prize->GetItems();
+    std::erase_if(besides, [](auto& item) { return item.ItemId == InventoryItem::Coin; });  // they have flown already
+    co_await services.bought.Show(std::move(besides), "BattleRoyaleReward");
 }
 
 // ---- What costs coins ----

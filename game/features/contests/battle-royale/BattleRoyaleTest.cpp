@@ -246,6 +246,18 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
     }
 }
 
+// A schedule is for all versions of the game.
+TEST_F(BattleRoyaleTest, AGiftThatOnlyANewerGameKnowsIsNotShown) {
+    std::string newer = meta;
+    for (size_t at; (at = newer.find("BoosterRocket")) != std::string::npos;) newer.replace(at, 13, "Jetpack");
+    game.Schedule({{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = Json::Parse(newer), .MetaVersion = 11}});
+    ASSERT_TRUE(race->StartSprint());
+    Win(2);
+    Visit();
+    EXPECT_TRUE(game.Await<BattleRoyaleProgressView>().tapToContinue->IsActive());
+    game.Play("wait 5\ntap tapToContinue\nuntil BattleRoyaleMainView");
+}
+
 TEST_F(BattleRoyaleTest, AllFacesComeAlsoOnASlowPhone) {
     for (const int players : {100, 10}) {
         auto& view = system->assets.Create<BattleRoyaleFindingPlayersView>("Views/BattleRoyaleFindingPlayersView");
