@@ -357,6 +357,34 @@ TEST_F(BattleRoyaleTest, ANewRaceDoesNotInviteBecauseOfARestInTheOldOne) {
     EXPECT_FALSE(race->Shown()->ShouldShowCooldownPlacement);
 }
 
+// He has found the button himself, and would be asked twice in a row after his first rest.
+TEST_F(BattleRoyaleTest, WhoHasRacedNeedsNoInvitation) {
+    ASSERT_TRUE(race->StartSprint());
+    Lose();
+    const auto comeToMap = [this] {
+        auto& placements = game.Get<Placements>();
+        placements.PlayerHasPlayed();
+        game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+        visit.Start([](this auto, Placements& placements) -> Routine<> {
+            co_await placements.Run(PlacementIdentifier::MapIdle);
+        }(placements));
+        game.Seconds(3);
+    };
+    race->Remember(&Seen::CancelCooldownPlacementShown, true);
+    comeToMap();
+    game.frameTime = 1;
+    game.Seconds(700);
+    game.frameTime = 1 / 60.f;
+    system->hasPlayed = true;
+    for (const bool isAsked : {true, false}) {
+        comeToMap();
+        const auto intro = game.View<BattleRoyaleIntroView>();
+        EXPECT_EQ(bool(intro), isAsked);
+        if (intro) intro->CloseClicked();
+        game.Seconds(2);
+    }
+}
+
 // A longer race has more steps than platforms.
 TEST_F(BattleRoyaleTest, APlatformWithSeveralGiftsTellsOfTheOneToCome) {
     auto& pond = *system->assets.Create<BattleRoyaleMainView>("Views/BattleRoyaleMainView").progressWidget;
