@@ -11,6 +11,7 @@
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Activity.h"
@@ -190,6 +191,7 @@ void Store::OrderArrived(const Json& data) {
         return End(PurchaseStatus::Succeeded);
     }
     records.AddCompleted(*purchase);
+    if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
     services.shop.LogPurchaseCompleted(bought, info, true);

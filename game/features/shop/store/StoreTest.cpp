@@ -114,6 +114,15 @@ TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
     EXPECT_TRUE(system->store.records.Completed().empty());
 }
 
+TEST_F(StoreTest, WhoStaysOnTheMapIsToldThereOnceItIsPaid) {
+    BuyAndPayLater();
+    game.ShowMap();
+    game.Seconds(50);
+    EXPECT_EQ(Coins(), 0);
+    CloseDialog();
+    EXPECT_EQ(Coins(), 100);
+}
+
 TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThen) {
     const auto offer = [] {
         auto pack = Pack(2);
