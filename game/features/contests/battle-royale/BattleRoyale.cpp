@@ -135,7 +135,6 @@ bool BattleRoyale::StartSprint() {
     auto& shown = data.GameCustomData;
     shown.HasSeenMainViewInCurrentSprint = shown.ReplaySprintPlacementShown = shown.CancelCooldownPlacementShown =
         false;
-    shown.InvitationPlacementShown = true;  // also who has found the way himself
     Save();
     SprintStarted.Raise();
     return true;

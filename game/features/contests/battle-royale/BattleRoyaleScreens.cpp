@@ -47,6 +47,9 @@ Routine<> BattleRoyaleScreens::ShowIntro(Views& views) {
     On asks{view.InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
     const bool starts = co_await views::Ask<bool>(views, view, {{view.GoPressed, true}});
     services.reports.SendIntroResult(starts);
+    // Whoever has seen it, also by himself, needs no pop-up for it any more.
+    race.Remember(&Seen::InvitationPlacementShown, true);
+    race.Remember(&Seen::ShouldShowCooldownPlacement, false);
     if (!starts) co_return;
     if (race.GetState() != State::Ready) co_return co_await Visit(views);  // he has gone on with his other phone
     if (race.StartSprint()) co_await ShowStart(views);
@@ -212,6 +215,7 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
 // ---- What costs coins ----
 
 Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
+    race.Remember(&Seen::CancelCooldownPlacementShown, true);
     const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.CancelCooldown;
     auto& view = services.assets.Create<BattleRoyaleCooldownView>("Views/BattleRoyaleCooldownView");
     view.Refresh(race.GetShownRest(), settings.CoinPrice, Player());
@@ -224,6 +228,7 @@ Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
 
 Routine<> BattleRoyaleScreens::ShowReplay(Views& views) {
     if (!race.CanReplaySprint()) co_return;
+    race.Remember(&Seen::ReplaySprintPlacementShown, true);
     const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.ReplaySprint;
     auto& view = services.assets.Create<BattleRoyaleReplaySprintView>("Views/BattleRoyaleReplaySprintView");
     view.Refresh(race.GetSecondsLeft(), settings.CoinPrice, Player());

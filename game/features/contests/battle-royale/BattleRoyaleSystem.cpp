@@ -129,26 +129,22 @@ Routine<> BattleRoyaleSystem::Invite(PlacementViewMediator& views, bool& breakFl
         co_return;
     breakFlow = true;
     co_await screens.ShowIntro(views);
-    race.Remember(&Seen::InvitationPlacementShown, true);
 }
 
 Routine<> BattleRoyaleSystem::InviteAgain(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || race.GetState() != State::Ready || !race.Shown()->ShouldShowCooldownPlacement) co_return;
     breakFlow = true;
     co_await screens.ShowIntro(views);
-    race.Remember(&Seen::ShouldShowCooldownPlacement, false);
 }
 
 Routine<> BattleRoyaleSystem::OfferToGoOn(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || !race.CanCancelCooldown() || race.Shown()->CancelCooldownPlacementShown) co_return;
-    race.Remember(&Seen::CancelCooldownPlacementShown, true);
     co_await screens.ShowCooldown(views);
     breakFlow = race.GetState() != State::Completed;
 }
 
 Routine<> BattleRoyaleSystem::OfferReplay(PlacementViewMediator& views, bool& breakFlow) {
     if (!IsReady() || !race.CanReplaySprint() || race.Shown()->ReplaySprintPlacementShown) co_return;
-    race.Remember(&Seen::ReplaySprintPlacementShown, true);
     co_await screens.ShowReplay(views);
     breakFlow = race.GetState() != State::Completed;
 }

@@ -302,6 +302,7 @@ TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
     Lose();
     Visit();
     auto& rest = game.Await<BattleRoyaleCooldownView>();
+    EXPECT_TRUE(race->Shown()->CancelCooldownPlacementShown) << "no pop-up need show it again";
     game.frameTime = 1;
     game.Seconds(602);
     rest.GoPressed.Raise();
@@ -357,8 +358,8 @@ TEST_F(BattleRoyaleTest, ANewRaceDoesNotInviteBecauseOfARestInTheOldOne) {
     EXPECT_FALSE(race->Shown()->ShouldShowCooldownPlacement);
 }
 
-// He has found the button himself, and would be asked twice in a row after his first rest.
-TEST_F(BattleRoyaleTest, WhoHasRacedNeedsNoInvitation) {
+// He has found the button himself: after his first rest there are two reasons to ask him.
+TEST_F(BattleRoyaleTest, NobodyIsAskedTwiceInARow) {
     ASSERT_TRUE(race->StartSprint());
     Lose();
     const auto comeToMap = [this] {
