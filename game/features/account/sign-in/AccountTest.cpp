@@ -168,6 +168,15 @@ TEST_F(AccountTest, WhoWasLoggedOutIsToldOnceAndComesBackWithOneTap) {
     EXPECT_FALSE(notices.pending);
 }
 
+// He has taken the permission back in his phone's settings, and comes back to the map.
+TEST_F(AccountTest, WhoIsLoggedOutOnTheMapIsToldThere) {
+    SignIn();
+    game.ShowMap();
+    game.Seconds(5);
+    game.Get<accounts::GoogleExternalAccount>().AccountLoggedOut.Raise();
+    game.Await<LogoutNotificationView>();
+}
+
 // On the start screen, or in the settings, before the map had a quiet moment.
 TEST_F(AccountTest, WhoHasSignedInAgainByHimselfIsNotToldThatHeWasLoggedOut) {
     SignIn();

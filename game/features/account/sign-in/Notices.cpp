@@ -1,13 +1,18 @@
 #include "game/features/account/sign-in/Notices.h"
 
 #include "engine/scene/Template.h"
-#include "game/accounts/Account.h"
 #include "game/foundation/Localization.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
 
 namespace features::account {
 
 using Reason = LogoutNotices::Reason;
+
+Routine<> PlatformAuthenticationViewsClientSystem::TellAtMap() {
+    co_await Frame{};  // then there is a notice, unless he has left by himself
+    if (needs.notices.pending) needs.features.NewsCame.Raise();
+}
 
 Routine<> PlatformAuthenticationViewsClientSystem::TellOfLogout(views::IViewPresentation& views) {
     if (!needs.notices.pending || needs.notices.pending->reason == Reason::UnsupportedAccountType) co_return;

@@ -3,9 +3,13 @@
 // What the player is told about his account when he comes to the map: that he was logged out without having asked for it,
 // or that his account will not work much longer.
 
-#include "game/accounts/Users.h"
+#include "game/accounts/Account.h"
 #include "game/features/account/sign-in/SignIn.h"
 #include "game/liveops/Placements.h"
+
+namespace liveops {
+class FeatureManager;
+}
 
 namespace features::account {
 
@@ -27,6 +31,7 @@ struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
         accounts::Account& account;
         Authentication& authentication;
         liveops::Placements& placements;
+        liveops::FeatureManager& features;
     } needs;
     bool hasAlreadySeen = false, wasWarned = false;  // once a run
     liveops::NoBreakPopUp loggedOut{needs.placements, "LogoutNatively", liveops::Turn::Account,
@@ -36,6 +41,13 @@ struct PlatformAuthenticationViewsClientSystem : composition::SystemComposer {
     liveops::CanBreakPopUp expiring{needs.placements, "FacebookExpiringWarning", liveops::Turn::Someday,
                                     [this](auto& views, bool& breakFlow) { return WarnOfExpiry(views, breakFlow); }};
 
+    // Who is on the map already need not play first to hear of it.
+    Fiber telling;
+    On leaves{needs.account.UserChanged, [this](auto* user) {
+                  if (!user) telling.Start(TellAtMap());
+              }};
+
+    Routine<> TellAtMap();
     Routine<> TellOfLogout(views::IViewPresentation& views);
     Routine<> TellOfUnsupportedAccount(views::IViewPresentation& views);
     Routine<> WarnOfExpiry(views::IViewPresentation& views, bool& breakFlow);
