@@ -31,11 +31,15 @@ bool SimpleInterstitialConfig::IsForMap(bool isWon) const {
 void InterstitialPresenter::Prepare(const levelplay::LevelResult& level) {
     if (level.WasClosed) return;  // that was before this start, perhaps days ago
     justPlayed = level.EndState;
-    const DateTime before = latestLevel.Load().Utc;
-    isBackAfterDays = before == DateTime() || needs.day.SecondsSince(before) >= away;
+    isBackAfterDays = HasBeenAway();
     latestLevel.Save({needs.day.Utc()});
     if (InterstitialRequirementsAreMet() && config->Interstitial->IsForMap(level.IsWon()))
         needs.network.Request(AdFormat::Interstitial);
+}
+
+bool InterstitialPresenter::HasBeenAway() const {
+    const DateTime before = latestLevel.Load().Utc;
+    return before == DateTime() || needs.day.SecondsSince(before) >= away;
 }
 
 // Also if one would come too soon now: that may be over by the end of the level.
@@ -80,8 +84,9 @@ Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
 }
 
 Routine<bool> InterstitialPresenter::GiveUp() {
+    isBackAfterDays = HasBeenAway();  // this level has not ended yet
     if (!InterstitialRequirementsAreMet() || !config->Interstitial->IsForBoard()) co_return false;
-    if (needs.network.IsReady(AdFormat::Interstitial)) co_await Show("GameBoard");
+    if (needs.network.IsReady(AdFormat::Interstitial) && needs.news.Begins("interstitials")) co_await Show("GameBoard");
     needs.network.Request(AdFormat::Interstitial);
     co_await Thank();
     co_return false;

@@ -131,6 +131,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
 private:
     void Prepare(const levelplay::LevelResult& level);
+    bool HasBeenAway() const;  // before the level that he plays, for days
     bool IsForPlayer() const;
     void Fetch() const;  // it takes its time
     void RememberFilm() const;

@@ -143,6 +143,22 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
     EXPECT_FALSE(game.View<MessageBoxViewWithRewardItem>()) << "it closes by itself";
 }
 
+TEST_F(InterstitialsTest, LeaveWhoGivesUpOnTheBoardAloneAsLongAsOnTheWayToTheMap) {
+    game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig", "placement": 2}},
+        "NewToday": {"Things": [{"Feature": "interstitials", "Day": 12, "IsQuiet": true}]}})");
+    auto& news = game.Get<NewToday>();
+    const persistence::Saved<NewTodayState> state{game.Get<persistence::UserSettings>()};
+    state->FirstDay = game.Get<Day>().Today();
+    EXPECT_FALSE(news.WhyNot("interstitials").empty());
+    EXPECT_EQ(After(lose), 0) << "he is new to the game";
+    state->FirstDay -= 11;
+    EXPECT_EQ(After(lose), 1);
+    auto& presenter = game.Get<InterstitialPresenter>();
+    presenter.latestLevel.Save({presenter.needs.day.Utc().AddSeconds(-8 * oneDay)});
+    EXPECT_EQ(After(lose), 0) << "he is back after days";
+    EXPECT_EQ(After(lose), 1);
+}
+
 TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPaidBefore) {
     game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}], "InterstitialConfigurations": [
         {"ruleId": "all", "MinimumSecondsBetweenInterstitials": 30, "DailyLimit": 3}]},

@@ -49,7 +49,7 @@ int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
 }
 
 Routine<> PendingGifts::Place(PlayLevelImplementation& game, const char* source) {
-    if (const int moves = MovesIn(For(game.Context()))) game.Board()->GiveContinue(moves, source);
+    if (const int moves = MovesIn(For(game.Context())); moves > 0) game.Board()->GiveContinue(moves, source);
     co_await PlaceBoosters(game);
 }
 

@@ -14,7 +14,9 @@ void AdValueData::Add(float value) {
 
 AdsEntry& AdsTargetingParametersPersistableState::Today(DateTime today) {
     constexpr size_t daysThatCount = 7;
-    if (Entries.empty() || Entries.back().Day != today) Entries.push_back({today});
+    const auto known = std::ranges::find(Entries, today, &AdsEntry::Day);  // the clock may have been ahead
+    if (known != Entries.end()) return *known;
+    Entries.push_back({today});
     if (Entries.size() > daysThatCount) Entries.erase(Entries.begin());
     return Entries.back();
 }

@@ -34,6 +34,9 @@ TEST(AdTargetingTest, ItsDaysAreThoseOfTheService) {
     }
     engine::Clock::SetUtcOffsetSeconds(0);
     EXPECT_EQ(targeting.state->Entries.size(), 1);
+    const DateTime today = targeting.state->Entries.front().Day;
+    for (const int clock : {1, 0, 1}) targeting.state->Today(today.AddSeconds(clock * oneDay));
+    EXPECT_EQ(targeting.state->Entries.size(), 2) << "a clock that was ahead makes no day count twice";
 }
 
 TEST(AdTargetingTest, TellsHowManyLevelsComeAfterTheNextOne) {
