@@ -7,8 +7,9 @@
 namespace levelplay {
 
 void LevelStartView::ShowDifficulty(match3::LevelDifficulty difficulty) {
+    const bool isEvent = hardLevelsPivot && hardLevelsPivot->IsActive();  // which has a frame of its own
     for (auto& frame : difficultyFrames)
-        for (auto& pivot : frame.pivots) pivot->SetActive(frame.difficulty == difficulty);
+        for (auto& pivot : frame.pivots) pivot->SetActive(!isEvent && frame.difficulty == difficulty);
 }
 
 Routine<> ShowLevelStartView(CorePlayFlow& flow, views::IViewPresentation& views, bool isRetrying,

@@ -87,6 +87,21 @@ TEST_F(HardLevelsTest, ThePlayButtonLooksHardUntilItsTimeIsUp) {
     EXPECT_FALSE(look.IsActive());
 }
 
+TEST_F(HardLevelsTest, ALevelWearsThornsAndNotItsOwnFrameWhileItIsOn) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(30);  // a hard one
+    const auto frames = [&] {
+        const auto& panel = *game.Await<levelplay::LevelStartView>().GetObject().FindChild("panel");
+        return std::pair(panel.FindChild("hard")->IsActive(), panel.FindChild("thorns")->IsActive());
+    };
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    EXPECT_EQ(frames(), std::pair(true, false));
+    game.Play("tap LevelStartView(Clone)/panel/close\ngone LevelStartView");
+    ASSERT_TRUE(feature->event.Begin());
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    EXPECT_EQ(frames(), std::pair(false, true));
+}
+
 TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {
     ASSERT_TRUE(feature->event.Begin());
     game.Schedule({{.Id = "trail-1",
