@@ -70,8 +70,13 @@ TEST(PrerequisitesTest, FetchingWhatIsMissing) {
     first.Start(prerequisites.ResolvePrerequisites(needed));
     first.Step();
     EXPECT_FLOAT_EQ(prerequisites.GetProgressForPrerequisites(needed), 0.375f);
-    second.Start(prerequisites.ResolvePrerequisites({needed[0], needed[1]}));
+    second.Start(prerequisites.ResolvePrerequisites({needed[0]}));
     EXPECT_FALSE(second.Step()) << "another run is at it, and is not waited for";
+    second.Start(prerequisites.ResolvePrerequisites({needed[1]}));
+    EXPECT_TRUE(second.Step()) << "nobody is at it yet";
+    EXPECT_TRUE(prerequisites.IsAnyBeingResolved({needed[1]}));
+    second.StepUntilTerminated();
+    EXPECT_FALSE(prerequisites.IsAnyBeingResolved({needed[1]}));
     first.StepUntilTerminated();
     EXPECT_EQ(fetcher.fetched, "a b lost ");
     EXPECT_EQ(prerequisites.GetUnresolvedPrerequisites(needed), PrerequisiteList{needed[2]});

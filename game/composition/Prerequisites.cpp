@@ -45,15 +45,15 @@ bool Prerequisites::IsAnyBeingResolved(const PrerequisiteList& prerequisites) co
     return std::ranges::any_of(prerequisites, [&](auto& one) { return beingResolved.contains(one->identifier); });
 }
 
+// Only what is being fetched just now is kept from other runs: who needs one thing does not wait for all the rest of a long one.
 Routine<> Prerequisites::ResolvePrerequisites(PrerequisiteList prerequisites) {
-    PrerequisiteList toFetch = GetUnresolvedPrerequisites(prerequisites);
-    std::erase_if(toFetch, [&](auto& one) { return beingResolved.contains(one->identifier); });
-    for (auto& one : toFetch) beingResolved.insert(one->identifier);
-    OnExit ended{[&] {  // also when the run is given up: else nobody could fetch them any more
-        for (auto& one : toFetch) beingResolved.erase(beingResolved.find(one->identifier));
-    }};
-    for (auto& one : toFetch)
-        co_await ResolverOf(*one).Resolve(one, [this, one](float value) { progress[one->identifier] = value; });
+    for (auto& one : prerequisites) {
+        auto& resolver = ResolverOf(*one);
+        if (resolver.IsResolved(*one) || beingResolved.contains(one->identifier)) continue;
+        beingResolved.insert(one->identifier);
+        OnExit ended{[&] { beingResolved.erase(one->identifier); }};  // also when the run is given up
+        co_await resolver.Resolve(one, [this, one](float value) { progress[one->identifier] = value; });
+    }
 }
 
 Routine<> Prerequisites::ResolveAllProviders() {
