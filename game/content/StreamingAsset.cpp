@@ -128,9 +128,10 @@ void DownloadingAsset::UnloadAsset() {
     if (auto unloaded = std::exchange(bundle, nullptr)) unloaded->Unload(false);  // what is still shown or heard stays
 }
 
+// What is on its way may be the former version.
 void DownloadingAsset::Reload() {
     UnloadAsset();
-    if (users > 0) StartDownload();
+    if (users > 0 || !runner.IsTerminated()) runner.Start(DownloadAsset());
 }
 
 Routine<std::string> DownloadingAsset::Download(std::function<void(float)> onProgress) {

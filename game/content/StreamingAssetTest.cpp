@@ -25,12 +25,13 @@ protected:
         BundleRequest::SetFetch([](const std::string& address, const std::string& file) -> BundleRequest::Fetching {
             return [=](BundleRequest::Download& download) {
                 if (address.contains("Lost")) throw std::runtime_error("HTTP 404");
+                if (address.contains("Slow")) return false;
                 engine::PackBundle(file, {{"It.txt", "from the web"}});
                 download.received = 100;
                 return true;
             };
         });
-        for (auto* id : {"Letter", "Lost", "One"})
+        for (auto* id : {"Letter", "Lost", "One", "Slow"})
             database.entries.push_back({.AssetId = AssetIdentifier{id, {}}.GetHashCode(), .Filename = id});
         database.Initialize();
     }
@@ -119,6 +120,17 @@ TEST_F(StreamingAssetTest, WhatIsMissingDoesNoHarm) {
     late.Load();
     controller.reset();
     EXPECT_EQ(TextOf(late), "none");
+}
+
+TEST_F(StreamingAssetTest, ANewerVersionTakesThePlaceOfOneThatIsOnItsWay) {
+    StreamingAsset slow("Slow");
+    slow.Load();
+    engine::Application::Step(0.01f);
+    AssetBundleUrlDatabase newer;
+    newer.entries = {{.AssetId = AssetIdentifier{"Slow", {}}.GetHashCode(), .Filename = "Newer"}};
+    registry.RegisterDatabase(newer);
+    controller->ReloadAllAssets();
+    Pass([&] { return TextOf(slow) == "from the web"; });
 }
 
 TEST_F(StreamingAssetTest, TheManifestGivesItsAssetsAndKnowsOtherBundles) {
