@@ -51,6 +51,7 @@ Map::Map(Services needs)
             chosen.MaxSimultaneousAreaLoads, chosen.MaxSimultaneousAreaDownloads,
             chosen.LimitToOneMapLoadingTaskAtATime, chosen.MapResolutionDownScale);
     });
+    CameraController.SetEnabled(true);  // stops the map under a finger; the ClickableManager first sees how fast it was
     AreaSceneController.Initialize(Camera);
     Object* objects = &Camera.GetObject();
     while (objects->Parent()) objects = objects->Parent();

@@ -58,9 +58,7 @@ void MapInputArea::Update() {
 
 // ---- Dragging and zooming ----
 
-MapCameraController::MapCameraController(MapInputArea& area, MapCamera& camera) : area(area), camera(camera) {
-    SetEnabled(true);
-}
+MapCameraController::MapCameraController(MapInputArea& area, MapCamera& camera) : area(area), camera(camera) {}
 
 void MapCameraController::SetEnabled(bool enabled) {
     down.End();
@@ -261,7 +259,14 @@ IMapClickableListener* MapClickableManager::Listener() const {
 
 void MapClickableManager::TouchedDown(const MouseButtonEvent& touch) {
     if (!Enabled || touch.Index != 0) return;
-    cameraMoved = 0;
+    constexpr float goesOn = 0.15f;  // seconds, at its speed: a finger that only stops the gliding map is no tap
+    cameraMoved = goesOn * glm::length(camera.Velocity);
+    // Nor is one that pulls at the map's edge, or with another one at its size.
+    up = On(InputArea.TouchUp, [this, from = touch.TouchPosition](const MouseButtonEvent& lifted) {
+        const float wobble = engine::Device::ScreenSize().y / 40;
+        if (lifted.Index == 0 && glm::distance(lifted.TouchPosition, from) > wobble) cameraMoved = mostMoved;
+        TouchedUp(lifted);
+    });
     current = FindTopClickableAtLocation(touch.TouchPosition);
     if (!current) return;
     Down.Raise(ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition)), current.Get());

@@ -114,3 +114,31 @@ TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
     EXPECT_TRUE(std::isfinite(camera.OrthoSize()) && std::isfinite(camera.Position().x));
     EXPECT_LT(glm::length(camera.Position()), 200);
 }
+
+TEST_F(TouchesTest, OnlyWhoTouchesAndLetsGoHasTapped) {
+    camera.SwitchMap({"Main", {-2000, -1200, 4000, 2400}});
+    int taps = 0;
+    On tapped{world.map.ClickableManager.Clicked, [&] { ++taps; }};
+    auto touch = [&](Vec2 from, Vec2 to, bool hasSecond = false) {
+        taps = 0;
+        for (int i = 0; i <= 10; ++i) {
+            const Vec2 now = glm::mix(from, to, static_cast<float>(i) / 10), other = Vec2(720, 1280) - now;
+            i == 0 ? Input::PointerDown(0, now) : Input::PointerMoved(0, now);
+            if (hasSecond) i == 0 ? Input::PointerDown(1, other) : Input::PointerMoved(1, other);
+            world.Pass(1 / 60.f);
+        }
+        Input::PointerUp(0, to);
+        if (hasSecond) Input::PointerUp(1, Vec2(720, 1280) - to);
+        world.Pass(0.1f);
+        return taps;
+    };
+    EXPECT_EQ(touch({300, 600}, {304, 603}), 1);
+    EXPECT_EQ(touch({300, 500}, {200, 300}, true), 0) << "he looks at it from nearer";
+    camera.Velocity = {900, 0, 0};
+    world.Pass(1 / 60.f);
+    EXPECT_EQ(touch({300, 600}, {300, 600}), 0) << "he stops the map";
+    EXPECT_EQ(touch({300, 600}, {300, 600}), 1);
+    camera.SetPosition({-9000, 0, 0});
+    world.Pass(0.1f);
+    EXPECT_EQ(touch({300, 600}, {600, 600}), 0) << "it ends there";
+}
