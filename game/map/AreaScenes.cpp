@@ -59,7 +59,10 @@ std::vector<Handle<engine::Texture>> MapAreaScene::Pictures() const {
 
 Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
     for (;; co_await Frame{}) {
-        if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) co_await LoadArea(area);
+        if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) {
+            co_await LoadArea(area);
+            if (isMemoryLow && !area.isVisible) UnloadArea(area);
+        }
         if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area))
             for (auto& picture : area.Pictures())
                 if (picture) engine::ExpectPicture(*picture);

@@ -162,6 +162,19 @@ TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
     EXPECT_FALSE(areas.IsAreaLoaded("Orchard")) << "only once it is seen";
 }
 
+TEST_F(AreaScenesTest, WhatIsOnItsWayWhileMemoryIsLowGoesToo) {
+    Bring("Pond");
+    Bring("Orchard");
+    areas.Load(database);
+    auto& orchard = *areas.TryGetAreaSceneFromName("Orchard");
+    for (int i = 0; i < 200 && !orchard.IsLoading(); ++i) world.Pass(1 / 60.f);
+    ASSERT_TRUE(orchard.IsLoading());
+    engine::Application::LowMemory.Raise();
+    world.Pass(3);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+    EXPECT_FALSE(orchard.IsLoaded());
+}
+
 TEST_F(AreaScenesTest, NoneGoesWhileThereIsRoomForAll) {
     database.areaScenes.push_back(
         {.areaName = "Meadow", .assetBundleId = {"Meadow", {}}, .seenAt = {-8000, -100, 200, 200}});
