@@ -121,7 +121,10 @@ void Map3DModel::CreateInstance() {
     instance = figure->Create(&GetObject());
     instance->SetLayerBelow(GetObject().layer);
     instance->Add<MapFigureSpeaker>();
-    if (auto* renderer = Figure()) renderer->sortingLayer = GetSortingLayer(MapZLayer::Upright, false);
+    if (auto* renderer = Figure()) {
+        renderer->sortingLayer = GetSortingLayer(MapZLayer::Upright, false);
+        if (isInTheWay || isOffstage) renderer->tint.a = 0;
+    }
     controller.InitializeAnimation(Player());
     if (moveable) UpdateDirection(GetTransform(), moveable->Direction());
 }

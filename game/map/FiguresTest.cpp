@@ -104,6 +104,18 @@ TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     EXPECT_FALSE(areThere());
 }
 
+TEST_F(FiguresTest, WhoHasNoPartInTheStoryDoesNotFlashUpAsTheMapComesBack) {
+    world.AddArea("Guests", "object area\n    object Tomas +MapObjectID +Map3DModel");
+    auto& tomas = world.Get<Map3DModel>("Tomas");
+    for (const bool isOffstage : {true, false}) {
+        tomas.isOffstage = isOffstage;
+        tomas.GetObject().SetActive(false);
+        tomas.GetObject().SetActive(true);
+        ASSERT_TRUE(tomas.Figure());
+        EXPECT_EQ(tomas.Figure()->tint.a, isOffstage ? 0 : 1);
+    }
+}
+
 TEST_F(FiguresTest, OnlyResidentsAreThereByThemselves) {
     EXPECT_TRUE(pemmet().GetObject().IsActive());
     EXPECT_FALSE(world.Get<MapMoveable>("Odrin").GetObject().IsActive());
