@@ -79,6 +79,7 @@ struct RECORD("photoAlbumPersistableState") PhotoAlbumPersistableState {
     KEY("stuck") std::vector<AlbumPhoto> Stuck;    // those that he has seen come into the collection
     KEY("opened") bool WasOpened = false;          // then he knows what it is good for
     void MergeFromOther(const PhotoAlbumPersistableState& newest, const PhotoAlbumPersistableState* last) {
+        Photos = MergedSteps({}, Photos);  // each once
         for (const auto* other : {&newest, last}) {
             if (!other) continue;
             Photos = MergedSteps(Photos, other->Photos);

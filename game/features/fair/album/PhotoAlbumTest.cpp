@@ -95,8 +95,9 @@ TEST_F(PhotoAlbumTest, PhotosOfTwoPhonesMakeAGroup) {
     const persistence::Saved<PhotoAlbumPersistableState> state(game.Get<persistence::UserSettings>());
     PhotoAlbumPersistableState other;
     other.Photos = {{"GardenFair", "OpeningDay", "HighKite"}, {"GardenFair", "OpeningDay", "CatNap"}};
+    state->Photos.push_back(state->Photos.front());
     state->MergeFromOther(other, nullptr);
-    EXPECT_EQ(state->Photos.size(), 4u);
+    EXPECT_EQ(state->Photos.size(), 4u) << "each once";
     const On told{album.PhotoClaimed, [](auto&) { ADD_FAILURE() << "both phones would tell it"; }};
     album.CollectPhotos();
     EXPECT_TRUE(album.Has({"GardenFair", "OpeningDay"}));
