@@ -29,12 +29,11 @@ Routine<> LiveVersion::PopUp(views::IViewPresentation& views) {
 
 Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
     if (IsMandatoryUpdateAvailable()) co_return co_await Insist(views);
-    if (!IsAllowedToNotify() || !DoesVersionNeedUpdating()) co_return;
-    wasAsked = true;
-    co_await Offer(views);
+    if (IsAllowedToNotify() && DoesVersionNeedUpdating()) co_await Offer(views);
 }
 
 Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
+    wasAsked = true;
     auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
     if (co_await views::Ask<bool>(views, view, {{view.Update, true}, {view.NotNow, false}}))
         needs.store.OpenCurrentStore();

@@ -37,6 +37,16 @@ TEST_F(LiveVersionTest, ANewVersionIsOfferedOnceAndWaitsForThePlayersReturn) {
     EXPECT_TRUE(&game.Await<LiveVersionUpdateView>());
 }
 
+TEST_F(LiveVersionTest, WhomTheStorysEndHasOfferedItIsNotAskedOnceMore) {
+    Newest(1'000'000'000, 0);
+    Fiber endOfStory(game.Get<LiveVersion>().Offer(game.Get<views::IViewPresentation>()));
+    game.Await<LiveVersionUpdateView>().NotNow.Raise();
+    game.Seconds(1);
+    game.ShowMap();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<LiveVersionUpdateView>());
+}
+
 TEST_F(LiveVersionTest, OneThatIsTooOldIsNotPlayedAndItsUpdateGivesAReward) {
     Newest(0, 1'000'000'000);
     Fiber start(game.Get<BeforeStart>().Update.InvokeAll());
