@@ -35,8 +35,9 @@ Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
 Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
     wasAsked = true;
     auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
-    if (co_await views::Ask<bool>(views, view, {{view.Update, true}, {view.NotNow, false}}))
-        needs.store.OpenCurrentStore();
+    const bool updates = co_await views::Ask<bool>(views, view, {{view.Update, true}, {view.NotNow, false}});
+    wasAsked = true;  // also if he has left the game and come back before he answered
+    if (updates) needs.store.OpenCurrentStore();
 }
 
 // Until the game is updated; it is closed for that.

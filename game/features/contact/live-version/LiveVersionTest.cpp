@@ -40,7 +40,9 @@ TEST_F(LiveVersionTest, ANewVersionIsOfferedOnceAndWaitsForThePlayersReturn) {
 TEST_F(LiveVersionTest, WhomTheStorysEndHasOfferedItIsNotAskedOnceMore) {
     Newest(1'000'000'000, 0);
     Fiber endOfStory(game.Get<LiveVersion>().Offer(game.Get<views::IViewPresentation>()));
-    game.Await<LiveVersionUpdateView>().NotNow.Raise();
+    auto& view = game.Await<LiveVersionUpdateView>();
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    view.NotNow.Raise();
     game.Seconds(1);
     game.ShowMap();
     game.Seconds(2);
