@@ -5,6 +5,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
+#include "game/audio/Sounds.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/Films.h"
@@ -1137,6 +1138,18 @@ TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
     game.Seconds(2);
     EXPECT_EQ(chest.number->text, "1");
 
+    const auto isHeard = [&] {
+        const int before = audio::Sounds::NumOfAudioSourcesPlaying();
+        for (int frame = 0; frame < 30; ++frame) {
+            game.Frames(1);
+            if (audio::Sounds::NumOfAudioSourcesPlaying() > before) return true;
+        }
+        return false;
+    };
+    EXPECT_FALSE(isHeard());
+    feature->GivePieces("Box1", 1);  // by the team, while he plays
+    EXPECT_TRUE(isHeard());
+
     view.Game()->Select(chest.Piece);
     feature->fair.Data()->RewardedPiecesQueue = {"SomethingNew"};  // of his other phone, which has a newer game
     view.Refresh();
@@ -1390,6 +1403,24 @@ TEST_F(MergeBoardEventTest, NobodyPaysForWhatHasChangedWhileHeWasGettingCoins) {
     }
     game.Play("tap panel/row/buy\ngone MergeEnergyShopView");
     EXPECT_EQ(Inventory().Coins(), 800) << "as the button says now";
+}
+
+TEST_F(MergeBoardEventTest, WhatHeGotCoinsForIsHisAlsoIfItsPlaceHasChanged) {
+    JoinAsOldHand();
+    auto& shop = feature->shop;
+    shop.AllowFreebies();
+    shop.RegisterBought(MergeShop::tutorialOffer, shop.Seed() - 1);
+    auto config = *feature->config;
+    config.MergeShopConfig.FreebieItems.clear();
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [&](int) {
+        Inventory().Add(InventoryItem::Coin, 1000, "test");
+        game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");  // no gift comes first now
+        return FiberHelper::Wait(0);
+    };
+    Inventory().Consume(InventoryItem::Coin, Inventory().Coins(), "test");
+    game.Play("tap shop\nuntil MergeShopView\nwait 1\ntap b/buy\nwait 2");
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
+    EXPECT_EQ(Inventory().Coins(), 970);
 }
 
 TEST_F(MergeBoardEventTest, WhoTapsTwiceIsAskedOnceWhetherHeWantsCoins) {

@@ -61,6 +61,7 @@ public:
     std::vector<MergeShopOffer> GetOffers() const;
     std::vector<MergeShopOffer> GetBaskets() const;  // of each list the one that was bought least
     std::optional<MergeShopOffer> OfferAt(int place) const;
+    MergeShopOffer WithCount(MergeShopOfferConfig offer) const;  // as often as it has been bought by now
     int Seed() const { return state->Seed; }
     void AllowFreebies();
 
@@ -73,7 +74,6 @@ public:
 
 private:
     int MakeSeed() const;
-    MergeShopOffer WithCount(MergeShopOfferConfig offer) const;
     std::vector<MergeShopOffer> Shuffled(const std::vector<MergeShopOfferConfig>& list) const;
     bool IsForSale(const MergeShopOfferConfig& offer) const;
     bool CanBeGiven(const MergeShopOfferConfig& offer) const;

@@ -524,8 +524,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     const int seed = event.shop.Seed();
     const auto purchase = offer.MakePurchase();
     purchase->isStillOffered = [&] {  // his other phone may buy the last one while he gets himself coins
-        const auto now = event.shop.OfferAt(place);
-        return isBasket || (now && !now->IsSoldOut());
+        return isBasket || !event.shop.WithCount(offer.Config).IsSoldOut();
     };
     bool isBought = false;
     if (offer.Config.Type == OfferType::IAP)
