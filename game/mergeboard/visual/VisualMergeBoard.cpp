@@ -504,7 +504,6 @@ Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount) {
         co_await FlyAway(gift, box->GetTransform().Position(), 0);
     }
     if (!box) co_return;
-    Sounds::Play("Land");
     co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
 }
 

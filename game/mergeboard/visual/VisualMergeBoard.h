@@ -68,6 +68,7 @@ private:
     Routine<> Eat(float to);
     Fiber movement, reaction, wishing, eating;
     std::string shownIcon, shownText;
+    std::optional<int> shownGifts;  // in the reward box
     bool isHungry = false;
     std::optional<float> hadFed;  // as last shown; none: it has just come
 };

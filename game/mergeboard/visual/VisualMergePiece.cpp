@@ -1,3 +1,4 @@
+#include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/mergeboard/visual/PieceTexts.h"
@@ -12,6 +13,7 @@ void VisualMergePiece::Show(const MergeGame& game, const PiecePtr& piece) {
     shownIcon.clear();
     shownText = "?";
     hadFed.reset();
+    shownGifts.reset();
     if (piece->Is(PieceRole::Bubble)) icon->SetSize({112, 112});
     glow->GetObject().SetActive(false);
     wish->GetObject().SetActive(false);
@@ -28,6 +30,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         const int inside = static_cast<int>(waiting.size()) - Coming;
         spawns = inside > 0;
+        if (inside > std::exchange(shownGifts, inside).value_or(inside)) audio::Sounds::Play("Land");
         if (spawns)
             text = std::to_string(inside);
         else
