@@ -22,6 +22,7 @@ public:
     std::map<std::string, std::string> texts;  // by domain and key
     StorageTrouble trouble = StorageTrouble::None;
     StorageTrouble Trouble() const override { return trouble; }
+    bool IsSaved() const override { return trouble == StorageTrouble::None; }
     std::unique_ptr<ILocalStorageString> Signed(std::string domain, std::string key) override {
         return std::make_unique<Entry>(texts, domain + key);
     }

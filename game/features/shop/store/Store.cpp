@@ -304,6 +304,7 @@ Routine<> Store::Recover() {
 
 void Store::End(PurchaseStatus status, std::string error) {
     session->status = status;
+    session->failure = error;
     const std::string &product = session->product, &id = session->id;
     Log::Info(category, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
               engine::TypeOf<PurchaseStatus>.NameOf(static_cast<int64_t>(status)), error.empty() ? "" : ", " + error);

@@ -86,7 +86,7 @@ private:
         std::optional<InAppProduct> sold;      // as it was when he chose it
         bool isAsked = false;                  // the store was asked; until then earlier purchases come first
         std::optional<PurchaseStatus> status;  // once it has ended
-        std::string failure;                   // what the store says
+        std::string failure;                   // what the store says, or what kept it from being asked
         std::string order;
     };
     Routine<> Keep();  // up to date

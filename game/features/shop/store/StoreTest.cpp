@@ -393,6 +393,15 @@ TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
     EXPECT_FALSE(Told("purchaseFailed")) << "the store was not asked";
 }
 
+TEST_F(StoreTest, WithoutRoomForItsRecordNobodyPaysAndHeIsToldWhy) {
+    game.Seconds(1);
+    game.storage.trouble = StorageTrouble::Unsaved;
+    engine::Plugin::ClearRecord();
+    Fiber purchase(Buy(1));
+    EXPECT_THAT(game.Await<views::BasicDialogView>().description->text, testing::HasSubstr("can't be saved"));
+    EXPECT_TRUE(std::ranges::none_of(engine::Plugin::Record(), [](auto& call) { return call.contains("purchase("); }));
+}
+
 // Whatever happens to the game between the button and the coins.
 TEST_F(StoreTest, EachPaymentCountsOnceHoweverOftenTheGameIsKilled) {
     SeededRandom random(7);
