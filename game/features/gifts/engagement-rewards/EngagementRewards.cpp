@@ -16,10 +16,9 @@ void PendingRewards::Handle(const platform::DeepLink& link) {
     const std::string& identifier = link.GetPath().back();
     auto record = stored.Load();
     auto& all = record.RewardIdentifiers;
-    if (!Contains(all, identifier, &PersistedRewardIdentifier::RewardIdentifier)) {
-        all.push_back({identifier});
-        stored.Save(record);
-    }
+    std::erase_if(all, [&](auto& one) { return one.RewardIdentifier == identifier; });
+    all.insert(all.begin(), {identifier});
+    stored.Save(record);
     DeepLinkReceived.Raise();
 }
 
@@ -38,6 +37,16 @@ void PendingRewards::Remove(const std::string& identifier) {
     auto record = stored.Load();
     std::erase_if(record.RewardIdentifiers, [&](auto& one) { return one.RewardIdentifier == identifier; });
     stored.Save(record);
+}
+
+bool PendingRewards::Postpone(const std::string& identifier) {
+    auto record = stored.Load();
+    auto& all = record.RewardIdentifiers;
+    const auto found = std::ranges::find(all, identifier, &PersistedRewardIdentifier::RewardIdentifier);
+    if (found == all.end()) return false;
+    std::rotate(found, found + 1, all.end());
+    stored.Save(record);
+    return true;
 }
 
 static std::vector<ItemAmount> ItemsOf(const backend::EngagementRewardDTO& reward) {
@@ -59,7 +68,7 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     views::SpinnerViewController spinner(needs.views);  // not counted, so that others come up, too
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
-    hasFailed = pending.First() == id;
+    hasFailed = pending.Postpone(id);
     co_await Wait{0.5f};  // nobody can read what flashes up
     spinner.CloseView();
 

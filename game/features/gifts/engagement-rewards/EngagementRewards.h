@@ -25,7 +25,7 @@ namespace features::engagement_rewards {
 struct PersistedRewardIdentifier {
     KEY("rewardIdentifier") std::string RewardIdentifier;
 };
-struct PersistedRewardIdentifiers {  // of this device, the oldest first
+struct PersistedRewardIdentifiers {  // of this device, in the order in which they are asked for
     KEY("rewardIdentifiers") std::vector<PersistedRewardIdentifier> RewardIdentifiers;
 };
 
@@ -51,9 +51,10 @@ public:
     Event<> DeepLinkReceived;  // also one that is pending already: he has followed it again
     std::string GetDomain() override { return "engagement-reward"; }
     void Handle(const platform::DeepLink& link) override;
-    std::vector<std::string> All() const;  // the oldest first
+    std::vector<std::string> All() const;  // the link that he has followed last comes first
     std::string First() const;             // empty if there is none
     void Remove(const std::string& identifier);
+    bool Postpone(const std::string& identifier);  // what can't be had now holds up no other; false: it is not pending
 
 private:
     const persistence::DeviceRecord<PersistedRewardIdentifiers> stored;

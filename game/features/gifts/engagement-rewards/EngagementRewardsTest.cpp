@@ -104,6 +104,23 @@ TEST_F(EngagementRewardsTest, WhatOnlyALaterVersionCanGiveWaitsForIt) {
     EXPECT_EQ(First(), "summer");
 }
 
+TEST_F(EngagementRewardsTest, AGiftThatCanNotBeGivenYetHoldsUpNoOther) {
+    const std::string known = reward;
+    reward.replace(reward.find("Coin"), 4, "Unicorn");
+    EXPECT_EQ(Follow("garden://engagement-reward/unicorn"), "Error");
+    game.Await<views::UIView>().Close();
+    game.Seconds(1);
+    game.backend.answers[backend::EngagementRewardGet.path] = [&](const Json& wanted) {
+        return Json::Parse(wanted["rewardId"].Text() == "unicorn" ? reward : known);
+    };
+    game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers("garden://engagement-reward/summer");
+    game.Play("until EngagementRewardsClaimView");
+    game.Await<views::UIView>().Close();
+    game.Seconds(4);
+    EXPECT_EQ(Coins(), 50);
+    EXPECT_EQ(First(), "unicorn");
+}
+
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
     game.backend.answers.erase(backend::EngagementRewardGet.path);
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
