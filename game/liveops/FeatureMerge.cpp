@@ -78,9 +78,12 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
     KeepOne(handler, state, merged);
     own = std::move(merged);
     hasUntoldEnds = true;
-    // What runs there goes on here once its metadata has come.
-    if (!std::ranges::all_of(own.ActivatedFeatureInstanceDatas, [&](auto& one) { return GetMetaData(one.Id()); }))
+    // What runs there goes on here once its metadata has come. An answer that is on its way may not have it: the service tells
+    // of what is over only to who runs it.
+    if (!std::ranges::all_of(own.ActivatedFeatureInstanceDatas, [&](auto& one) { return GetMetaData(one.Id()); })) {
+        update.Terminate();
         nextUpdate = engine::Clock::RealTime();
+    }
 }
 
 // Of a type that runs one at a time. Who has played on two devices may have begun one on each.

@@ -263,6 +263,30 @@ TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
     EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
+// The service tells of it only to who runs it.
+TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheServiceIsJustAnswering) {
+    game.Schedule({});
+    const auto nothing = game.backend.answers[backend::FeaturesGet.path];
+    game.backend.answers[backend::FeaturesGet.path] = [&, over = Race("r1", -hour)](const Json& asked) {
+        Json answer = nothing(asked);
+        if (!asked["running"].Items().empty()) answer["unavailable"] = Json::Array{JsonSerializer::ToJson(over)};
+        return answer;
+    };
+    int goal = 0;
+    On ended{Manager().OnFeatureEnded, [&](FeatureEnded& over) { goal = over.MetaData.MetaData["goal"].Int(); }};
+    auto state = game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    auto cloud = *state;
+    ActivatedFeatureInstanceData there;
+    there.Feature() = {"r1", "race", game.Now() - day, game.Now() - hour};
+    cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas = {there};
+    Manager().UpdateFeatureLists();
+    state->MergeFromOther(cloud, nullptr);
+    game.Frames(6);
+    race->EndOrBegin();
+    EXPECT_EQ(heard, "-r1 ");
+    EXPECT_EQ(goal, 20);
+}
+
 // No list of the service has it.
 TEST_F(FeaturesTest, WhatTheGameHasBegunByItselfGoesOnOnTheOtherPhoneToo) {
     game.Schedule({});
