@@ -2,6 +2,8 @@
 
 #include <regex>
 
+#include "game/foundation/JsonSerializer.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/StoryJumps.h"
 #include "game/story/Storylines.h"
 
@@ -9,10 +11,12 @@ namespace story {
 
 StartChapter::StartChapter(persistence::UserSettings& settings, ConfigurationService& configuration,
                            StorylineProgressionCollection& stories, StoryProgressCheater& cheater)
-    : state(settings),
+    : settings(settings),
+      state(settings),
       config(configuration.GetConfiguration<StartChapterConfig>()),
       stories(stories),
-      cheater(cheater) {}
+      cheater(cheater),
+      merged(settings.SettingsMerged, [this] { GoOnAsBefore(); }) {}
 
 const StorylineProgression& StartChapter::Main() const { return stories.GetMainStorylineProgression(); }
 
@@ -24,6 +28,12 @@ void StartChapter::Activate() {
         return;
     state->StartedElsewhere = true;
     cheater.CheatToTask({StorylineDatabase::Main, first});  // it saves both
+}
+
+void StartChapter::GoOnAsBefore() {
+    if (!std::exchange(state->wasOnHisWay, false)) return;
+    const auto his = JsonSerializer::FromJson<MainStorylinePersistableState>(settings.CloudCopy()->Private["st"]);
+    if (his.CurrentChapter > 0) *settings.GetSettings<MainStorylinePersistableState>() = his;
 }
 
 bool StartChapter::ShouldHidePlaces() const {

@@ -3,6 +3,7 @@
 // A new player may begin the story on another day than the first: the service's setting StartChapter says on which. So that he
 // does not feel that he has missed something, nobody is told the numbers of days then, and he gets the list of places later.
 
+#include "engine/base/Event.h"
 #include "game/foundation/Configuration.h"
 #include "game/persistence/Saved.h"
 
@@ -18,7 +19,11 @@ struct CONFIG("StartChapter") StartChapterConfig {
 
 struct RECORD("sc") StartChapterPersistableState {
     KEY("startThai") bool StartedElsewhere = false;
-    void MergeFromOther(const StartChapterPersistableState& newest, const StartChapterPersistableState*) {
+    bool wasOnHisWay =
+        false;  // as the account knows him, which this device has just met; it had taken him for a new player
+
+    void MergeFromOther(const StartChapterPersistableState& newest, const StartChapterPersistableState* last) {
+        wasOnHisWay = !last && StartedElsewhere && !newest.StartedElsewhere;
         StartedElsewhere &= newest.StartedElsewhere;
     }
 };
@@ -36,10 +41,13 @@ public:
 
 private:
     const StorylineProgression& Main() const;
+    void GoOnAsBefore();  // and not on the farther day on which the trial has put him
+    persistence::UserSettings& settings;
     const persistence::Saved<StartChapterPersistableState> state;
     const foundation::ConfigGetter<StartChapterConfig> config;
     StorylineProgressionCollection& stories;
     StoryProgressCheater& cheater;
+    On merged;
 };
 
 }  // namespace story

@@ -73,3 +73,16 @@ TEST_F(StartChapterTest, WhoHasDoneAThirdOfTheFirstDayGoesOnWithIt) {
     Open(3);
     EXPECT_EQ(Main().CurrentChapter(), 1);
 }
+
+TEST_F(StartChapterTest, WhoIsOnHisWayOnAnotherPhoneFindsThatHereAsSoonAsHeSignsIn) {
+    Open(3);
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings account{.UserId = "ann"};
+    settings.UserSettingsToHashTable(account.Private, account.Public);
+    account.Private["sc"]["startThai"] = false;
+    account.Private["st"]["ch"] = 2;
+    settings.MergeFromCloud(account, nullptr);
+    settings.SettingsSynced.Raise();
+    EXPECT_EQ(Main().CurrentChapter(), 2);
+    EXPECT_TRUE(HasPlaces());
+}
