@@ -61,4 +61,13 @@ engine::Mesh TileMesh::Wobble(engine::Mesh built, float factor, float phase, flo
     return built;
 }
 
+engine::Mesh MaskAround(const std::vector<Coord>& board, const std::vector<Coord>& masked) {
+    engine::MeshBuilder builder;
+    for (Coord cell : masked)
+        if (!board.empty() && !Contains(board, cell))
+            builder.AddQuad(glm::translate(Matrix(1), {cell.x, cell.y, 0}), Vec2(0.5f), {0, 0, 0, 0},
+                            Color{1, 1, 1, 1});
+    return std::move(builder.mesh);
+}
+
 }  // namespace mergeboard

@@ -30,4 +30,7 @@ private:
     void AddCorner(engine::MeshBuilder& builder, Coord below, int cellsAround) const;
 };
 
+// Over those of the masked cells that are not the board's own, each a plain square of size 1.
+engine::Mesh MaskAround(const std::vector<Coord>& board, const std::vector<Coord>& masked);
+
 }  // namespace mergeboard

@@ -34,4 +34,11 @@ TEST(TileMeshTest, ACellGrowsAndIsNotThereBeforeItIsWhole) {
     EXPECT_EQ(sides(), std::pair(2.5f, 3.0f));
 }
 
+TEST(TileMeshTest, AMaskLeavesTheBoardOpen) {
+    const auto mask = MaskAround({{0, 0}, {1, 0}}, {{1, 0}, {2, 0}});
+    ASSERT_EQ(mask.vertices.size(), 4u);
+    EXPECT_EQ(std::pair(mask.vertices[0].position.x, mask.vertices[1].position.x), std::pair(1.5f, 2.5f));
+    EXPECT_TRUE(MaskAround({}, {{1, 0}}).vertices.empty()) << "there is nothing to be seen yet";
+}
+
 }  // namespace mergeboard
