@@ -31,6 +31,7 @@ On LevelReports::HearReactions() const {
 
 void LevelReports::Open(const LevelSessionRunner& opened) {
     session = &opened;
+    hasPlayed = true;
     adjustedMoves = needs.movesAdjustment.Calculate(opened.PlayFlow.LevelProxy);
     LevelSessionCreatedEvent event;
     Describe(event, opened.PlayFlow.LevelProxy);

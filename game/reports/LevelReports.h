@@ -156,7 +156,7 @@ struct EVENT("LevelGlobalState", "GlobalState") LevelFacts : analytics::GlobalSt
         "press the play button on the main map, or when you replay a level after having failed it. If you run out of "
         "moves, but use one of the options to get more moves (i.e. pay with coins, IAP or watching an ad), the level "
         "session ID will remain the same. It is only when a level is (re)started that a new ID is generated.")
-    std::string LevelSessionId;
+    std::optional<std::string> LevelSessionId;  // none before the first level since the start, empty between them
 };
 
 struct LevelReports : composition::SystemComposer {
@@ -171,11 +171,13 @@ struct LevelReports : composition::SystemComposer {
     } needs;
     std::vector<On> hooks;
     const levelplay::LevelSessionRunner* session = nullptr;  // the present one
+    bool hasPlayed = false;                                  // since the start of the game
     std::vector<std::pair<std::string, int>> adjustedMoves;  // of that, by who has changed them
     std::string characterAtStart;
     composition::Step facts{[this] {
-        needs.analytics.RegisterState<LevelFacts>(
-            [this](LevelFacts& facts) { facts.LevelSessionId = session ? session->SessionId : ""; });
+        needs.analytics.RegisterState<LevelFacts>([this](LevelFacts& facts) {
+            if (hasPlayed) facts.LevelSessionId = session ? session->SessionId : "";
+        });
     }};
     On created{needs.events.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) { Follow(flow); }};
     On reacted{HearReactions()};

@@ -16,6 +16,24 @@ TEST(LevelReportsTest, AVisitThatBreaksOffIsForgotten) {
     EXPECT_FALSE(reports.session) << "what is told later would read it";
 }
 
+TEST(LevelReportsTest, AllThatIsToldNamesTheVisitInWhichItHappens) {
+    features::TestGame game;
+    game.Get<LevelReports>();
+    const auto& analytics = game.Get<analytics::Analytics>();
+    const auto visit = [&] {
+        const auto& state =
+            *std::ranges::find(analytics.States(), &TypeOf<LevelFacts>, [](auto& one) { return one.type; });
+        return analytics.ParametersNow(state)["LevelSessionId"];
+    };
+    EXPECT_TRUE(visit().IsNull()) << "none yet";
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    auto& view = game.Await<levelplay::LevelStartView>();
+    EXPECT_FALSE(visit().Text().empty());
+    view.DismissButtonClicked.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(visit(), Json("")) << "it is over";
+}
+
 TEST(LevelReportsTest, ALevelIsOfItsDatabasesCollection) {
     features::TestGame game;
     LevelSessionCreatedEvent event;
