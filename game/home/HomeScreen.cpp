@@ -130,8 +130,10 @@ static Routine<> TellOfQuiet(MainMapState& state) {
 
 Routine<> MainMapState::Run() {
     co_await screens.Push(shared_from_this());
+    bool isBeginning = true;  // what is told as the first thing goes on beside another flow
     while (true) {
-        while (customFlow.Step()) co_await Frame{};
+        isBeginning = isBeginning && IsStoryInProgress();
+        while (customFlow.Step() && !isBeginning) co_await Frame{};
         Stepped.Raise(engine::Clock::FrameTime());
         if (flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this)) co_await TellOfQuiet(*this);
         co_await Frame{};

@@ -39,6 +39,23 @@ TEST(HomeScreenTest, AFlowThatHasTheMapToItselfStopsAllElseUntilItEnds) {
     EXPECT_EQ(count(), std::pair(true, true));
 }
 
+TEST(HomeScreenTest, WhatIsToldAtTheStartIsNotHeldUpByAnotherFlow) {
+    features::TestGame game;
+    game.Frames(1);
+    const auto map = game.Get<MainMapStateFactory>().CreateState();
+    int left = 100, flowSteps = 0;
+    map->IsStoryInProgress = [&left] { return left > 0; };
+    On told{map->Stepped, [&left](float) { --left; }};
+    game.Get<FlowStack>().Push(map);
+    map->StartCustomFlow([](this auto, int* steps) -> Routine<> {
+        for (;; ++*steps) co_await Frame{};
+    }(&flowSteps));
+    while (!map->IsMapIdle()) game.Frames(1);
+    game.Frames(110);
+    EXPECT_GE(flowSteps, 100);
+    EXPECT_EQ(left, 0) << "and then it has the map to itself";
+}
+
 TEST(HomeScreenTest, OtherButtonsMayTakeThePlaceOfItsOwn) {
     features::TestGame game;
     auto& map = game.ShowMap();
