@@ -18,6 +18,7 @@
 #include "game/liveops/ButtonAreas.h"
 #include "game/match3/Regions.h"
 #include "game/persistence/UserSettings.h"
+#include "game/ui/UICamera.h"
 #include "game/views/StackAnimation.h"
 
 namespace levelplay {
@@ -589,6 +590,28 @@ TEST_F(BoostersTest, ALessonThatLightsNoCellTakesAnyOfThem) {
     TouchCell(*game.View<GameView>()->board, {3, 2});
     game.Seconds(5);
     EXPECT_FALSE(game.View<TutorialStepView>());
+}
+
+TEST_F(BoostersTest, ALessonPointsAtABoosterUntilItHasBeenReadAndTappedAway) {
+    Begin(8);
+    TutorialStep& step = engine::Resources::Load<TutorialAsset>("Tutorials/008")->steps.back();
+    step.dismissType = TutorialDismissType::HighlightBooster;
+    OnExit restore([&step] { step.dismissType = TutorialDismissType::UseBooster; });
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>().Close();
+    while (!game.View<TutorialStepView>() || game.View<TutorialStepView>()->IsClosing()) game.Frames(1);
+    game.Frames(3);
+    const auto view = game.View<TutorialStepView>();
+    const auto& button = game.Get<BoosterButtonsListener>().GetButton(Of(step.boosterId))->GetObject();
+    const Vec3 place = ui::UICamera::MovePosition(button.transform.Position(), button, view->GetObject());
+    EXPECT_LT(glm::distance(Vec2(view->finger->transform.Position()), Vec2(place)), 1);
+    ASSERT_LT(view->message->typingProgress, 1);
+    game.Play("tap 0.5 0.5\nstep 5");
+    ASSERT_TRUE(view) << "he has not read it yet";
+    EXPECT_EQ(view->message->typingProgress, 1);
+    game.Play("tap 0.5 0.5\nwait 2");
+    EXPECT_FALSE(view);
+    EXPECT_TRUE(game.View<GameView>()->board->IsBoardInteractable());
 }
 
 TEST_F(BoostersTest, ALessonAboutALaterRegionLetsThePlayerGetThere) {

@@ -185,8 +185,11 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
         pointed = board.WorldPositionFromLocation(power->GetComponent<match3::BoardPosition>()->Position());
         places.emplace_back(*pointed, cell * 2);
     }
-    if (const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr)
+    if (const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr) {
         dark.AddCutout().SetOvalFromSceneObject(booster->GetObject(), Vec2(140));
+        if (step.dismissType == HighlightBooster)
+            view.PointAt(booster->GetTransform().Position(), booster->GetObject());
+    }
     for (auto& [place, size] : places) {
         auto& hole = dark.AddCutout();
         hole.SetFromWorldSpace(views::MaskOverlay::FindCameraFromSceneObject(board.GetObject()), place,
@@ -207,6 +210,10 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
 
 Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     using enum TutorialDismissType;
+    if (step.dismissType == HighlightBooster) {  // where he uses it is up to him
+        step.activeCells.clear();
+        step.fingerLocation.reset();
+    }
     // Who plays as somebody else has made none, and there is nothing to wait for.
     if (step.dismissType == TapPowerPiece && !FindPower()) co_return;
     auto& view = Create<TutorialStepView>("LevelPlaying/TutorialStepView");
@@ -228,9 +235,13 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
         // He may try it at once.
         boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});
         OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
-        int framesSinceTap = -1;  // its button hears of the tap a little later
-        while (framesSinceTap < 3 && booster && !booster->Booster()->Selected() && !state->ClosingResult.has_value()) {
+        int framesSinceTap = -1;
+        while (booster && !booster->Booster()->Selected() && !state->ClosingResult.has_value()) {
             if (framesSinceTap >= 0 || engine::Input::AnythingWentDown()) ++framesSinceTap;
+            if (framesSinceTap == 3) {  // its button would have heard of the tap by now
+                view.Dismiss();
+                framesSinceTap = -1;
+            }
             co_await Frame{};
         }
         if (!booster || !booster->Booster()->Selected()) co_return;
@@ -264,6 +275,8 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
             view.PointAt(button->GetTransform().Position(), button->GetObject());
         } else if (step.fingerLocation) {
             view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
+        } else {
+            view.finger->SetActive(false);
         }
         if (std::exchange(wasSelected, isSelected) == isSelected) continue;
         view.bubble->SetActive(!isSelected && !step.message.empty());
