@@ -324,9 +324,13 @@ Routine<> ChoosePropController::Choose(Handle<MapProp> prop) {
     const auto comeBack = [this](const MapPropVariation& look) {
         auto* chosen = look.GetObject().FindAbove<MapProp>();
         const Rect seen = chosen ? SeenAt(chosen->GetObject()) : Rect(), view = map.Camera.View();
-        const bool isWhole =
-            seen.x >= view.x && seen.y >= view.y && seen.Right() <= view.Right() && seen.Top() <= view.Top();
-        if (chosen && !isWhole) zoom.Start(ZoomTo(*chosen));
+        // All of it, or of what is longer than the screen as much as there can be.
+        const auto isSeen = [](float low, float high, float from, float to) {
+            return (low >= from && high <= to) || (low <= from && high >= to);
+        };
+        if (chosen &&
+            !(isSeen(seen.x, seen.Right(), view.x, view.Right()) && isSeen(seen.y, seen.Top(), view.y, view.Top())))
+            zoom.Start(ZoomTo(*chosen));
     };
     co_await ChooseProp({.prop = prop, .propId = IdOf(*prop), .variationChanged = comeBack});
     isOver = true;

@@ -42,7 +42,12 @@ struct ChoosePropTest : testing::Test {
     object Sofa 160,0,-160 +MapObjectID +MapProp defaultVariationID=0 isFree=true
         object Sheet +MapPropVariation id=0 +MapProjectedImage sprite=Coin offset=[-35,45]
         object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
-        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage offset=[-35,45])";
+        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage offset=[-35,45]
+    object Fence 2000,0,2000 +MapObjectID +MapProp defaultVariationID=1
+        object Star +MapPropVariation id=1 icon=Star +MapProjectedImage offset=[-35,45]
+        object Life +MapPropVariation id=2 icon=Life +MapProjectedImage offset=[-35,45]
+        object Left +MapProjectedImage sprite=Coin offset=[-635,45]
+        object Right +MapProjectedImage sprite=Coin offset=[565,45])";
         garden = engine::Template::Read(engine::ReadOutline(text, "Garden"), "Garden");
         game.ShowMap();
         auto& world = game.Get<Map>();
@@ -103,6 +108,18 @@ TEST_F(ChoosePropTest, WhoHasLookedElsewhereSeesWhatHeChanges) {
     ASSERT_FALSE(camera.View().Contains(fountain));
     game.Play("tap 2\nwait 1");
     EXPECT_TRUE(camera.View().Contains(fountain));
+}
+
+TEST_F(ChoosePropTest, WhoLooksAtOneEndOfALongThingStaysThere) {
+    Enter();
+    auto& camera = game.Get<Map>().Camera;
+    camera.SetPosition({2000, 0, 2000});
+    game.Seconds(0.5f);
+    game.Play("hold Fence\nwait 1\ndrag 0.7 0.6 0.5 0.6\nwait 1");
+    const float place = camera.View().x;
+    game.Play("tap 2\nwait 1");
+    EXPECT_EQ(game.Get<Map>().AreasService.GetMapComponent<MapProp>("Fence")->CurrentVariationId(), 2);
+    EXPECT_NEAR(camera.View().x, place, 1);
 }
 
 TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
