@@ -126,25 +126,36 @@ Routine<> Profile::EnsureChosen() {
 }
 
 // A frame that he may not have any more goes, and the one for everybody comes.
-void Profile::UpdateFrame() {
-    const accounts::Profile& profile = needs.profiles.GetLocalProfile();
-    if (!profile.IsValid() || isSaving) return;
+static std::string FrameToWear(const std::string& frame, const accounts::AvatarFrames& frames) {
     const auto settings =
         engine::Resources::Load<AvatarFrameProfileUpdaterSettings>("AvatarFrameProfileUpdaterSettings");
-    const std::string frame = profile.Avatar.GetAvatarFeatures().Frame, forced = settings->forcedFrameId;
-    const bool maySo = frame.empty() || avatarFrames.IsAvatarFrameAccessible(frame);
-    const std::string wanted = !maySo                                                            ? ""
-                               : !forced.empty() && avatarFrames.IsAvatarFrameAccessible(forced) ? forced
-                                                                                                 : frame;
-    if (wanted == frame) return;
-    Avatar changed = profile.Avatar;
-    changed.Features["frame"] = wanted;
-    const auto orDefault = [](const std::string& text, const char* usual) { return text.empty() ? usual : text; };
-    changed.Type = changed.Id.empty() ? "game" : orDefault(changed.Type, "game");
-    changed.Id = orDefault(changed.Id, "default");
-    frameUpdate.Start([](this auto, accounts::ProfileAccess& profiles, std::string name, Avatar avatar) -> Routine<> {
-        co_await profiles.SetProfileInformation(name, avatar);
-    }(needs.profiles, orDefault(profile.Name, "default"), changed));
+    const std::string& forced = settings->forcedFrameId;
+    if (!frame.empty() && !frames.IsAvatarFrameAccessible(frame)) return "";
+    return !forced.empty() && frames.IsAvatarFrameAccessible(forced) ? forced : frame;
+}
+
+// While the service takes one, he may have won or lost another: then it is told again.
+void Profile::UpdateFrame() {
+    if (!frameUpdate.IsTerminated()) return;
+    frameUpdate.Start([](this auto, Profile& self) -> Routine<> {
+        const accounts::Profile& profile = self.needs.profiles.GetLocalProfile();
+        std::optional<std::string> told;
+        while (profile.IsValid() && !self.isSaving) {
+            const std::string frame = profile.Avatar.GetAvatarFeatures().Frame,
+                              wanted = FrameToWear(frame, self.avatarFrames);
+            if (wanted == frame || wanted == told) co_return;
+            told = wanted;
+            Avatar changed = profile.Avatar;
+            changed.Features["frame"] = wanted;
+            const auto orDefault = [](const std::string& text, const char* usual) {
+                return text.empty() ? usual : text;
+            };
+            changed.Type = changed.Id.empty() ? "game" : orDefault(changed.Type, "game");
+            changed.Id = orDefault(changed.Id, "default");
+            if (!co_await self.needs.profiles.SetProfileInformation(orDefault(profile.Name, "default"), changed))
+                co_return;
+        }
+    }(*this));
 }
 
 // ---- Pictures from elsewhere ----

@@ -202,6 +202,24 @@ TEST_F(ProfileTest, WhoMayWearTheNightFrameHasIt) {
     }
 }
 
+// A new phone hears of his profile a moment before it hears of his ticket.
+TEST_F(ProfileTest, AFrameThatIsHisAgainWhileItIsTakenAwayStays) {
+    auto& profile = game.Get<Profile>();
+    bool hasPass = false;
+    profile.avatarFrames.AddFrameRequirement({"Night", [&] { return hasPass; }});
+    service = Json::Parse(R"({"_id": "p1", "userName": "Ann",
+        "avatar": {"type": "game", "value": "Face01", "features": {"frame": "Night"}}})");
+    auto& answer = game.backend.answers[backend::UpdateProfile.path];
+    answer = [&, usual = answer](const Json& wanted) {
+        if (wanted.Has("avatar") && !std::exchange(hasPass, true)) profile.avatarFrames.RequirementsChanged.Raise();
+        return usual(wanted);
+    };
+    Fiber synchronizing(game.Get<accounts::ProfileAccess>().Synchronize());
+    game.Seconds(1);
+    EXPECT_TRUE(hasPass);
+    EXPECT_EQ(service["avatar"]["features"]["frame"].Text(), "Night");
+}
+
 TEST_F(ProfileTest, AFrameThatComesWhileANewNameIsSavedLeavesTheName) {
     auto& profile = game.Get<Profile>();
     bool hasPass = false;
