@@ -18,7 +18,7 @@ FirstTimeExperienceEvent FirstTimeExperienceEvent::Of(FirstTimeExperienceStep st
 
 void FirstTimeExperienceLogger::Log(FirstTimeExperienceStep step, bool skipped) {
     using enum FirstTimeExperienceStep;
-    const bool isRepeated = step == FirstDialogEnded || step == TutorialTaskDoIt || step == PlayLevelClicked;
+    const bool isRepeated = step != FirstDialogStarted && step != TutorialNewTaskClicked;
     if (told.insert(step).second || isRepeated) needs.analytics.LogEvent(FirstTimeExperienceEvent::Of(step, skipped));
 }
 

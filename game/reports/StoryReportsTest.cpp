@@ -130,9 +130,10 @@ TEST_F(StoryReportsTest, EachStartOfTheFirstLevelIsTold) {
             }};
     for (int tries = 0; tries < 2; ++tries) {
         game.Get<story::StoryEvents>().BrowseTasksStarted.Raise();
+        game.Get<home::PlayButton>().Pressed.Raise();
         auto& view = Create<levelplay::LevelStartView>("LevelPlaying/LevelStartView");
         view.PlayButtonClicked.Raise();
         view.GetObject().DestroyNow();
     }
-    EXPECT_EQ(steps, (std::vector<int64_t>{5, 8, 8}));
+    EXPECT_EQ(steps, (std::vector<int64_t>{5, 7, 8, 7, 8}));
 }
