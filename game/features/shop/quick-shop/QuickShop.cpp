@@ -2,7 +2,9 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
+#include "game/foundation/Localization.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/ui/Label.h"
 
 namespace features::quick_shop {
 
@@ -37,6 +39,9 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
     widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
+    const bool playsOn = item->Identifier == QuickRefill;
+    widget.GetObject().FindChild("title")->Get<ui::UILabel>()->SetText(playsOn ? L::Get("Refill and play on")
+                                                                               : L::Get("Refill"));
     shown = widget;
     offered = *item;
     ShowPrice();

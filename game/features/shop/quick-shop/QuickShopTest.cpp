@@ -6,6 +6,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/ui/Label.h"
 
 namespace features::quick_shop {
 
@@ -32,6 +33,9 @@ protected:
         return view->GetObject().FindBelow<QuickShopWidget>();
     }
     Handle<levelplay::OutOfMovesView> view;
+    static std::string TitleOf(const QuickShopWidget& widget) {
+        return widget.GetObject().FindChild("title")->Get<ui::UILabel>()->text;
+    }
     TestGame game;
 };
 
@@ -41,6 +45,7 @@ TEST_F(QuickShopTest, WhoCannotPayForMovesBuysARefillAndPlaysOn) {
               [&](const levelplay::KeepPlayingResult& one) { result = one; }};
     auto widget = Offered();
     ASSERT_TRUE(widget);
+    EXPECT_EQ(TitleOf(*widget), "Refill and play on");
     widget->OnPurchaseButtonClicked.Raise();
     widget->OnPurchaseButtonClicked.Raise();
     game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
@@ -68,7 +73,7 @@ TEST_F(QuickShopTest, WhoGetsEnoughElsewhereNeedsNoRefill) {
     }
 }
 
-TEST_F(QuickShopTest, APriceInCoinsShowsACoin) {
+TEST_F(QuickShopTest, APriceInCoinsShowsACoinAndPromisesNoMoves) {
     game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
             {"Location": "OutOfMoves", "ShopItemIdentifier": "Hour", "Enabled": true}]},
           "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Hour", "Purchase": {"_type_": "CoinPurchase",
@@ -77,6 +82,7 @@ TEST_F(QuickShopTest, APriceInCoinsShowsACoin) {
     const auto widget = Offered();
     ASSERT_TRUE(widget);
     EXPECT_EQ(widget->buyButton->price, 40);
+    EXPECT_EQ(TitleOf(*widget), "Refill");
 }
 
 TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
