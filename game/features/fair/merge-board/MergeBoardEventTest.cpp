@@ -285,6 +285,28 @@ TEST(MergeEnergyTest, OnTwoPhonesOnlyTodaysPurchasesCount) {
     }
 }
 
+TEST(MergeShopTest, WhatWasBoughtOnTheOtherPhoneIsSoldOutHereToo) {
+    struct Case {
+        const char* what;
+        int seedThere, refreshedThere, seed, parcels;
+    };
+    for (auto& [what, seedThere, refreshedThere, seed, parcels] :
+         {Case{"the same goods", 7, 0, 7, 2},
+          {"this phone has slept since the goods before", 8, 0, 8, 2},
+          {"the other one has", 6, 0, 7, 1},
+          {"he has paid for others there", 8, 1, 7, 1}}) {
+        MergeShopPersistableState mine, theirs;
+        mine.Seed = 7;
+        mine.BoughtDictionary = {{"parcel", {"parcel", 1}}};
+        theirs.Seed = seedThere;
+        theirs.SeedOffset = refreshedThere;
+        theirs.BoughtDictionary = {{"parcel", {"parcel", 2}}};
+        mine.MergeFromOther(theirs, nullptr);
+        EXPECT_EQ(mine.Seed, seed) << what;
+        EXPECT_EQ(mine.BoughtDictionary["parcel"].Quantity, parcels) << what;
+    }
+}
+
 TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     auto& view = Join();
     game.Seconds(1);

@@ -23,6 +23,10 @@ void MergeShopPersistableState::MergeFromOther(const MergeShopPersistableState& 
         IsTutorialOfferAllowed |= other->IsTutorialOfferAllowed;
         if (other->HasPurchasedTutorialOffer && !std::exchange(HasPurchasedTutorialOffer, true))
             TutorialOfferSeed = other->TutorialOfferSeed;
+        if (other->SeedOffset == SeedOffset && other->Seed > Seed) {  // the goods that this phone will have next
+            Seed = other->Seed;
+            BoughtDictionary.clear();
+        }
         if (other->Seed != Seed) continue;
         for (auto& [id, bought] : other->BoughtDictionary) {
             auto& own = BoughtDictionary.try_emplace(id, BoughtState{id, 0}).first->second;
