@@ -58,7 +58,7 @@ bool HapticFeedback::IsBlocked() const { return engine::Clock::Time() < blockedU
 
 void HapticFeedback::Play(std::string_view sequenceId, float initialDelay) const {
     const auto* sequence = sequences->Get(sequenceId);
-    if (sequence && IsEnabled()) Play(*sequence, initialDelay);
+    if (sequence && (IsEnabled() || LogsSequences)) Play(*sequence, initialDelay);
 }
 void HapticFeedback::Play(HapticFeedbackSequencesDatabase::HapticFeedbackSequence sequence, float initialDelay) const {
     FiberCtrl::Pool.Run(Run(std::move(sequence), initialDelay), true);

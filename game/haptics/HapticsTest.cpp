@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/haptics/Commands.h"
 #include "game/haptics/spare/FeltParts.h"
 #include "game/levelplay/LevelFlows.h"
@@ -21,6 +22,15 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     haptics.Play("Magic2MagicEffect");
     game.Seconds(1);
     EXPECT_EQ(felt, "") << "off for a new player";
+    {
+        const foundation::LogLines log;
+        SetLoggerState(haptics, true);
+        haptics.Play("Magic2MagicEffect");
+        SetLoggerState(haptics, false);
+        EXPECT_EQ(log.Text(), "HapticFeedback: PlayingSequence: Magic2MagicEffect\n") << "for who has no phone at hand";
+        game.Seconds(1);
+        EXPECT_EQ(felt, "");
+    }
 
     game.ShowMap();
     game.Play("tap SettingsButton\nuntil SettingsView\nwait 0.5\ntap HapticsSwitch");
