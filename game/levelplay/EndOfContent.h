@@ -28,7 +28,8 @@ struct RECORD("eocl") EndOfContentLevelsPersistableState {
     // Whoever is further goes on: nobody plays again what he has just won.
     void MergeFromOther(const EndOfContentLevelsPersistableState& newest, const EndOfContentLevelsPersistableState*) {
         const auto place = [](auto& one) {
-            return std::tuple(one.NumberOfSequencesPlayed, one.NeedsNewLevelSequence, one.ProgressionInSequence);
+            return std::tuple(one.NumberOfSequencesPlayed, one.NeedsNewLevelSequence, one.ProgressionInSequence,
+                              one.LevelSequenceStartIndex, one.LastSequenceStartLevels);  // or else both keep theirs
         };
         if (place(newest) > place(*this)) *this = newest;
     }
