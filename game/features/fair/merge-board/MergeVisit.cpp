@@ -544,7 +544,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
 }
 
 // First his coins fly there. Then pieces go into the chest on the board, all else to its counter; what has none here pops
-// up. He may leave the stall meanwhile, and all buttons answer him.
+// up. While pieces fly he may leave the stall, and all buttons answer him.
 Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places, int layer) {
     const auto& items = offer.Config.OfferedItems;
     std::vector<ItemAmount> others;
