@@ -448,6 +448,21 @@ TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
     EXPECT_FALSE(game.View<LeagueInfoView>());
 }
 
+TEST_F(CollectionLeagueTest, WhoAsksHowItGoesWhileTheListIsLoadingSeesWhatIsNewFirst) {
+    Join(5);
+    Mine().Won(1500);
+    Mine().event.Data()->LastShownLeaderboardRank = 50;
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.backend.secondsToAnswer = 2;
+    game.Play("tap CollectionLeagueMapButton\nuntil LeagueMapView");
+    game.Await<LeagueMapView>().InfoPressed.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.View<LeagueInfoView>());
+    game.Await<LeagueInfoView>();
+    EXPECT_EQ(Mine().event.Data()->LastShownLeaderboardRank, 1);
+}
+
 TEST_F(CollectionLeagueTest, TheButtonOnTheMapTellsWhatHisOtherPhoneHasCollected) {
     ASSERT_TRUE(Mine().event.Begin());
     game.Get<Placements>().only = "none";

@@ -229,8 +229,10 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
         Fiber filling(FillBoard(&view));
         const auto isOpen = [&] { return !plays && !state->ClosingResult.has_value() && league.event.IsOn(); };
         while (isOpen() || isGiving) {
-            if (wantsToKnow) co_await ShowInfo(views);
-            wantsToKnow = false;  // also what he has pressed meanwhile
+            if (wantsToKnow && !isGiving && !view.waiting->IsActive()) {  // else he would miss what is new in his list
+                co_await ShowInfo(views);
+                wantsToKnow = false;  // also what he has pressed meanwhile
+            }
             co_await Frame{};
         }
     }
