@@ -7,7 +7,7 @@
 
 namespace features::wheel {
 
-constexpr auto place = "WheelOfFortune", filmCooldown = "WheelOfFortuneAdsCooldown";
+constexpr auto place = "WheelOfFortune";
 static const FilmOffer film{place, {}, "spin"};
 
 // Only who can turn it now is invited.
@@ -25,13 +25,12 @@ Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {
 
 std::optional<int> WheelSystem::SecondsToFilm() const {
     if (!wheel.Cost().HasOption("Ads") || !needs.films.MayOffer(place)) return std::nullopt;
-    const auto rest = needs.timers.GetTimer(filmCooldown);
-    return rest ? rest->GetTimeLeftInSeconds() : 0;
+    const int rest = wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown;
+    const double passed = needs.day.SecondsSince(latestFilm.Load().Utc);
+    return passed < rest ? rest - static_cast<int>(passed) : 0;
 }
 
-void WheelSystem::RestFromFilms() const {
-    needs.timers.AddTimer(filmCooldown, wheel.Meta()->StepsConfig.CustomSettings.AdsCooldown);
-}
+void WheelSystem::RestFromFilms() const { latestFilm.Save({needs.day.Utc()}); }
 
 Spin WheelSystem::Turn(int prize) {
     const Spin spin = wheel.Turn(prize);

@@ -11,7 +11,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/MetaUpgrades.h"
-#include "game/persistence/TimeTracker.h"
+#include "game/persistence/Saved.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace economy {
@@ -35,6 +35,10 @@ struct WheelItems final : economy::ISupportedGameItems {
     void GiveItems(const std::vector<GameItem>&, const economy::PurchaseInfoDto&) override {}
 };
 
+struct LatestFilm {
+    KEY("utc") DateTime Utc;
+};
+
 struct WheelSystem : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
@@ -47,7 +51,7 @@ struct WheelSystem : composition::SystemComposer {
         IShop& shop;
         economy::GameItemsDistributor& items;
         Films& films;
-        persistence::TimeTracker& timers;
+        ILocalStorage& storage;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
         Placements& placements;
@@ -65,6 +69,7 @@ struct WheelSystem : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .upgrade = StaysAsItIs}};
+    const persistence::DeviceRecord<LatestFilm> latestFilm{needs.storage, "WheelOfFortune", "AdsCooldownStorage"};
     Wheel wheel{event, needs.day, needs.rewards, needs.inventory};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 

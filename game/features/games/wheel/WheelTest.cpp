@@ -222,6 +222,19 @@ TEST_F(WheelTest, ThePauseBetweenTwoFilmsBeginsOnceHeHasSeenWhatTheFirstOneHasBr
     EXPECT_FALSE(film.IsButtonDisabled());
 }
 
+TEST_F(WheelTest, WhoPutsHisClockRightDoesNotWaitAnewForAFilm) {
+    constexpr int64_t ahead = 600'000;
+    Turn();
+    auto& view = Open();
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + ahead);
+    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8");
+    auto& film = *view.film->Get<views::AnimatedButton>();
+    EXPECT_TRUE(film.IsButtonDisabled());
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - ahead);
+    game.Seconds(5);
+    EXPECT_TRUE(view.film->IsActive() && !film.IsButtonDisabled());
+}
+
 TEST_F(WheelTest, AFilmIsPaidAlsoIfTheWheelEndsOrLosesItsPrizesMeanwhile) {
     for (const bool ends : {true, false}) {
         Open();
