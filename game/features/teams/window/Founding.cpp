@@ -134,6 +134,7 @@ std::string Founding::WhyNot(const TeamSettingsDTO& team) const {
 }
 
 void Founding::Pay(const Order& founded, const std::string& id) {
+    if (id.empty()) return;  // the service says it later
     order.Delete();
     if (std::exchange(record->Paid, id) == id) return;
     record.Save();

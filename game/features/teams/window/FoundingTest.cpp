@@ -112,6 +112,19 @@ TEST_F(FoundingTest, WhoIsInATeamAlreadySeesIt) {
     EXPECT_EQ(inventory.Coins(), 700);
 }
 
+TEST_F(FoundingTest, ATeamWhoseAnswerDoesNotNameItIsPaidForAtTheNextLook) {
+    game.backend.answers[backend::CreateTeam.path] = [&](const Json&) {
+        game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Moon"}});
+        return Json(Json::Object{{"returnCode", 0}});
+    };
+    Fiber founded{founding->Found({.Name = "Busy Bees", .Banner = "Moon"})};
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_EQ(inventory.Coins(), 700);
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil TeamView\nwait 1");
+    EXPECT_TRUE(mine.IsOwner());
+    EXPECT_EQ(inventory.Coins(), 200);
+}
+
 TEST_F(FoundingTest, WhoHasSpentHisCoinsMeanwhileKeepsTheRest) {
     const backend::TeamSettingsDTO team{.Name = "Busy Bees", .Banner = "Moon"};
     founding->order.Keep({team, 500});
