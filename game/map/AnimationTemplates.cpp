@@ -6,6 +6,10 @@ namespace map {
 
 using engine::ClipPlayer;
 
+static bool HasPlace(const engine::FigureRenderer& figure, const std::string& bone) {
+    return bone.empty() || (figure.figure && figure.figure->FindBone(bone) >= 0);
+}
+
 void AnimationTemplateSpawner::LateUpdate() {
     constexpr float seenMost = 0.5f;
     auto* player = GetObject().FindBelow<ClipPlayer>();
@@ -18,12 +22,14 @@ void AnimationTemplateSpawner::LateUpdate() {
             if (auto gone = std::exchange(instance, nullptr)) gone->Destroy();
             continue;
         }
-        if (!instance && info.spawned) {
+        if (!instance && info.spawned && HasPlace(*figure, info.bone)) {
             instance = info.spawned->Create(&GetObject());
             instance->SetLayerBelow(GetObject().layer);
             auto* own = instance->FindBelow<ClipPlayer>();
-            if (auto* played = own ? own->Find(info.templateAnimation) : nullptr; played && own->Play(played->name))
+            if (auto* played = own ? own->Find(info.templateAnimation) : nullptr; played && own->Play(played->name)) {
                 played->time = state->time;
+                own->Sample();  // it is drawn in this frame
+            }
         }
         if (!instance) continue;
         instance->transform.SetPosition(figure->BonePosition(info.bone));

@@ -77,23 +77,30 @@ TEST_F(FiguresTest, WhatBelongsToAnAnimationIsThereWhileItPlays) {
     engine::Object& odrin = world.Get<MapMoveable>("Odrin").GetObject();
     auto& figure = odrin.Add<engine::FigureRenderer>();
     ClipPlayer& player = odrin.Add<ClipPlayer>();
-    Clip water, idle;
-    water.length = idle.length = 4;
+    Clip water, idle, fall;
+    water.length = idle.length = fall.length = 4;
+    fall.tracks = {{.field = "scale.x", .curve = engine::Curve::Linear(0, 10, 4, 14)}};
     player.AddClip(&idle, "Idle");
     player.AddClip(&water, "Water");
     const auto drops = engine::Template::Read(engine::ReadOutline("object Drops", "Drops"), "Drops");
-    drops->Root().Add<engine::ClipPlayer>().clips = {{"Fall", &water}};  // they play it by themselves
-    odrin.Add<AnimationTemplateSpawner>().spawnInfos = {{.animation = "Water", .spawned = drops.get()}};
+    drops->Root().Add<engine::ClipPlayer>().clips = {{"Fall", &fall}};  // they play it by themselves
+    const auto feathers = engine::Template::Read(engine::ReadOutline("object Feathers", "Feathers"), "Feathers");
+    odrin.Add<AnimationTemplateSpawner>().spawnInfos = {
+        {.animation = "Water", .spawned = drops.get(), .templateAnimation = "Fall"},
+        {.animation = "Water", .spawned = feathers.get(), .bone = "Wing"}};
     odrin.SetActive(true);
-    auto areThere = [&] { return odrin.FindChild("Drops") || odrin.FindChild("Drops(Clone)"); };
+    auto areThere = [&] { return odrin.FindChild("Drops(Clone)") != nullptr; };
 
     world.Pass(0.1f);
     EXPECT_FALSE(areThere());
     player.CrossFade("Water", 1);
     world.Pass(0.4f);
     EXPECT_FALSE(areThere());
-    world.Pass(0.3f);
-    EXPECT_TRUE(areThere());
+    for (int i = 0; i < 18 && !areThere(); ++i) world.Pass(1 / 60.f);
+    ASSERT_TRUE(areThere());
+    EXPECT_NEAR(odrin.FindChild("Drops(Clone)")->transform.LocalScale().x, 10.5f, 0.1f)
+        << "in step from its first picture on";
+    EXPECT_FALSE(odrin.FindChild("Feathers(Clone)")) << "he has no wings";
     for (const float opacity : {0, 1}) {
         figure.tint.a = opacity;
         world.Pass(0.1f);
