@@ -15,7 +15,14 @@ FilmGifts::FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationP
                      levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows)
     : films(films), rules(rules), coolDowns(coolDowns), inventory(inventory), results(results) {
     created = On(flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
-        begun = On(flow.LevelSessionStarted, [this](auto&) { offeredInAttempt.clear(); });
+        begun = flow.LevelStartedHook.Register([this](auto&) {
+            offeredInAttempt.emplace();
+            return Routine<>();
+        });
+        ended = flow.LevelEndedHook.Register([this](auto&) {
+            offeredInAttempt.reset();
+            return Routine<>();
+        });
     });
 }
 
@@ -55,7 +62,7 @@ std::string FilmGifts::WhyNot(const std::string& place) const {
     if (choices.empty() && !knowsItself) return "no gift is configured";
     if (config && place == "OutOfMoves" && results.CurrentAttempt() < config->Attempts)
         return fmt::format("comes from attempt {} at a level on", config->Attempts);
-    if (PercentAt(place) < 1 && !offeredInAttempt.contains(place)) return "none comes at this attempt";
+    if (PercentAt(place) < 1 && !WasOfferedInAttempt(place)) return "none comes at this attempt";
     return films.WhyNot(place);
 }
 
@@ -66,7 +73,7 @@ bool FilmGifts::MayOffer(const std::string& place) {
         Log::Debug("ClientAds", "No film at {}: {}", place, why);
         return false;
     }
-    offeredInAttempt.insert(place);
+    if (offeredInAttempt) offeredInAttempt->insert(place);
     coolDowns.WasOffered(place);
     return true;
 }
@@ -97,7 +104,7 @@ bool FilmGifts::HappensToBeThere(const std::string& place) const {
     const auto chance = [](int percent) { return percent >= 1 && EngineRandom().Range(0, 101) <= percent; };
     const auto* config = ConfigOf(place);
     const bool isKnown =
-        config && config->AdPlacementProbability.OverrideThisLevelAttempt && offeredInAttempt.contains(place);
+        config && config->AdPlacementProbability.OverrideThisLevelAttempt && WasOfferedInAttempt(place);
     return (isKnown && chance(config->AdPlacementProbability.OverrideThisLevelAttemptPercentage)) ||
            chance(PercentAt(place));
 }

@@ -45,6 +45,9 @@ public:
 
 private:
     int PercentAt(const std::string& place) const;  // by which a film is offered there now
+    bool WasOfferedInAttempt(const std::string& place) const {
+        return offeredInAttempt && offeredInAttempt->contains(place);
+    }
     bool HappensToBeThere(const std::string& place) const;
     const PlacementTypeRewards* RewardsOf(const std::string& place) const;
 
@@ -53,8 +56,8 @@ private:
     const RewardedVideoCoolDowns& coolDowns;
     const InventoryService& inventory;
     const levelplay::LevelResults& results;
-    std::set<std::string> offeredInAttempt;
-    On created, begun;
+    std::optional<std::set<std::string>> offeredInAttempt;  // none between two
+    On created, begun, ended;
 };
 
 COMMAND("films", "Says for each place whether a film may be offered there now, and if not, why.") std::string ListFilms(

@@ -186,6 +186,18 @@ TEST_F(RewardedVideosTest, WhatWasOfferedBeforeIsNeverLessLikely) {
     for (int i = 0; i < 2; ++i) EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop"));
 }
 
+TEST_F(RewardedVideosTest, BetweenLevelsNoOfferMakesTheNextOneLikelier) {
+    StartIn("en_US");
+    game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
+        "configurationsRulesMatching": [{"ruleId": "all", "RewardedVideoContextConfigurationNames": ["shop"]}],
+        "RewardedVideoContextConfiguration": [{"Name": "shop", "RewardedVideoContext": "Shop", "IsActive": true,
+            "customData": {"_type_": "RewardedAdRewards", "probabilityConfig": {"probabilityList": [0],
+                "overrideFromLevelAttempt": -1, "overrideFirstTime": true, "overrideThisLevelAttempt": true,
+                "overrideThisLevelAttemptPercentage": 100}}}]}})");
+    EXPECT_TRUE(game.Get<FilmGifts>().MayOffer("Shop"));
+    EXPECT_FALSE(game.Get<FilmGifts>().MayOffer("Shop"));
+}
+
 TEST_F(RewardedVideosTest, WhoAsksIsToldWhereAGiftIsMissing) {
     StartIn("en_US");
     game.Configure(R"({"AdConfig": {"configurationSelectionRules": [{"ruleId": "all"}],
