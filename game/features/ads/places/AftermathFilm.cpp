@@ -53,9 +53,11 @@ size_t AdsRewardWidget::Stop() {
     return static_cast<size_t>(FieldAt(pointer->transform.LocalPosition().x).tier);
 }
 
-Routine<> AdsRewardWidget::StopAt(int tier) {
+Routine<> AdsRewardWidget::StopAt(int tier, std::string multiplier) {
     const Handle<AdsRewardWidget> self = this;
     tier = std::min(tier, std::ranges::max(fields, {}, &Field::tier).tier);
+    for (auto& field : fields)
+        if (field.tier == tier) field.label->SetText(multiplier);
     const float end = shownFor + 1;
     while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != tier)) co_await Frame{};
     if (!self) co_return;
@@ -134,7 +136,7 @@ Routine<ItemAmount> AftermathFilm::Choose(AdsRewardWidget& widget) const {
     if (!IsLuck()) co_return multipliers[std::min(widget.Stop(), multipliers.size() - 1)].AsItemAmount();
     const ItemAmount drawn = *SelectOneRewardRandomly(multipliers);
     const auto found = std::ranges::find(multipliers, drawn.Amount, &WeightedAdRewardData::Amount);
-    co_await widget.StopAt(static_cast<int>(found - multipliers.begin()));
+    co_await widget.StopAt(static_cast<int>(found - multipliers.begin()), TextOf(drawn.Amount));
     co_return drawn;
 }
 

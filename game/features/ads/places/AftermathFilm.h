@@ -31,7 +31,7 @@ public:
 
     void Initialize(const std::vector<std::string>& multipliers);  // rising; a single one is on the button
     size_t Stop();                                                 // tells the tier under the pointer
-    Routine<> StopAt(int tier);
+    Routine<> StopAt(int tier, std::string multiplier);            // which may be none of those on the dial
     Routine<> ShowWon(const std::string& multiplier);
     void Hide() const;
 

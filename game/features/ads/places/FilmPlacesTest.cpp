@@ -230,7 +230,12 @@ TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
         Play();
         game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
         const int coins = game.Get<InventoryService>().Coins();
-        game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>()->Pressed.Raise();
+        auto& widget = *game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>();
+        const bool hasDial = widget.dial->IsActive();
+        widget.Pressed.Raise();
+        game.Seconds(3);
+        if (hasDial)
+            EXPECT_EQ(widget.fields.at(2).label->text, "x2") << "the highest, and the one that he gets: " << list;
         game.Play("gone GameView\nwait 3");
         EXPECT_GT(game.Get<InventoryService>().Coins(), coins) << list;
     }
