@@ -163,8 +163,10 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
                   .Device = asked.device};
     if (wanted.Meta.Write().size() <= longestMeta) letter.Meta = wanted.Meta;
     if (letters.Add(player, std::move(letter), asked.now, wanted.Id) && isFirst)
-        letters.Add(player, {.Message = {.Sender = Message::SUPPORT, .Body = firstAnswer}, .IsAutomatic = true},
-                    asked.now);
+        letters.Add(
+            player,
+            {.Message = {.Sender = Message::SUPPORT, .Body = firstAnswer, .IsRead = false}, .IsAutomatic = true},
+            asked.now);
 }
 
 static ClaimAttachmentsResult Claim(Service& service, const Asked& asked, const ClaimAttachmentsParameters& wanted) {
@@ -334,7 +336,7 @@ public:
     }
 
     void Answer(const std::string& player, const std::string& words, const std::vector<std::string>& more) {
-        Letter letter{.Message = {.Sender = Message::SUPPORT, .Body = words}};
+        Letter letter{.Message = {.Sender = Message::SUPPORT, .Body = words, .IsRead = false}};
         for (auto& word : more) Enclose(player, letter, word);
         letters.Add(player, std::move(letter), now);
     }

@@ -46,7 +46,7 @@ struct Message {
     KEY("context") std::string Context;  // where he has written it, such as "Review"
     KEY("body") std::string Body;
     KEY("bodyTranslated") std::string BodyTranslated;
-    KEY("read") bool IsRead = false;
+    KEY("read") bool IsRead = true;
     KEY("deliverSilently") std::optional<bool> DeliverSilently;  // it brings gifts, and is not shown
     KEY("attachments") std::vector<Attachment> Attachments;
     KEY("fileAttachments") std::vector<FileAttachment> FileAttachments;
