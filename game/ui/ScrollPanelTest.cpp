@@ -1,5 +1,6 @@
 #include "game/ui/UITestTypes.h"
 #include "game/ui/spare/PickerPanel.h"
+#include "game/ui/spare/ScrollBar.h"
 #include "game/ui/spare/VirtualList.h"
 
 using namespace testtypes;
@@ -179,6 +180,29 @@ TEST_F(ScrollPanelTest, BeyondItsEndsItGivesWayAndComesBack) {
     Up({0, -140});
     Frames(200);
     EXPECT_NEAR(list.ActualScrollOffset().y, top, 0.5f);
+}
+
+TEST_F(ScrollPanelTest, ABarShowsHowFarItIsAndScrollsIt) {
+    auto& list = MakePanel<UIListPanel>(Axis::Vertical);
+    Fill(list, 20, 100);
+    auto& bar = Make("bar", {180, 0, 20, 400}).GetObject().Add<ScrollBar>();
+    auto& thumb = Make("thumb", {0, 0, 20, 20}, &bar.GetObject()).GetObject().Add<ScrollThumb>();
+    bar.listPanel = &list;
+    bar.scrollThumb = &thumb;
+    const auto height = [&] { return thumb.GetTransform().LocalPosition().y; };
+    for (const float part : {0.25f, 0.5f}) {
+        list.SetScroll({0, -2000 * part});
+        Frames(1);
+        EXPECT_NEAR(height(), 400 * (part - 0.5f), 1);
+    }
+    Down({180, 0});
+    Move({180, 100});
+    EXPECT_NEAR(height(), 100, 1);
+    EXPECT_NEAR(list.ActualScrollOffset().y, -1500, 1);
+    Move({180, 290});
+    EXPECT_NEAR(height(), 200, 1);
+    EXPECT_NEAR(list.ActualScrollOffset().y, 200 - 2000, 1) << "no further than its end";
+    Up({180, 290});
 }
 
 TEST_F(ScrollPanelTest, ADragEndsWhenItsReleaseIsNeverTold) {
