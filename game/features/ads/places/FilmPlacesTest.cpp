@@ -220,8 +220,8 @@ TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
          R"({"ItemId": "AftermathSkilledMultiplier", "Amount": 20}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 20})",
          R"({"ItemId": "AftermathSkilledMultiplier", "Amount": 2}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 2},
             {"ItemId": "AftermathSkilledMultiplier", "Amount": 2})",
-         R"({"ItemId": "AftermathNonSkilledMultiplier", "Amount": 20, "weight": 1}, {"ItemId": "B", "Amount": 10, "weight": 0},
-                                {"ItemId": "C", "Amount": 12, "weight": 0}, {"ItemId": "D", "Amount": 15, "weight": 0})"}) {
+         R"({"ItemId": "AftermathNonSkilledMultiplier", "Amount": 20, "weight": 1}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 10, "weight": 0},
+                                {"ItemId": "AftermathSkilledMultiplier", "Amount": 12, "weight": 0}, {"ItemId": "AftermathSkilledMultiplier", "Amount": 15, "weight": 0})"}) {
         std::string config = everywhere;
         const size_t begin = config.find(R"({"ItemId": "AftermathSkilledMultiplier")");
         config.replace(begin, config.find(']', begin) - begin, list);
