@@ -11,7 +11,7 @@
 #include "game/foundation/Localization.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/MetaUpgrades.h"
-#include "game/persistence/Saved.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace economy {
@@ -51,6 +51,7 @@ struct WheelSystem : composition::SystemComposer {
         IShop& shop;
         economy::GameItemsDistributor& items;
         Films& films;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
@@ -69,7 +70,8 @@ struct WheelSystem : composition::SystemComposer {
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }}},
          .upgrade = StaysAsItIs}};
-    const persistence::DeviceRecord<LatestFilm> latestFilm{needs.storage, "WheelOfFortune", "AdsCooldownStorage"};
+    const persistence::PlayersRecord<LatestFilm> latestFilm{needs.settings, needs.storage, "WheelOfFortune",
+                                                            "AdsCooldownStorage"};
     Wheel wheel{event, needs.day, needs.rewards, needs.inventory};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 

@@ -10,6 +10,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 #include "game/views/TimerLabel.h"
@@ -220,6 +221,17 @@ TEST_F(WheelTest, ThePauseBetweenTwoFilmsBeginsOnceHeHasSeenWhatTheFirstOneHasBr
     EXPECT_TRUE(film.IsButtonDisabled());
     game.Seconds(35);
     EXPECT_FALSE(film.IsButtonDisabled());
+}
+
+TEST_F(WheelTest, NobodyWaitsForTheFilmOfWhoPlayedHereBefore) {
+    for (const char* player : {"ann", "bob"}) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        Away(1);
+        Turn();
+        const auto& film = *Open().film;
+        EXPECT_TRUE(film.IsActive() && !film.Get<views::AnimatedButton>()->IsButtonDisabled()) << player;
+        game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8");
+    }
 }
 
 TEST_F(WheelTest, WhoPutsHisClockRightDoesNotWaitAnewForAFilm) {
