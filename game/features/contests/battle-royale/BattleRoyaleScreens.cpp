@@ -197,18 +197,18 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
               }};
     auto state = views.ShowView(*view);
     while (!prize && race.Data().IsPrizeWaiting() && !state->ClosingResult.has_value()) co_await Frame{};
-    if (prize && view) {
+    if (!prize) co_return co_await state->Close();
+    std::vector<ItemAmount> coins, besides;
+    for (auto& item : prize->GetItems()) (item.ItemId == InventoryItem::Coin ? coins : besides).push_back(item);
+    if (view) {
         view->go->SetActive(false);
         const Vec3 place = view->coin->transform.Position();
         std::vector<Routine<>> both;
-        both.push_back(prize->Animate([place](auto&) { return place; }));
+        both.push_back(services.visualInventory.Animate(std::move(coins), [place](auto&) { return place; }));
         both.push_back(view->CountDownPrize());
         co_await FiberHelper::RunParallel(std::move(both));
     }
     co_await state->Close();
-    if (!prize) co_return;
-    auto besides = prize->GetItems();
-    std::erase_if(besides, [](auto& item) { return item.ItemId == InventoryItem::Coin; });  // they have flown already
     co_await services.bought.Show(std::move(besides), "BattleRoyaleReward");
 }
 

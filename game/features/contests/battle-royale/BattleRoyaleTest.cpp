@@ -6,6 +6,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/contests/battle-royale/Elimination.h"
 #include "game/features/contests/battle-royale/Opponents.h"
@@ -190,8 +191,12 @@ TEST_F(BattleRoyaleTest, WhatLiesInTheChestBesidesCoinsIsShownToo) {
     WinSprint();
     system->screens.ForgetNews();
     Visit();
+    int flights = 0;
+    const On flies{game.Get<VisualInventory>().AnimationStarted,
+                   [&](const std::string& item, int, int) { flights += item == "BoosterBomb"; }};
     game.Await<BattleRoyaleRewardView>().GoPressed.Raise();
-    game.Play("until BasicRewardView");
+    game.Play("until BasicRewardView\nwait 2\ntap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(flights, 1);
 }
 
 TEST_F(BattleRoyaleTest, WhoeverIsKilledBetweenTheLastWinAndTheChestGetsItOnce) {
