@@ -68,8 +68,8 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     views::SpinnerViewController spinner(needs.views);  // not counted, so that others come up, too
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
-    hasFailed = pending.Postpone(id);
-    co_await Wait{0.5f};  // nobody can read what flashes up
+    hasFailed = pending.First() == id && pending.Postpone(id);  // else he has followed another one meanwhile
+    co_await Wait{0.5f};                                        // nobody can read what flashes up
     spinner.CloseView();
 
     const std::string items = RewardsText(ItemsOf(answer.reward));

@@ -121,6 +121,22 @@ TEST_F(EngagementRewardsTest, AGiftThatCanNotBeGivenYetHoldsUpNoOther) {
     EXPECT_EQ(First(), "unicorn");
 }
 
+TEST_F(EngagementRewardsTest, WhoFollowsAnotherLinkWhileOneFailsFindsItsGift) {
+    game.backend.answers[backend::EngagementRewardGet.path] = [this](const Json& wanted) {
+        return Json::Parse(wanted["rewardId"].Text() == "summer" ? reward : R"({"returnCode": -2})");
+    };
+    game.backend.secondsToAnswer = 2;
+    auto& links = game.Get<platform::DeepLinksController>();
+    links.NotifyDeepLinkHandlers("garden://engagement-reward/winter");
+    game.ShowMap();
+    game.Await<views::UIView>().Close();
+    game.Seconds(1);
+    links.NotifyDeepLinkHandlers("garden://engagement-reward/summer");
+    game.Play("until EngagementRewardsFailedView");
+    game.Await<views::UIView>().Close();
+    game.Play("until EngagementRewardsClaimView");
+}
+
 TEST_F(EngagementRewardsTest, WithoutTheServiceTheLinkIsKept) {
     game.backend.answers.erase(backend::EngagementRewardGet.path);
     EXPECT_EQ(Follow("garden://engagement-reward/summer"), "Error");
