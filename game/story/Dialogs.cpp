@@ -105,6 +105,12 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     co_await FiberHelper::RunParallel(std::move(movements));
 }
 
+static std::string PoseNamed(std::string pose) {
+    if (pose.empty()) return "Talk";
+    pose[0] = static_cast<char>(toupper(pose[0]));
+    return pose;
+}
+
 // Who has just talked closes his mouth, and nobody goes on laughing at a sad word; any other mood stays on his face.
 std::string DialogOverlayView::PoseOfListener(const Actor& actor, const std::string& speakersPose) {
     const bool isSad = speakersPose == "Sad" || speakersPose == "Worried";
@@ -114,7 +120,7 @@ std::string DialogOverlayView::PoseOfListener(const Actor& actor, const std::str
 }
 
 Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
-                                      DialogOverlayResult* result) {
+                                      Listener listener, DialogOverlayResult* result) {
     bool isDismissed = false;  // before the end: then all of it is there at once
     On tapped{Dismissed, [&] { isDismissed = true; }};
     const auto isAnswered = [&] { return isDismissed || engine::Input::KeyWentDown(engine::Key::Space); };
@@ -122,12 +128,18 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     const int side = speaker && speaker->side == DialogCharacter::Side::Right;
     std::vector<Routine<>> turns;
     if (!actors[0].character && !actors[1].character) turns.push_back(ShowBubble(true));
-    if (pose.empty()) pose = "Talk";
-    pose[0] = static_cast<char>(toupper(pose[0]));
+    pose = PoseNamed(std::move(pose));
     if (speaker) turns.push_back(Turn(side, speaker, pose, true));
-    for (int other : {0, 1})  // both listen to a voice from nowhere
-        if (auto* listener = actors[other].character; listener && !(speaker && other == side))
-            turns.push_back(Turn(other, listener, PoseOfListener(actors[other], pose), false));
+    for (int other : {0, 1}) {  // both listen to a voice from nowhere
+        if (speaker && other == side) continue;
+        Actor listening = actors[other];
+        const bool isGiven = listener.character && (listener.character->side == DialogCharacter::Side::Right) == other;
+        if (isGiven && listener.character != listening.character) listening = {listener.character, "Talk"};
+        if (!listening.character) continue;
+        const bool hasPose = isGiven && !listener.pose.empty();
+        turns.push_back(Turn(other, listening.character,
+                             hasPose ? PoseNamed(listener.pose) : PoseOfListener(listening, pose), false));
+    }
     const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
     if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
     namePlate->SetActive(speaker && isNamed);
@@ -157,7 +169,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
 // ---- The player ----
 
 Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
-                            bool isNamed) {
+                            bool isNamed, Listener listener) {
     while (isRunning) co_await Frame{};
     isRunning = true;
     isCut = false;
@@ -174,7 +186,8 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         if (isCut) leaving.Start(CloseDialog());  // what comes next may be long in coming
     }};
     const auto* who = FindSpeaker(speaker, run->Info);
-    const std::string wanted = LookFor(who, run->Info);
+    const auto* other = listener.name.empty() ? nullptr : FindSpeaker(listener.name, run->Info);
+    const std::string wanted = LookFor(who, other, run->Info);
     if (view && look != wanted) {
         co_await WhileOpen(view->Leave());
         Destroy();
@@ -185,11 +198,14 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
         views.ShowView(*view);
     }
     if (text.empty()) co_return;
-    co_await WhileOpen(view->PlayLine(who, std::move(pose), L::Get(text, run->Task.TextContext()), isNamed, &result));
+    co_await WhileOpen(view->PlayLine(who, std::move(pose), L::Get(text, run->Task.TextContext()), isNamed,
+                                      {other, std::move(listener.pose)}, &result));
 }
 
-std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const {
-    if (speaker && speaker->useCustomDialogUI) return "Story/DialogOverlayViewHeadsOnly";
+std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCharacter* listener,
+                                  const ITaskInfo& task) const {
+    if ((speaker && speaker->useCustomDialogUI) || (listener && listener->useCustomDialogUI))
+        return "Story/DialogOverlayViewHeadsOnly";
     if (view) return look;
     return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel" : "Story/DialogView";
 }

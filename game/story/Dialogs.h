@@ -31,6 +31,8 @@ public:
     FIELD() std::string speaker;          // one of DialogCharacterDatabase
     FIELD() std::string pose;             // the mood of the face, such as happy; empty: he just talks
     FIELD() std::string text;             // in English
+    FIELD() std::string listener;         // on the other side, also before his first word; empty: who has spoken there
+    FIELD() std::string listenerPose;     // empty: as suits the speaker's
     FIELD() bool noSpeakerArrow = false;  // nobody is named: a voice from behind a door
     std::vector<std::string> Texts() const override { return {text}; }
 };
@@ -72,6 +74,10 @@ struct DialogOverlayResult {
 
 class COMPONENT() DialogOverlayView : public views::UIView {
 public:
+    struct Listener {
+        const DialogCharacter* character = nullptr;
+        std::string pose;
+    };
     FIELD() Handle<engine::SkeletalAnimation> left;
     FIELD() Handle<engine::SkeletalAnimation> right;
     FIELD() Handle<ui::UILabel> nameLabel;
@@ -84,7 +90,7 @@ public:
     BUTTON(Dismiss) Event<> Dismissed;
 
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
-                       DialogOverlayResult* result);
+                       Listener listener, DialogOverlayResult* result);
     Routine<> Leave();
 
 private:
@@ -120,14 +126,17 @@ public:
     bool IsDialogRunning() const { return isRunning; }
     bool IsDialogOpen() const { return static_cast<bool>(view); }
     Event<const ITaskInfo&, const std::string&, const DialogOverlayResult&> LineEnded;  // the text as it was written
+    struct Listener {
+        std::string name, pose;
+    };
     Routine<> Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
-                  bool isNamed = true);
+                  bool isNamed = true, Listener listener = {});
     Routine<> CloseDialog();
     void Destroy();  // at once
 
 private:
     Routine<> WhileOpen(Routine<> show);
-    std::string LookFor(const DialogCharacter* speaker, const ITaskInfo& task) const;
+    std::string LookFor(const DialogCharacter* speaker, const DialogCharacter* listener, const ITaskInfo& task) const;
     const DialogCharacter* FindSpeaker(const std::string& name, const ITaskInfo& task) const;
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;

@@ -42,7 +42,8 @@ StoryActions::StoryActions(const Services& services) : on(services) {
     logics.Add<MapActionMessage>([this](auto& action, auto& run) { return Message(&action, &run); });
     logics.Add<MapActionCloseDialog>([this](auto&) { return on.dialogs.CloseDialog(); });
     logics.Add<MapActionDialog>([this](auto& action, auto& run) {
-        return on.dialogs.Say(&run, action.speaker, action.pose, action.text, !action.noSpeakerArrow);
+        return on.dialogs.Say(&run, action.speaker, action.pose, action.text, !action.noSpeakerArrow,
+                              {action.listener, action.listenerPose});
     });
 }
 

@@ -521,6 +521,24 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {
     EXPECT_EQ(seen, "whole head head ");
 }
 
+TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
+    auto& line = Action<MapActionDialog>();
+    line.speaker = "Pemmet";
+    line.text = "Who sat there?";
+    line.listener = "Odrin";
+    std::string seen;
+    for (const char* pose : {"", "sad"}) {
+        line.listenerPose = pose;
+        Fiber talk(Play(line));
+        game.Seconds(2);
+        auto& view = *game.View<DialogOverlayView>();
+        seen += view.nameLabel->text + " " + view.left->AnimationName() + ", ";
+        view.Dismissed.Raise();
+        game.Frames(2);
+    }
+    EXPECT_EQ(seen, "Pemmet Listen, Pemmet Sad, ");
+}
+
 TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {
     auto& dialogs = game.Get<DialogPlayer>();
     const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();

@@ -25,9 +25,9 @@ using engine::Template;
 
 namespace {
 
-// "Pemmet happy: Let's begin!": who, in which mood, and what.
+// "Pemmet happy to Odrin: Let's begin!": who, in which mood, to whom, and what.
 struct Line {
-    std::string speaker, pose, text;
+    std::string speaker, pose, text, listener, listenerPose;
 };
 std::optional<Line> ReadLine(std::string_view line) {
     const size_t colon = line.find(": ");
@@ -35,16 +35,26 @@ std::optional<Line> ReadLine(std::string_view line) {
     std::istringstream who{std::string(line.substr(0, colon))};
     Line read;
     std::string more;
-    who >> read.speaker >> read.pose;
-    if (who >> more || read.speaker.contains('=') || read.pose.contains('=')) return std::nullopt;
+    who >> read.speaker >> more;
+    if (more != "to") {
+        read.pose = std::exchange(more, "");
+        who >> more;
+    }
+    if (more == "to") {
+        who >> read.listener >> read.listenerPose;
+        more = read.listener.empty() ? "nobody" : "";
+    }
+    if (!more.empty() || who >> more || line.substr(0, colon).contains('=')) return std::nullopt;
     read.text = line.substr(colon + 2);
     read.text.erase(read.text.find_last_not_of(" \t\r") + 1);
     return read;
 }
 
 std::string AsFields(const Line& line) {
-    const std::string json =
-        Json(Json::Object{{"speaker", line.speaker}, {"pose", line.pose}, {"text", line.text}}).Write();
+    Json::Object fields{{"speaker", line.speaker}, {"pose", line.pose}, {"text", line.text}};
+    if (!line.listener.empty()) fields.emplace_back("listener", line.listener);
+    if (!line.listenerPose.empty()) fields.emplace_back("listenerPose", line.listenerPose);
+    const std::string json = Json(std::move(fields)).Write();
     return json.substr(1, json.rfind('}') - 1);
 }
 
@@ -158,8 +168,15 @@ void CheckSpeaker(const std::string& place, const std::string& name, std::string
 }
 
 void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Needs& needs) {
-    for (auto* said : task.GetActionsOfType<MapActionDialog>())
-        CheckSpeaker(fmt::format("{}:{}", file, said->line), said->speaker, said->pose, baker, needs);
+    for (auto* said : task.GetActionsOfType<MapActionDialog>()) {
+        const std::string place = fmt::format("{}:{}", file, said->line);
+        CheckSpeaker(place, said->speaker, said->pose, baker, needs);
+        if (said->listener.empty()) continue;
+        CheckSpeaker(place, said->listener, said->listenerPose, baker, needs);
+        const auto *speaker = baker.people.Find(said->speaker), *listener = baker.people.Find(said->listener);
+        if (speaker && listener && speaker->side == listener->side)
+            Log::Error("Story", "{}: {} and {} stand on the same side", place, said->speaker, said->listener);
+    }
     for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
         for (auto& tap : search->taps)
             if (!tap.text.empty())

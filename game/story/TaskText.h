@@ -7,6 +7,7 @@
 //     Walk moveableId=Odrin target=Bench dontWait      # the next line begins at once
 //     Odrin: I used to read here every evening.
 //     Pemmet happy: Then let's make room for two!       # the mood of the face
+//     Juno to Odrin sad: Who sat there with you?        # he is seen listening, also before his first word
 //     Choose mapPropId=Bench
 //     MultiTap prompt="Where is his hat?"               # Choices.h tells more
 //         Tap by=Barrow isCorrect "Odrin happy: There it is!"

@@ -16,6 +16,8 @@ task "Mend the bench" stars=2 map=Woods
 Count name=walk frames=3 dontWait
 Odrin: I used to read here: every evening.
     Pemmet happy: "Room for two!"   
+Pemmet to Odrin: Who sat there?
+Juno sad to Odrin happy: Who fell?
 MultiTap prompt="Where is it?"
     Tap by=Barrow isCorrect "Odrin sad: My hat!"
     Tap at=[3,4] "Juno: A \"boot\"."
@@ -26,13 +28,16 @@ Count)",
     EXPECT_EQ(task.title, "Mend the bench");
     EXPECT_EQ(task.starsRequired, 2);
     EXPECT_EQ(task.mapID, "Woods");
-    ASSERT_EQ(task.GetActions().size(), 5u);
+    ASSERT_EQ(task.GetActions().size(), 7u);
     auto& walk = dynamic_cast<test::MapActionCount&>(*task.GetActions()[0]);
     EXPECT_TRUE(walk.dontWait);
     EXPECT_EQ(walk.frames, 3);
     auto lines = task.GetActionsOfType<MapActionDialog>();
     EXPECT_EQ(lines[0]->text, "I used to read here: every evening.");
     EXPECT_EQ(lines[1]->speaker + "/" + lines[1]->pose + "/" + lines[1]->text, "Pemmet/happy/\"Room for two!\"");
+    EXPECT_EQ(lines[2]->speaker + lines[2]->pose + ">" + lines[2]->listener + lines[2]->listenerPose, "Pemmet>Odrin");
+    EXPECT_EQ(lines[3]->speaker + lines[3]->pose + ">" + lines[3]->listener + lines[3]->listenerPose,
+              "Junosad>Odrinhappy");
     auto& taps = task.GetActionsOfType<MapActionMultiTap>().front()->taps;
     ASSERT_EQ(taps.size(), 2u);
     EXPECT_EQ(taps[0].thing + "/" + taps[0].speaker + "/" + taps[0].pose + "/" + taps[0].text,
