@@ -94,7 +94,8 @@ void ChatTab::Hidden() {
 }
 
 Routine<> ChatTab::Follow() {
-    while (content.list->IsMoving() || popup.GetObject().IsActive() || others.Holders > 0) co_await Frame{};
+    while (content.list->IsMoving() || popup.GetObject().IsActive() || (others.Holders > 0 && !content.list->IsEmpty()))
+        co_await Frame{};
     if (content.list->IsAtBottom()) mostRows = rowsAtOnce;
     Refresh();
 }

@@ -214,6 +214,13 @@ TEST_F(TeamsTest, WordsGrowOldAlsoWhileNobodyWrites) {
     EXPECT_EQ(age(), AgeText(120));
 }
 
+// Help from the last run is on its way to him, and its answer takes long.
+TEST_F(TeamsTest, WhoComesWhileSomethingIsDoneWithTheRowsSeesThemAllTheSame) {
+    ++game.Get<ChatRows>().Holders;
+    Join();
+    EXPECT_FALSE(Part<ChatTabContent>().list->IsEmpty());
+}
+
 TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
     Join();
     Say("Look at this!");

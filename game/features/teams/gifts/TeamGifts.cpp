@@ -48,6 +48,7 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
     if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
     const std::string& me = needs.mine.ProfileId();
     for (auto& gift : needs.chat.Gifts()) {
+        // One whose date can't be read is over.
         const auto created = static_cast<int64_t>(TimeOf(gift.CreatedAt).ToUnix());
         const bool isOver = needs.mine.Now() - created > int64_t{3600} * config->ExpirationTimeInHours;
         if (isOver || Contains(gift.AlreadyClaimedIds, me)) continue;
