@@ -403,7 +403,13 @@ TEST_F(SeasonPassTest, ANewPetIsPromisedOnlyToWhoHasNone) {
     }
     game.Schedule({Listed("s1")});
     const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
-    EXPECT_EQ(game.Await<SeasonPassBuyPassView>().prize->SpriteName, "Picture") << "this season has none";
+    auto& view = game.Await<SeasonPassBuyPassView>();
+    EXPECT_EQ(view.prize->SpriteName, "Picture") << "this season has none";
+    view.OnInfo.Raise();
+    game.Seconds(1);
+    view.OnClose.Raise();
+    game.Seconds(1);
+    EXPECT_FALSE(game.Await<SeasonPassPopUp>().prize->GetObject().IsActive()) << "its picture is there already";
 }
 
 TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSays) {
