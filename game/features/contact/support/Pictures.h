@@ -23,9 +23,12 @@ namespace features::support {
 // The service has acted, or never will; else the same is asked again.
 bool IsSettled(const backend::ReplyStatus& reply);
 
+enum class Sent { Settled, Unanswered, NoLine };
+Sent FateOf(const backend::ReplyStatus& reply);
+
 struct UploadResult {
-    bool wasAnswered = false;  // else there is no line
-    std::string url;           // empty: the picture is refused
+    Sent fate;
+    std::string url;  // empty: the picture is refused, or not settled yet
 };
 Routine<UploadResult> Upload(backend::Backend& backend, std::string png, std::string name);
 

@@ -54,6 +54,10 @@ bool IsSettled(const backend::ReplyStatus& reply) {
     return reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
            reply.code == NotFound;
 }
+Sent FateOf(const backend::ReplyStatus& reply) {
+    if (IsSettled(reply)) return Sent::Settled;
+    return reply.code == backend::ReturnCode::ClientConnectionError ? Sent::NoLine : Sent::Unanswered;
+}
 
 // ---- What he writes ----
 
@@ -111,13 +115,13 @@ Routine<> UserSupport::SendAll() {
 }
 
 // Whatever gets lost, it comes again with the same id and the same name of its picture: the service has both once.
-Routine<UserSupport::Sent> UserSupport::SendOne(Outgoing letter) {
+Routine<Sent> UserSupport::SendOne(Outgoing letter) {
     backend::SubmitMessageData message{.Id = letter.Id, .Body = letter.Body, .SenderName = UserName()};
     if (letter.HasPicture) {
         const auto picture = Files::Read(letter.FileOfPicture());
         if (!picture) co_return Sent::Settled;  // there is nothing left to send
         const auto upload = co_await Upload(needs.backend, *picture, letter.Id);
-        if (!upload.wasAnswered) co_return Sent::NoLine;
+        if (upload.fate != Sent::Settled) co_return upload.fate;
         if (upload.url.empty()) {
             Refuse(letter);
             co_return Sent::Settled;
@@ -128,8 +132,7 @@ Routine<UserSupport::Sent> UserSupport::SendOne(Outgoing letter) {
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
     if (reply.WasSuccessful()) Log::Info("UserSupport", "Message submitted successfully.");
     if (IsSettled(reply) && !reply.WasSuccessful()) Refuse(letter);
-    if (IsSettled(reply)) co_return Sent::Settled;
-    co_return reply.code == backend::ReturnCode::ClientConnectionError ? Sent::NoLine : Sent::Unanswered;
+    co_return FateOf(reply);
 }
 
 // He hears of it, and may send his words again: they are where he has written them.
@@ -226,7 +229,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
         co_return false;
     }
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (!IsSettled(reply)) co_return reply.code != backend::ReturnCode::ClientConnectionError;
+    if (!IsSettled(reply)) co_return FateOf(reply) != Sent::NoLine;
     claimed.Remove(wanted);  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent();

@@ -43,6 +43,7 @@ struct Outbox {
 };
 
 enum class Settled { NotYet, Here, Elsewhere };
+enum class Sent;
 
 // An older progress that he takes, or has gone back from. The service hears of it again and again until it has answered.
 struct BackupRestoreStatus {
@@ -108,7 +109,6 @@ private:
     void Forget();  // what the former player has read and begun to write is not for the next one
     void Add(Outgoing letter);
     Routine<> SendAll();
-    enum class Sent { Settled, Unanswered, NoLine };
     Routine<Sent> SendOne(Outgoing letter);
     void Refuse(const Outgoing& letter);
     Routine<> ClaimAll(bool isReading, std::string onlyOf);

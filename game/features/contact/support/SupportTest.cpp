@@ -224,10 +224,15 @@ TEST_F(SupportTest, ALetterForWhichTheServiceErrsHoldsUpNoOther) {
         if (wanted["message"]["body"].Text() == "Hello") return Json::Parse(R"({"returnCode": -1})");
         return game.own.Ask(submit, wanted);
     };
+    game.backend.answers[backend::UserSupportConversationsGeneratePartialUploadRequest.path] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -1})");
+    };
+    support->SendPicture(engine::Texture(8, 8).EncodePng());
     for (auto* words : {"Hello", "My boat is gone!"}) support->Write(words);
     game.Seconds(1);
-    ASSERT_EQ(support->Waiting().size(), 1u);
-    EXPECT_EQ(support->Waiting()[0].Body, "Hello");
+    ASSERT_EQ(support->Waiting().size(), 2u);
+    EXPECT_TRUE(support->Waiting()[0].HasPicture);
+    EXPECT_EQ(support->Waiting()[1].Body, "Hello");
     EXPECT_TRUE(AtDesk({}).contains("My boat is gone!"));
 }
 
