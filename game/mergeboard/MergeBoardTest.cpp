@@ -155,10 +155,13 @@ TEST(MergeGameTest, AHungrySheepThatWantsLessSinceAnUpdateIsFull) {
     TestBoard board({"Sheep ."});
     auto& eaten = board.At({0, 0})->Consumer()->ConsumedPiecesIds;
     eaten.assign(static_cast<size_t>(board.At({0, 0})->Definition->GetTotalPieceCount()) - 1, "Rose2");
+    const int most = board.At({0, 0})->Definition->MaxSpawns;
+    board.At({0, 0})->Spawner->SpawnCount = most;  // after its last meal
     for (const bool isFull : {false, true}) {
         board.game->SaveImmediately();
         board.Reopen();
         EXPECT_EQ(board.game->CanSpawn(*board.At({0, 0})), isFull);
+        EXPECT_EQ(board.At({0, 0})->Spawner->SpawnCount, isFull ? 0 : most);
         board.At({0, 0})->Consumer()->ConsumedPiecesIds.push_back("Rose2");
     }
 }

@@ -46,7 +46,7 @@ MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& defini
     UncoverWhatCanNotMerge();
     RestoreMissingPieces();
     for (auto& piece : board.Pieces())  // it may want less since an update
-        if (HasEatenEnough(*piece)) piece->Consumer()->WasMaxLevelReached = true;
+        if (HasEatenEnough(*piece) && !std::exchange(piece->Consumer()->WasMaxLevelReached, true)) EnterWait(*piece, 0);
 }
 
 void MergeGame::FillFreeCells(const MergeBoardSpawningConfiguration* configuration) {
