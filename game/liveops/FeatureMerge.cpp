@@ -1,6 +1,5 @@
 // What FeatureManager does when two devices of a player meet, and when he logs in or out.
 
-#include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
@@ -81,8 +80,10 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
     // What runs there goes on here once its metadata has come. An answer that is on its way may not have it: the service tells
     // of what is over only to who runs it.
     if (!std::ranges::all_of(own.ActivatedFeatureInstanceDatas, [&](auto& one) { return GetMetaData(one.Id()); })) {
-        update.Terminate();
-        nextUpdate = engine::Clock::RealTime();
+        update.Start([](this auto, FeatureManager& self) -> Routine<> {
+            co_await Frame{};  // then the other types are merged, too
+            co_await self.AskForFeatures();
+        }(*this));
     }
 }
 

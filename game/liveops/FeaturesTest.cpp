@@ -281,6 +281,7 @@ TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheSe
     cloud.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas = {there};
     Manager().UpdateFeatureLists();
     state->MergeFromOther(cloud, nullptr);
+    EXPECT_TRUE(Manager().IsUpdatingFeatureLists()) << "the map waits for it";
     game.Frames(6);
     race->EndOrBegin();
     EXPECT_EQ(heard, "-r1 ");
