@@ -135,7 +135,8 @@ Routine<> MainMapState::Run() {
         isBeginning = isBeginning && IsStoryInProgress();
         while (customFlow.Step() && !isBeginning) co_await Frame{};
         Stepped.Raise(engine::Clock::FrameTime());
-        if (flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this)) co_await TellOfQuiet(*this);
+        if (!isBeginning && flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this))
+            co_await TellOfQuiet(*this);
         co_await Frame{};
     }
 }

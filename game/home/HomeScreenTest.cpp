@@ -46,6 +46,11 @@ TEST(HomeScreenTest, WhatIsToldAtTheStartIsNotHeldUpByAnotherFlow) {
     int left = 100, flowSteps = 0;
     map->IsStoryInProgress = [&left] { return left > 0; };
     On told{map->Stepped, [&left](float) { --left; }};
+    bool isQuiet = false;
+    On idle{map->MapIdleUiAnimationsHook.Register([&isQuiet](MainMapState&) {
+        isQuiet = true;
+        return Routine<>();
+    })};
     game.Get<FlowStack>().Push(map);
     map->StartCustomFlow([](this auto, int* steps) -> Routine<> {
         for (;; ++*steps) co_await Frame{};
@@ -54,6 +59,7 @@ TEST(HomeScreenTest, WhatIsToldAtTheStartIsNotHeldUpByAnotherFlow) {
     game.Frames(110);
     EXPECT_GE(flowSteps, 100);
     EXPECT_EQ(left, 0) << "and then it has the map to itself";
+    EXPECT_FALSE(isQuiet);
 }
 
 TEST(HomeScreenTest, OtherButtonsMayTakeThePlaceOfItsOwn) {
