@@ -2,7 +2,7 @@
 
 #include <regex>
 
-#include "game/foundation/JsonSerializer.h"
+#include "game/map/PropsModel.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/StoryJumps.h"
 #include "game/story/Storylines.h"
@@ -32,8 +32,16 @@ void StartChapter::Activate() {
 
 void StartChapter::GoOnAsBefore() {
     if (!std::exchange(state->wasOnHisWay, false)) return;
-    const auto his = JsonSerializer::FromJson<MainStorylinePersistableState>(settings.CloudCopy()->Private["st"]);
-    if (his.CurrentChapter > 0) *settings.GetSettings<MainStorylinePersistableState>() = his;
+    const auto& copy = *settings.CloudCopy();
+    const std::string account =
+        Json(Json::Object{{"privateSettings", copy.Private}, {"publicSettings", copy.Public}}).Write();
+    const auto story = settings.GetSettingsFromRawData<MainStorylinePersistableState>(account);
+    if (story.CurrentChapter < 1) return;
+    *settings.GetSettings<MainStorylinePersistableState>() = story;
+    auto garden = settings.GetSettingsFromRawData<map::PropsPersistableState>(account);
+    auto& here = *settings.GetSettings<map::PropsPersistableState>();
+    here.PropSkins = std::move(garden.PropSkins);
+    here.PropChangeTimestamps = std::move(garden.PropChangeTimestamps);
 }
 
 bool StartChapter::ShouldHidePlaces() const {

@@ -19,8 +19,8 @@ struct CONFIG("StartChapter") StartChapterConfig {
 
 struct RECORD("sc") StartChapterPersistableState {
     KEY("startThai") bool StartedElsewhere = false;
-    bool wasOnHisWay =
-        false;  // as the account knows him, which this device has just met; it had taken him for a new player
+    // The account that this device has just met knows him: he is no new player.
+    bool wasOnHisWay = false;
 
     void MergeFromOther(const StartChapterPersistableState& newest, const StartChapterPersistableState* last) {
         wasOnHisWay = !last && StartedElsewhere && !newest.StartedElsewhere;
@@ -41,7 +41,7 @@ public:
 
 private:
     const StorylineProgression& Main() const;
-    void GoOnAsBefore();  // and not on the farther day on which the trial has put him
+    void GoOnAsBefore();  // and not on the farther day on which the trial has put him, nor in its garden
     persistence::UserSettings& settings;
     const persistence::Saved<StartChapterPersistableState> state;
     const foundation::ConfigGetter<StartChapterConfig> config;

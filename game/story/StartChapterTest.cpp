@@ -3,6 +3,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/locations/LocationHub.h"
 #include "game/home/HomeStory.h"
+#include "game/map/PropsModel.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/TaskPanel.h"
 
@@ -81,8 +82,13 @@ TEST_F(StartChapterTest, WhoIsOnHisWayOnAnotherPhoneFindsThatHereAsSoonAsHeSigns
     settings.UserSettingsToHashTable(account.Private, account.Public);
     account.Private["sc"]["startThai"] = false;
     account.Private["st"]["ch"] = 2;
+    account.Private["props"] =
+        Json::Object{{"sk", Json::Object{{"Fountain", 2}}}, {"ti", Json::Object{{"Fountain", "12/20/2025 08:00:00"}}}};
     settings.MergeFromCloud(account, nullptr);
     settings.SettingsSynced.Raise();
     EXPECT_EQ(Main().CurrentChapter(), 2);
     EXPECT_TRUE(HasPlaces());
+    const auto& garden = game.Get<map::PropsModel>();
+    EXPECT_EQ(garden.GetPropSkin("Fountain"), 2) << "as he has chosen it there";
+    EXPECT_EQ(garden.GetPropSkin("Greenhouse"), -1) << "he has not built it yet";
 }
