@@ -672,6 +672,17 @@ TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     EXPECT_TRUE(view.resting[0]->IsEnabled());
 }
 
+TEST_F(MergeBoardEventTest, WhoServesBeforeHeIsToldHowIsNotToldLater) {
+    auto& view = Join();
+    game.Seconds(1.5f);
+    const auto hint = view.Game()->FindHint();
+    view.Game()->HandleInput({hint->OnePiece->At, hint->OtherPiece->At, true});
+    view.ServeClicked({.id = 0});
+    ASSERT_EQ(view.Game()->GetObjectives().CompletedCount(), 1);
+    game.Seconds(4);
+    EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences, (std::vector<std::string>{"merge", "serve"}));
+}
+
 TEST_F(MergeBoardEventTest, ALessonCanNotBeMadeImpossible) {
     auto* view = &Join();
     game.Seconds(1.5f);

@@ -77,6 +77,7 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
     Lesson lesson(view, "serve");
     if (!lesson.IsDue()) co_return;
     auto& objectives = view->Game()->GetObjectives();
+    if (objectives.CompletedCount() > 0) co_return lesson.Done();  // he was faster
     ObjectiveView* ready = nullptr;
     for (auto& slot : view->objectives)
         if (slot->Objective && objectives.CanBeCompleted(*slot->Objective)) ready = slot.Get();
