@@ -1,6 +1,7 @@
 #include "game/map/PostProcess.h"
 
 #include "engine/base/Clock.h"
+#include "engine/render/Camera.h"
 #include "game/map/Lighting.h"
 #include "game/map/Profiles.h"
 

@@ -4,9 +4,13 @@
 // than light the map is drawn into a texture first, which costs time: while it is blurred, while it stands still, while it
 // has a look of its own (Profiles.h), and where a device draws it coarser than its screen.
 
+#include "engine/base/Event.h"
 #include "engine/graphics/Graphics.h"
-#include "engine/render/Camera.h"
 #include "game/foundation/Names.h"
+
+namespace engine {
+class Camera;
+}
 
 namespace map {
 

@@ -1,6 +1,7 @@
 #include "game/video/Film.h"
 
 #include "engine/base/Clock.h"
+#include "engine/render/Camera.h"
 #include "game/map/Definitions.h"
 #include "game/map/Figures.h"
 #include "game/map/Lighting.h"

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
+#include "engine/render/Camera.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"

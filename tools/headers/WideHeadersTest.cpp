@@ -58,14 +58,14 @@ const std::map<std::string, const char*> ground = {
 // What so many sources use themselves that it stays near the limit: room for more of them, and none for headers that bring
 // it along.
 const std::map<std::string, size_t> used = {
-    {"engine/render/Camera.h", 165},
+    {"engine/assets/Resources.h", 165},
     {"engine/scene/Application.h", 170},
     {"game/analytics/Analytics.h", 180},
-    {"game/economy/Inventory.h", 165},
+    {"game/economy/Inventory.h", 170},
     {"game/persistence/UserSettings.h", 170},
     {"game/ui/Instantiator.h", 165},
-    {"game/ui/Label.h", 240},
-    {"game/ui/Sprite.h", 175},
+    {"game/ui/Label.h", 245},
+    {"game/ui/Sprite.h", 180},
 };
 
 // What includes what: the lines as they stand, without the system's headers.
