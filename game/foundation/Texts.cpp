@@ -39,6 +39,11 @@ std::string StripEmojis(std::string_view text) {
     return ToUtf8(units);
 }
 
+std::string Shortened(std::string_view text, int mostCharacters) {
+    std::string first = FirstCharacters(text, mostCharacters);
+    return first == text ? first : first + "...";
+}
+
 std::string ToConcatenatedString(const std::vector<std::string>& parameters, int maxLength) {
     std::string text = fmt::format("{}", fmt::join(parameters, ","));
     if (maxLength <= 0 || FirstCharacters(text, maxLength).size() == text.size()) return text;

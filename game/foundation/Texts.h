@@ -15,6 +15,8 @@ std::string_view Trim(std::string_view text);  // without white space around it
 // Without the characters beyond the basic plane, emoji among them.
 std::string StripEmojis(std::string_view text);
 
+std::string Shortened(std::string_view text, int mostCharacters);  // with "..." behind them, if there are more
+
 // "1,,3"; cut to less than maxLength, with "..." at its end, if that is given.
 std::string ToConcatenatedString(const std::vector<std::string>& parameters, int maxLength = 0);
 

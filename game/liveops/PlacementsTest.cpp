@@ -1,7 +1,7 @@
 #include "game/liveops/Placements.h"
 
 #include "engine/base/Clock.h"
-#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
@@ -176,9 +176,7 @@ TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
     game.Seconds(1);
     EXPECT_EQ(heard, "One. ");
     const auto leaveFor = [&](int64_t seconds) {
-        engine::Application::SetHidden(true);
-        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + seconds * 1000);
-        engine::Application::SetHidden(false);
+        engine::HideFor(seconds);
         game.Seconds(1);
     };
     leaveFor(60);

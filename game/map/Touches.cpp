@@ -261,12 +261,7 @@ void MapClickableManager::TouchedDown(const MouseButtonEvent& touch) {
     if (!Enabled || touch.Index != 0) return;
     constexpr float goesOn = 0.15f;  // seconds, at its speed: a finger that only stops the gliding map is no tap
     cameraMoved = goesOn * glm::length(camera.Velocity);
-    // Nor is one that pulls at the map's edge, or with another one at its size.
-    up = On(InputArea.TouchUp, [this, from = touch.TouchPosition](const MouseButtonEvent& lifted) {
-        const float wobble = engine::Device::ScreenSize().y / 40;
-        if (lifted.Index == 0 && glm::distance(lifted.TouchPosition, from) > wobble) cameraMoved = mostMoved;
-        TouchedUp(lifted);
-    });
+    touchedAt = touch.TouchPosition;
     current = FindTopClickableAtLocation(touch.TouchPosition);
     if (!current) return;
     Down.Raise(ClientGameSetup::Get().OnGround(OnPicture(touch.TouchPosition)), current.Get());
@@ -282,7 +277,10 @@ void MapClickableManager::TouchedUp(const MouseButtonEvent& touch) {
     const bool wasLifted = std::ranges::any_of(Input::Touches(), [&](auto& one) {
         return one.finger == touch.Index && one.phase == engine::TouchPhase::Ended;
     });
-    if (wasLifted && cameraMoved < mostMoved && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
+    // Nor was one that pulled at the map's edge, or with another one at its size.
+    const float wobble = engine::Device::ScreenSize().y / 40;
+    const bool hasStayed = cameraMoved < mostMoved && glm::distance(touch.TouchPosition, touchedAt) <= wobble;
+    if (wasLifted && hasStayed && FindTopClickableAtLocation(touch.TouchPosition) == current.Get()) {
         Clicked.Raise(place, current.Get());
         if (listener && pressed) listener->OnClicked();
     }

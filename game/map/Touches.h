@@ -118,6 +118,7 @@ private:
     MapCamera& camera;
     std::vector<Handle<MapClickable>> clickables;
     Handle<MapClickable> current;
+    Vec2 touchedAt{0, 0};
     float cameraMoved = 0;
     On down, up, moved;
 };

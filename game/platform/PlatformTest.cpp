@@ -6,6 +6,7 @@
 #include "engine/device/Kept.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
@@ -237,9 +238,7 @@ TEST_F(PlatformTest, NotificationsComeOnceAndOnlyIfThePlayerWantsThem) {
 
     notifications->ScheduleNotification(
         {.Id = "away", .UtcWhen = DateTime::UtcNow().AddSeconds(90'000), .Body = "away"});
-    Application::SetHidden(true);
-    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 100'000'000);
-    Application::SetHidden(false);
+    HideFor(100'000);
     Frames(5);
     EXPECT_EQ(received, "gift later") << "the phone has shown it; he was not playing";
 

@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "game/foundation/JsonSerializer.h"
 #include "game/map/PropsModel.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/StoryJumps.h"
@@ -32,9 +33,7 @@ void StartChapter::Activate() {
 
 void StartChapter::GoOnAsBefore() {
     if (!std::exchange(state->wasOnHisWay, false)) return;
-    const auto& copy = *settings.CloudCopy();
-    const std::string account =
-        Json(Json::Object{{"privateSettings", copy.Private}, {"publicSettings", copy.Public}}).Write();
+    const std::string account = JsonSerializer::Encode(*settings.CloudCopy());
     const auto story = settings.GetSettingsFromRawData<MainStorylinePersistableState>(account);
     if (story.CurrentChapter < 1) return;
     *settings.GetSettings<MainStorylinePersistableState>() = story;

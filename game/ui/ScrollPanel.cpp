@@ -102,9 +102,7 @@ void UIScrollablePanel::OnDrag(Vec2) {
 }
 
 void UIScrollablePanel::OnReleaseAtPos(Vec2 position) {
-    const auto* touch = UICamera::CurrentTouch();
-    const bool isCovered = touch && touch->current != &GetObject();  // by a view that has opened meanwhile
-    const bool isTap = !dragging && glm::length(speed) < 0.01f && !isCovered;
+    const bool isTap = !dragging && glm::length(speed) < 0.01f && !UICamera::IsCovered(GetObject());
     dragging = false;
     if (!isTap) return;
     auto behind = ObjectBehind(position);

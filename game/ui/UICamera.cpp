@@ -148,6 +148,9 @@ bool UICamera::IsHighlighted(const Handle<Object>& object) {
 }
 
 MouseOrTouch* UICamera::CurrentTouch() { return state.currentTouch; }
+bool UICamera::IsCovered(const Object& pressed) {
+    return state.currentTouch && state.currentTouch->current != &pressed;
+}
 Handle<engine::Camera> UICamera::CurrentCamera() { return state.currentCamera; }
 Vec2 UICamera::LastTouchPosition() { return state.lastTouchPosition; }
 bool UICamera::AnyPointerHeld() {

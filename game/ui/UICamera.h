@@ -65,7 +65,8 @@ public:
     static Handle<Object> HoveredObject();
     static void Highlight(Handle<Object> object, bool highlighted);  // counted
     static bool IsHighlighted(const Handle<Object>& object);
-    static MouseOrTouch* CurrentTouch();  // while a message about it is being sent
+    static MouseOrTouch* CurrentTouch();           // while a message about it is being sent
+    static bool IsCovered(const Object& pressed);  // the finger is lifted, and another view has opened below it
     static Handle<engine::Camera> CurrentCamera();
     static Vec2 LastTouchPosition();
     static bool AnyPointerHeld();

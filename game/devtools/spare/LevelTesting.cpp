@@ -1,17 +1,16 @@
 #include "game/devtools/spare/LevelTesting.h"
 
-#include "engine/base/Text.h"
+#include "game/foundation/Texts.h"
+#include "game/match3/Level.h"
 
 namespace devtools {
 
 void LevelTestingItem::Initialize(const levelplay::LevelProxy& level) const {
     constexpr int mostCharacters = 20;
     const engine::Color orange{1, 0.6f, 0, 1}, green{0, 1, 0, 1};
-    const std::string name = level.IsValid() ? level.LevelAssetName() : "";
-    const std::string shortened = engine::FirstCharacters(name, mostCharacters);
-    title->SetText(shortened == name ? name : shortened + "...");
+    title->SetText(level.IsValid() ? foundation::Shortened(level.LevelAssetName(), mostCharacters) : "");
     levelNumber->SetText(level.IsValid() ? std::to_string(level.HumanNumber()) : "");
-    const bool isHard = level.IsValid() && levelplay::ToString(level.Difficulty()) == "Hard";
+    const bool isHard = level.IsValid() && level.Difficulty() == match3::LevelDifficulty::Hard;
     icon->SetColor(isHard ? orange : green);
 }
 

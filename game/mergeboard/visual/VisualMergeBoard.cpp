@@ -258,8 +258,7 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     const PiecePtr piece = std::exchange(held, nullptr);
     const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
     const bool wasDrag = std::exchange(isDrag, false);
-    const auto* touch = ui::UICamera::CurrentTouch();
-    if (!wasDrag && touch && touch->current != &GetObject()) return;  // another view has opened meanwhile
+    if (!wasDrag && ui::UICamera::IsCovered(GetObject())) return;
     // The finger has gone elsewhere, and could not take it along.
     if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
     if (auto* visual = Find(piece); visual && wasDrag) PutDown(*visual);

@@ -134,28 +134,25 @@ static std::string FrameToWear(const std::string& frame, const accounts::AvatarF
     return !forced.empty() && frames.IsAvatarFrameAccessible(forced) ? forced : frame;
 }
 
-// While the service takes one, he may have won or lost another: then it is told again.
 void Profile::UpdateFrame() {
-    if (!frameUpdate.IsTerminated()) return;
-    frameUpdate.Start([](this auto, Profile& self) -> Routine<> {
-        const accounts::Profile& profile = self.needs.profiles.GetLocalProfile();
-        std::optional<std::string> told;
-        while (profile.IsValid() && !self.isSaving) {
-            const std::string frame = profile.Avatar.GetAvatarFeatures().Frame,
-                              wanted = FrameToWear(frame, self.avatarFrames);
-            if (wanted == frame || wanted == told) co_return;
-            told = wanted;
-            Avatar changed = profile.Avatar;
-            changed.Features["frame"] = wanted;
-            const auto orDefault = [](const std::string& text, const char* usual) {
-                return text.empty() ? usual : text;
-            };
-            changed.Type = changed.Id.empty() ? "game" : orDefault(changed.Type, "game");
-            changed.Id = orDefault(changed.Id, "default");
-            if (!co_await self.needs.profiles.SetProfileInformation(orDefault(profile.Name, "default"), changed))
-                co_return;
-        }
-    }(*this));
+    if (frameUpdate.IsTerminated()) frameUpdate.Start(TellFrame());
+}
+
+// While the service takes one, he may have won or lost another: then it is told again.
+Routine<> Profile::TellFrame() {
+    const accounts::Profile& profile = needs.profiles.GetLocalProfile();
+    const auto orDefault = [](const std::string& text, const char* usual) { return text.empty() ? usual : text; };
+    std::optional<std::string> told;
+    while (profile.IsValid() && !isSaving) {
+        const std::string frame = profile.Avatar.GetAvatarFeatures().Frame, wanted = FrameToWear(frame, avatarFrames);
+        if (wanted == frame || wanted == told) co_return;
+        told = wanted;
+        Avatar changed = profile.Avatar;
+        changed.Features["frame"] = wanted;
+        changed.Type = changed.Id.empty() ? "game" : orDefault(changed.Type, "game");
+        changed.Id = orDefault(changed.Id, "default");
+        if (!co_await needs.profiles.SetProfileInformation(orDefault(profile.Name, "default"), changed)) co_return;
+    }
 }
 
 // ---- Pictures from elsewhere ----

@@ -101,6 +101,7 @@ private:
     }
     void Refresh() const;
     void UpdateFrame();
+    Routine<> TellFrame();
     Routine<bool> Save(std::string name, Avatar avatar);
     Routine<> Tell(std::string message);
     std::optional<Avatar> OwnPicture() const;

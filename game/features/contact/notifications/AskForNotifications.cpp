@@ -17,8 +17,7 @@ Routine<> AskForNotificationSystem::Run(views::IViewPresentation* views) const {
     auto& view = Create<AskForNotificationView>("AskForNotification/AskForNotificationView");
     if (!co_await views::Ask<bool>(*views, view, {{view.Accepted, true}, {view.Dismissed, false}})) co_return;
     needs.answer.UserNotificationAcceptance();
-    needs.push.Enable(true);  // he may have switched them off earlier
-    needs.push.RequestAuthorization();
+    needs.push.Accept();
 }
 
 }  // namespace features::notifications

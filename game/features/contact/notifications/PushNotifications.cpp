@@ -59,6 +59,10 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
 void PushNotifications::RequestAuthorization() {
     if (service) service->Call("requestAuthorization");
 }
+void PushNotifications::Accept() {
+    Enable(true);
+    RequestAuthorization();
+}
 void PushNotifications::OpenSettings() const {
     if (service) service->Call("openNotificationSettings");
 }

@@ -71,6 +71,7 @@ public:
     bool HasAuthorizationBeenRequested() const { return state.Authorization != AuthorizationState::NotDetermined; }
     bool IsAuthorized() const { return state.Authorization == AuthorizationState::Authorized; }
     void RequestAuthorization();
+    void Accept();  // he says yes, and may have switched them off earlier
     void OpenSettings() const;
     std::optional<PushNotification> GetLastOpenedNotification() const;
     void Enable(bool enabled);  // the player's own switch; the phone's stays as it is

@@ -4,7 +4,6 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
-#include "engine/base/Text.h"
 #include "engine/device/Simulators.h"
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Dates.h"
@@ -103,8 +102,7 @@ std::string ShortName(std::string url) {
     for (std::string_view beginning : {"https://", "http://", "www."})
         if (url.starts_with(beginning)) url.erase(0, beginning.size());
     constexpr int mostCharacters = 60;
-    const std::string shortened = engine::FirstCharacters(url, mostCharacters);
-    return shortened == url ? url : shortened + "...";
+    return foundation::Shortened(url, mostCharacters);
 }
 
 // ---- The talk ----

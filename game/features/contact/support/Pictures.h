@@ -20,9 +20,7 @@ struct ReplyStatus;
 
 namespace features::support {
 
-// The service has acted, or never will; else the same is asked again.
-bool IsSettled(const backend::ReplyStatus& reply);
-
+// Settled: the service has acted, or never will; else the same is asked again.
 enum class Sent { Settled, Unanswered, NoLine };
 Sent FateOf(const backend::ReplyStatus& reply);
 

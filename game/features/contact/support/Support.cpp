@@ -49,14 +49,12 @@ void UserSupport::Forget() {
     Updated.Raise();
 }
 
-bool IsSettled(const backend::ReplyStatus& reply) {
-    using enum backend::ReturnCode;
-    return reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
-           reply.code == NotFound;
-}
 Sent FateOf(const backend::ReplyStatus& reply) {
-    if (IsSettled(reply)) return Sent::Settled;
-    return reply.code == backend::ReturnCode::ClientConnectionError ? Sent::NoLine : Sent::Unanswered;
+    using enum backend::ReturnCode;
+    if (reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
+        reply.code == NotFound)
+        return Sent::Settled;
+    return reply.code == ClientConnectionError ? Sent::NoLine : Sent::Unanswered;
 }
 
 // ---- What he writes ----
@@ -131,8 +129,9 @@ Routine<Sent> UserSupport::SendOne(Outgoing letter) {
     message.Meta = needs.facts.CreateMetaData();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
     if (reply.WasSuccessful()) Log::Info("UserSupport", "Message submitted successfully.");
-    if (IsSettled(reply) && !reply.WasSuccessful()) Refuse(letter);
-    co_return FateOf(reply);
+    const Sent fate = FateOf(reply);
+    if (fate == Sent::Settled && !reply.WasSuccessful()) Refuse(letter);
+    co_return fate;
 }
 
 // He hears of it, and may send his words again: they are where he has written them.
@@ -184,7 +183,7 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
         isApplied ? backend::UserSupportConversationsApplyBackup : backend::UserSupportConversationsDismissBackup,
         {std::move(message)});
     if (reply.WasSuccessful()) co_await Load();
-    if (!IsSettled(reply)) co_return Settled::NotYet;
+    if (FateOf(reply) != Sent::Settled) co_return Settled::NotYet;
     co_return reply.code == backend::ReturnCode::NotFound ? Settled::Elsewhere : Settled::Here;
 }
 
@@ -229,7 +228,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
         co_return false;
     }
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (!IsSettled(reply)) co_return FateOf(reply) != Sent::NoLine;
+    if (const Sent fate = FateOf(reply); fate != Sent::Settled) co_return fate != Sent::NoLine;
     claimed.Remove(wanted);  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent();

@@ -3,7 +3,6 @@
 #include "engine/base/Files.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
-#include "engine/scene/Application.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -36,9 +35,7 @@ protected:
     }
     void ComeBack() {  // to a game that was not closed
         game.Seconds(1);
-        engine::Application::SetHidden(true);
-        engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 600'000);
-        engine::Application::SetHidden(false);
+        engine::HideFor(600);
         game.Seconds(1);
     }
     template <class T> static Fiber Begin(Routine<T> routine) {

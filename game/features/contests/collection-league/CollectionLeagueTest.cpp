@@ -3,7 +3,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
-#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
@@ -380,9 +380,7 @@ TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     game.Await<LeagueMapView>();
     constexpr int64_t aWeek = 7 * oneDay;
     game.world->Travel(aWeek);
-    engine::Application::SetHidden(true);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + aWeek * 1000);
-    engine::Application::SetHidden(false);
+    engine::HideFor(aWeek);
     game.Await<LeagueEndView>();
 }
 

@@ -84,8 +84,7 @@ static DateTime OnceHeIsAwake(DateTime when) {
 
 void EndOfStory::AcceptNotifications() {
     needs.asking.UserNotificationAcceptance();
-    needs.push.Enable(true);
-    needs.push.RequestAuthorization();
+    needs.push.Accept();
     const DateTime next = NextDate();
     if (next > DateTime::UtcNow())
         needs.notifications.ScheduleNotification({.Id = "next_update",

@@ -4,7 +4,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
-#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
@@ -140,9 +140,7 @@ TEST_F(SpecialOffersTest, WhatEndsWhileHeAnswersAMessageMakesRoomForTheNextOne) 
     game.Play("wait 1\ntap close\nwait 1\ntap SpecialOfferButton\nuntil SpecialOfferView_Autumn");
     auto& live = game.Get<SpecialOffersSystemComposer>().live;
     EXPECT_EQ(live.IdsOn(), (std::vector<std::string>{"a", "b"}));
-    engine::Application::SetHidden(true);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 90'000);
-    engine::Application::SetHidden(false);
+    engine::HideFor(90);
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
     game.Seconds(2);
     EXPECT_EQ(live.IdsOn(), (std::vector<std::string>{"b", "c"}));

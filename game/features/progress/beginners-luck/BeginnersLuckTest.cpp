@@ -1,6 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
-#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/BundleDatabases.h"
@@ -228,9 +228,7 @@ TEST_F(BeginnersLuckTest, WhoClosesTheGameInTheMiddleOfTheInvitationIsInvitedAga
 TEST_F(BeginnersLuckTest, WhoComesBackAfterItsTimeIsNotSentToWinMedals) {
     game.Await<BeginnersLuckMainMapView>();
     game.Seconds(1);
-    engine::Application::SetHidden(true);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 2 * oneDay * 1000);
-    engine::Application::SetHidden(false);
+    engine::HideFor(2 * oneDay);
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
     game.Seconds(1);
     EXPECT_FALSE(game.View<BeginnersLuckMainMapView>());

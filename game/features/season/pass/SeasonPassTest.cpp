@@ -4,7 +4,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
-#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/AccountTestTypes.h"
 #include "game/analytics/Analytics.h"
@@ -636,9 +636,7 @@ TEST_F(SeasonPassTest, WhoHasTheGameOpenWhenASeasonBeginsIsGreetedOnceItsPicture
     next.Meta["skin"] = "SeasonPassHarvest";
     engine::WebSlow(4, "*/SeasonPassHarvest*");
     game.Schedule({next});
-    engine::Application::SetHidden(true);
-    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 3'600'000);
-    engine::Application::SetHidden(false);
+    engine::HideFor(3600);
     game.Seconds(2);
     ASSERT_TRUE(season->IsOn());
     EXPECT_FALSE(feature->assets.AreAssetsReady());

@@ -33,6 +33,14 @@ protected:
             "tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView\nwait 1\n"
             "tap TeamCreationTabButton(Clone)\nwait 1");
     }
+    void FillForm() {
+        game.Play(R"(tap form/name
+            type Busy Bees!
+            key return
+            tap form/change
+            tap BannerSelectView(Clone)/dialog/choose
+            wait 1)");
+    }
     WorldGame game;
     economy::InventoryService& inventory = game.Get<economy::InventoryService>();
     MyTeam& mine = game.Get<MyTeam>();
@@ -42,15 +50,8 @@ protected:
 }  // namespace
 
 TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
-    game.Play(R"(tap form/create
-        tap BasicDialogView(Clone)/panel/first
-        wait 1
-        tap form/name
-        type Busy Bees!
-        key return
-        tap form/change
-        tap BannerSelectView(Clone)/dialog/choose
-        wait 1)");
+    game.Play("tap form/create\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    FillForm();
     game.backend.answers[backend::CreateTeam.path] = [](const Json&) {
         return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ValidationError)}});
     };
@@ -73,12 +74,7 @@ TEST_F(FoundingTest, ATeamIsPaidForOnceThereIsOne) {
 
 // The service has founded it, and he gives up before he hears of that.
 TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
-    game.Play(R"(tap form/name
-        type Busy Bees!
-        key return
-        tap form/change
-        tap BannerSelectView(Clone)/dialog/choose
-        wait 1)");
+    FillForm();
     game.own.losesAnswers = true;
     game.Play(R"(tap form/create
         tap BasicDialogView(Clone)/panel/first
@@ -96,12 +92,7 @@ TEST_F(FoundingTest, ATeamThatHeNeverHeardOfIsPaidForOnceItIsHis) {
 }
 
 TEST_F(FoundingTest, WhoIsInATeamAlreadySeesIt) {
-    game.Play(R"(tap form/name
-        type Busy Bees!
-        key return
-        tap form/change
-        tap BannerSelectView(Clone)/dialog/choose
-        wait 1)");
+    FillForm();
     game.own.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}});  // on his other phone
     game.Play(R"(tap form/create
         tap BasicDialogView(Clone)/panel/first
