@@ -21,7 +21,10 @@ struct VistelAudioSystem : composition::SystemComposer {
     } needs;
     composition::Step open{[] { engine::Audio::Open(); }};
     composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
-    On soundsOn{needs.settings.SoundEffectsOn, [] { Sounds::AreOn = true; }};
+    On soundsOn{needs.settings.SoundEffectsOn, [] {
+                    Sounds::AreOn = true;
+                    Sounds::Play("Toggle");  // the click itself came too early
+                }};
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
     std::optional<engine::Silence> inBackground;
     On paused{engine::Application::PauseChanged,

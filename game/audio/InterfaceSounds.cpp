@@ -11,6 +11,12 @@ template <class Override> static void PlayFor(const Object& object, const char* 
     if (const std::string sound = other ? other->soundAsset : usual; !sound.empty()) Sounds::Play(sound);
 }
 
+// What comes and goes behind a loading screen, such as a level, makes no sound of its own.
+static bool IsSeenToMove(const views::UIView& view) {
+    return view.BlockOtherViews &&
+           (view.GetViewLayerAnimation() || view.GetObject().FindBelow<views::UIViewAnimator>());
+}
+
 InterfaceSounds::InterfaceSounds(views::UIController& views, economy::InventoryService& inventory,
                                  economy::VisualInventory& visualInventory, Handle<AudioDatabase> database) {
     clicked = On(ui::UIButton::AnyClicked,
@@ -23,10 +29,10 @@ InterfaceSounds::InterfaceSounds(views::UIController& views, economy::InventoryS
         nextNote += step;
     });
     created = On(views.ViewCreated, [](views::UIView& view) {
-        if (view.BlockOtherViews) PlayFor<OverrideViewCreatedSound>(view.GetObject(), "ViewOpen");
+        PlayFor<OverrideViewCreatedSound>(view.GetObject(), IsSeenToMove(view) ? "ViewOpen" : "");
     });
     disappearing = On(views.ViewWillDisappear, [](views::UIView& view) {
-        if (view.BlockOtherViews) PlayFor<OverrideViewDestroyedSound>(view.GetObject(), "ViewClose");
+        PlayFor<OverrideViewDestroyedSound>(view.GetObject(), IsSeenToMove(view) ? "ViewClose" : "");
     });
     using enum AudioDatabase::InventoryItemSoundType;
     const auto play = [database](const std::string& item, AudioDatabase::InventoryItemSoundType type) {

@@ -152,7 +152,7 @@ const std::string& AudioDatabase::GetInventoryAudio(const std::string& item, Inv
 AmbientTrack::AmbientTrack(FullScreenManager& screens, AudioSettings& settings, Handle<AudioDatabase> database)
     : settings(settings), database(database) {
     changes = screens.PreChange.Register([this](ChangeInfo) {
-        fiber.Terminate();
+        isLeaving = true;
         return Routine<>();
     });
     changed = screens.PostChange.Register([this](ChangeInfo change) {
@@ -172,6 +172,7 @@ const AudioDatabase::FullScreenAmbientSoundData* AmbientTrack::AmbienceOf(const 
 }
 
 Routine<> AmbientTrack::Play(AudioDatabase::FullScreenAmbientSoundData ambience) {
+    isLeaving = false;
     co_await FiberHelper::WaitForFrames(2);
     player.emplace(ambience.ambient, Channel::SoundEffects, settings);
     std::optional<SoundPlayer> sound;
@@ -180,10 +181,13 @@ Routine<> AmbientTrack::Play(AudioDatabase::FullScreenAmbientSoundData ambience)
         if (sound) sound->Stop();  // no bird sings on
     });
     if (!ambience.soundFx.empty()) sound.emplace(ambience.soundFx);
-    for (float untilSound = 0;; untilSound -= engine::Clock::FrameTime()) {
+    float part = 0;  // of its volume
+    for (float untilSound = 0; part > 0 || !isLeaving; untilSound -= engine::Clock::FrameTime()) {
+        const float passed = engine::Clock::FrameTime();
+        part = std::clamp(part + (isLeaving ? -passed / EXIT_DURATION : passed / COVER_DURATION), 0.0f, 1.0f);
         player->PlayShuffledPlayList();
-        player->Step(1);
-        if (sound && untilSound <= 0) {
+        player->Step(part);
+        if (sound && untilSound <= 0 && !isLeaving) {
             sound->Play();
             untilSound = engine::GlobalRandom::Float(ambience.minTimeBetweenSoundFx, ambience.maxTimeBetweenSoundFx);
         }

@@ -124,11 +124,12 @@ private:
     On changes, changed, musicOn, viewOpens, viewCloses;
 };
 
-// What surrounds the present screen. It follows the switch of the sounds.
+// What surrounds the present screen, and fades as that comes and goes. It follows the switch of the sounds.
 class AmbientTrack {
 public:
     AmbientTrack(FullScreenManager& screens, AudioSettings& settings, Handle<AudioDatabase> database);
     bool IsPlaying() const { return player && player->IsPlaying(); }
+    float Volume() const { return player ? player->Volume() : 0; }
 
 private:
     const AudioDatabase::FullScreenAmbientSoundData* AmbienceOf(const FullScreenManager::Owner& owner) const;
@@ -137,6 +138,7 @@ private:
     AudioSettings& settings;
     const Handle<AudioDatabase> database;
     std::optional<MusicPlayer> player;
+    bool isLeaving = false;  // the screen
     On changes, changed, soundsOff;
     Fiber fiber;
 };

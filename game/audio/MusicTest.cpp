@@ -240,10 +240,15 @@ TEST_F(MusicTest, TheGardenHasItsBirdsAndTheLevelIsStill) {
     foundation::Fiber change;
     const auto go = [&](foundation::FullScreenManager::Owner owner) {
         change.Start(screens.Push(std::move(owner)));
-        Wait(1);
+        float volume = ambience.Volume();
+        for (int frame = 0; frame < 60; ++frame) {
+            Wait(0.05f);
+            EXPECT_NEAR(ambience.Volume(), std::exchange(volume, ambience.Volume()), 0.2f) << "it fades";
+        }
         return ambience.IsPlaying();
     };
     EXPECT_TRUE(go(map));
+    EXPECT_FLOAT_EQ(ambience.Volume(), 1);
     EXPECT_FALSE(go(std::make_shared<testtypes::LevelScreen>()));
     EXPECT_TRUE(go(map));
     settings.SetIsAllowedToPlaySoundEffects(false);

@@ -9,6 +9,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/match3/visual/VisualSimulation.h"
+#include "game/views/UIController.h"
 
 namespace audio {
 namespace {
@@ -93,6 +94,34 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
     const auto database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");
     for (auto& item : database->inventoryAudio) expect(item.soundDefinition);
     for (auto& screen : database->fullScreenAmbient) expect(screen.soundFx);
+}
+
+// A level comes and goes behind a loading screen: what closes then is its last window.
+TEST_F(SoundsTest, OnlyAViewThatIsSeenToMoveIsHeard) {
+    features::TestGame game;
+    game.Get<MusicTrackStack>();
+    engine::Clock::Advance(1);
+    auto& views = game.Get<views::UIController>();
+    auto& view = Object::Create("View").Add<views::UIView>();
+    for (const bool moves : {true, false}) {
+        view.UseDefaultViewAnimator = moves;
+        for (auto* event : {&views.ViewCreated, &views.ViewWillDisappear}) {
+            const int before = Sounds::NumOfAudioSourcesPlaying();
+            event->Raise(view);
+            EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying() - before, moves ? 1 : 0);
+        }
+    }
+}
+
+TEST_F(SoundsTest, WhoSwitchesSoundsOnHearsIt) {
+    features::TestGame game;
+    game.Get<MusicTrackStack>();
+    engine::Clock::Advance(1);
+    auto& settings = game.Get<AudioSettings>();
+    settings.SetIsAllowedToPlaySoundEffects(false);
+    const int before = Sounds::NumOfAudioSourcesPlaying();
+    settings.SetIsAllowedToPlaySoundEffects(true);
+    EXPECT_EQ(Sounds::NumOfAudioSourcesPlaying(), before + 1);
 }
 
 // The end of a won level, or a hundred who leap over the pond: each is softer then, but none is mute.
