@@ -13,7 +13,9 @@ Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
     if (id.empty()) co_return;
     if (!survey.Data()->ViewedSurvey) {
         const auto meta = survey.Meta();
-        if (!meta || survey.Always().DoNotShowAgain || survey.Data()->Invitation == InvitationResult::No) co_return;
+        if (!survey.IsOn() || !meta || survey.Always().DoNotShowAgain ||
+            survey.Data()->Invitation == InvitationResult::No)
+            co_return;
         const auto answer = co_await Invite(views);
         if (!answer || survey.Id() != id) co_return;
         survey.Data()->Invitation = *answer;

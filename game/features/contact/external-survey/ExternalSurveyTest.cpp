@@ -100,6 +100,23 @@ TEST_F(ExternalSurveyTest, ANoHoldsForThisSurveyAndANeverForAll) {
     EXPECT_EQ(opened, "");
 }
 
+TEST_F(ExternalSurveyTest, ASurveyThatTheTeamTakesBackOrSwitchesOffAsksNobodyAnyMore) {
+    for (const bool takesBack : {true, false}) {
+        Schedule("s1");
+        game.ShowMap();
+        game.Await<SurveyInvitationView>();
+        if (takesBack)
+            game.Schedule({});
+        else
+            game.Configure(R"({"ExternalSurvey": {"Enabled": false}})");
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(2);
+        EXPECT_FALSE(game.View<SurveyInvitationView>()) << takesBack;
+        game.Kill({});
+        Begin();
+    }
+}
+
 TEST_F(ExternalSurveyTest, WhoeverWasInterruptedIsAskedAgainAndTheNextSurveyIsAnother) {
     game.Configure(R"({"ExternalSurvey": {"Enabled": true},
         "Placements": {"MapIdle": {"Skippable": [{"ID": "ExternalSurveyPlacement", "Enabled": true}]}}})");
