@@ -13,7 +13,7 @@ static const FilmOffer film{place, {}, "spin"};
 // Only who can turn it now is invited.
 Routine<> WheelSystem::Intro(views::IViewPresentation& views, bool& breakFlow) {
     auto* data = event.Data();
-    if (!data || data->HasShownIntroView || !assets.AreAssetsReady() || wheel.SecondsOfRest() > 0) co_return;
+    if (!data || data->HasShownIntroView || !assets.AreAssetsReady() || !CanSpin()) co_return;
     data->HasShownIntroView = true;
     event.Save();
     auto& view = assets.Create<WheelOfFortuneIntroView>("WheelOfFortuneIntroView");
@@ -137,7 +137,8 @@ Routine<> WheelSystem::Visit() {
         }
         view->ShowPrizes(needs.inventory, wheel);
         view->Refresh(wheel, secondsToFilm);
-        if (view->film->IsActive() && !std::exchange(isFilmOffered, true)) needs.films.Offered.Raise(film);
+        const bool mayWatch = view->film->IsActive() && secondsToFilm == 0;
+        if (mayWatch && !std::exchange(isFilmOffered, true)) needs.films.Offered.Raise(film);
         co_await Frame{};
         if (!view || !wheel.IsOn()) break;
         const Wish wish = std::exchange(view->wish, Wish::None);

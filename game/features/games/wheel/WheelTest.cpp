@@ -223,6 +223,18 @@ TEST_F(WheelTest, ThePauseBetweenTwoFilmsBeginsOnceHeHasSeenWhatTheFirstOneHasBr
     EXPECT_FALSE(film.IsButtonDisabled());
 }
 
+TEST_F(WheelTest, AFilmCountsAsOfferedOnceItCanBeWatched) {
+    Turn();
+    Open();
+    game.Play("tap film\ntap BasicRewardView(Clone)/touch\nwait 8\ntap close\nwait 1");
+    int offered = 0;
+    On told{game.Get<Films>().Offered, [&](auto&) { ++offered; }};
+    EXPECT_TRUE(Open().film->IsActive());
+    EXPECT_EQ(offered, 0) << "there is a pause between two";
+    game.Seconds(60);
+    EXPECT_EQ(offered, 1);
+}
+
 TEST_F(WheelTest, NobodyWaitsForTheFilmOfWhoPlayedHereBefore) {
     for (const char* player : {"ann", "bob"}) {
         game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
@@ -386,6 +398,9 @@ TEST_F(WheelTest, WhatGivesNothingIsNoPrizeAndWhatNeverTurnsNoWheel) {
     }
     Change("rewards", R"([{"reward": [{"Type": "of a later version", "Amount": 1}]}])");
     EXPECT_FALSE(Rules().IsOn());
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<WheelOfFortuneIntroView>()) << "it would lead nowhere";
     Change("stepsConfig", R"({"firstSpinFree": true})");
     EXPECT_FALSE(Rules().IsOn());
 }
