@@ -53,7 +53,7 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
         L::Format("Complete {0} Find the difference puzzles within the time limit to win!", std::ssize(meta->Puzzles)));
     Fiber timer(CountDown(&start));
     bool plays = co_await views::Ask<bool>(views, start, {{start.StartGameClickedEvent, true}});
-    while (plays && event.Data() && event.SecondsLeft() > 0) {
+    while (plays && event.IsOn()) {
         const Result result = co_await Play();
         if (result == Result::Completed) co_await GivePrize();
         if (result != Result::Failed) co_return;

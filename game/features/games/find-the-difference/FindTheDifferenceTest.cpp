@@ -141,6 +141,15 @@ TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
     EXPECT_TRUE(visit.IsTerminated());
 }
 
+TEST_F(FindTheDifferenceTest, WhoIsAboutToPlayWhileItIsSwitchedOffIsBackOnTheMap) {
+    visit.Start(system->Start(game.Get<views::IViewPresentation>()));
+    auto& start = game.Await<FindTheDifferenceStartGameView>();
+    game.Configure(R"({"FindTheDifferenceConfig": {"Enabled": false}})");
+    start.StartGameClickedEvent.Raise();
+    game.Seconds(2);
+    EXPECT_TRUE(visit.IsTerminated());
+}
+
 TEST_F(FindTheDifferenceTest, ATapOnItsButtonJustAfterItsEndOpensNothing) {
     system->event.End();
     game.Schedule({{.Id = "short",
