@@ -349,5 +349,14 @@ TEST_F(FilmPlacesTest, AMoveUsesUpNoGiftsForAnotherKindOfPlay) {
     EXPECT_TRUE(stored.Exists());
 }
 
+TEST_F(FilmPlacesTest, WhoHasGotPastALevelLeavesNoGiftsForTheNextPlayerOfThisPhone) {
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(3);
+    game.Get<PendingGifts>().Set({{"BoosterRocket", 1}}, "Main");
+    levels.SetCurrentLevel(4);  // on his other one
+    Play();
+    EXPECT_FALSE((persistence::DeviceRecord<AdReward>{game.storage, "Ads", "PreLevelPersistedReward"}).Exists());
+}
+
 }  // namespace
 }  // namespace features::ads

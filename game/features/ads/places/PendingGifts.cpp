@@ -12,6 +12,8 @@ PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsMa
                            InventoryService& inventory)
     : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters), inventory(inventory) {
     created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
+        const bool isPast = stored.Exists() && stored.Load().Level < this->levels.CurrentLevel();
+        if (isPast) Clear();  // else the phone's next player would find them
         starts = game.TutorialCompleted.Register(
             [this](auto& playing) { return Place(playing, levelplay::ExtraMovesSource::PreGameAds); });
         moved = On(game.MovesUsed, [this, &game](int) {
