@@ -107,8 +107,9 @@ void ProfileInbox::Take(const std::vector<InboxItemData>& served, const std::str
     latestTaken = list;
     std::erase_if(usedAfter, [&](auto& used) { return used.second < list; });
     auto& items = state.InboxItemDatas;
-    std::erase_if(items,
-                  [&](auto& one) { return IsHis(one) && !Contains(served, one.ItemId, &InboxItemData::ItemId); });
+    std::erase_if(items, [&](auto& one) {  // what he has taken stays until the service says whether he was the first
+        return IsHis(one) && !one.IsConsumedLocally && !Contains(served, one.ItemId, &InboxItemData::ItemId);
+    });
     for (auto& item : served)
         if (!usedAfter.contains(item.ItemId) && !Contains(items, item.ItemId, &InboxItemData::ItemId)) {
             items.push_back(item);

@@ -59,6 +59,11 @@ TEST_F(MailTest, ALifeIsTakenOnce) {
     EXPECT_EQ(mail->CountLives(), 0);
     EXPECT_EQ(Lives(), 0) << "nobody knows yet whether he was the first";
     game.own.losesAnswers = false;
+    game.backend.answers[backend::UseProfileInboxItem.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}});
+    };
+    Finish(mail->Fetch());  // the list has come, without it, and nothing else
+    game.backend.answers.erase(backend::UseProfileInboxItem.path);
     game.Kill();
     Start();
     Finish(mail->Fetch());
