@@ -195,13 +195,15 @@ AccountMonitors::AccountMonitors(Account& account, ExternalAccountRepository& ex
     all.push_back(On(externalAccounts.AccountLoggedOut,
                      [this](const std::string& type) { native.Start(LoggedOutNatively(type)); }));
     all.push_back(On(users.UserExpired, [this](const CloudUser* user) {
-        expired.Start(UserExpired(user ? user->AccountType : std::string()));
+        if (user) expired.Start(UserExpired(user->AccountType));  // else he is only signing in
     }));
-    all.push_back(On(backend.OnHeadersReceived, [this](const backend::ReplyStatus& status, const std::string&) {
-        // Several answers may say it before he is logged out.
-        if (status.code == ReturnCode::AuthenticationFailed && this->users.HasValidUser() && failed.IsTerminated())
-            failed.Start(AuthenticationFailed());
-    }));
+    all.push_back(
+        On(backend.OnHeadersReceived, [this](const backend::ReplyStatus& status, const std::string& endpoint) {
+            if (endpoint == backend::LogoutFromDeviceUser.path) return;  // he is leaving anyway
+            // Several answers may say it before he is logged out.
+            if (status.code == ReturnCode::AuthenticationFailed && this->users.HasValidUser() && failed.IsTerminated())
+                failed.Start(AuthenticationFailed());
+        }));
     // The service knows him by another profile from now on, or by none yet.
     all.push_back(On(users.UserChanged, [this](const CloudUser* user) {
         if (!user) this->profiles.ClearCachedCloudProfile();

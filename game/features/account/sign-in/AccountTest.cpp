@@ -186,6 +186,29 @@ TEST_F(AccountTest, WhoHasSignedInAgainByHimselfIsNotToldThatHeWasLoggedOut) {
     EXPECT_FALSE(game.View<LogoutNotificationView>());
 }
 
+// Whatever the service says to it: he was there.
+TEST_F(AccountTest, WhoFailsToSignInOrSignsOutIsNotToldThatHeWasLoggedOut) {
+    const auto known = game.backend.answers[backend::CreateOrUpdateUser.path];
+    const auto refuse = [this](const char* endpoint, backend::ReturnCode code) {
+        game.backend.answers[endpoint] = [code](const Json&) {
+            return Json(Json::Object{{"returnCode", static_cast<int>(code)}});
+        };
+    };
+    refuse(backend::CreateOrUpdateUser.path, backend::ReturnCode::InvalidFacebookAccessToken);
+    Fiber moving = Start([this] { return game.Get<accounts::Account>().DoLogin("google"); });
+    game.Seconds(3);
+    EXPECT_FALSE(IsLoggedIn());
+    EXPECT_FALSE(game.Get<LogoutNotices>().pending);
+
+    game.backend.answers[backend::CreateOrUpdateUser.path] = known;
+    SignIn();
+    refuse(backend::LogoutFromDeviceUser.path, backend::ReturnCode::AuthenticationFailed);
+    moving = Start([this] { return game.Get<accounts::Account>().DoLogout(); });
+    game.Seconds(3);
+    EXPECT_FALSE(IsLoggedIn());
+    EXPECT_FALSE(game.Get<LogoutNotices>().pending);
+}
+
 TEST_F(AccountTest, WhoDoesNotComeBackWithThatTapIsTold) {
     game.backend.answers.erase(backend::CreateOrUpdateUser.path);
     game.Get<LogoutNotices>().pending = {LogoutNotices::Reason::Natively, "google"};
