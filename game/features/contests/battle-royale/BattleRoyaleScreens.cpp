@@ -250,7 +250,7 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
         if (!hasBought) co_await Frame{};
     }
     co_await state->Close();
-    if (price.Enabled) services.reports.SendContinuePurchaseResult(what, hasBought, price.CoinPrice);
+    if (price.Enabled && !hasBought) services.reports.SendContinuePurchaseResult(what, false, price.CoinPrice);
     co_return hasBought;
 }
 
@@ -264,6 +264,7 @@ Routine<bool> BattleRoyaleScreens::Buy(Handle<BattleRoyalePurchaseView> view, st
     purchase->Rewards = {{Identifiers::ContinuePurchaseDomainIdentifier, what, 1}};
     purchase->isStillOffered = std::move(isOffered);
     const auto result = co_await services.shop.Purchase(purchase, "BattleRoyale");
+    if (result.Success) services.reports.SendContinuePurchaseResult(what, true, price);
     if (result.Success && view) {
         const ui::InputLock lock;  // it closes by itself
         co_await coins->Animate([place = view->go->transform.Position()](auto&) { return place; });

@@ -284,6 +284,8 @@ TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
     rest.GoPressed.Raise();
     game.Frames(10);
     EXPECT_TRUE(ui::UICamera::InputDisabled()) << "while his coins fly he can't close it";
+    const auto told = game.Get<analytics::Analytics>().Last("skerrowRushContinuePurchaseResult");
+    EXPECT_TRUE(told && (*told)["DidBuy"].Bool()) << "whatever becomes of the game in these seconds";
     game.Await<BattleRoyaleFindingPlayersView>();
     EXPECT_EQ(Has("Coin"), 850);
     EXPECT_EQ(race->GetState(), State::InProgress);
