@@ -21,11 +21,19 @@ Routine<> PersonalizedAdsForm::ChangeHisMind() {
     co_await Wait{leastSecondsOfView};
 }
 
+// Who began without a connection may turn out to live where nobody is asked: then there is no form, and nothing to tell.
 Routine<> PersonalizedAdsForm::ShowForm() {
-    needs.analytics.LogEvent(ConsentFormShownEvent{});
+    bool isTold = false;
+    const auto tell = [&] {
+        if (!std::exchange(isTold, true)) needs.analytics.LogEvent(ConsentFormShownEvent{});
+    };
+    const On presented{needs.platform.OnConsentFormPresented, tell};
     const auto result = co_await needs.platform.ShowConsentForm();
-    if (!result.Succeeded) Log::Error(category, "ErrorConsent: {0}: {1}", result.Error.Message, result.Error.Code);
-    needs.analytics.LogEvent(ConsentFormClosedEvent{});
+    if (!result.Succeeded) {
+        tell();
+        Log::Error(category, "ErrorConsent: {0}: {1}", result.Error.Message, result.Error.Code);
+    }
+    if (isTold) needs.analytics.LogEvent(ConsentFormClosedEvent{});
 }
 
 }  // namespace features::consent

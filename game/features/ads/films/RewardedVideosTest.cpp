@@ -4,7 +4,9 @@
 #include "engine/audio/Audio.h"
 #include "engine/device/Phone.h"
 #include "engine/scene/Application.h"
+#include "game/analytics/Analytics.h"
 #include "game/audio/AudioSettings.h"
+#include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/FilmButton.h"
 #include "game/feature/RewardGiver.h"
@@ -303,6 +305,18 @@ TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChos
     game.ShowMap();
     game.Play("tap SettingsButton\nuntil SettingsView\ntap PersonalizedAdsButton\nwait 3");
     EXPECT_TRUE(CallsOf("AdMediation setConsent").ends_with("(true)\n"));
+}
+
+// Where he lives is found out only as the form would come, and there nobody is asked.
+TEST_F(RewardedVideosTest, NobodyIsSaidToHaveSeenAFormThatNeverCame) {
+    engine::Phone::Get().reachability = 0;
+    StartIn("en_US");
+    engine::Phone::Get().reachability = 1;
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(3);
+    Allow(9, 0);
+    EXPECT_TRUE(Watch("finished"));
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("cmpShown"));
 }
 
 }  // namespace features::ads
