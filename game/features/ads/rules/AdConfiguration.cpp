@@ -70,9 +70,10 @@ AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configura
     });
 }
 
+// None if the clock was ahead then, and has been put right.
 int AdConfigurationProvider::SecondsSinceFirstInstall() const {
     const auto installed = DateTime::Parse(state->PersistedInstallTime, timeFormat);
-    return installed ? static_cast<int>(DateTime::UtcNow() - *installed) : 0;
+    return installed ? static_cast<int>(std::max(0., DateTime::UtcNow() - *installed)) : 0;
 }
 
 bool AdConfigurationProvider::IsMet(const std::string& ruleId) const {

@@ -1,3 +1,4 @@
+#include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/rules/AdConfiguration.h"
@@ -37,6 +38,8 @@ TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
     EXPECT_FALSE(rules.GetBannerConfig());
     game.Away(oneDay);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - int64_t{2 * oneDay} * 1000);
+    EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetActiveInterstitialConfig()) << "the phone's clock was ahead";
 }
 
 TEST(AdRulesTest, WhoHasKnownTheGameForLongEnoughIsToldOfAtOnce) {
