@@ -311,7 +311,7 @@ TEST_F(RewardedVideosTest, AfterTheFirstOneThePlayerSaysOnceWhetherTheyMayBeChos
 TEST_F(RewardedVideosTest, NobodyIsSaidToHaveSeenAFormThatNeverCame) {
     engine::Phone::Get().reachability = 0;
     StartIn("en_US");
-    engine::Phone::Get().reachability = 1;
+    engine::Phone::Get().reachability.reset();
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
     game.Seconds(3);
     Allow(9, 0);
