@@ -122,9 +122,8 @@ Routine<> FeatureBundle::Download() {
                                                                  : co_await WhyUnusable(result.assetBundle, required);
                 if (!result.Success()) refused = id;
             }
-        } catch (const std::exception& error) {  // no database knows it
+        } catch (const std::exception& error) {  // no database knows it yet: one may come while he plays
             result.error = error.what();
-            refused = id;
         }
         progress = 0;
         if (!result.Success()) {

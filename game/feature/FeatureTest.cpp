@@ -278,6 +278,16 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
     EXPECT_FALSE(assets.AreAssetsReady());
     game.Seconds(2);
     EXPECT_TRUE(assets.AreAssetsReady());
+
+    needed = "Easter";  // this game doesn't know it
+    game.Seconds(65);
+    auto& databases = game.Get<content::UrlDatabaseRegistry>();
+    content::AssetBundleUrlDatabase newer;
+    newer.entries = {{.AssetId = content::AssetIdentifier{"Easter", {}}.GetHashCode(),
+                      .Filename = databases.GetEntry({"Story_Main_03", {}}).Filename}};
+    databases.RegisterDatabase(newer);
+    game.Seconds(31);
+    EXPECT_TRUE(assets.AreAssetsReady());
 }
 
 TEST(FeatureTest, AnEventThatEndsWhileItsBundleIsOnTheWayLacksNothing) {
