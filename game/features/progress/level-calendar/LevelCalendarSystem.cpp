@@ -34,16 +34,24 @@ void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
     latest.completed = before < latest.required ? before + 1 : 0;  // else its levels are won, and its date is to come
 }
 
+void LevelCalendarSystem::FetchPrizes() const {
+    for (auto& meta : event.AllMetaData())
+        for (auto& day : meta->Days)
+            if (const auto& special = day.DayRewards.SpecialItemId; !special.empty()) needs.prizes.Find(special);
+}
+
 void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {
     TakeBackWhatWasPaidTwice(over.data, over.meta);
+    std::vector<GiftsAtMap::Part> presents;
     for (int day : std::exchange(over.data.RewardsToGiveIndexes, {})) {
         over.data.Opened.push_back(day);
         if (day >= std::ssize(over.meta.Days)) continue;
         const auto& present = over.meta.Days[static_cast<size_t>(day)].DayRewards;
         const std::string tag = TagOf(over.meta.Id, day);
-        needs.rewards.Grant(present.All(), tag);
+        presents.push_back({present.All(), tag});
         if (!present.SpecialItemId.empty()) sales.Tell({{present.SpecialItemId, 1}}, tag);
     }
+    needs.gifts.Give(std::move(presents));
 }
 
 // An animal stays: there is one of it all the same.
@@ -148,12 +156,18 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     auto great = std::ranges::find_if(days, [](auto& one) { return !one.DayRewards.SpecialItemId.empty(); });
     if (great == days.end() && !days.empty()) --great;
     view.spotLight->SetActive(great != days.end());
+    On came;
     if (great != days.end()) {
         view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
         view.rewards->Initialize(needs.inventory, great->DayRewards.Rewards);
         const bool isWeak = needs.tier.GetTier().CurrentTier == performance::TierType::Low;  // nothing moves there
-        if (const auto prize = needs.prizes.Find(great->DayRewards.SpecialItemId))
-            ShowPrize(*prize, *view.modelPresenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
+        const auto show = [this, isWeak, special = great->DayRewards.SpecialItemId, presenter = view.modelPresenter] {
+            if (!presenter || !presenter->Children().empty()) return;
+            if (const auto prize = needs.prizes.Find(special))
+                ShowPrize(*prize, *presenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
+        };
+        show();
+        came = On(needs.prizes.Came, show);
     }
     co_await views::Ask<bool>(views, view, {{view.CloseViewClicked, true}});
 }

@@ -5,6 +5,7 @@
 
 #include "game/economy/Inventory.h"
 #include "game/feature/GiftSales.h"
+#include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/Prizes.h"
 #include "game/feature/RewardGiver.h"
@@ -35,6 +36,7 @@ struct LevelCalendarSystem : composition::SystemComposer {
         IShop& shop;
         persistence::UserSettings& settings;
         RewardGiver& rewards;
+        GiftsAtMap& gifts;
         Prizes& prizes;
         performance::DeviceTier& tier;
         content::DownloadRequestFactory& bundles;
@@ -67,6 +69,9 @@ struct LevelCalendarSystem : composition::SystemComposer {
                              return all.empty() ? std::string() : "LevelCalendar" + all.front()->Id;
                          },
                          [this] { return config->Enabled && (event.Data() || ComesWithNextLevel()); }};
+
+    // Its animals may be newer than the game: they come before he wins one.
+    On pictured{assets.AssetsDownloaded, [this] { FetchPrizes(); }};
 
     On synced = WhenMerged(needs.settings, [this] {
         if (!event.Data() || event.Data()->PaidTwice.empty()) return;
@@ -110,6 +115,7 @@ private:
     MapButton::Options ButtonIn(const char* area, const char* look);
     static std::optional<Json> Upgrade(Json meta, int from);
     void Count(const levelplay::LevelResult& level);
+    void FetchPrizes() const;
     void GiveWhatWaits(const CalendarEvent::Ended& over);
     void TakeBackWhatWasPaidTwice(LevelCalendarInstanceCustomData& data, const LevelCalendarMetaData& meta);
 

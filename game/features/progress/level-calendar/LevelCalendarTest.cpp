@@ -137,6 +137,9 @@ TEST_F(LevelCalendarTest, APresentIsGivenOnceAndAtTheEndWithoutAVisit) {
     const Json* sale = game.Get<analytics::Analytics>().Last("shopPurchaseCompleted");
     ASSERT_TRUE(sale) << "a great one is told of, as one that he opens";
     EXPECT_EQ((*sale)["Tag"].Text() + " " + (*sale)["Reward"].Text(), "Winter_2 Owlx1");
+    game.Get<levelplay::LevelPlacements>();
+    game.WinLevel();
+    game.Play("until BasicRewardView");  // he sees what it was
 }
 
 TEST_F(LevelCalendarTest, WhatTwoPhonesHaveWonCounts) {
@@ -279,6 +282,30 @@ TEST_F(LevelCalendarTest, APresentThatOnlyALaterVersionKnowsLeavesNoParcelBehind
     game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 4");
     EXPECT_EQ(Standing(), "1+0");
     EXPECT_FALSE(engine::Scene::Find("VisualGift(Clone)"));
+}
+
+TEST_F(LevelCalendarTest, AnAnimalThatIsNewerThanTheGameIsFetchedAheadAndPromisedAsSoonAsItIsThere) {
+    month.Meta["ShowInfoPopupFirst"] = true;
+    auto days = month.Meta["Days"].TakeItems();
+    days[3]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})");
+    month.Meta["Days"] = std::move(days);
+    game.Schedule({month});
+    game.Kill();
+    Build();
+    bool isWanted = false, isThere = false;
+    game.Get<Prizes>().Register([&](auto& id) {
+        isWanted |= id == "Unicorn";
+        return isThere ? std::optional(Prize{.id = id, .model = feature->assets.GetTemplate("Views/VisualGift")})
+                       : std::nullopt;
+    });
+    game.Seconds(5);
+    EXPECT_TRUE(isWanted);
+    game.ShowMap();
+    auto& stage = *game.Await<LevelCalendarPopupInfoView>().modelPresenter;
+    EXPECT_TRUE(stage.Children().empty());
+    isThere = true;
+    for (int prize = 0; prize < 2; ++prize) game.Get<Prizes>().Came.Raise();
+    EXPECT_EQ(stage.Children().size(), 1u);
 }
 
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
