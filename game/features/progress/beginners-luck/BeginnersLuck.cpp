@@ -33,12 +33,12 @@ bool BeginnersLuck::CanEarnMedals(int levelIndex) const {
 }
 
 int BeginnersLuck::LevelDecided(const levelplay::LevelResult& level) {
-    const int index = level.LevelHumanNumber - 1;
-    if (!CanEarnMedals(index)) return 0;
+    if (!event.Data()) return 0;
     auto& data = *event.Data();
-    const int medals = level.IsWon() ? MedalsFor(level.LevelDifficulty) : 0;
+    const int index = level.LevelHumanNumber - 1;
+    const int medals = level.IsWon() && CanEarnMedals(index) ? MedalsFor(level.LevelDifficulty) : 0;
     data.Progress += medals;
-    if (!level.IsWon()) data.LastAttemptedLevel = index;
+    data.LastAttemptedLevel = level.IsWon() ? -1 : index;  // after the last level it may come again
     event.Save();
     return medals;
 }

@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/economy/VisualInventory.h"
+#include "game/levelplay/EndOfContent.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
@@ -23,6 +24,11 @@ void BeginnersLuckSystem::Count(const levelplay::LevelResult& level) {
     TakeFullShelves();
     if (level.IsWon() && !level.ComesAgain() && level.LevelHumanNumber == needs.levels.NumberOfAvailableLevels())
         GiveConsolation();
+}
+
+int BeginnersLuckSystem::NextLevel() const {
+    return needs.levels.AllLevelsCompleted() ? needs.levelsThatComeAgain.selector.GetLevelProxy().Index()
+                                             : needs.levels.CurrentLevel();
 }
 
 static std::string TagOf(int reward) { return fmt::format("BeginnersLuckReward_{}1", reward); }
@@ -151,7 +157,7 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
                }};
     view.timer->FindBelow<views::TimerWithLabel>()->Setup(static_cast<float>(luck.event.SecondsLeft()),
                                                           {.TimeFormatOptions = DetailedDaysFormatting});
-    const bool canEarn = luck.CanEarnMedals(needs.levels.CurrentLevel());
+    const bool canEarn = luck.CanEarnMedals(NextLevel());
     view.playLabel->SetText(canEarn ? L::Get("Play") : L::Get("OK"));
 
     std::optional<bool> plays;

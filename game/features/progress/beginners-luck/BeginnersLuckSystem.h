@@ -16,6 +16,10 @@
 #include "game/levelplay/PlayFlow.h"
 #include "game/liveops/Placements.h"
 
+namespace levelplay {
+struct EndOfContentLevelsSystem;
+}
+
 namespace features::beginners_luck {
 
 struct BeginnersLuckSystem : composition::SystemComposer {
@@ -26,6 +30,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         levelplay::PlayFlowEvents& flows;
         levelplay::LevelFlows& levelFlows;
+        levelplay::EndOfContentLevelsSystem& levelsThatComeAgain;
         levelplay::LevelResults& results;
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
@@ -51,6 +56,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                    medalsAtStake = BeginnersLuck::MedalsFor(levelplay::ToString(flow.LevelProxy.Difficulty()));
                }};
     bool CanEarn() const { return inTime && luck.CanEarnMedals(levelIndex); }
+    int NextLevel() const;  // its index
 
     Shelf shelfBefore;  // the latest result, and what that has brought
     int medalsBefore = 0, medalsWon = 0;

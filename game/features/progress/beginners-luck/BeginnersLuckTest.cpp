@@ -8,6 +8,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/progress/beginners-luck/BeginnersLuckSystem.h"
+#include "game/levelplay/EndOfContent.h"
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
@@ -199,6 +200,26 @@ TEST_F(BeginnersLuckTest, WhoRunsOutOfLevelsHasAConsolationOnce) {
     EXPECT_EQ(Coins(), 37);
     game.Get<home::MapIdleHandler>().MapReturned.Raise();
     EXPECT_FALSE(luck->event.IsOn());
+}
+
+TEST_F(BeginnersLuckTest, EachVisitToALevelThatComesAgainHasAFirstTry) {
+    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+    game.Seconds(1);
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    const int next = game.Get<levelplay::EndOfContentLevelsSystem>().selector.GetLevelProxy().HumanNumber();
+    for (auto [end, medals, offer] : {std::tuple(LevelEndState::Failed, 0, "OK"),
+                                      {LevelEndState::Completed, 0, "Play"},
+                                      {LevelEndState::Completed, 1, "Play"}}) {
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = end, .PlayFlowContextIdentifier = "EOC", .LevelHumanNumber = next});
+        EXPECT_EQ(luck->Medals(), medals);
+        game.Play("calm\ntap BeginnersLuckMapButton");
+        auto& cabinet = game.Await<BeginnersLuckMainMapView>();
+        EXPECT_EQ(cabinet.playLabel->text, offer);
+        cabinet.OnCloseClicked.Raise();
+        game.Seconds(1);
+    }
 }
 
 TEST_F(BeginnersLuckTest, WhoHasFoundItHimselfIsNotInvited) {
