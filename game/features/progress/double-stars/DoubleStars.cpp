@@ -12,7 +12,7 @@ void DoubleStars::ShowTimeLeft(Object& made) const {
 }
 
 Routine<> DoubleStars::Remind(PlacementViewMediator& views) {
-    if (std::exchange(isNews, false) && IsActive()) co_await Show(views, false);
+    if (std::exchange(isNews, false) && IsActive() && HasStarsToWin()) co_await Show(views, false);
 }
 
 Routine<> DoubleStars::Show(views::IViewPresentation& views, bool canPlay) {

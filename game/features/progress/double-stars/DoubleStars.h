@@ -45,12 +45,11 @@ struct DoubleStars : composition::SystemComposer {
     bool isPlaying = false, isLastChance = false;
     int SecondsLeft() const { return needs.unlimitedItems.GetTimeLeft(Item); }
     bool IsActive() const { return SecondsLeft() > 0 || isLastChance; }
+    bool HasStarsToWin() const { return !needs.levels.AllLevelsCompleted(); }
 
     composition::Step rewards{[this] {
         needs.wonLevels.StarReward = [this] { return ItemAmount{InventoryItem::Star, IsActive() ? 2 : 1}; };
-        needs.inventory.GivenInstead[Item] = [this] {
-            return needs.levels.AllLevelsCompleted() ? InventoryItem::UnlimitedLives : "";
-        };
+        needs.inventory.GivenInstead[Item] = [this] { return HasStarsToWin() ? "" : InventoryItem::UnlimitedLives; };
     }};
     // What is given becomes time at once.
     On given{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
@@ -73,7 +72,7 @@ struct DoubleStars : composition::SystemComposer {
     levelplay::AroundLevel around{
         needs.places,
         {.id = "DoubleStars",
-         .isThere = [this] { return IsActive() && !needs.levels.AllLevelsCompleted(); },
+         .isThere = [this] { return IsActive() && HasStarsToWin(); },
          .prize = {.look = "DoubleStars/DoubleStarsPrize", .fill = [this](Object& made) { ShowTimeLeft(made); }},
          .loses = {.look = "DoubleStars/DoubleStarsConsequenceDisplay", .isThere = [this] { return isLastChance; }}}};
 
@@ -84,7 +83,7 @@ struct DoubleStars : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "DoubleStars/DoubleStarsMapButton",
-                      .isThere = [this] { return SecondsLeft() > 0; },
+                      .isThere = [this] { return SecondsLeft() > 0 && HasStarsToWin(); },
                       .clicked = [this] { return Show(needs.views, true); },
                       .created = [this](ButtonAreaButton& made) { ShowTimeLeft(made.GetObject()); }}};
 

@@ -73,6 +73,16 @@ TEST_F(DoubleStarsTest, ItMayBeGivenWhileAnotherScreenHidesTheMap) {
     EXPECT_TRUE(timer->timeLeftLabel->text.starts_with("59:5")) << timer->timeLeftLabel->text;
 }
 
+TEST_F(DoubleStarsTest, NobodyIsPromisedStarsThatNoLevelBrings) {
+    game.Get<InventoryService>().Add("DoubleStars", 3600, {});
+    auto& levels = game.Get<levelplay::MainLevelsManager>();
+    levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
+    game.ShowMap();
+    game.Seconds(3);
+    EXPECT_FALSE(game.View<DoubleStarsView>());
+    EXPECT_FALSE(stars->button.Live());
+}
+
 TEST_F(DoubleStarsTest, WhoHasNoMainLevelsGetsLives) {
     auto& levels = game.Get<levelplay::MainLevelsManager>();
     levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
