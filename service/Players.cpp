@@ -215,6 +215,7 @@ static void AddInbox(Service& service) {
         if (!std::erase_if(received.Items, [&](auto& item) { return item.Id == wanted.InboxItemId; }))
             throw Refusal(ReturnCode::NotAllowedOperation, "It was used before");
         service.records.Save(me, received);
+        service.records.changed = {"ReceivedItem " + wanted.InboxItemId};  // the next one he uses is another matter
         return NullResult();
     });
 }

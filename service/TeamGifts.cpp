@@ -38,7 +38,7 @@ std::optional<std::string> Teams::TakeGift(const std::string& gift, const std::s
                                  ofNewcomer,
                              profile, now - oneDay)) >= mostOfNewcomers)
         return std::nullopt;
-    service.records.NoteChange("Gift", profile);
+    service.records.NoteChange("Gift", gift);
     file.Do("INSERT INTO taken VALUES (?, ?)", gift, profile);
     return source;
 }

@@ -384,6 +384,31 @@ TEST_F(TeamsTest, AGiftIsForAllWhoWereThereAndOnceForEach) {
     EXPECT_TRUE(ann->Call(TeamGiftShareRequest, {"SeasonPassBought"}).WasSuccessful());
 }
 
+// He has heard of the second one only.
+TEST_F(TeamsTest, WhoTakesTwoThingsHasBothAlsoIfAnAnswerGotLost) {
+    auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve");
+    const std::string team = Found(*ann);
+    for (auto* other : {ben.get(), eve.get()}) other->Call(JoinTeam, {team});
+    service->Travel(1);
+    const auto plea = ann->Call(RequestLivesInTeam, {.Amount = 5}).result.LivesRequest;
+    std::vector<std::string> lives, gifts;
+    for (auto* other : {ben.get(), eve.get()}) {
+        other->Call(SendLifeInTeam, {plea->Id});
+        gifts.push_back(other->Call(TeamGiftShareRequest, {"SeasonPassBought"}).result.Gift->Id);
+    }
+    for (auto& life : ann->Call(GetProfileInbox).result.ProfileInbox) lives.push_back(life.Id);
+    const auto takeBoth = [&](auto endpoint, const std::vector<std::string>& ids) {
+        ASSERT_GE(ids.size(), 2u);
+        engine::WebLose();
+        ann->Call(endpoint, {ids[0]});
+        engine::WebOk();
+        EXPECT_TRUE(ann->Call(endpoint, {ids[1]}).WasSuccessful());
+        EXPECT_TRUE(ann->Call(endpoint, {ids[0]}).WasSuccessful()) << endpoint.path;
+    };
+    takeBoth(UseProfileInboxItem, lives);
+    takeBoth(GiftClaimRequest, gifts);
+}
+
 TEST_F(TeamsTest, OthersTryALevelSoManyTimes) {
     auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
     const std::string team = Found(*ann);
