@@ -304,6 +304,13 @@ bool ClientPhotoAlbumFlow::IsWhole(const GroupPhotoDefinition& one) const {
 
 Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
     const Handle<PhotoAlbumView> shown = view;
+    for (auto& [at, display, photo] : std::exchange(arriving, {})) {
+        if (!display) co_return;
+        view->collections->SetScrollToItem(at);
+        co_await display->PopIn(TextureOf(photo.Id));
+        if (!shown) co_return;
+        needs.album.MarkAsSeenInCollection(photo);
+    }
     for (auto& one : album->Groups) {
         if (!IsWhole(one) || !needs.album.IsNew(PhotoOf(one))) continue;
         view->collections->SetScrollToItem(static_cast<int>(&one - album->Groups.data()));
@@ -313,13 +320,6 @@ Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
         co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption),
                                groupPhotos[one.Id]->groupPhoto->GetObject().Parent());
         if (!shown) co_return;
-    }
-    for (auto& [at, display, photo] : std::exchange(arriving, {})) {
-        if (!display) co_return;
-        view->collections->SetScrollToItem(at);
-        co_await display->PopIn(TextureOf(photo.Id));
-        if (!shown) co_return;
-        needs.album.MarkAsSeenInCollection(photo);
     }
 }
 
@@ -331,7 +331,7 @@ void ClientPhotoAlbumFlow::ShowCollections() {
     view->collections->EndAdding();
 }
 
-// While it is new, the photos that become one still lie in its place.
+// While it is new, the photos that become one still lie in its place. Those that he has not seen there come first.
 void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     const bool isNew = needs.album.IsNew(PhotoOf(one));
     auto& display = groupPhotoLook.Create();
@@ -342,7 +342,14 @@ void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     for (size_t i = 0; i < display.photos.size(); ++i) {
         const bool isThere = isNew && i < one.Photos.size();
         display.photos[i]->GetObject().SetActive(isThere);
-        if (isThere) display.photos[i]->Show(TextureOf(one.Photos[i].Id), "");
+        if (!isThere) continue;
+        const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
+        if (needs.album.IsNewInCollection(photo)) {
+            display.photos[i]->ShowHint(photo.Id, "");
+            arriving.push_back({static_cast<int>(&one - album->Groups.data()), display.photos[i], photo});
+        } else {
+            display.photos[i]->Show(TextureOf(photo.Id), "");
+        }
     }
     groupPhotos[one.Id] = &display;
     taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {

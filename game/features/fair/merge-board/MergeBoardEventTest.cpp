@@ -941,6 +941,23 @@ TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {
     EXPECT_FALSE(feature->album.IsNew(second));
 }
 
+TEST_F(MergeBoardEventTest, PhotosThatAreNewInTheCollectionComeThereBeforeTheyBecomeOne) {
+    stages =
+        R"({"currency": 1, "reward": {"photoRewardId": "FirstRoses"}}, {"currency": 1, "reward": {"photoRewardId": "WarmBuns"}},
+                {"currency": 1, "reward": {"photoRewardId": "HighKite"}}, {"currency": 1, "reward": {"photoRewardId": "CatNap"}})";
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
+    game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
+    const auto& book = *game.View<album::PhotoAlbumView>();
+    for (int i = 0; i < 400 && !book.collection->IsActive(); ++i) game.Seconds(0.1f);
+    const auto* group = book.collections->GetObject().FindBelow<album::PhotoAlbumCollectionDisplay>();
+    ASSERT_TRUE(group);
+    const auto& latest = *group->photos.at(3);
+    EXPECT_FALSE(latest.picture->GetObject().IsActive());
+    for (int i = 0; i < 100 && !book.fusion->IsActive(); ++i) game.Seconds(0.1f);
+    EXPECT_TRUE(latest.picture->GetObject().IsActive());
+}
+
 TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     auto& view = JoinAsOldHand();
     MergeGame& board = *view.Game();

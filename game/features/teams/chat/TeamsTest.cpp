@@ -1,3 +1,4 @@
+#include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/testing/WorldGame.h"
@@ -69,6 +70,7 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
         until JoinTabContent
         wait 1)");
     EXPECT_FALSE(mine->IsMember());
+    EXPECT_FALSE((*game.Get<analytics::Analytics>().Last("teamStatus"))["IsInTeam"].Bool());
     EXPECT_TRUE(chat->Messages().empty());
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
     EXPECT_FALSE(views::Backdrop::CoversScreen());
@@ -185,6 +187,17 @@ TEST_F(TeamsTest, WhoeverChangesTeamsOnAnotherPhoneIsInTheNewOneHereToo) {
     game.Seconds(8);
     EXPECT_EQ(mine->Get().Name, "Night Owls");
     for (auto& message : chat->Messages()) EXPECT_EQ(message.Team, team);
+}
+
+TEST(TeamDataTest, OtherNewsOfHisOtherPhoneLeavesTheTeamThatHeHasJoinedHere) {
+    const TeamDataPersistableState last{"roses", "roses"}, none;
+    TeamDataPersistableState here{"bees", "bees"};
+    here.MergeFromOther(last, &last);
+    EXPECT_EQ(here.Id + " " + here.Paid, "bees bees");
+    here.MergeFromOther(none, &last);
+    EXPECT_EQ(here.Id, "") << "he has left it there";
+    here.MergeFromOther(last, nullptr);
+    EXPECT_EQ(here.Id, "roses");
 }
 
 TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {

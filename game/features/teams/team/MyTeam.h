@@ -53,7 +53,10 @@ struct CONFIG("Teams") TeamConfig {
 struct RECORD("teamData") TeamDataPersistableState {
     KEY("id") std::string Id;
     KEY("paid") std::string Paid;  // the last one that he has founded
-    void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState*) { *this = newest; }
+    void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState* last) {
+        if (!last || newest.Id != last->Id) Id = newest.Id;  // else he has changed it here
+        if (!last || newest.Paid != last->Paid) Paid = newest.Paid;
+    }
 };
 
 struct EVENT() TeamEventBase : analytics::BasicEvent {
@@ -88,10 +91,10 @@ public:
     // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.
     Routine<> LookUp(bool trustsSaved = true);
     void Set(TeamDTO now);
+    void TellStatus() const;  // for statistics; each answer of the service does so by itself
 
 private:
     void Show(TeamDTO now);
-    void TellStatus() const;
     backend::Backend& backend;
     accounts::Account& account;
     analytics::IAnalytics& analytics;

@@ -122,6 +122,7 @@ Routine<bool> Joining::Leave() {
     }
     analytics.LogEvent(TeamLeftEvent{{.TeamId = team.Id}, "MANUAL", team.MembersCount - 1, mine.ProfileId()});
     mine.Set({});
+    mine.TellStatus();
     co_return true;
 }
 
