@@ -7,6 +7,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
+#include "game/ui/InputOpening.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
@@ -17,21 +18,6 @@ namespace rewards {
 namespace {
 
 constexpr float nearer = 20;  // what flies lies above all else
-
-// Lets the player answer although others hold locks, which count again once it goes.
-class [[nodiscard]] InputOpening {
-public:
-    InputOpening() {
-        for (; ui::UICamera::InputDisabled(); ++locks) ui::UICamera::EnableInput();
-    }
-    InputOpening(const InputOpening&) = delete;
-    ~InputOpening() {
-        while (locks-- > 0) ui::UICamera::DisableInput();
-    }
-
-private:
-    int locks = 0;
-};
 
 // Words that come and go; those that have gone take no place.
 Routine<> Fade(Handle<Object> words, float from, float to) {
@@ -245,7 +231,7 @@ Routine<> BasicRewardView::SetGiftsSideBySide() {
 }
 
 Routine<> BasicRewardView::WaitForTap() {
-    InputOpening open;                                           // whoever has locked the input waits for this tap too
+    ui::InputOpening open;                                       // whoever has locked the input waits for this tap too
     if (!hasTapped) tapFading.Start(Fade(tapToContinue, 0, 1));  // who is in a hurry has tapped before
     while (!std::exchange(hasTapped, false)) co_await Frame{};
     if (tapToContinue->IsActive()) tapFading.Start(Fade(tapToContinue, 1, 0));

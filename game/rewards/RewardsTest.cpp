@@ -50,6 +50,18 @@ TEST_F(RewardsTest, AGiftOpensAndItsThingsAreCountedAfterATap) {
     EXPECT_TRUE(ui::UICamera::InputDisabled()) << "the lock counts again";
 }
 
+TEST_F(RewardsTest, ALockThatEndsWhileTheRewardWaitsStaysGone) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 5}}, ""), DefaultRewardData{}));
+    {
+        const ui::InputLock lock;  // such as that of coins that still fly
+        game.Seconds(3);
+    }
+    game.Play("tap touch\nwait 3");
+    EXPECT_FALSE(game.View<BasicRewardView>());
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
+}
+
 TEST_F(RewardsTest, WhoeverLeavesInTheMiddleHasTheReward) {
     VisualInventoryDeltaValuesTransactionFactory before(game.Get<VisualInventory>());
     const features::RewardGiver giver(before, game.Get<IRewardFlowFactory>());

@@ -6,6 +6,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "game/ui/FallThrough.h"
+#include "game/ui/InputOpening.h"
 
 namespace ui {
 
@@ -21,6 +22,7 @@ struct Highlighted {
 
 struct State {
     int inputDisabled = 0;
+    int suspendedLocks = 0, openings = 0;
     Vec2 lastTouchPosition{0, 0};
     Handle<engine::Camera> currentCamera;
     MouseOrTouch* currentTouch = nullptr;
@@ -57,11 +59,21 @@ void UICamera::DisableInput() {
 void UICamera::EnableInput() {
     if (state.inputDisabled > 0) {
         --state.inputDisabled;
+    } else if (state.suspendedLocks > 0) {
+        --state.suspendedLocks;
     } else {
         engine::LogWarning("EnableInput() called more times than DisableInput().");
     }
 }
 bool UICamera::InputDisabled() { return state.inputDisabled > 0; }
+
+InputOpening::InputOpening() {
+    ++state.openings;
+    state.suspendedLocks += std::exchange(state.inputDisabled, 0);
+}
+InputOpening::~InputOpening() {
+    if (--state.openings == 0) state.inputDisabled += std::exchange(state.suspendedLocks, 0);
+}
 
 const std::vector<UICamera*>& UICamera::AllCameras() { return cameras; }
 void UICamera::SortCamerasByDepth() {
@@ -156,7 +168,7 @@ Vec2 UICamera::LastTouchPosition() { return state.lastTouchPosition; }
 bool UICamera::AnyPointerHeld() {
     return Input::MouseHeld(0) || Input::MouseHeld(1) || Input::MouseHeld(2) || !Input::Touches().empty();
 }
-void UICamera::ResetState() { state = State(); }
+void UICamera::ResetState() { state = State{.openings = state.openings}; }
 
 void UICamera::Update() {
     if (!HandlesEvents()) return;
