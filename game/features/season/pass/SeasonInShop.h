@@ -41,7 +41,8 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
                                  .Create = [this] { return &Create(); },
                                  .ShouldBeVisible = [this] { return IsVisible(); },
                                  .RunPurchase = [this] { return Sell(); },
-                                 .AnimateRewards = [this] { return ShowTicket(); }});
+                                 .AnimateRewards = [this] { return ShowTicket(); },
+                                 .isBig = true});
     }};
     bool isOnPage = false;
     On changed{needs.pass.feature.Changed, [this] {  // it may be his by now, or too late for it

@@ -124,12 +124,14 @@ const ShopSegment* ShopScreen::Segment() const {
 }
 
 ShopView::Page ShopScreen::PageOf(bool isComplete) const {
-    const auto isVisible = [this](const std::string& id) {
-        auto* item = Find(id);
-        return item && item->ShouldBeVisible();
+    const auto choose = [this](const SlotsToShow& slots, bool areBig) {
+        return Choose(slots, [&](const std::string& id) {
+            auto* item = Find(id);
+            return item && item->isBig == areBig && item->ShouldBeVisible();
+        });
     };
     const auto& page = config->Page(Segment(), isComplete);
-    return {Choose(page.BigSlotsToShow, isVisible), Choose(page.SmallSlotsToShow, isVisible), !isComplete};
+    return {choose(page.BigSlotsToShow, true), choose(page.SmallSlotsToShow, false), !isComplete};
 }
 
 void ShopScreen::RegisterItem(ShopItem item) {
@@ -157,19 +159,20 @@ void ShopScreen::AddConfigured() {
     };
     const auto& slots = config->ShopSlots;  // kept while anybody may read it
     for (auto& slot : slots.BigSlots.BundleSlots.Bundles)
-        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }));
+        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateBundle(slot); }, true));
     for (auto& slot : slots.SmallSlots.CoinPackSlots)
-        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }));
+        if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }, false));
     add(FreeReward());
 }
 
-ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create) {
+ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create, bool isBig) {
     auto bought = slot.Purchase->With(slot.AllRewards());
     return {.Id = slot.Id,
             .Create = std::move(create),
             .ShouldBeVisible = [this, bought] { return services.shop.IsOffered(*bought); },
             .RunPurchase = [this, bought] { return Buy(bought->With(Modify(bought->Rewards))); },
-            .AnimateRewards = [this] { return services.bought.Show(latest); }};
+            .AnimateRewards = [this] { return services.bought.Show(latest); },
+            .isBig = isBig};
 }
 
 static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
@@ -275,12 +278,9 @@ int ShopScreen::SecondsToFreebie() const {
 
 bool ShopScreen::HasFreeReward() const {
     if (SecondsToFreebie() > 0 || !PlaceOfNextFreebie()) return false;
-    const auto isAmong = [](const SlotsToShow& slots) {
-        return Contains(Choose(slots, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
-    };
     return std::ranges::any_of(std::array{false, true}, [&](bool isComplete) {
-        const auto& page = config->Page(Segment(), isComplete);
-        return isAmong(page.SmallSlotsToShow) || isAmong(page.BigSlotsToShow);
+        const auto& small = config->Page(Segment(), isComplete).SmallSlotsToShow;
+        return Contains(Choose(small, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
     });
 }
 

@@ -30,6 +30,7 @@ struct ShopItem {
     std::function<bool()> ShouldBeVisible = [] { return true; };
     std::function<Routine<ShopViewPurchaseResults>()> RunPurchase;
     std::function<Routine<>()> AnimateRewards;
+    bool isBig = false;  // takes a row; nothing shows it among the small ones
 };
 
 struct PurchaseRewardsModifier {
@@ -101,7 +102,7 @@ private:
     friend struct ShopViewClientFlow;
     const ShopItem* Find(const std::string& id) const;
     void AddConfigured();
-    ShopItem ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create);
+    ShopItem ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create, bool isBig);
     ShopViewItem* CreateBundle(const BundlePurchasableSlot& slot) const;
     ShopViewItem* CreateCoinPack(const CoinPackPurchasableSlot& slot) const;
     PurchasableShopViewItem::Content ContentOf(const PurchasableSlot& slot) const;

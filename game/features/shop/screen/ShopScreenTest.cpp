@@ -194,6 +194,25 @@ TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
     EXPECT_EQ(view.GetObject().FindBelow<PurchasableShopViewItem>()->bonusLabel->text, "+30%");
 }
 
+TEST_F(ShopScreenTest, ABundleIsNotSqueezedInAmongTheSmallPacks) {
+    game.Configure(R"({"ShopViewConfig": {
+        "ShopSlots": {
+            "BigSlots": {"BundleSlotsConfig": {"Bundles": [{"Id": "bundle", "Purchase": {"_type_": "FreePurchase",
+                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 5}]}}]}},
+            "SmallSlots": {"CoinPackSlots": [{"Id": "pack", "Purchase": {"_type_": "FreePurchase",
+                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 5}]}}]}},
+        "DefaultViewConfig": {"FrontViewConfig": {
+            "BigSlotsToShow": {"MaxSlots": 1, "Slots": [{"Id": "pack"}, {"Id": "bundle"}]},
+            "SmallSlotsToShow": {"MaxSlots": 1, "Slots": [{"Id": "bundle"}, {"Id": "pack"}]}}}}})");
+    Screen().Push(0);
+    auto& view = game.Await<ShopView>();
+    game.Seconds(1);
+    EXPECT_EQ(view.GetObject().FindAllBelow<PurchasableShopViewItem>().size(), 2u);
+    auto* pair = view.GetObject().FindBelow<ShopViewDualSmallSlotContainer>();
+    ASSERT_TRUE(pair);
+    EXPECT_FALSE(pair->GetObject().FindBelow<PurchasableShopViewItem>()->title) << "no bundle";
+}
+
 TEST_F(ShopScreenTest, PacksAreTakenFromTheSettingsWhileHeLooks) {
     Screen().Push(0);
     auto& view = game.Await<ShopView>();
