@@ -69,8 +69,6 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
     spinner.ShowView(L::Get("Claiming Reward"));
     const Answer answer = co_await Ask(id);
     hasFailed = pending.First() == id && pending.Postpone(id);  // else he has followed another one meanwhile
-    co_await Wait{0.5f};                                        // nobody can read what flashes up
-    spinner.CloseView();
 
     const std::string items = RewardsText(ItemsOf(answer.reward));
     const bool isError = answer.state == "Error";
@@ -79,6 +77,8 @@ Routine<> EngagementRewards::Claim(views::IViewPresentation& views) {
                                                              .Id = id,
                                                              .CampaignId = isError ? "Error" : answer.reward.CampaignId,
                                                              .State = answer.state});
+    co_await Wait{0.5f};  // nobody can read what flashes up
+    spinner.CloseView();
     if (answer.granted) {
         co_await needs.rewards.Show(answer.granted, DefaultGiftRewardData{});
     } else {

@@ -43,6 +43,15 @@ TEST_F(EngagementRewardsTest, ALinkBringsItsGiftOnce) {
     EXPECT_EQ(First(), "");
 }
 
+TEST_F(EngagementRewardsTest, TheServiceHearsOfAGiftInTheFrameInWhichItIsGiven) {
+    game.Get<platform::DeepLinksController>().NotifyDeepLinkHandlers("garden://engagement-reward/summer");
+    game.ShowMap();
+    game.Await<views::UIView>().Close();
+    for (int frame = 0; frame < 240 && Coins() == 0; ++frame) game.Frames(1);
+    EXPECT_EQ(Coins(), 50);
+    EXPECT_TRUE(game.Get<analytics::Analytics>().Last("engagementRewardsRequested")) << "he may close the game now";
+}
+
 TEST_F(EngagementRewardsTest, WhoFollowsALinkFromTheMapFindsTheGiftThere) {
     game.ShowMap();
     game.Seconds(60);
