@@ -183,6 +183,7 @@ TEST_F(DailyRewardTest, WhoeverLetsANewWeeksLostDaysBeSeesNoneOfThemCrossedOut) 
     view->LostDaysClicked.Raise();
     game.Seconds(2);
     EXPECT_TRUE(isCrossedOut(0) && isCrossedOut(1));
+    EXPECT_TRUE(view->days[1]->shimmer->IsActive()) << "that is today's";
     view->OnProgressReset.Raise();
     game.Seconds(2);
     EXPECT_FALSE(isCrossedOut(0) || isCrossedOut(1));

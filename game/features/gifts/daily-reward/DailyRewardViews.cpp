@@ -31,7 +31,7 @@ void DayReward::Show(State state, bool isToday) {
     GetTransform().SetLocalScale(isClaimable ? 1.08f : 1);
     checkMark->SetActive(isTaken);
     crossOutMark->GetObject().SetActive(state == State::Lost);
-    shimmer->SetActive(isClaimable);
+    shimmer->SetActive(isClaimable || isToday);
     for (auto& slot : rewardGrid->GetSlotItems()) slot.RewardItem->icon->SetAlpha(isTaken ? 0.65f : 1);
 }
 
@@ -192,7 +192,7 @@ Routine<> DailyRewardView::CrossOut(Days lost) {
     co_await Wait{0.6f};
     for (int day = lost.first; day <= lost.last && day <= static_cast<int>(days.size()); ++day) {
         auto& tile = *days[static_cast<size_t>(day - 1)];
-        tile.Show(DayReward::State::Lost, false);
+        tile.Show(DayReward::State::Lost, day == lost.last);
         audio::Sounds::Play("Twig");
         co_await FiberAnimation::Animate(0.2f, [cross = tile.crossOutMark](float t) {
             cross->SetAlpha(t);

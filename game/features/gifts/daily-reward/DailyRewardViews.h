@@ -22,7 +22,7 @@ public:
     FIELD() Handle<RewardGrid> rewardGrid;
     FIELD() Handle<Object> checkMark;
     FIELD() Handle<ui::UIWidget> crossOutMark;
-    FIELD() Handle<Object> shimmer;            // behind the gift that can be taken
+    FIELD() Handle<Object> shimmer;            // behind the gift that can be taken, and today's
     FIELD() Handle<ui::UIWidget> latestFrame;  // round the one that he took last, for a moment
     FIELD() Handle<Object> decoration;         // of the large one, between two things
     FIELD() std::string usualSlot = "DaysSlot";
