@@ -62,7 +62,9 @@ struct AppleSynchronizationSystem : SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
     } needs;
     AppleAccount account{needs.storage, needs.life};
-    Step registration{[this] { needs.registry.RegisterExternalAccount(account); }};
+    Step registration{[this] {
+        if (account.IsAccountSupportedOnPlatform()) needs.registry.RegisterExternalAccount(account);
+    }};
 };
 
 struct DetachedFacebookAccountSystem : SystemComposer {
