@@ -72,6 +72,9 @@ DailyReward::Claimed DailyReward::Claim(Days days, DateTime now) {
         claimed.milestones->Add(milestone->Rewards, fmt::format("dailyreward_milestone_{}", LongDay()));
         claimed.tier = std::max(claimed.tier, milestone->RewardTier);
     }
+    // Who has finished a round begins the next one, also if that is a longer one.
+    ShortDay() = NextDay() - 1;
+    LongDay() = MilestoneDay();
     if (days.Count() == 1) NoteFreeDay(claimed, now);
     if (HasMissedDays(now)) state->BoughtDays = 0;  // else they wait for when he needs them
     state->LastLoggedIn = now;

@@ -83,6 +83,16 @@ TEST_F(DailyRewardTest, WhoIsAtTheLastLevelThatThereIsNeedsNoLaterOne) {
     }
 }
 
+TEST_F(DailyRewardTest, WhoHasFinishedARoundBeginsALongerOneFromItsStart) {
+    auto& daily = game.Get<DailyReward>();
+    daily.Claim({1, 2}, DateTime::UtcNow());
+    daily.Claim({1, 4}, DateTime::UtcNow());
+    game.Configure(R"({"DailyRewardConfig": {
+        "DailyRewardsList": {"Rewards": [{"Day": 9}]}, "MilestoneRewards": [{"Day": 9}]}})");
+    EXPECT_EQ(daily.NextDay(), 1);
+    EXPECT_EQ(daily.MilestoneDay(), 0);
+}
+
 TEST_F(DailyRewardTest, NothingIsShownThatHeWillNotGet) {
     game.Away(day);
     game.Configure(R"({"DailyRewardConfig": {"Enabled": true, "DailyRewardsList": {"Rewards": [
