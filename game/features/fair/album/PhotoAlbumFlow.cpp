@@ -67,7 +67,9 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     co_await RevealPhotos();
     co_await UntilHeHasRead();
     if (!IsOpen()) co_return Page::None;
-    if (needs.album.IsNew(PhotoOf(*group))) {
+    // Also one that he has left before he saw it.
+    const auto isNew = [this](auto& one) { return IsWhole(one) && needs.album.IsNew(PhotoOf(one)); };
+    if (std::ranges::any_of(album->Groups, isNew)) {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }

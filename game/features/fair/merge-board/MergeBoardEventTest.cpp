@@ -948,8 +948,15 @@ TEST_F(MergeBoardEventTest, PhotosThatAreNewInTheCollectionComeThereBeforeTheyBe
     JoinAsOldHand();
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
+    const auto isLedToCollection = [this] {
+        const auto book = game.View<album::PhotoAlbumView>();
+        for (int i = 0; i < 400 && !book->collection->IsActive(); ++i) game.Seconds(0.1f);
+        return book->collection->IsActive();
+    };
+    ASSERT_TRUE(isLedToCollection());
+    game.Play("key escape\ngone PhotoAlbumView\ntap album\nuntil PhotoAlbumView");
+    ASSERT_TRUE(isLedToCollection()) << "he has not seen it yet";
     const auto& book = *game.View<album::PhotoAlbumView>();
-    for (int i = 0; i < 400 && !book.collection->IsActive(); ++i) game.Seconds(0.1f);
     const auto* group = book.collections->GetObject().FindBelow<album::PhotoAlbumCollectionDisplay>();
     ASSERT_TRUE(group);
     const auto& latest = *group->photos.at(3);
