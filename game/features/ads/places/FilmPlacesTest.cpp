@@ -183,6 +183,16 @@ TEST_F(FilmPlacesTest, AMoveRightAfterAGiftTakesNothingAway) {
     EXPECT_EQ(Rockets(), 1);
 }
 
+// Before he has made a move with those of a film, they are still noted for a next attempt.
+TEST_F(FilmPlacesTest, AGiftBesideTheBoardBringsNoMovesOfAnotherFilmAgain) {
+    Play();
+    game.Play(
+        "wait 15\nuntil present/gift\nwait 1\nmove\nwait 2\nlose\nuntil OutOfMovesView\ntap film\n"
+        "gone OutOfMovesView\nwait 1\ntap present/gift\ngone present/gift\nwait 4");
+    EXPECT_EQ(MovesLeft(), 5);
+    EXPECT_EQ(Rockets(), 1);
+}
+
 TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt) {
     auto& inventory = game.Get<InventoryService>();
     int won = 0;

@@ -100,7 +100,8 @@ Routine<> InLevelFilm::Use(ItemAmount gift, PlayLevelImplementation& game) {
         if (const auto* button = services.boosters.ButtonOf(gift.ItemId)) button->Booster()->SetSelected(true);
         co_return;
     }
-    while (game.Board() && !game.PushLogic(services.pending.Place(game, levelplay::ExtraMovesSource::InGameAds)))
+    while (game.Board() &&
+           !game.PushLogic(services.pending.Place(game, {gift}, levelplay::ExtraMovesSource::InGameAds)))
         co_await Frame{};
 }
 

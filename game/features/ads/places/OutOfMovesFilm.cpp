@@ -27,8 +27,9 @@ OutOfMovesFilm::OutOfMovesFilm(Services services)
 }
 
 Routine<> OutOfMovesFilm::PlaceBoosters(levelplay::LevelAttempt& attempt, levelplay::KeepPlayingResult how) {
+    auto& game = attempt.PlayFlow.GameImplementation();
     if (how.continueType == ContinueType::Ads)
-        co_await services.pending.PlaceBoosters(attempt.PlayFlow.GameImplementation());
+        co_await services.pending.PlaceBoosters(game, services.pending.For(game.Context()));
 }
 
 int OutOfMovesFilm::ExtraMovesAmount() const {

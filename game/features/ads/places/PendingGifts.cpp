@@ -14,8 +14,9 @@ PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsMa
     created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         const bool isPast = stored.Exists() && stored.Load().Level < this->levels.CurrentLevel();
         if (isPast) Clear();  // else the phone's next player would find them
-        starts = game.TutorialCompleted.Register(
-            [this](auto& playing) { return Place(playing, levelplay::ExtraMovesSource::PreGameAds); });
+        starts = game.TutorialCompleted.Register([this](auto& playing) {
+            return Place(playing, For(playing.Context()), levelplay::ExtraMovesSource::PreGameAds);
+        });
         moved = On(game.MovesUsed, [this, &game](int) {
             if (stored.Exists() && !For(game.Context()).empty()) Clear();
         });
@@ -50,14 +51,14 @@ int PendingGifts::MovesIn(const std::vector<ItemAmount>& gifts) {
     return moves;
 }
 
-Routine<> PendingGifts::Place(PlayLevelImplementation& game, const char* source) {
-    if (const int moves = MovesIn(For(game.Context())); moves > 0) game.Board()->GiveContinue(moves, source);
-    co_await PlaceBoosters(game);
+Routine<> PendingGifts::Place(PlayLevelImplementation& game, std::vector<ItemAmount> gifts, const char* source) {
+    if (const int moves = MovesIn(gifts); moves > 0) game.Board()->GiveContinue(moves, source);
+    co_await PlaceBoosters(game, std::move(gifts));
 }
 
-Routine<> PendingGifts::PlaceBoosters(PlayLevelImplementation& game) {
+Routine<> PendingGifts::PlaceBoosters(PlayLevelImplementation& game, std::vector<ItemAmount> gifts) {
     std::vector<std::string> ids;
-    for (auto& [item, amount] : For(game.Context()))
+    for (auto& [item, amount] : gifts)
         if (item != InventoryItem::ExtraMoves) ids.insert(ids.end(), static_cast<size_t>(std::max(amount, 0)), item);
     if (!ids.empty()) co_await boosters.PlaceOnBoard(game, std::move(ids));
 }

@@ -30,8 +30,9 @@ public:
     void Clear() { stored.Delete(); }
 
     static int MovesIn(const std::vector<ItemAmount>& gifts);
-    Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game);
-    Routine<> Place(levelplay::PlayLevelImplementation& game, const char* source);  // with the moves
+    Routine<> PlaceBoosters(levelplay::PlayLevelImplementation& game, std::vector<ItemAmount> gifts);
+    // With the moves.
+    Routine<> Place(levelplay::PlayLevelImplementation& game, std::vector<ItemAmount> gifts, const char* source);
 
 private:
     const persistence::DeviceRecord<AdReward> stored;
