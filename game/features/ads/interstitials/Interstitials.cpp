@@ -118,13 +118,14 @@ Routine<> InterstitialPresenter::Thank() {
     view->amount->SetText(GetFormattedQuantity(needs.inventory, item));
     views::ScopedView closed(&*view);
     needs.views.ShowView(*view);
-    co_await Wait{0.5f};
+    const double end = engine::Clock::Time() + 1.5;
+    co_await Wait{0.25f};
     if (!view) co_return;
     QuickRewardData flight;
     flight.WorldPos = view->item->GetTransform().Position();
     view->item->GetObject().SetActive(false);  // it takes off
     co_await needs.rewards.Show(granted, flight);
-    co_await Wait{1};
+    while (engine::Clock::Time() < end) co_await Frame{};
 }
 
 }  // namespace features::ads
