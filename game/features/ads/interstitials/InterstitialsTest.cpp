@@ -122,6 +122,25 @@ TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
               600 - static_cast<int>(engine::Clock::RealTime() - start) + 3);
 }
 
+TEST_F(InterstitialsTest, AndThatOfAFilmUnlessItWasTurnedOff) {
+    game.Get<LostTime>();
+    game.Configure(R"({"RewardedAdConfig": {"rewardedVideo": {"maxUnlimitedItemsRestoreSeconds": 8}}})");
+    auto& unlimited = game.Get<economy::UnlimitedItemsService>();
+    unlimited.Add(economy::InventoryItem::UnlimitedLives, 600);
+    const auto watch = [&](bool toItsEnd) {
+        const auto& happened = game.Get<AdNetwork>().Happened;
+        const AdInfo film{.Format = AdFormat::RewardedVideo};
+        happened.Raise(AdEvent::Opened, film);
+        game.Seconds(10);
+        const int left = unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives);
+        if (toItsEnd) happened.Raise(AdEvent::Rewarded, film);
+        happened.Raise(AdEvent::Closed, film);
+        return unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives) - left;
+    };
+    EXPECT_EQ(watch(true), 8);
+    EXPECT_EQ(watch(false), 0);
+}
+
 TEST(InterstitialPlacementTest, AMomentThatOnlyALaterVersionKnowsBringsNone) {
     SimpleInterstitialConfig later;
     later.Placement = static_cast<InterstitialPlacement>(5);

@@ -4,6 +4,7 @@ namespace features::ads {
 
 void LostTime::Begin() {
     began = engine::Clock::RealTime();
+    isSeen = false;
     running.clear();
     for (const char* item : {InventoryItem::UnlimitedLives, InventoryItem::BoosterBomb_Unlimited,
                              InventoryItem::BoosterCross_Unlimited, InventoryItem::BoosterHelperMissile_Unlimited,

@@ -1,6 +1,7 @@
 #pragma once
 
-// Unlimited lives and boosters run on while an advertisement covers the game. Who has such time gets back what it took.
+// Unlimited lives and boosters run on while an advertisement covers the game. Who has such time gets back what it took, but for
+// a film that he has turned off.
 
 #include "game/economy/TimedItems.h"
 #include "game/features/ads/interstitials/Interstitials.h"
@@ -17,11 +18,14 @@ struct LostTime : composition::SystemComposer {
     const ConfigGetter<RewardedAdConfig> films = needs.configuration.GetConfiguration<RewardedAdConfig>();
     std::vector<std::string> running;  // when it began
     double began = 0;
+    bool isSeen = false;  // a film, to its end
 
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
                     if (ad.Format == AdFormat::Banner) return;  // it covers nothing
                     if (event == AdEvent::Opened) Begin();
-                    if (event == AdEvent::Closed || event == AdEvent::GivenUp) End(ad.Format);
+                    if (event == AdEvent::Rewarded) isSeen = true;
+                    const bool counts = isSeen || ad.Format == AdFormat::Interstitial;
+                    if ((event == AdEvent::Closed && counts) || event == AdEvent::GivenUp) End(ad.Format);
                 }};
 
 private:

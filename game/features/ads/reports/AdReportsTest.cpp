@@ -1,4 +1,5 @@
 #include "game/features/ads/reports/AdReports.h"
+#include "game/features/ads/reports/AdTelemetry.h"
 #include "game/features/ads/reports/spare/GiftsBeforeLevel.h"
 
 #include "game/analytics/Analytics.h"
@@ -66,6 +67,22 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
         game.Get<AdNetwork>().Happened.Raise(event, {.Format = AdFormat::RewardedVideo});
     EXPECT_EQ(ends, 1) << "the network has told of it when nobody waited any more";
     engine::Plugin::ResetScripts();
+}
+
+TEST(AdReportsTest, WhoLooksAtCrashesSeesOnceWhichFilmsHadNoEnd) {
+    TestGame game;
+    game.Get<AdTelemetry>();
+    const auto failures = [&](std::vector<AdEvent> events) {
+        engine::Plugin::ClearRecord();
+        for (const AdEvent event : events)
+            game.Get<AdNetwork>().Happened.Raise(event, {.Format = AdFormat::RewardedVideo});
+        return std::ranges::count_if(engine::Plugin::Record(),
+                                     [](auto& call) { return call.contains("Failed to show RewardedVideo"); });
+    };
+    using enum AdEvent;
+    EXPECT_EQ(failures({Opened, Rewarded, Closed}), 0);
+    EXPECT_EQ(failures({Opened, Closed}), 1) << "turned off";
+    EXPECT_EQ(failures({Opened, GivenUp, Closed}), 1);
 }
 
 TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {

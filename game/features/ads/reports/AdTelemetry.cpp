@@ -55,6 +55,7 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
             Report(ad, kind + " failed to show", "Error");
             return leave(true);
         case AdEvent::Opened:
+            isUnseen = isFilm;
             trace("opened");
             telemetry.Call("startView", view);
             telemetry.Call("sessionProperty", "ActiveAd",
@@ -66,11 +67,14 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
             return;
         case AdEvent::Closed:
             trace("closed");
-            return leave(false);
+            return leave(std::exchange(isUnseen, false));
         case AdEvent::GivenUp:
+            isUnseen = false;  // its end may still come
             return leave(true);
-        case AdEvent::Requested:
         case AdEvent::Rewarded:
+            isUnseen = false;
+            return;
+        case AdEvent::Requested:
         case AdEvent::ImpressionRevenue:
             return;
     }

@@ -10,10 +10,11 @@ struct AdTelemetry : composition::SystemComposer {
     struct Needs {
         AdNetwork& network;
     } needs;
-    On happened{needs.network.Happened, [](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
+    bool isUnseen = false;  // a film, so far
+    On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) { Tell(event, ad); }};
     On started{needs.network.Started, [](bool hasStarted) { TellStart(hasStarted); }};
 
-    static void Tell(AdEvent event, const AdInfo& ad);
+    void Tell(AdEvent event, const AdInfo& ad);
     static void TellStart(bool hasStarted);
 };
 
