@@ -12,7 +12,7 @@ std::string TryActivate(BattleRoyaleSystem& system) {
 }
 
 std::string TryDeactivate(BattleRoyaleSystem& system) {
-    const bool isOver = system.event.IsOver();
+    const bool isOver = system.event.IsOver() || (system.event.Data() && !system.config->FeatureEnabled);
     if (isOver) system.event.End();
     return fmt::format("BattleRoyale deactivated = {}", isOver);
 }

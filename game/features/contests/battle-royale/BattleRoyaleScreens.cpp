@@ -222,7 +222,9 @@ Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
     view.ShowPurchase(settings.Enabled);
     if (race.GetSecondsLeft() <= race.GetCooldownSecondsLeft()) view.SayThatItWasTheLast();
     if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings,
-                      [this] { return race.GetState() == State::Failed && race.IsOn(); }))
+                      [this, isSold = settings.Enabled] {
+                          return isSold ? race.CanCancelCooldown() : race.GetState() == State::Failed && race.IsOn();
+                      }))
         co_await ShowStart(views);
 }
 

@@ -319,6 +319,22 @@ TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
     EXPECT_EQ(Has("Coin"), 1000);
 }
 
+// The service may change its mind while he looks at the price.
+TEST_F(BattleRoyaleTest, WhatIsNoLongerSoldCostsNothing) {
+    game.Get<InventoryService>().Set("Coin", 1000, "test");
+    ASSERT_TRUE(race->StartSprint());
+    Lose();
+    Visit();
+    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    Json other = Json::Parse(meta);
+    other["customSettings"]["continuePurchaseTypesSettings"]["cancelCooldown"]["enabled"] = false;
+    game.Schedule({{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = other, .MetaVersion = 11}});
+    rest.GoPressed.Raise();
+    game.Seconds(3);
+    EXPECT_EQ(Has("Coin"), 1000);
+    EXPECT_EQ(race->GetState(), State::Failed);
+}
+
 TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
     for (auto [secondsLeft, isPromised] : {std::pair(900, true), {500, false}}) {  // the rest takes 600
         Away(end - secondsLeft - game.Now());

@@ -1,7 +1,5 @@
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 
-#include "game/levelplay/StartView.h"
-
 namespace features::hard_levels {
 
 std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
@@ -44,7 +42,6 @@ void HardLevelsSystem::ShowStart(Object& made) const {
         event.Save();
         display.Explain();
     }
-    if (auto* view = made.FindAbove<levelplay::LevelStartView>()) view->hardLevelsPivot->SetActive(true);
 }
 
 Handle<IVisualGift> HardLevelsSystem::CreateChest() {

@@ -3,6 +3,7 @@
 // How the trail meets the game: it invites the player on the map, takes moves from his levels, and shows itself before and after
 // each.
 
+#include "game/composition/ComponentLifecycle.h"
 #include "game/feature/MapButton.h"
 #include "game/features/contests/hard-levels/HardLevelsViews.h"
 #include "game/home/MapButtons.h"
@@ -10,6 +11,7 @@
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
 
 namespace features::hard_levels {
 
@@ -61,6 +63,11 @@ struct HardLevelsSystem : composition::SystemComposer {
     ButtonCondition isHard{[this] { return IsHard(); }};
     On changed{isHard.AskAgainAt(event.Changed).AskAgainAt(needs.buttons.EvaluationRequested).StateChanged,
                [this](bool) { change.Start(ChangeButton()); }};
+
+    // Also where others have the place below it.
+    composition::OnComponent<levelplay::LevelStartView> starts{
+        composition::Timing::Created,
+        [this](levelplay::LevelStartView& view) { view.hardLevelsPivot->SetActive(IsHard()); }};
 
     level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
     bool hasAdvanced = false;  // with the latest level

@@ -102,6 +102,15 @@ TEST_F(HardLevelsTest, ALevelWearsThornsAndNotItsOwnFrameWhileItIsOn) {
     EXPECT_EQ(frames(), std::pair(false, true));
 }
 
+// The operator says who comes first below a start.
+TEST_F(HardLevelsTest, ALevelWearsThornsAlsoWhereAnotherStandsBelowIt) {
+    levelplay::AroundLevel other{
+        game.Get<levelplay::LevelPlaces>(),
+        {.id = "LevelRush", .start = {.look = "HardLevels/Progress/HardLevelsLevelStartProgressDisplay"}}};
+    BeginTrail();
+    EXPECT_TRUE(game.Await<levelplay::LevelStartView>().hardLevelsPivot->IsActive());
+}
+
 TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {
     ASSERT_TRUE(feature->event.Begin());
     game.Schedule({{.Id = "trail-1",
