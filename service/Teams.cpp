@@ -142,12 +142,13 @@ Team Teams::Wanted(const std::string& id) const {
 
 void Teams::MayEnter(const ProfileDTO& profile, const Team& team, int64_t now) const {
     constexpr int mostADay = 10;
-    if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
     if (IsShutOut(profile.Id, team.id, now)) throw Refusal(ReturnCode::NotAllowedOperation, removedBefore);
     if (CountMembers(team.id) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
     if (LevelOf(profile) < team.requiredLevel) throw Refusal(ReturnCode::NotAllowedOperation, levelTooLow);
     const auto today = file.Find("SELECT count(*) FROM entry WHERE profile = ? AND time > ?", profile.Id, now - oneDay);
     if (std::stoi(*today) >= mostADay) throw Refusal(ReturnCode::NotAllowedOperation, tooManyTeams);
+    // At the end: so he learns what else is in the way before he leaves his own.
+    if (TeamOf(profile.Id)) throw Refusal(ReturnCode::NotAllowedOperation, inTeam);
 }
 
 // ---- Coming and going ----

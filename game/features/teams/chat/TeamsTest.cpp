@@ -341,6 +341,20 @@ TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
     EXPECT_TRUE(game.View<views::BasicDialogView>());
 }
 
+TEST_F(TeamsTest, WhoIsRefusedByAnotherTeamKeepsHisOwn) {
+    Join();
+    const std::string own = mine->Get().Id;
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string other =
+        ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon", .RequiredLevel = 900}}).Team->Id;
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.Join({.Id = other, .Name = "Night Owls"}));  // as when it has asked for less until now
+    game.Play("tap SwitchTeamView(Clone)/dialog/switch\nuntil BasicDialogView\nwait 1");
+    game.Wait(mine->Synchronize());
+    EXPECT_EQ(mine->Get().Id, own);
+}
+
 TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
@@ -396,12 +410,15 @@ TEST_F(TeamsTest, WhoeverHasNotComeSoFarOnlyLooks) {
         tap RankingTabButton(Clone)
         until LeaderboardTeamEntry
         tap search
-        tap SearchView(Clone)/dialog/form/words
-        type Thyme
-        key return
-        until SearchTeamEntry
-        wait 1)");
-    EXPECT_TRUE(game.View<SearchView>()->GetObject().FindBelow<TeamEntry>()->join->IsButtonDisabled());
+        until SearchView
+        wait 1
+        type Th)");
+    const auto& search = *game.View<SearchView>();
+    EXPECT_TRUE(search.info->GetObject().IsActive()) << "it takes a third letter";
+    game.Play("type yme");
+    EXPECT_FALSE(search.info->GetObject().IsActive());
+    game.Play("key return\nuntil SearchTeamEntry\nwait 1");
+    EXPECT_TRUE(search.GetObject().FindBelow<TeamEntry>()->join->IsButtonDisabled());
     const auto team = game.own.Ask(backend::GetTeamLeaderboard).Teams.front();
     game.Get<TeamWindow>().Do(game.Get<TeamWindow>().Join(team));
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");

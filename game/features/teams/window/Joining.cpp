@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Texts.h"
 
 namespace features::teams {
 
@@ -62,11 +63,11 @@ Routine<bool> Joining::Join(TeamDTO team) {
         co_return false;
     }
     if (!co_await AskToSwitch(team)) co_return false;
-    if (mine.IsMember() && !co_await Leave()) co_return false;
     if (isClosed) {
         co_await AskToBeLetIn(std::move(team));
         co_return false;
     }
+    if (mine.IsMember() && !(co_await IsWelcome(team.Id) && co_await Leave())) co_return false;
     const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
     if (!reply.WasSuccessful()) {
         mine.Refresh();  // he may be in a team without having heard of it
@@ -77,6 +78,17 @@ Routine<bool> Joining::Join(TeamDTO team) {
     mine.Set(team);  // also if the line breaks now
     mine.Refresh();
     co_return true;
+}
+
+// Who is in another team is refused for that only if there is no other reason.
+Routine<bool> Joining::IsWelcome(std::string team) {
+    const auto reply = co_await calls.Ask(backend::JoinTeam, {team});
+    if (foundation::Trim(reply.errorInfo) == inTeam) co_return true;
+    if (reply.WasSuccessful())
+        mine.Refresh();  // he had lost his own meanwhile
+    else if (reply.code != backend::ReturnCode::ClientConnectionError)
+        co_await calls.Tell(L::Get("Error"), JoinFailure().TextFor(reply));
+    co_return false;
 }
 
 Routine<> Joining::AskToBeLetIn(TeamDTO team) {

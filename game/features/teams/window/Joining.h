@@ -44,6 +44,7 @@ public:
     Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
 
 private:
+    Routine<bool> IsWelcome(std::string team);
     Routine<> AskToBeLetIn(TeamDTO team);
 
     MyTeam& mine;

@@ -3,6 +3,7 @@
 #include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/views/ViewManager.h"
 
 namespace features::teams {
 
@@ -26,15 +27,28 @@ static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::stri
                      [&window](const TeamDTO& team) { window.Do(window.Join(team)); });
 }
 
+static Routine<> OpenKeyboard(Handle<SearchView> view) {
+    do co_await Frame{};
+    while (views::UIViewManager::Instance()->AnyViewsAnimating());
+    if (view && !view->IsClosing()) view->form->fields.at(0)->OnSelected({});
+}
+
 // What is pressed here runs in the window: joining another team closes this view half-way.
 Routine<> SearchTeams(TeamWindow& window) {
     auto& view = window.needs.assets.Create<SearchView>("TeamMainAssets/Views/SearchView");
     Fiber searching;
     auto words = [&] { return view.form->fields.at(0)->Typed(); };
     auto isEnough = [&] { return engine::ToUtf16(words()).size() >= fewestLetters; };
-    auto check = [&] { view.search->SetDisabled(!isEnough()); };
+    bool hasSearched = false;  // from then on "info" tells of that
+    auto check = [&] {
+        view.search->SetDisabled(!isEnough());
+        view.info->GetObject().SetActive(hasSearched || !isEnough());
+    };
     auto search = [&] {
-        if (isEnough() && searching.IsTerminated()) searching.Start(FillList(window, view, words()));
+        if (!isEnough() || !searching.IsTerminated()) return;
+        hasSearched = true;
+        check();
+        searching.Start(FillList(window, view, words()));
     };
     auto close = [&] {
         if (!view.IsClosing()) view.Close();
@@ -46,6 +60,7 @@ Routine<> SearchTeams(TeamWindow& window) {
                      [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};
     const On closed{view.ClosePressed, close}, moved{window.needs.mine.Moved, close},
         lost{window.needs.calls.ConnectionLost, close};
+    const Fiber writing(OpenKeyboard(&view));
     co_await window.needs.views.ShowViewAndWait(view);
 }
 
