@@ -551,6 +551,13 @@ TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
     EXPECT_EQ(Amount(InventoryItem::BoosterClearSingle), 0);
 }
 
+TEST_F(BoostersTest, TheBackKeyPausesALessonThatWantsATapOnTheBoard) {
+    Begin(0);
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>();
+    game.Play("wait 1\nkey escape\nuntil LevelPauseView");
+}
+
 // Whatever is tapped in a lesson: only what it asks for does something, and afterwards all is as before.
 TEST_F(BoostersTest, ALessonIsAboutOneThing) {
     Begin(21);

@@ -8,10 +8,12 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/BoosterPlay.h"
+#include "game/levelplay/PlayLevel.h"
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/Regions.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 namespace levelplay {
 
@@ -83,6 +85,8 @@ float TutorialStepView::PlaceOfBubble() const {
 }
 
 void TutorialStepView::Update() {
+    if (!dismissArea->IsActive() && views::UIViewManager::Instance()->IsEscapeKeyDownAndAvailable(GetObject().layer))
+        BackPressed.Raise();
     bubble->transform.SetLocalPosition({0, PlaceOfBubble(), -10});
     // The finger taps.
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
@@ -231,6 +235,11 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
     const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    const On back{view.BackPressed, [&] {
+                      const bool isTaken = booster && booster->Booster()->Selected();
+                      auto* game = board.GetObject().FindAbove<GameView>();
+                      if (game && !isTaken && step.dismissType != HighlightBooster) game->PauseButtonClicked.Raise();
+                  }};
     if (step.dismissType == HighlightBooster && booster) {
         // He may try it at once.
         boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});

@@ -68,6 +68,7 @@ public:
     void CreateDownArrow(const Vec3& place, const Object& shownWith);
     void ForgetPlaces();     // those to keep visible, and the arrows
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
+    Event<> BackPressed;     // the phone's back key, if a tap does not close it
 
 protected:
     void Update() override;

@@ -7,7 +7,6 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
-#include "game/views/ViewManager.h"
 
 namespace tutorials {
 
@@ -58,12 +57,7 @@ bool TutorialCompleteStepOnElement::CanStillComplete() const {
 
 Routine<> TutorialCompleteStepOnElement::WaitForCompleteStepCondition() {
     if (clicks.empty()) co_await WaitForAnyInput(true);
-    while (!wasClicked && !clicks.empty()) {
-        const auto* views = views::UIViewManager::Instance();
-        const auto lit = std::ranges::find_if(buttons, [](auto& one) { return one && one->IsEnabled(); });
-        if (lit != buttons.end() && views && views->IsEscapeKeyDownAndAvailable(GetObject().layer)) (*lit)->FireEvent();
-        co_await Frame{};
-    }
+    while (!wasClicked && !clicks.empty()) co_await Frame{};
 }
 
 // ---- The view ----

@@ -69,7 +69,7 @@ public:
     Routine<> WaitForCompleteStepCondition() override;
 };
 
-// A button of the view, or the back key in its place; if there is none, any press.
+// A button of the view; if there is none, any press.
 class COMPONENT() TutorialCompleteStepOnElement : public TutorialTrigger {
 public:
     FIELD() std::string triggerStepCompleteViewElementPath;

@@ -209,6 +209,7 @@ bool Tutorials::CanRunTutorialDefinition(const TutorialDefinition& definition) c
     constexpr double patience = 3;
     if (running && !(isWaitingForView && Clock::Time() > waitingSince + patience)) return false;
     if (definition.steps.empty() || std::ranges::count(config->BlacklistedTutorials, definition.name)) return false;
+    if (putAway.contains(definition.name)) return false;
     if (HasCompletedTutorial(definition.persistId) || !FindView(definition.steps[0].viewName)) return false;
     if (definition.tutorialConditionId.empty()) return true;
     const auto condition = conditions.find(definition.tutorialConditionId);
@@ -383,9 +384,13 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
                std::ranges::all_of(triggers, [](auto& one) { return one && one->CanStillComplete(); });
     };
     int framesWithoutIt = 0;  // a press that closes the view counts, and is heard a frame later
-    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(waits)),
-                                   [&] { return finished < needed && (isThere() || ++framesWithoutIt < 3); });
-    co_return finished >= needed || isThere();
+    bool isPutAway = false;
+    co_await FiberHelper::RunWhile(FiberHelper::RunParallel(std::move(waits)), [&] {
+        isPutAway = curtain.above && views.IsEscapeKeyDownAndAvailable(curtain.above->GetObject().layer);
+        return !isPutAway && finished < needed && (isThere() || ++framesWithoutIt < 3);
+    });
+    if (isPutAway) putAway.insert(running->name);
+    co_return !isPutAway && (finished >= needed || isThere());
 }
 
 // ---- The way into the game ----

@@ -12,6 +12,8 @@
 //
 //     tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
 //
+// The phone's back key presses nothing for the player: it puts the tutorial away until the game is started again.
+//
 // Lists scroll to what is lit, and then stand still. A step that needs more names a template of its own, made of the
 // components in Elements.h.
 
@@ -136,6 +138,7 @@ private:
     std::map<std::string, TutorialModel> models;
     std::map<std::string, DataProvider> providers;
     std::vector<std::function<bool()>> blockers;
+    std::set<std::string> putAway;  // by name
 
     std::optional<TutorialDefinition> running;
     bool isWaitingForView = false;

@@ -84,16 +84,23 @@ TEST_F(TutorialsTest, NobodyIsAskedToTapWhileNoTapCounts) {
     EXPECT_TRUE(tutorials.IsOnScreen());
 }
 
-TEST_F(TutorialsTest, TheBackKeyTapsWhatIsLit) {
+// Or it would take a gift, or begin a film, for who wants to leave.
+TEST_F(TutorialsTest, TheBackKeyPutsAHintAwayAndDoesNothingElse) {
     UIView& view = Show(game, "Dialog");
-    int clicks = 0;
-    On clicked{view.GetObject().FindChild("yes")->Get<ui::UIButton>()->Clicked, [&] { ++clicks; }};
-    tutorials.TryToRunTutorialDefinition(Define("first", "Dialog", "yes"));
+    auto &yes = *view.GetObject().FindChild("yes")->Get<ui::UIButton>(),
+         &no = *view.GetObject().FindChild("no")->Get<ui::UIButton>();
+    no.clickOnEscapeKey = true;
+    int clicks = 0, left = 0;
+    On clicked{yes.Clicked, [&] { ++clicks; }}, closed{no.Clicked, [&] { ++left; }};
+    const auto hint = Define("first", "Dialog", "yes");
+    tutorials.TryToRunTutorialDefinition(hint);
     game.Seconds(1);
-    game.Play("key escape");
-    game.Seconds(1);
-    EXPECT_EQ(clicks, 1);
+    game.Play("key escape\nwait 1");
+    EXPECT_EQ(clicks + left, 0);
     EXPECT_EQ(ended, "first ");
+    EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(hint)) << "he doesn't want it";
+    game.Play("key escape\nwait 1");
+    EXPECT_EQ(left, 1);
 }
 
 TEST_F(TutorialsTest, TheHandStaysOnWhatIsLitWhenTheWindowChanges) {
