@@ -662,7 +662,11 @@ TEST_F(MergeBoardEventTest, ALessonWaitsForOneThingAndIsGivenOnce) {
     for (const std::string first = view.lessonText->text; view.lessonText->text == first; game.Frames(1))
         size = view.lesson->transform.LocalScale().x;
     EXPECT_LT(size, 0.5f) << "one paper leaves before the next one comes";
-    game.Play("wait 1\ntap first/card/serve\nwait 4");
+    game.Play("wait 1\ntap first/card/serve");
+    for (int frame = 0; frame < 600 && !view.lessonText->text.contains("shed"); ++frame) game.Frames(1);
+    EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount(InventoryItem::Coin), Inventory().Coins())
+        << "first all that he has got has to arrive";
+    game.Seconds(1);
     EXPECT_EQ(view.Game()->BasicData().TutorialsData.PlayedSequences, (std::vector<std::string>{"merge", "serve"}));
     const Coord shed = view.Game()->FindSpawner()->At;
     const auto moved = view.Game()->HandleInput({shed, view.Game()->GetBoard().NearestEmptyCell(shed).value(), true});

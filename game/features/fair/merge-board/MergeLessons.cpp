@@ -90,8 +90,8 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
     lesson.Done();
 }
 
-Routine<> TeachSpawning(Handle<MergeGameView> view) {
-    co_await UntilQuiet(view);
+Routine<> TeachSpawning(Handle<MergeGameView> view, std::function<bool()> hasLanded) {
+    while (IsOpen(view) && !(IsQuiet(*view) && hasLanded())) co_await Frame{};
     Lesson lesson(view, "spawn");
     if (!lesson.IsDue()) co_return;
     MergeGame& game = *view->Game();
@@ -187,10 +187,10 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
 }
 
 // One after the other, each once, and only while he looks at a quiet board. Whatever he does then: who wants to go on may.
-Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs) {
+Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs, std::function<bool()> hasLanded) {
     while (IsOpen(view) && !needs.empty()) {
         co_await Wait{1};
-        if (!IsOpen(view) || !IsQuiet(*view)) continue;
+        if (!IsOpen(view) || !IsQuiet(*view) || !hasLanded()) continue;
         std::erase_if(needs, [&](auto& need) { return !Lesson::IsDue(view, need.id); });
         for (auto& need : needs) {
             const auto pointed = need.due(*view);
@@ -211,12 +211,13 @@ Routine<> TeachWhatIsNeeded(Handle<MergeGameView> view, std::vector<Need> needs)
 
 }  // namespace
 
-Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies) {
+Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies,
+                          std::function<bool()> hasLanded) {
     if (!tutorials::AreTutorialsAllowed()) co_return;
     co_await TeachMerging(view);
     co_await TeachServing(view);
-    co_await TeachSpawning(view);
-    co_await TeachWhatIsNeeded(view, Needs(allowFreebies));
+    co_await TeachSpawning(view, hasLanded);
+    co_await TeachWhatIsNeeded(view, Needs(allowFreebies), hasLanded);
 }
 
 }  // namespace features::merge_board

@@ -128,7 +128,8 @@ void MergeVisit::Ask(Routine<> answer) {
 Routine<bool> MergeVisit::Play() {
     if (!view) co_return false;
     co_await view->board->Reveal();
-    if (view) lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }));
+    if (view)
+        lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }, [this] { return shows.IsDone(); }));
     while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
         if (IsOutdated() && asked.IsTerminated()) co_return true;
         ShowCounters();

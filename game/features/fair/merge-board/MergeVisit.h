@@ -86,7 +86,8 @@ COMMAND("fair", "Merges and serves for the player at the garden fair: fair 500")
     MergeBoardEvent& fair, int steps);
 
 // What the player is shown on his first visits. Each lesson is written down when it is over, and none holds up anything
-// that it can't find.
-Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies);
+// that it can't find. What he has got flies to its place before.
+Routine<> TeachFirstSteps(Handle<mergeboard::MergeGameView> view, std::function<void()> allowFreebies,
+                          std::function<bool()> hasLanded);
 
 }  // namespace features::merge_board
