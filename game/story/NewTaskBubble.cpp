@@ -15,8 +15,9 @@ namespace story {
 void NewTaskBubble::StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
                                            bool stays) {
     if (std::ranges::none_of(tasks, [](auto* task) { return task->ActionType == TaskType::Default; })) return;
-    FirstTask = tasks.front();
-    fiber.Start(AnimateNewTasks(std::move(tasks), std::move(pictures), stays));
+    StopAnimating();
+    Tasks = std::move(tasks);
+    fiber.Start(AnimateNewTasks(std::move(pictures), stays));
 }
 
 // Waits while the buttons are away, or something lies over them: it makes room for that, and comes back once that has gone and
@@ -34,7 +35,10 @@ void NewTaskBubble::Update() {
     pivot->transform.SetLocalScale({Vec2(size * std::max(room, 0.f)), 1});
 }
 
-void NewTaskBubble::StopAnimating() { fiber.Terminate(); }
+void NewTaskBubble::StopAnimating() {
+    fiber.Terminate();
+    Tasks.clear();
+}
 
 void NewTaskBubble::Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures) {
     pictured.Start(ShowPicture(icon, iconless, [=] { return pictures(task); }));
@@ -45,16 +49,15 @@ void NewTaskBubble::Show(const ITaskInfo& task, const TaskPanelView::Pictures& p
     CurrentTask = &task;
 }
 
-Routine<> NewTaskBubble::AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures,
-                                         bool stays) {
+Routine<> NewTaskBubble::AnimateNewTasks(TaskPanelView::Pictures pictures, bool stays) {
     co_await Wait{0.3f};
     OnExit away{[this] {
         CurrentTask = nullptr;
         if (pivot) pivot->SetActive(false);
     }};
     auto scale = [this](float to) { size = to; };
-    for (auto* task : tasks) {
-        Show(*task, pictures);
+    for (; !Tasks.empty(); Tasks.erase(Tasks.begin())) {
+        Show(*Tasks.front(), pictures);
         if (particles) particles->Play();
         co_await FiberAnimation::Animate(appearing.Length(), appearing, scale);
         while (stays) co_await Frame{};
@@ -97,12 +100,17 @@ void NewTaskButton::TaskEnded(const ITaskInfo& task) {
     Show(std::move(tasks));
 }
 
-// It may still wait for its turn to show one.
 void NewTaskButton::DropOutdated() {
     auto* bubble = Bubble();
-    if (!bubble) return;
+    if (!bubble || bubble->Tasks.empty()) return;
     const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
-    if (!Contains(active, bubble->CurrentTask ? bubble->CurrentTask : bubble->FirstTask)) bubble->StopAnimating();
+    const auto isOutdated = [&](auto* task) { return !Contains(active, task); };
+    const bool showsOutdated = isOutdated(bubble->Tasks.front());
+    std::erase_if(bubble->Tasks, isOutdated);
+    if (!showsOutdated) return;
+    auto others = bubble->Tasks;
+    bubble->StopAnimating();
+    Show(std::move(others));
 }
 
 Routine<> NewTaskButton::Pressed() {

@@ -26,7 +26,7 @@ public:
     FIELD() float shownFor = 3.5f;
 
     const ITaskInfo* CurrentTask = nullptr;  // while one is shown
-    const ITaskInfo* FirstTask = nullptr;    // of those that it was given last
+    std::vector<const ITaskInfo*> Tasks;     // this one, and those that come after it
     void StartAnimatingNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures, bool stays);
     void StopAnimating();
 
@@ -34,7 +34,7 @@ protected:
     void Update() override;
 
 private:
-    Routine<> AnimateNewTasks(std::vector<const ITaskInfo*> tasks, TaskPanelView::Pictures pictures, bool stays);
+    Routine<> AnimateNewTasks(TaskPanelView::Pictures pictures, bool stays);
     void Show(const ITaskInfo& task, const TaskPanelView::Pictures& pictures);
     float size = 0, room = 1;
     Fiber pictured{FiberBucket::Manual}, fiber{FiberBucket::Manual};

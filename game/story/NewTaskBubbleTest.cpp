@@ -63,15 +63,22 @@ TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
 }
 
 // As by his other phone, while something lies over the map.
-TEST_F(NewTaskBubbleTest, WhatIsDoneBeforeItsTurnIsNotShown) {
+TEST_F(NewTaskBubbleTest, OfThoseThatAreDoneBeforeTheirTurnOnlyTheOthersAreShown) {
     auto& main = Main();
     auto& events = game.Get<StoryEvents>();
-    const ITaskInfo* done = main.AllTasks().at(1);
+    const ITaskInfo* first = main.AllTasks().at(1);
+    main.JumpTo(main.CurrentChapter(), first);
     events.BrowseTasksStarted.Raise();
-    events.NewTaskUnlocked.Raise(*done);
-    events.TaskEnded.Raise(*done);
+    main.CompleteTask(*first);
+    const auto unlocked = main.GetActiveTasks();
+    ASSERT_EQ(unlocked.size(), 2u);
+    events.TaskEnded.Raise(*first);
     game.Frames(3);
-    main.CompleteTask(*done);
+    main.CompleteTask(*unlocked[0]);
+    events.NewTasksUnlocked.Raise();
+    game.Seconds(1);
+    EXPECT_EQ(Shown(), unlocked[1]);
+    main.CompleteTask(*unlocked[1]);
     events.NewTasksUnlocked.Raise();
     game.Seconds(1);
     EXPECT_FALSE(Shown());
