@@ -46,7 +46,7 @@ std::vector<Vec2> OnGround(const Rect& seen) {
 struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
-    std::set<std::string> ids;
+    std::map<std::string, std::string> areas;  // by what stands there
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -67,7 +67,8 @@ struct Baker {
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
-        for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include)) ids.insert(one->Id());
+        for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include))
+            areas.emplace(one->Id(), name);
         std::set<engine::Texture*> textures;
         for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
             if (picture->Picture()) textures.insert(picture->Picture().Get());
@@ -122,7 +123,7 @@ BakedMaps BakeMaps() {
         files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return {std::move(files), std::move(baker.stages), std::move(baker.ids)};
+    return {std::move(files), std::move(baker.stages), std::move(baker.areas)};
 }
 
 }  // namespace map

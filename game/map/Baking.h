@@ -11,7 +11,7 @@ namespace map {
 struct BakedMaps {
     std::map<std::string, engine::Json> files;  // of the content manifest, by name
     std::map<std::string, Stage> stages;        // by map
-    std::set<std::string> ids;                  // of all that stands on any of them
+    std::map<std::string, std::string> areas;   // by the ids of all that stands on any of them
 };
 BakedMaps BakeMaps();  // from the packed bundles MAP_Area and MAP_Ground
 

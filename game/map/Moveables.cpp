@@ -26,8 +26,12 @@ void MapMoveable::SetDirection(const Vec3& to) {
 }
 
 Vec3 MapMoveable::TargetPosition() const {
-    if (!follow.IsTerminated() && followed) return followed->TargetPosition();
-    return IsMoving() ? moveTarget : Position();
+    std::vector<const MapMoveable*> row{this};  // each follows the next one
+    while (!row.back()->follow.IsTerminated() && row.back()->followed) {
+        row.push_back(row.back()->followed.Get());
+        if (std::ranges::count(row, row.back()) > 1) return Position();  // in a ring nobody is bound for anywhere
+    }
+    return row.back()->IsMoving() ? row.back()->moveTarget : row.back()->Position();
 }
 
 bool MapMoveable::IsPathFindingReady() const { return OwnerMap && !OwnerMap->Navigation.IsBuildingMesh(); }

@@ -94,3 +94,14 @@ TEST_F(MoveableTest, FollowsAtADistanceOrAtOnce) {
     cat.Follow(nullptr, 0, {}, Follow::Radius);
     world.Pass(0.1f);
 }
+
+TEST_F(MoveableTest, WhoFollowsIsBoundForWhereTheOtherGoesUnlessThatOneFollowsHim) {
+    using Follow = MapMoveable::FollowBehaviour;
+    auto& cat = world.Get<MapMoveable>("Cat");
+    cat.SetPosition({500, 0, 0});
+    cat.Follow(&pemmet(), 0, {}, Follow::Radius);
+    order.Start(pemmet().MoveToPos({10, 0, 0}, {0, 0, 1}));
+    EXPECT_EQ(cat.TargetPosition(), Vec3(10, 0, 0));
+    pemmet().Follow(&cat, 0, {}, Follow::Radius);
+    EXPECT_EQ(cat.TargetPosition(), cat.Position());
+}

@@ -270,6 +270,24 @@ Routine<> StoryActions::Stay(std::string id) const {
     restore();
 }
 
+// For areas to load; some never do.
+static Routine<> Await(std::function<bool()> isThere) {
+    constexpr float patience = 10;  // seconds
+    for (float waited = 0; waited < patience && !isThere(); co_await Frame{}) waited += engine::Clock::FrameTime();
+}
+
+// The place of a thing may still be on its way.
+Routine<> StoryActions::Animate(const MapActionPlayAnimation* action, const TaskRunContext* run) const {
+    const auto find = [=, this] { return on.areas.GetMapComponent<map::MapAnimatable>(action->map3dModelId); };
+    const auto& areas = run->Map.GetMap().AreaSceneController;
+    if (!find() && !run->IsSkipping) co_await Await([&] { return find() || !areas.IsLoading(); });
+    if (auto* who = find())
+        co_await who->PlayAnimation(action->animation, {.Direction = action->direction,
+                                                        .TransitionAnimation = action->transitionAnimation,
+                                                        .Loops = action->loops,
+                                                        .SuppressTransitions = action->suppressTransitions});
+}
+
 void StoryActions::AddPeople() {
     auto& logics = on.logics;
     logics.Add<MapActionMove>([this](auto& action, auto& run) { return Move(&action, &run); });
@@ -300,13 +318,7 @@ void StoryActions::AddPeople() {
             who.SetDirection({0, 0, 0});  // he looks where he did, and turns with his bearer
         });
     });
-    logics.Add<MapActionPlayAnimation>([this](this auto, auto& action) -> Routine<> {
-        if (auto* who = on.areas.GetMapComponent<map::MapAnimatable>(action.map3dModelId))
-            co_await who->PlayAnimation(action.animation, {.Direction = action.direction,
-                                                           .TransitionAnimation = action.transitionAnimation,
-                                                           .Loops = action.loops,
-                                                           .SuppressTransitions = action.suppressTransitions});
-    });
+    logics.Add<MapActionPlayAnimation>([this](auto& action, auto& run) { return Animate(&action, &run); });
     logics.Add<MapActionStopAnimation>(
         [this](auto& action) { With<map::MapAnimatable>(action.moveableId, [](auto& who) { who.StopAnimation(); }); });
 }
@@ -327,12 +339,6 @@ Routine<> StoryActions::ChangeProp(const MapActionChangeProp* action, TaskRunCon
     }
     change();
     if (prop && action->waitForAnimation && !run->IsSkipping) co_await prop->WaitForBuildAnimation();
-}
-
-// For areas to load; some never do.
-static Routine<> Await(std::function<bool()> isThere) {
-    constexpr float patience = 10;  // seconds
-    for (float waited = 0; waited < patience && !isThere(); co_await Frame{}) waited += engine::Clock::FrameTime();
 }
 
 // For who begins the task further down. The player's own choice stays as it is.

@@ -28,6 +28,7 @@ class MapActionFade;
 class MapActionMessage;
 class MapActionMove;
 class MapActionPlace;
+class MapActionPlayAnimation;
 class MapActionSyncPropVariations;
 class MapActionUpgradeProp;
 class MapActionWithPlace;
@@ -80,6 +81,7 @@ private:
     Routine<> Move(const MapActionMove* action, const TaskRunContext* run) const;
     void Place(const MapActionPlace& action, const TaskRunContext& run) const;
     Routine<> Stay(std::string id) const;
+    Routine<> Animate(const MapActionPlayAnimation* action, const TaskRunContext* run) const;
     Routine<> ChangeProp(const MapActionChangeProp* action, TaskRunContext* run) const;
     void ChooseAutomatically(const std::string& propId) const;
     Routine<> Choose(const MapActionChoose* action, TaskRunContext* run) const;

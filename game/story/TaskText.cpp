@@ -205,19 +205,17 @@ void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker
 
 // Where the things stand beside which it plays.
 void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::string>& areas) {
-    std::set<std::string> names;
     for (auto* action : task.GetActions())
-        for (auto& name : action->Names()) names.insert(name);
-    for (auto& prop : maps.files.at("PropsDatabase.json")["props"].Items())
-        if (names.contains(prop["id"].Text())) areas.insert(prop["area"].Text());
+        for (auto& name : action->Names())
+            if (const auto found = maps.areas.find(name); found != maps.areas.end()) areas.insert(found->second);
 }
 
 // What is named on the map.
-void CheckNames(const MapTask& task, const std::string& file, const std::set<std::string>& things) {
+void CheckNames(const MapTask& task, const std::string& file, const map::BakedMaps& maps) {
     const auto people = engine::Resources::List("Figures");
     for (auto* action : task.GetActions())
         for (auto& name : action->Names()) {
-            const bool isThere = name.empty() || things.contains(name) || Contains(people, "Figures/" + name);
+            const bool isThere = name.empty() || maps.areas.contains(name) || Contains(people, "Figures/" + name);
             if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
         }
 }
@@ -269,7 +267,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         CheckLines(task, file, baker, needs);
-        CheckNames(task, file, baker.maps.ids);
+        CheckNames(task, file, baker.maps);
         AddAreas(task, baker.maps, needs.areas);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
