@@ -38,19 +38,26 @@ std::vector<int> ReengagementReward::DelaysToPlan() const {
     return delays;
 }
 
+// By the service's clock, or else who sets his own forward and back would be welcomed each time. None until it has answered.
+std::optional<DateTime> ReengagementReward::Now() const {
+    const int64_t time = needs.features.ServerTime();
+    if (time == 0) return DateTime::UtcNow();  // it was never reached
+    return isTimeTold ? std::optional(DateTime::FromUnix(static_cast<double>(time))) : std::nullopt;
+}
+
 // He has just come, and what is planned agrees with the settings, which may arrive later than he.
-bool ReengagementReward::IsNoted(const LocalStorage& record) const {
+bool ReengagementReward::IsNoted(const LocalStorage& record, DateTime now) const {
     constexpr double aMoment = 60;
-    return record.LastVisit && std::abs(DateTime::UtcNow() - *record.LastVisit) < aMoment && planned == DelaysToPlan();
+    return record.LastVisit && std::abs(now - *record.LastVisit) < aMoment && planned == DelaysToPlan();
 }
 
 void ReengagementReward::NoteVisit() {
     double absence = 8 * 3600;  // more than a night, or what the lowest tier asks for
     for (auto& tier : Tiers()) absence = std::min<double>(absence, tier.SecondsAwayRequired);
     LocalStorage record = storage.Load();
-    if (IsNoted(record)) return;
-    const DateTime now = DateTime::UtcNow();
-    const double away = std::clamp(now - record.LastVisit.value_or(now), 0.0, double(INT32_MAX));
+    const auto now = Now();
+    if (!now || IsNoted(record, *now)) return;
+    const double away = std::clamp(*now - record.LastVisit.value_or(*now), 0.0, double(INT32_MAX));
     if (away >= absence && away > 0) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
     record.LastVisit = now;
     ScheduleNotifications(record);
@@ -66,7 +73,7 @@ void ReengagementReward::ScheduleNotifications(LocalStorage& record) {
         record.ScheduledNotificationIds.push_back(id);
         needs.notifications.ScheduleNotification(
             {.Id = id,
-             .UtcWhen = record.LastVisit->AddSeconds(delay),
+             .UtcWhen = DateTime::UtcNow().AddSeconds(delay),
              .Body = L::Get("We miss you! 💔 Come back for free gifts and new adventures 🎁"),
              .CustomData = {{"originId", "ReengagementReward"}}});
     }

@@ -6,6 +6,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 #include "game/platform/Notifications.h"
 
@@ -49,6 +50,7 @@ struct ReengagementReward : composition::SystemComposer {
         RewardGiver& rewards;
         analytics::IAnalytics& analytics;
         composition::ApplicationLifeCycleEvents& life;
+        liveops::FeatureManager& features;
     } needs;
     const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
@@ -56,7 +58,15 @@ struct ReengagementReward : composition::SystemComposer {
                                 [this](auto&) { return Claim(); }};
     std::optional<std::vector<int>> planned;  // in this run of the game: seconds from the visit to each notification
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
-    On returned{needs.life.ApplicationWillEnterForeground, [this] { NoteVisit(); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] {
+                    isTimeTold = false;
+                    NoteVisit();
+                }};
+    bool isTimeTold = false;  // by the service, since he has come
+    On told{needs.features.OnFeatureListUpdated, [this] {
+                isTimeTold = true;
+                NoteVisit();
+            }};
 
     struct DueReward {
         RewardTier tier;
@@ -67,7 +77,8 @@ struct ReengagementReward : composition::SystemComposer {
 
 private:
     bool IsAvailable() const;
-    bool IsNoted(const LocalStorage& record) const;
+    std::optional<DateTime> Now() const;
+    bool IsNoted(const LocalStorage& record, DateTime now) const;
     std::vector<RewardTier> Tiers() const;
     std::vector<int> DelaysToPlan() const;
     Routine<> Claim();

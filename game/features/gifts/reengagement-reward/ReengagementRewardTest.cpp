@@ -2,6 +2,7 @@
 #include "game/features/gifts/reengagement-reward/ReengagementReward.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 
@@ -48,6 +49,30 @@ TEST_F(ReengagementRewardTest, TheRewardGrowsWithTheAbsence) {
     EXPECT_EQ(CoinsAfter(-40 * oneDay), 120) << "the clock was set back";
     level = 1;
     EXPECT_EQ(CoinsAfter(60 * oneDay), 120) << "too early in the game";
+}
+
+TEST_F(ReengagementRewardTest, WhoSetsHisClockForwardWasNotAway) {
+    const int64_t start = game.Now();
+    const auto coinsAt = [&](int64_t serviceTime) {
+        Configure();
+        game.backend.answers.clear();  // they tell the phone's time
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(serviceTime));
+        auto& features = game.Get<liveops::FeatureManager>();
+        features.Save();
+        features.OnFeatureListUpdated.Raise();
+        game.ShowMap();
+        game.Seconds(6);
+        return game.Get<InventoryService>().Coins();
+    };
+    EXPECT_EQ(coinsAt(start), 0);
+    for (int tries = 0; tries < 2; ++tries) {
+        game.Away(12 * oneDay);
+        EXPECT_EQ(coinsAt(start + 60), 0);
+        game.Away(-12 * oneDay);
+        EXPECT_EQ(coinsAt(start + 120), 0);
+    }
+    game.Away(12 * oneDay);
+    EXPECT_EQ(coinsAt(start + 12 * oneDay), 100);
 }
 
 TEST_F(ReengagementRewardTest, WhoHasPlayedYesterdayWasNotMissed) {
