@@ -15,6 +15,7 @@
 #include "engine/base/Asset.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/feature/FeatureBundle.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 
@@ -73,12 +74,13 @@ public:
                   return SkinOf(feature, meta ? meta->Skin : "");
               },
               [&live] { return live.Meta() != nullptr; }) {
-        services.prerequisites.RegisterProvider([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
-            if (!isPlayerReady()) return composition::PrerequisiteList();
-            return NeededBy(live, [&](auto& meta) {
-                return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
-            });
-        });
+        services.prerequisites.RegisterProvider(
+            Guarded(std::function([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
+                if (!isPlayerReady()) return composition::PrerequisiteList();
+                return NeededBy(live, [&](auto& meta) {
+                    return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
+                });
+            })));
     }
 };
 

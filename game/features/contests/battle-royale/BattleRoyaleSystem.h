@@ -5,6 +5,7 @@
 #include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayFlow.h"
@@ -77,7 +78,9 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     FeatureBundle assets{needs.bundles, needs.life, [this] {
                              return event.Id().empty() ? "" : SkinOf("BattleRoyale", race.Meta().CustomSettings.Skin);
                          }};
-    composition::Step skins{[this] { needs.prerequisites.RegisterProvider([this] { return GetPrerequisites(); }); }};
+    composition::Step skins{[this] {
+        needs.prerequisites.RegisterProvider(Guarded(std::function([this] { return GetPrerequisites(); })));
+    }};
     BattleRoyaleScreens screens{{race, assets, reports, needs.settings, needs.shop, needs.inventory,
                                  needs.visualInventory, needs.bought, needs.profiles, needs.levelFlows, needs.views}};
 

@@ -6,6 +6,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
@@ -130,7 +131,7 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
             [this](auto& views) { return PopUp(views); }) {
     auto& needs = services.needs;
     needs.items.RegisterSupportedGameItems(*this);
-    needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
+    needs.prerequisites.RegisterProvider(Guarded(std::function([this] { return AllPicturesToFetch(); })));
     atMap = On(needs.features.MomentCame, [this](Moment moment) {
         if (moment != Moment::Map) return;
         EndAndBegin();
