@@ -88,11 +88,12 @@ Routine<> AgeInfoManager::TryShowPopup() {
     auto& view = required.RequireAge ? Create<AgeInfoView>("Consent/AgeInfoView")
                                      : Create<UserConsentView>("Consent/UserConsentView");
     Handle<AgeInfoView> ageView = dynamic_cast<AgeInfoView*>(&view);
-    const auto opens = [](Event<>& clicked, const std::string& address, const char* page) {
+    const auto opens = [](engine::Object& button, Event<>& clicked, const std::string& address, const char* page) {
+        button.SetActive(!address.empty() || !Constants::LEGAL_PAGES_URL.empty());
         return On(clicked, [=] { engine::OpenAddress(address.empty() ? Constants::LegalPage(page) : address); });
     };
-    On terms = opens(view.TermsClicked, config->TermsOfServiceURL, "tos");
-    On privacy = opens(view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");
+    On terms = opens(*view.terms, view.TermsClicked, config->TermsOfServiceURL, "tos");
+    On privacy = opens(*view.privacy, view.PrivacyClicked, config->PrivacyPolicyURL, "privacy");
     Fiber leaving;
     On refused{view.CloseClicked, [&] {
                    if (leaving.IsTerminated()) leaving.Start(AskToLeave());

@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/account/consent/AppTracking.h"
+#include "game/foundation/Constants.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
 
@@ -15,10 +16,10 @@ namespace {
 
 struct ConsentTest : testing::Test {
     void Configure(bool isActive, const std::string& country, bool requiresAge) {
-        game.Configure(
-            fmt::format(R"({{"AgeInfoConfig": {{"isActive": {}, "countryFilter": {{"CountryConsentRequirements": [
+        game.Configure(fmt::format(
+            R"({{"AgeInfoConfig": {{"isActive": {}, "termsOfServiceURL": "https://rules", "countryFilter": {{"CountryConsentRequirements": [
             {{"CountryCode": "{}", "RequireAge": {}, "AgeThreshold": 16}}]}}}}}})",
-                        isActive, country, requiresAge));
+            isActive, country, requiresAge));
     }
     void Ask() {
         asking.Start(game.Get<PlayerConsents>().Show());
@@ -39,6 +40,9 @@ TEST_F(ConsentTest, TheTermsAreAskedWhereTheyMustBeUntilThePlayerAgrees) {
     }
     Configure(true, here, false);
     Ask();
+    EXPECT_TRUE(game.View<UserConsentView>()->terms->IsActive());
+    EXPECT_EQ(game.View<UserConsentView>()->privacy->IsActive(), !foundation::Constants::LEGAL_PAGES_URL.empty())
+        << "it would lead nowhere";
     game.View<UserConsentView>()->Close();  // by code: that is no consent
     game.Seconds(1);
     EXPECT_TRUE(asking.IsTerminated());

@@ -342,12 +342,14 @@ TEST_F(MergeBoardEventTest, TheNextFairsTimeIsSeenAsSoonAsItBegins) {
     game.Await<MergeBoardStartView>().CloseClicked();
     Inventory().Consume(InventoryItem::MergeBoardEnergy, feature->energy.CurrentEnergy(), "test");
     game.Seconds(60);
+    feature->needs.items.GiveItems({{MergeShop::pieceType, "Rose5", 1}}, {});  // he paid for it a minute ago
     game.Get<liveops::FeatureManager>().NewsCame.Raise();
     SkipStory();
     game.Await<MergeBoardEndView>().ClaimClicked.Raise();
     SkipStory();
     game.Await<MergeBoardStartView>().CloseClicked();
     game.Seconds(2);
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
     EXPECT_EQ(feature->button.Live()->GetObject().FindBelow<views::TimerWithLabel>()->timeLeftLabel->text, "13d 23h");
 }
 

@@ -206,8 +206,8 @@ void MergeShop::GiveItems(const std::vector<GameItem>& items, const PurchaseInfo
 
 // Money may have been paid later than the fair was on.
 void MergeShop::GiveWaiting() {
-    if (auto* data = needs.fair.Data()) {
-        auto& chest = data->RewardedPiecesQueue;
+    if (needs.fair.SecondsLeft() > 0) {  // nobody comes to its chest any more once its time is over
+        auto& chest = needs.fair.Data()->RewardedPiecesQueue;
         for (auto& [piece, count] : std::exchange(state->Waiting, {}))
             chest.insert(chest.end(), static_cast<size_t>(count), piece);
     }
