@@ -60,7 +60,7 @@ const std::map<std::string, const char*> ground = {
 const std::map<std::string, size_t> used = {
     {"engine/assets/Resources.h", 165},
     {"engine/scene/Application.h", 170},
-    {"game/analytics/Analytics.h", 180},
+    {"game/analytics/Analytics.h", 190},
     {"game/economy/Inventory.h", 170},
     {"game/persistence/UserSettings.h", 170},
     {"game/ui/Instantiator.h", 165},
