@@ -1,7 +1,9 @@
 #include "game/features/offers/endless-offer/EndlessOffer.h"
 
 #include "game/analytics/Analytics.h"
+#include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 
 namespace features::offers {
@@ -32,11 +34,23 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
     if (!config->Enabled && !IsOn(id)) return "Endless offers are switched off";
     if (!assets.AreAssetsReady()) return "Its pictures have not arrived";
     if (!meta->TierAt(IsOn(id) ? live.Data(id)->Progress : 0)) return "There is nothing to take";
+    // While the store is out of reach he can take what is free.
+    const auto mayBeForSale = [&store = services.needs.store](const OfferPrice& price) {
+        return price.type == SpecialOfferTypeEnum::IAP && !store.products.HasStoreReadyProducts() &&
+               store.IsOffered(*price.ToPurchase());
+    };
     for (auto* tiers : {&meta->Tiers, &meta->LoopingTiers})
         for (auto& tier : *tiers)
-            for (auto& problem : {services.ProblemOf(tier.Price()), services.ProblemOf(tier.Rewards)})
+            for (auto& problem :
+                 {mayBeForSale(tier.Price()) ? "" : services.ProblemOf(tier.Price()), services.ProblemOf(tier.Rewards)})
                 if (!problem.empty()) return problem;
     return "";
+}
+
+std::string EndlessOffer::PriceOf(const EndlessOfferTierData& tier) const {
+    const auto id = store::InAppProductCorvaneInfo::FullIdentifier(tier.IapIdentifier);
+    const bool isKnown = id.empty() || services.needs.store.products.GetProductFromIdentifier(id);
+    return isKnown ? services.TextOf(tier.Price()) : L::Get("Purchase");
 }
 
 std::optional<Offers::Sale> EndlessOffer::SaleOf(const std::string& id, const std::string& part) const {
@@ -110,10 +124,8 @@ EndlessOfferView::Content EndlessOffer::ContentAt(const EndlessOfferView& view, 
     constexpr size_t mostInSight = 3;
     const auto* tier = path.TierAt(position);
     if (!tier) return {};
-    EndlessOfferView::Content content{.position = position,
-                                      .rewards = tier->Rewards,
-                                      .price = services.TextOf(tier->Price()),
-                                      .isFree = tier->IapIdentifier.empty()};
+    EndlessOfferView::Content content{
+        .position = position, .rewards = tier->Rewards, .price = PriceOf(*tier), .isFree = tier->IapIdentifier.empty()};
     const int chests = static_cast<int>(view.chests.size());
     if (tier->RewardChest > chests)
         Log::Error("SpecialOffers", "Cannot find chest entry for chest: {} in EndlessOfferView", tier->RewardChest);
@@ -158,8 +170,7 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
     On priced{services.PricesTold(), [&] {
                   if (!view) return;
                   for (auto& tier : view->tierWidgets)
-                      if (const auto* sold = path->TierAt(tier->position))
-                          tier->ShowPrice(services.TextOf(sold->Price()));
+                      if (const auto* sold = path->TierAt(tier->position)) tier->ShowPrice(PriceOf(*sold));
               }};
     On sold{Sold, [&](const Sale& sale) {
                 if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;

@@ -93,6 +93,7 @@ private:
                                         int position) const;
     Routine<> Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
                       EndlessOfferView::Content last, bool isOver) const;
+    std::string PriceOf(const EndlessOfferTierData& tier) const;
     int CentsOf(const EndlessOfferTierData& tier) const;
     void TellOfChest(int position) const;
 

@@ -89,6 +89,18 @@ static void OpenPath(TestGame& game, const char* steps) {
     game.Play("until EndlessOfferView\nwait 1");
 }
 
+TEST(EndlessOfferTest, WhatIsFreeCanBeTakenAlsoWhileTheStoreIsOutOfReach) {
+    TestGame game;
+    engine::Plugin::Find("Billing")->Script("connect", {.delay = 10'000});
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "offer099", "Price": 0.99}]}})");
+    game.Get<store::StoreSystem>();
+    OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]}],
+        "loopingTiers": [{"iapIdentifier": "offer099", "reward": [{"Type": "BoosterBomb", "Amount": 1}]}]})");
+    EXPECT_EQ(game.View<EndlessOfferView>()->tierWidgets[1]->price->text, "Purchase");
+    game.Play("tap front/buttonParent\nwait 1");
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 1);
+}
+
 TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     TestGame game;
     OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]},

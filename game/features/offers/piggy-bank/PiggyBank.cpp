@@ -57,6 +57,7 @@ void PiggyBank::AddCoins(int coins) {
     if (!IsUnlocked() || coins < 1) return;
     const int added = std::min(coins, config->MaxCoinCapacity - Coins());  // negative once the capacity was lowered
     SetCoins(Coins() + added);
+    Log::Debug("PiggyBank", "Coins added {}", added);
     CoinsAdded.Raise(added);
 }
 

@@ -109,6 +109,11 @@ std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {
     return vault;
 }
 
+std::string PiggyBankSystem::Price() const {
+    auto* product = needs.store.products.GetProductFromIdentifier(needs.shop.GetProduct(*Content()).Identifier);
+    return product ? product->StoreInfo->FormattedPrice : "";
+}
+
 // Goes on when the view is closed: he may have paid already.
 Routine<> PiggyBankSystem::Buy() {
     piggyBank.NoteSale();

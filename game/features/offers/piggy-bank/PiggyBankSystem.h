@@ -128,7 +128,7 @@ private:
     }
     void ShowCoinsOn(const ButtonAreaButton& live) const;
     std::shared_ptr<IAPPurchase> Content() const;  // what is bought
-    std::string Price() const { return needs.shop.GetFormattedPrice(*Content()); }
+    std::string Price() const;
 
     template <class E> E Vault(E event) const;
     void CoinsAdded(int coins);

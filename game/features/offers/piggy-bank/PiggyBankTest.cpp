@@ -165,6 +165,17 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(Coins(), 450);
 }
 
+TEST_F(PiggyBankTest, ItNamesNoPriceBeforeTheStoreHasToldOne) {
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(450);
+    game.Frames(1);
+    engine::Plugin::Find("Billing")->Script("connect", {.delay = 10'000});
+    game.Kill();
+    Begin();
+    game.ShowMap();
+    EXPECT_EQ(game.Await<PiggyBankView>().purchaseButton->Title(), "Purchase");
+}
+
 TEST_F(PiggyBankTest, WhatHisOtherPhoneHasBoughtIsNoLongerForSaleHere) {
     bank->MarkTutorialCompleted();
     bank->AddCoins(450);

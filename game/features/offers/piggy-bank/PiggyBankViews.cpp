@@ -38,7 +38,9 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     progression.Start(ShowProgression(bank.Coins(), minimum, config.MaxCoinCapacity));
 }
 
-void PiggyBankView::ShowPrice(const std::string& price) { purchaseButton->SetTitle(L::Format("Purchase {0}", price)); }
+void PiggyBankView::ShowPrice(const std::string& price) {
+    purchaseButton->SetTitle(price.empty() ? L::Get("Purchase") : L::Format("Purchase {0}", price));
+}
 
 void PiggyBankView::SetStatus(const char* name) {
     auto& tracks = safebox->GetTracks();

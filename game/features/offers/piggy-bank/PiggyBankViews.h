@@ -27,7 +27,7 @@ public:
     BUTTON(InfoButtonClick) Event<> InfoClicked;
 
     void Show(const PiggyBank& bank, const std::string& price);
-    void ShowPrice(const std::string& price);
+    void ShowPrice(const std::string& price);  // empty while the store has not told it
     void ShowClaimRequirements();
     Routine<> AnimateContentClaimed();  // it opens
 

@@ -235,6 +235,9 @@ std::string Offers::NextToBegin() const {
 
 void Offers::EndAndBegin() {
     for (auto& id : live.IdsOver()) End(id, "Expiration");
+    for (auto& id : live.IdsOn())
+        if (const auto problem = WhyNot(id); !problem.empty())
+            Log::Info(category, "Offer={} is not shown: {}", id, problem);
     if (const auto next = NextToBegin(); !next.empty()) live.Begin(next);
     RefreshButtons();
 }

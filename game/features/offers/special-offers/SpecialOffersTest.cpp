@@ -16,6 +16,7 @@
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -105,6 +106,11 @@ TEST_F(SpecialOffersTest, OneThatHasBegunGoesOnWhateverLevelIsAskedForSince) {
     game.Schedule({Offer("a"), Offer("b")});
     game.Get<SpecialOffers>().EndAndBegin();
     EXPECT_EQ(game.Get<SpecialOffers>().Shown(), std::vector<std::string>{"a"});
+
+    const foundation::LogLines log;
+    game.Schedule({Offer("a", R"({"NewPrice": {"CoinOrStarPriceNow": "-1"}})")});
+    game.Get<SpecialOffers>().EndAndBegin();
+    EXPECT_TRUE(log.Text().contains("Offer=a is not shown: Coin price should not be negative")) << log.Text();
 }
 
 TEST_F(SpecialOffersTest, OneThatBeginsWhileHeIsAtTheMapHasItsButtonThere) {
