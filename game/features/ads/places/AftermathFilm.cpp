@@ -44,7 +44,7 @@ void AdsRewardWidget::Update() {
     const float next = PointerAt(shownFor);
     pointer->transform.SetLocalPosition(
         {next, pointer->transform.LocalPosition().y, pointer->transform.LocalPosition().z});
-    if (&FieldAt(x) != &FieldAt(next)) audio::Sounds::Play("WheelTick");
+    if (shownFor < ticksUntil && &FieldAt(x) != &FieldAt(next)) audio::Sounds::Play("WheelTick");
 }
 
 size_t AdsRewardWidget::Stop() {
@@ -59,6 +59,7 @@ Routine<> AdsRewardWidget::StopAt(int tier, std::string multiplier) {
     for (auto& field : fields)
         if (field.tier == tier) field.label->SetText(multiplier);
     const float end = shownFor + 1;
+    ticksUntil = std::numeric_limits<float>::max();
     while (self && (shownFor < end || FieldAt(PointerAt(shownFor)).tier != tier)) co_await Frame{};
     if (!self) co_return;
     isRunning = false;

@@ -44,6 +44,7 @@ private:
     Fiber arriving, hop;
     float PointerAt(float time) const;
     float shownFor = 0;
+    float ticksUntil = 4;  // after that it goes on in silence: he may have put the phone down
     bool isRunning = false;
 };
 

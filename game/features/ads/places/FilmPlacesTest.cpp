@@ -2,6 +2,7 @@
 
 #include "engine/device/Plugin.h"
 #include "engine/scene/Scene.h"
+#include "game/audio/Sounds.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelCompleted.h"
@@ -209,6 +210,23 @@ TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt)
     game.Seconds(5);
     game.Kill();  // while the film still covers the game
     EXPECT_EQ(game.Get<InventoryService>().Coins(), before + won * 3);
+}
+
+TEST_F(FilmPlacesTest, TheDialGoesQuietWhileNobodyPlays) {
+    Play();
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
+    const auto ticksInASecond = [&] {
+        int ticks = 0;
+        for (int frame = 0; frame < 60; ++frame) {
+            const int before = audio::Sounds::NumOfAudioSourcesPlaying();
+            game.Frames(1);
+            ticks += audio::Sounds::NumOfAudioSourcesPlaying() > before;
+        }
+        return ticks;
+    };
+    EXPECT_GT(ticksInASecond(), 0);
+    game.Seconds(5);
+    EXPECT_EQ(ticksInASecond(), 0);
 }
 
 TEST_F(FilmPlacesTest, WhoHasGoneOnAfterAWinIsShownNoFilm) {
