@@ -543,7 +543,11 @@ TEST_F(BoostersTest, ALessonEndsWithTheUseOfWhatItTeaches) {
     Tap(InventoryItem::BoosterClearSingle);
     game.Play("key escape\nwait 0.5");
     EXPECT_TRUE(Of(InventoryItem::BoosterClearSingle).Selected());
+    const Object& finger = *game.View<TutorialStepView>()->finger;
+    EXPECT_TRUE(finger.IsActive());
     TouchCell(*game.View<GameView>()->board, {2, 4});
+    game.Frames(3);
+    EXPECT_FALSE(finger.IsActive()) << "it would point at what the hammer hits";
     game.Seconds(5);
     EXPECT_NE(PiecesOf(board), before);
     EXPECT_FALSE(game.View<TutorialStepView>());

@@ -274,15 +274,17 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
         lesson.cells = {*step.fingerLocation};
     boosters->SetLesson(std::move(lesson));
     OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
-    bool isUsed = false;
+    bool isAtWork = false, isUsed = false;
+    On begun{boosters->InGameBoosterActivated, [&] { isAtWork = true; }};
     On used{boosters->InGameBoosterActivatedFinishedAnimation, [&] { isUsed = true; }};
     const Booster& booster = *button->Booster();
     const Handle<TutorialStepView> shown = &view;
     for (bool wasSelected = true; !isUsed && button && shown; co_await Frame{}) {
         const bool isSelected = booster.Selected();
+        isAtWork &= isSelected;
         if (!isSelected) {  // in each frame: it moves when the window changes
             view.PointAt(button->GetTransform().Position(), button->GetObject());
-        } else if (step.fingerLocation) {
+        } else if (step.fingerLocation && !isAtWork) {
             view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
         } else {
             view.finger->SetActive(false);
