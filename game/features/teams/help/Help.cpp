@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
+#include "engine/base/Durations.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 
@@ -64,13 +65,15 @@ static const char* PauseOf(HelpKind kind) {
                                    : "TeamBoostersForVistelboostersRequestCooldown";
 }
 
-static int64_t ReadTicks(const std::string& text) {  // 0 if it is no number
+constexpr int64_t ticksPerSecond = 10'000'000;
+static int64_t ReadTicks(const std::string& text) {  // 0 if it is no time
+    constexpr int64_t most = 10'000 * 366 * int64_t{oneDay} * ticksPerSecond;
     int64_t ticks = 0;
-    std::from_chars(text.data(), text.data() + text.size(), ticks);
-    return ticks;
+    const char* end = text.data() + text.size();
+    const bool isNumber = std::from_chars(text.data(), end, ticks).ptr == end;
+    return isNumber && ticks > 0 && ticks < most ? ticks : 0;
 }
 
-constexpr int64_t ticksPerSecond = 10'000'000;
 static int64_t TicksOf(int64_t secondsSince1970) {
     return (secondsSince1970 + static_cast<int64_t>(engine::DateTime::FromUnix(0) - engine::DateTime())) *
            ticksPerSecond;

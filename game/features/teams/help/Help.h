@@ -36,7 +36,7 @@ struct Plea {
 
     static Plea From(const backend::LivesRequestDTO& request);
     static Plea From(const backend::TierBoostersRequestDTO& request);
-    bool CanBeClaimed() const { return !Tiers.empty() && static_cast<int>(Helpers.size()) >= Tiers.front().Helps; }
+    bool CanBeClaimed() const { return Tiers.empty() || static_cast<int>(Helpers.size()) >= Tiers.front().Helps; }
 };
 
 // What so many helps give: seconds of each booster.

@@ -25,6 +25,11 @@ TEST(PleaTest, BoostersLastAsLongAsTheHighestTierThatIsReached) {
     EXPECT_EQ(WonBoosters(claimed)[0].Amount, 3600);
 }
 
+TEST(PleaTest, WhatAsksForNobodysHelpCanBeTakenAtOnce) {
+    EXPECT_TRUE(Plea::From(backend::TierBoostersRequestDTO{}).CanBeClaimed());
+    EXPECT_FALSE(Plea::From(backend::TierBoostersRequestDTO{.Tiers = {{1, 30}}}).CanBeClaimed());
+}
+
 namespace {
 
 class HelpTest : public testing::Test {
@@ -203,6 +208,10 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     game.Seconds(2);
     const std::string left = game.View<RequestSelectorView>()->askForLives->Title();
     EXPECT_TRUE(left.starts_with("09:5")) << left << " without hours";
+    for (auto* noTime : {"9223372036854775807", "-9223372036854775807", "6 o'clock"}) {
+        for (auto& [kind, end] : help->state->PauseEnds) end = noTime;
+        EXPECT_EQ(help->SecondsLeft(HelpKind::Lives), 0) << noTime;
+    }
 }
 
 // The chat does not answer, so the request is still there.

@@ -17,11 +17,9 @@ static constexpr const char* badName =
     "The chosen team name is invalid. Emojis and other special characters are not allowed.";
 
 int LevelSteps::Closest(int level) const {
-    auto below = [this](int count) {  // the last level of a step: 49, 99 …
-        return static_cast<int>(std::floor(static_cast<double>(count + 1) / step)) * step - 1;
-    };
-    int found = below(level);
-    if (found > won) found = below(won);
+    const double steps = std::floor(static_cast<double>(level + 1) / step);
+    int found = static_cast<int>(steps) * step - 1;  // the last level of a step: 49, 99 …
+    if (found > won) found -= step;                  // who leads a team of better players goes down step by step
     return std::max(found, least);
 }
 
@@ -86,7 +84,7 @@ Routine<std::string> Founding::ChooseBanner(std::string chosen, std::string curr
     const auto look = needs.assets.GetTemplate("TeamBannerAssets/BannerSelectorWidget");
     std::vector<std::string> all;
     for (auto& banner : BannersOf(needs.assets).banners) all.push_back(banner.id);
-    if (chosen.empty()) chosen = all.front();
+    if (chosen.empty() && !all.empty()) chosen = all.front();
     std::vector<On> presses;
     std::vector<BannerCell*> cells;
     auto select = [&](const std::string& banner) {

@@ -17,6 +17,9 @@ TEST(LevelStepsTest, ATeamAsksForNoMoreThanItsFounderHasWon) {
     EXPECT_EQ(steps.Previous(74), 74);
     EXPECT_EQ((LevelSteps{74, 50, 149}.Closest(149)), 149);
     EXPECT_EQ((LevelSteps{14, 10, 14}.Next(14)), 14) << "there is nothing between";
+    // Who has got it from a better player.
+    EXPECT_EQ(steps.Next(299), 299);
+    EXPECT_EQ(steps.Previous(299), 199);
 }
 
 namespace {

@@ -35,10 +35,12 @@ void TeamEntry::Show(const TeamAssets& assets, const TeamDTO& team, int rank) {
 void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine) {
     if (face) face->Show(AvatarOf(member));
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
+    const bool hasProfile = !member.Id.empty();  // else nothing is known of what he has done
+    const std::string seen = SeenText(mine.SecondsSince(member.LastActiveAt));
     const std::string level = fmt::format(fmt::runtime(L::Get("Level {0}")), LevelOf(member));
-    Set(seenLabel, fmt::format("{} · {}", level, SeenText(mine.SecondsSince(member.LastActiveAt))));
-    Set(helpsLabel, L::FormatNumber(member.Helps));
-    Set(scoreLabel, L::FormatNumber(member.Score));
+    Set(seenLabel, hasProfile ? fmt::format("{} · {}", level, seen) : seen);
+    Set(helpsLabel, hasProfile ? L::FormatNumber(member.Helps) : "");
+    Set(scoreLabel, hasProfile ? L::FormatNumber(member.Score) : "");
     if (crown) crown->SetActive(!owner.empty() && member.Id == owner);
     ShowRank(rankLabel, medal, rank);
     GetObject().Get<UISprite>()->SetSprite(member.Id == mine.ProfileId() ? "ListRowActive" : "ListRow");
