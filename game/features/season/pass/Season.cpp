@@ -191,10 +191,11 @@ void SeasonPass::StartCountdowns() {
     const int next = CountReached() + 1;
     if (next > static_cast<int>(AllStages().size())) return;
     for (auto side : sidesInReports) {
-        const int seconds = Group(side, next).TimeLimitedRewardSeconds;
-        if (seconds <= 0 || Data()->CountdownBegan(side, next) != DateTime() || Data()->IsExpired(next, side)) continue;
+        const auto& group = Group(side, next);
+        if (!group.IsTimeLimited() || Data()->CountdownBegan(side, next) != DateTime() || Data()->IsExpired(next, side))
+            continue;
         Data()->SetCountdown(side, next, Now());
-        CountdownChanged.Raise({.side = side, .stage = next, .seconds = seconds});
+        CountdownChanged.Raise({.side = side, .stage = next, .seconds = group.TimeLimitedRewardSeconds});
     }
     feature.Save();
 }

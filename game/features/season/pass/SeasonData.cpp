@@ -133,6 +133,8 @@ void SeasonPassTypeCustomData::MergeFromOther(const SeasonPassTypeCustomData& ne
         own->Name = season.Name;
         own->Rewards = season.Rewards;
     }
+    // One that this phone has done with may have come back.
+    std::ranges::stable_sort(Seasons, {}, [](auto& season) { return season.Data.FirstDay; });
     persistence::AddUp(*this, newest, last, &SeasonPassTypeCustomData::WaitingPoints,
                        &SeasonPassTypeCustomData::WaitingTickets);
 }

@@ -75,7 +75,7 @@ struct REQUIREALL SeasonPassRewardsGroupConfig {
     KEY("isTimeLimitedDoubleUp") TITLE("Is Time Limited Double Up?") bool IsTimeLimitedDoubleUp = false;
 
     bool IsPreview() const { return !RewardItems.empty() && RewardItems.front().IsPreview(); }
-    bool IsTimeLimited() const { return TimeLimitedRewardSeconds > 0; }
+    bool IsTimeLimited() const { return TimeLimitedRewardSeconds > 0 && !RewardItems.empty(); }
     bool IsDoubleUp() const { return IsTimeLimited() && IsTimeLimitedDoubleUp; }   // twice as much for who is in time
     bool IsLastCall() const { return IsTimeLimited() && !IsTimeLimitedDoubleUp; }  // nothing for who is not
     std::vector<ItemAmount> Items(int times = 1) const;                            // as the inventory has them

@@ -52,7 +52,7 @@ Routine<shop::ShopViewPurchaseResults> SeasonPassForShopSystemComposer::Sell() {
 
 // On the map he sees at once what it has opened.
 Routine<> SeasonPassForShopSystemComposer::ShowTicket() {
-    if (needs.flows.IsFlowInStack<home::MainMapState>())
+    if (std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top()))
         co_await needs.pass.Open(needs.views);
     else if (needs.pass.screens.HasNewTicket())  // his other phone may have bought it meanwhile, and told him
         co_await needs.pass.screens.ShowTicket();

@@ -5,6 +5,7 @@
 #include "game/backend/UrlCache.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
 #include "game/features/shop/screen/ShopScreen.h"
+#include "game/foundation/FullScreenManager.h"
 
 namespace ui {
 class UITextureQuad;
@@ -30,7 +31,7 @@ struct SeasonPassForShopSystemComposer : composition::SystemComposer {
         shop::ShopScreen& shop;
         SeasonPassSystemComposer& pass;
         views::IViewPresentation& views;
-        FlowStack& flows;
+        FullScreenManager& screens;
         foundation::ConfigurationService& configuration;
         backend::UrlCachingService& caching;
         composition::ApplicationLifeCycleEvents& life;

@@ -107,7 +107,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                   }};
     On ticketGiven{season.TicketGiven, [this] {
                        OwnersMayHaveChanged();
-                       needs.lives.FillAllLives(std::nullopt);
+                       if (config->NumberOfLivesAfterSeasonPassPurchase > 0) needs.lives.FillAllLives(std::nullopt);
                    }};
     On changed{feature.Changed, [this] {
                    OwnersMayHaveChanged();

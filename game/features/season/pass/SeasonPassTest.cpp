@@ -681,7 +681,8 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
 
     auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassTimeLimitedChestCard");
     const auto alpha = [&](bool isOver) {
-        card.Show({.group = {.TimeLimitedRewardSeconds = 60}, .isOver = isOver}, {*inventory, feature->needs.prizes});
+        card.Show({.group = {.RewardItems = {{}}, .TimeLimitedRewardSeconds = 60}, .isOver = isOver},
+                  {*inventory, feature->needs.prizes});
         return card.Find<SeasonPassCardChestVisual>()
             ->GetObject()
             .Get<engine::SkeletalAnimation>()
@@ -1002,6 +1003,82 @@ TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
     game.Seconds(1);
     EXPECT_EQ(Coins(), 2);
     EXPECT_FALSE(game.View<SeasonPassPopUp>()) << "nothing is explained any more";
+}
+
+TEST_F(SeasonPassTest, WhoBuysTheTicketInALevelSeesTheSeasonOnceHeIsOnTheMap) {
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Away(1);
+    Begin();
+    game.Get<SeasonPassForShopSystemComposer>();
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
+    season->Data()->MainViewShownForCurrentFeatureInstance = season->Data()->HasSeenIntroView = true;
+    game.ShowMap();
+    game.Play("calm");
+    const auto buy = [this] {
+        game.Get<shop::ShopScreen>().Push(0);
+        game.Await<shop::ShopView>().GetObject().FindBelow<SeasonPassShopViewItem>()->Buy.Raise();
+        game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
+        game.Await<SeasonPassPopUp>().OnContinue.Raise();
+        game.Seconds(3);
+    };
+    buy();
+    ASSERT_TRUE(game.View<SeasonPassMainView>());
+    game.View<SeasonPassMainView>()->OnCloseClicked.Raise();
+    game.Seconds(5);
+    season->Data()->SeasonPassPurchased = false;
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 3");
+    buy();
+    EXPECT_TRUE(season->HasTicket());
+    EXPECT_FALSE(game.View<SeasonPassMainView>());
+}
+
+TEST_F(SeasonPassTest, AClockWithoutAGiftIsNone) {
+    feature->feature.End();
+    game.Schedule({Listed("odd", 10, {{"rewardItems", Json::Array{}}, {"timeLimitedRewardSeconds", 60}})});
+    feature->feature.EndOrBegin();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(5);
+    EXPECT_TRUE(view.scrollList->Column(2));
+    EXPECT_EQ(season->SecondsLeft(Side::Free), 0);
+}
+
+TEST_F(SeasonPassTest, AnAnimalComesToItsCardAsSoonAsItCanBeShown) {
+    const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}};
+    game.Schedule({Listed("s1", 10, {{"rewardItems", Json::Array{fox}}})});
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& list = *game.Await<SeasonPassMainView>().scrollList;
+    game.Seconds(5);
+    const auto isPicture = [&] {
+        auto* animal = list.Card(Side::Free, 2)->Find<SeasonPassCardGameItemGraphicVisual>();
+        return animal->GetObject().Get<ui::UISprite>()->IsEnabled();
+    };
+    EXPECT_TRUE(isPicture());
+    KnowFox();
+    feature->needs.prizes.Came.Raise();
+    EXPECT_FALSE(isPicture());
+}
+
+TEST_F(SeasonPassTest, ATicketThatBringsNoLivesFillsNone) {
+    auto& lives = game.Get<LivesManager>();
+    lives.ConsumeOneLife(std::nullopt);
+    const int before = lives.GetLivesCount();
+    game.Configure(R"({"SeasonPassConfig": {"Enabled": true}})");
+    GiveTicket();
+    EXPECT_EQ(lives.GetLivesCount(), before);
+}
+
+TEST(SeasonMergeTest, ASeasonThatOnePhoneHasDoneWithComesBackInItsPlace) {
+    const auto seasons = [](std::initializer_list<int> days) {
+        SeasonPassTypeCustomData all;
+        for (int day : days) all.Seasons.push_back({.Id = std::to_string(day), .Data = {.FirstDay = day}});
+        return all;
+    };
+    auto here = seasons({60, 90});
+    const auto last = seasons({30, 60});
+    here.MergeFromOther(last, &last);
+    EXPECT_EQ(here.Seasons.front().Id + here.Seasons.back().Id, "3090");
 }
 
 // One game plays both phones: what is saved on one lies aside while the other is played.

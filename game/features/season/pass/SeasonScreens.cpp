@@ -113,7 +113,9 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
                    if (view && opening.IsTerminated()) opening.Start(TellWhatIsOver(view));
                }};
     On fetched{services.prizes.Came, [&] {
-                   if (view && season.IsOn()) FillPrize(*view);
+                   if (!view || !season.IsOn()) return;
+                   if (opening.IsTerminated()) return ShowTaken(*view);
+                   FillPrize(*view);  // cards that are just moving have to wait
                }};
     auto state = views.ShowView(*view);
     opening.Start(PlayOpening(view));
