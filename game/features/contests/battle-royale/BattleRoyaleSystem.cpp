@@ -31,8 +31,8 @@ std::vector<std::string> GetUpcomingLevels(const levelplay::MainLevelsManager& l
 // Also one that he leaves again, and the one with which a race's time is over.
 void BattleRoyaleSystem::Open(const levelplay::LevelSessionRunner& session) {
     const auto& flow = session.PlayFlow;
-    if (!config->FeatureEnabled || !race.Shown()) return;
-    if (!IsLevelValid(flow.LevelProxy.LevelType(), flow.PlayFlowContext->Identifier())) return;
+    isOfRace = IsLevelValid(flow.LevelProxy.LevelType(), flow.PlayFlowContext->Identifier());
+    if (!isOfRace || !config->FeatureEnabled || !race.Shown()) return;
     race.Shown()->LastLevelSessionId = session.SessionId;
     race.Save();
 }

@@ -86,7 +86,8 @@ struct BattleRoyaleSystem : composition::SystemComposer {
 
     // ---- Levels ----
     bool hasPlayed = false;  // a level, while it was on; in this run of the game
-    // A level that he plays as a sprint begins doesn't count for it.
+    bool isOfRace = false;   // the level that is played, or was last: else it neither helps nor harms
+    // Nor does one that he plays as a sprint begins.
     const levelplay::BegunWhile counts{needs.flows, [this] { return race.GetState() == State::InProgress; }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
     On opened, left;
@@ -97,7 +98,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     levelplay::AroundLevel around{
         needs.places,
         {.id = "BattleRoyale", .assets = &assets, .loses = {.look = "Widgets/BattleRoyaleLoss", .isThere = [this] {
-                                                                return race.IsOn() &&
+                                                                return isOfRace && counts && race.IsOn() &&
                                                                        race.GetState() == State::InProgress;
                                                             }}}};
 

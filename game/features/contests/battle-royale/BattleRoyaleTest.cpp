@@ -455,6 +455,22 @@ TEST_F(BattleRoyaleTest, LevelsCountThatBeginDuringASprint) {
     game.Play("until LevelStartView\nwait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
 }
 
+TEST_F(BattleRoyaleTest, WhoLeavesALevelIsWarnedOnlyIfItCosts) {
+    int warnings = 0;
+    const On told{game.Get<analytics::Analytics>().EventLogged,
+                  [&](const analytics::LoggedEvent& event) { warnings += event.Name == "reactOnConsequenceView"; }};
+    game.ShowMap();
+    ASSERT_TRUE(race->StartSprint());
+    for (const bool isAtStake : {true, false}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(isAtStake ? 38 : 40);  // or a bonus
+        system->event.Data()->ProgressionState = State::InProgress;
+        game.LeaveLevel();
+        EXPECT_EQ(race->GetState() == State::Failed, isAtStake);
+        EXPECT_EQ(warnings, 1);
+        game.Seconds(2);
+    }
+}
+
 TEST_F(BattleRoyaleTest, SwitchedOffItEndsAndSaysThatASprintWasCutShort) {
     race->StartSprint();
     game.Configure(R"({"BattleRoyale": {"FeatureEnabled": false}})");
