@@ -17,7 +17,7 @@ namespace features::offers {
 std::optional<Json> UpgradedChain(Json metaData, int from) {
     if (from < 0) return std::nullopt;
     const auto copy = [](Json& table, const char* now, const char* before) {
-        table[now] = Json(std::as_const(table)[before]);
+        if (const Json old = std::as_const(table)[before]; !old.IsNull()) table[now] = old;
     };
     Json& overview = metaData["overview"];
     if (from == 1) overview["ConsecutiveOfferTemplate"] = "ThreeOffersPlusPrize";

@@ -232,6 +232,21 @@ TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
     }
 }
 
+TEST_F(ChainInGameTest, OneThatWasWrittenForOlderGamesIsThereToo) {
+    auto chain = Offer("chain");
+    chain.Meta["template"] = Json();
+    chain.Meta["overview"] =
+        Json::Parse(R"({"analyticsId": "Friend", "ConsecutiveOfferTemplate": "TwoOffersPlusPrize"})");
+    chain.Meta["prize"]["prizeIdentifier"] = "Fox";
+    chain.MetaVersion = 4;
+    game.Schedule({chain});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    const auto& live = game.Get<ConsecutiveOffersSystemBuilder>().live;
+    ASSERT_EQ(game.Get<ConsecutiveOffers>().Shown().size(), 1u) << live.missing();
+    EXPECT_EQ(live.Data("chain")->FinalPrize, "Fox");
+    EXPECT_FALSE(live.Meta("chain")->Overview.AllAvailableFromStart);
+}
+
 TEST_F(ChainInGameTest, TheConsoleNamesAllThatIsWrongWithAChain) {
     auto chain = Offer("chain", "[]");
     chain.Meta["overview"]["ConsecutiveOfferTemplate"] = "ThreeOffers";

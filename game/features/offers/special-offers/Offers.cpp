@@ -199,6 +199,7 @@ std::string Offers::AnalyticsIdOf(const std::string& id) const {
 }
 
 std::string Offers::WhyNot(const std::string& id) const {
+    if (!OverviewOf(id)) return "Its metadata can't be read";
     if (!HasReachedLevel(id)) return "The level is not reached";
     if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
     if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))

@@ -19,16 +19,14 @@ OfferPrice SpecialOfferMetaData::PriceBefore() const {
 
 std::optional<Json> UpgradedSpecialOffer(Json metaData, int from) {
     if (from < 0 || from == 3) return std::nullopt;  // what was older can't be shown any more
-    if (from == 6) {
-        Json& overview = metaData["Overview"];
-        for (auto [now, before] :
-             {std::pair("analyticsId", "AnalyticsId"), std::pair("notificationDisplayName", "NotificationDisplayName"),
-              std::pair("textureURL", "TextureURL"), std::pair("buttonTextureURL", "SideMapButtonTextureURL")})
-            overview[now] = Json(std::as_const(overview)[before]);
-        Json& rewards = metaData["Rewards"];
-        rewards["automaticRewardLayout"] = Json(std::as_const(rewards)["AutomaticRewardLayout"]);
-        rewards["reward"] = Json(std::as_const(rewards)["OfferEntryRewardConfig"]);
-    }
+    if (from == 6)
+        for (auto [part, now, before] : {std::tuple("Overview", "analyticsId", "AnalyticsId"),
+                                         {"Overview", "notificationDisplayName", "NotificationDisplayName"},
+                                         {"Overview", "textureURL", "TextureURL"},
+                                         {"Overview", "buttonTextureURL", "SideMapButtonTextureURL"},
+                                         {"Rewards", "automaticRewardLayout", "AutomaticRewardLayout"},
+                                         {"Rewards", "reward", "OfferEntryRewardConfig"}})
+            if (const Json old = std::as_const(metaData)[part][before]; !old.IsNull()) metaData[part][now] = old;
     if (from == 9) metaData["PurchaseCount"]["Amount"] = 1;
     return metaData;
 }

@@ -268,6 +268,19 @@ TEST_F(SpecialOffersTest, AnOfferForCoinsIsThereAlsoIfNoStoreKnowsWhatItCostBefo
     EXPECT_FALSE(game.Await<SpecialOfferView>().priceOld->GetObject().IsActive());
 }
 
+TEST_F(SpecialOffersTest, OneThatWasWrittenForOlderGamesIsThereToo) {
+    auto offer = Offer("a", R"({"Overview": {"AnalyticsId": "Autumn"}})");
+    offer.Meta["Rewards"] = Json::Parse(R"({"OfferEntryRewardConfig": [{"Type": "BoosterBomb", "Amount": 5}]})");
+    offer.MetaVersion = 6;
+    game.Schedule({offer});
+    game.Seconds(1);
+    game.Get<SpecialOffers>().EndAndBegin();
+    const auto& live = game.Get<SpecialOffersSystemComposer>().live;
+    ASSERT_EQ(game.Get<SpecialOffers>().Shown().size(), 1u) << live.missing();
+    EXPECT_EQ(live.Meta("a")->Rewards.Reward.size(), 1u);
+    EXPECT_EQ(live.Data("a")->PurchasesLeft, 1);
+}
+
 TEST_F(SpecialOffersTest, NobodyIsCaughtInAnOfferThatHeCanNotPay) {
     game.Schedule({Offer("a", R"({"Overview": {"ShowDismissButton": false}})")});
     game.Seconds(1);
