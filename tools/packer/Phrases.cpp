@@ -35,6 +35,11 @@ std::string Marked(const std::string& text) {
     // Not beside letters and signs of ours, such as "{0}" or what a colour begins with, unless a sentence begins there.
     auto isJapanese = [&](int at) { return whole[at] >= 0x3000; };
     auto beginsSentence = [&](int at) { return whole[at] == u'{' && IsOneOf(u"。！？", whole[at - 1]); };
+    // A number that is filled in, behind a particle: コインを|{0}枚, but レベル{0} and あと{0}日.
+    auto beginsNumber = [&](int at) {
+        return whole[at] == u'{' && u_isdigit(whole[at + 1]) && IsOneOf(u"がでとにのはへもを", whole[at - 1]) &&
+               !whole.tempSubString(0, at).endsWith(u"あと");
+    };
     icu::UnicodeString marked;
     int start = 0;
     for (int end = phrases->next(); end != icu::BreakIterator::DONE; end = phrases->next()) {
@@ -42,8 +47,8 @@ std::string Marked(const std::string& text) {
             --end;  // お|庭: its prefix
         if (end == start) continue;
         marked.append(whole, start, end - start);
-        if (end < whole.length() && isJapanese(end - 1) && (isJapanese(end) || beginsSentence(end)) &&
-            BeginsPhrase(whole, end))
+        if (end < whole.length() && isJapanese(end - 1) &&
+            (isJapanese(end) || beginsSentence(end) || beginsNumber(end)) && BeginsPhrase(whole, end))
             marked.append(char16_t(0x200B));
         start = end;
     }
