@@ -280,7 +280,8 @@ static Routine<> Await(std::function<bool()> isThere) {
 Routine<> StoryActions::Animate(const MapActionPlayAnimation* action, const TaskRunContext* run) const {
     const auto find = [=, this] { return on.areas.GetMapComponent<map::MapAnimatable>(action->map3dModelId); };
     const auto& areas = run->Map.GetMap().AreaSceneController;
-    if (!find() && !run->IsSkipping) co_await Await([&] { return find() || !areas.IsLoading(); });
+    int frames = 0;  // places begin to come a moment after the camera
+    if (!find() && !run->IsSkipping) co_await Await([&] { return find() || (++frames > 3 && !areas.IsStreaming()); });
     if (auto* who = find())
         co_await who->PlayAnimation(action->animation, {.Direction = action->direction,
                                                         .TransitionAnimation = action->transitionAnimation,

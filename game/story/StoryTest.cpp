@@ -371,6 +371,29 @@ TEST_F(StoryTest, WhoIsPutSomewhereFacesWhereHeShallAtOnce) {
     }
 }
 
+TEST_F(StoryTest, AThingMovesOnceItsPlaceHasCome) {
+    Enter();
+    auto& task = engine::Object::Create("Task").Add<MapTask>();
+    TaskRunContext run(task, *main->AllTasks().front(), *screen);
+    auto& look = task.GetObject().Add<MapActionZoom>();
+    look.objectId = "Signpost";
+    look.teleport = true;
+    auto& turn = task.GetObject().Add<MapActionPlayAnimation>();
+    turn.map3dModelId = "Windsock";
+    turn.animation = "West";
+    const auto windsock = [&] {
+        return screen->GetMap().AreasService.GetMapComponent<map::MapAnimationPlayer>("Windsock");
+    };
+    screen->GetMap().AreaSceneController.UnloadInvisibleAreas();
+    ASSERT_FALSE(windsock());
+    auto& logics = game.Get<MapActionLogicRegistry>();
+    Fiber looking(logics.Run(look, run)), turning(logics.Run(turn, run));
+    for (int frame = 0; frame < 100 && !windsock(); ++frame) game.Frames(1);
+    game.Frames(3);
+    ASSERT_TRUE(windsock());
+    EXPECT_EQ(windsock()->GetCurrentPlayingAnimationId(), "West");
+}
+
 TEST_F(StoryTest, WhoIsSentElsewhereOnHisWayGoesThere) {
     Enter();
     auto& camera = screen->GetMap().Camera;
