@@ -1,6 +1,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/FeatureTestTypes.h"
+#include "game/feature/SkinnedBundle.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/levelplay/AroundLevel.h"
@@ -94,6 +95,34 @@ TEST_F(FeatureGuardTest, AWonLevelCountsForAllOthers) {
         EXPECT_EQ(levels.CurrentLevel(), before + 1);
         EXPECT_GT(game.Get<InventoryService>().Coins(), coins);
     }
+}
+
+TEST_F(FeatureGuardTest, WhoCanNotSayWhatItNeedsLeavesTheOthersTheirs) {
+    struct NeverOn {
+        struct MetaData {
+            std::string Skin;
+        };
+        std::shared_ptr<const MetaData> Meta() const { return nullptr; }
+        std::vector<std::shared_ptr<const MetaData>> AllMetaData() const { return {}; }
+    };
+    const NeverOn feature;
+    auto& prerequisites = game.Get<composition::Prerequisites>();
+    const SkinnedBundle::Services services{game.Get<content::DownloadRequestFactory>(),
+                                           game.Get<composition::ApplicationLifeCycleEvents>(), prerequisites};
+    std::optional<SkinnedBundle> look;
+    {
+        const FeatureGuard::Building building("game/features/broken");
+        look.emplace(services, "Broken", feature, []() -> bool { Fail(); });
+    }
+    int asked = 0;
+    prerequisites.RegisterProvider([&] {
+        ++asked;
+        return composition::PrerequisiteList();
+    });
+    const Fiber fetching(prerequisites.ResolveAllProviders());
+    game.Seconds(0.1f);
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(FeatureGuard::AllOff(), std::vector<std::string>{"game/features/broken"});
 }
 
 TEST_F(FeatureGuardTest, WhatItHasOpenClosesAndNothingStaysLocked) {
