@@ -89,8 +89,11 @@ void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
 
 void LevelCompletedSequenceFactory::Give(const economy::ItemAmount& item, const std::string& source) {
     if (item.Amount < 1) return;
-    auto flight = visualInventory.CreateAnimator(
-        {.filter = [id = item.ItemId](const std::string& changed, int by) { return changed == id && by > 0; }});
+    isOver = false;
+    auto flight =
+        visualInventory.CreateAnimator({.filter = [this, id = item.ItemId](const std::string& changed, int by) {
+            return changed == id && by > 0 && !isOver;
+        }});
     flight->ShouldDisableInput = false;  // the player goes on meanwhile
     inventory.Add(item.ItemId, item.Amount, source);
     won.flights.push_back(std::move(flight));
@@ -100,6 +103,7 @@ Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attemp
     shown = std::exchange(won, {});
     LevelCompletedSequence sequence(attempt, views, shown.stars, shown.coins);
     LevelCompletedSequenceCreated.Raise(sequence);
+    OnExit done{[this] { isOver = true; }};
     co_await sequence.Run();
 }
 

@@ -109,6 +109,7 @@ private:
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
     WonItems won, shown;  // of the present level; and those that fly on the next screen
+    bool isOver = false;  // what comes now is another matter, and is shown elsewhere
     On arrived;
     Fiber flying;
 };

@@ -121,10 +121,7 @@ Routine<> InterstitialPresenter::Thank() {
     const double end = engine::Clock::Time() + 1.5;
     co_await Wait{0.25f};
     if (!view) co_return;
-    QuickRewardData flight;
-    flight.WorldPos = view->item->GetTransform().Position();
-    view->item->GetObject().SetActive(false);  // it takes off
-    co_await needs.rewards.Show(granted, flight);
+    co_await granted->Animate([from = view->item->GetTransform().Position()](auto&) { return from; });
     while (engine::Clock::Time() < end) co_await Frame{};
 }
 

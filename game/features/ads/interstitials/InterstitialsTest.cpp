@@ -3,6 +3,7 @@
 
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/ads/interstitials/LostTime.h"
 #include "game/features/ads/interstitials/NoAdsOffer.h"
@@ -160,6 +161,18 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
     EXPECT_EQ(After(lose), 1);
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
     EXPECT_FALSE(game.View<MessageBoxViewWithRewardItem>()) << "it closes by itself";
+}
+
+TEST_F(InterstitialsTest, TheirThanksAndTheCoinsOfTheWinFlyOnceEach) {
+    game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+        "rewardAfterCompleting": {"Type": "Coin", "Amount": 10}}}})");
+    int flown = 0;
+    On started{game.Get<economy::VisualInventory>().AnimationStarted, [&](auto& item, int from, int to) {
+                   if (item == economy::InventoryItem::Coin) flown += to - from;
+               }};
+    EXPECT_EQ(After(win), 1);
+    EXPECT_GT(flown, 10);
+    EXPECT_EQ(flown, game.Get<InventoryService>().Coins());
 }
 
 TEST_F(InterstitialsTest, LeaveWhoGivesUpOnTheBoardAloneAsLongAsOnTheWayToTheMap) {
