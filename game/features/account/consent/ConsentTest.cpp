@@ -113,6 +113,17 @@ TEST_F(ConsentTest, AHeldButtonStepsFasterAndFaster) {
     EXPECT_EQ(seen, "1 2 21 23 61 97 100+ 100+");
 }
 
+TEST_F(ConsentTest, ATapIsOneYear) {
+    Configure(true, here, true);
+    Ask();
+    std::string seen;
+    for (const char* button : {"more", "more", "more", "less"}) {
+        game.Play(fmt::format("tap {}\nwait 0.2", button));
+        seen += game.View<AgeInfoView>()->labelAge->text + " ";
+    }
+    EXPECT_EQ(seen, "1 2 3 2 ");
+}
+
 TEST_F(ConsentTest, OnlyOneKindOfPhoneAsksWhetherAdvertisementsMayFollow) {
     auto& tracking = game.Get<AppTracking>();
     const platform::VersionName before("14.4"), since("14.5"), later("15");
