@@ -120,21 +120,25 @@ void Help::Tell(const std::string& plea, HelpKind kind, const char* what) const 
 Routine<bool> Help::Ask(HelpKind kind) {
     std::string id;
     if (kind == HelpKind::Lives) {
-        const auto reply = co_await needs.calls.Ask(
-            backend::RequestLivesInTeam,
-            {.Amount = needs.lives.LifeRegenerationMaxCount(), .KeepInventoryItemRequests = true},
-            {"Failed to send request for life. Please try again later."});
+        const auto wanted = [this] {
+            return backend::RequestLivesInTeamParameters{.Amount = needs.lives.LifeRegenerationMaxCount(),
+                                                         .KeepInventoryItemRequests = true};
+        };
+        const auto reply = co_await needs.calls.Ask(backend::RequestLivesInTeam, wanted,
+                                                    {"Failed to send request for life. Please try again later."});
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.LivesRequest) id = reply.result.LivesRequest->Id;
     } else {
-        std::vector<backend::RequestTierBoosterDTO> tiers;
-        for (auto& tier : needs.access.config->BoosterTiers) tiers.push_back({tier.Helps, tier.UnlimitedDuration});
-        std::vector<std::string> items;
-        for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
-        const auto reply = co_await needs.calls.Ask(backend::RequestTierBoostersInTeam,
-                                                    {.Tiers = std::move(tiers),
-                                                     .Type = fmt::format("{}", fmt::join(items, ",")),
-                                                     .KeepProfileLivesRequests = true},
+        const auto wanted = [this] {
+            backend::RequestTierBoostersInTeamParameters now{.KeepProfileLivesRequests = true};
+            for (auto& tier : needs.access.config->BoosterTiers)
+                now.Tiers.push_back({tier.Helps, tier.UnlimitedDuration});
+            std::vector<std::string> items;
+            for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
+            now.Type = fmt::format("{}", fmt::join(items, ","));
+            return now;
+        };
+        const auto reply = co_await needs.calls.Ask(backend::RequestTierBoostersInTeam, wanted,
                                                     {"Failed to send request for boosters. Please try again later."});
         if (!reply.WasSuccessful()) co_return false;
         if (reply.result.InventoryItemRequest) id = reply.result.InventoryItemRequest->Id;

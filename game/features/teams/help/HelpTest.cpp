@@ -214,6 +214,19 @@ TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
     }
 }
 
+TEST_F(HelpTest, WhoTriesAgainAsksForWhatThereIsByThen) {
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);  // no line just then
+    Fiber asking{[](this auto, Help& help) -> Routine<> { co_await help.Ask(HelpKind::Boosters); }(*help)};
+    game.Await<views::BasicDialogView>();
+    game.Configure(R"({"Teams": {"Enabled": true, "BoosterTiers": [{"Helps": 2, "Duration": 7}],
+                                 "HelpBoosters": [{"Type": "BoosterBomb_Unlimited", "Amount": 1}]}})");
+    game.backend.otherwise = answers;
+    game.Play("tap BasicDialogView(Clone)/panel/first\nwait 7");
+    ASSERT_EQ(Find(HelpKind::Boosters, true).Tiers.size(), 1u);
+    EXPECT_EQ(Find(HelpKind::Boosters, true).Tiers[0].Reward, 7);
+    EXPECT_EQ(Find(HelpKind::Boosters, true).Items, std::vector<std::string>{"BoosterBomb_Unlimited"});
+}
+
 // The chat does not answer, so the request is still there.
 TEST_F(HelpTest, WhoTakesHisBoostersTwiceIsToldThatHeHasThem) {
     GetBoosters();

@@ -39,12 +39,17 @@ public:
     Event<> ConnectionLost;  // and he does not want to try again
 
     enum class Wait { Spinner, Silently };
-    template <class Parameters, class Result>
-    Routine<backend::Reply<Result>> Ask(backend::Endpoint<Parameters, Result> endpoint,
-                                        std::type_identity_t<Parameters> parameters, Failure failure = {},
-                                        Wait wait = Wait::Spinner) {
+    // Parameters, or a function that makes them: it is called for each try.
+    template <class Parameters, class Result, class Given = Parameters>
+    Routine<backend::Reply<Result>> Ask(backend::Endpoint<Parameters, Result> endpoint, Given given,
+                                        Failure failure = {}, Wait wait = Wait::Spinner) {
         while (true) {
-            auto reply = co_await Once(endpoint, parameters, wait);
+            Parameters parameters;
+            if constexpr (std::is_invocable_v<Given&>)
+                parameters = given();
+            else
+                parameters = given;
+            auto reply = co_await Once(endpoint, std::move(parameters), wait);
             if (reply.WasSuccessful() || !co_await TryAgain(reply, failure)) co_return reply;
         }
     }
