@@ -55,6 +55,7 @@ int GardenShow::FailedTries() const {
 
 League::Options GardenShow::WithTries(League::Options league) const {
     league.begun = [this](LeagueInstanceCustomData& data) { data.TriesBefore = needs.results.CurrentAttempt() - 1; };
+    league.thanksWhoNeverJoined = false;
     return league;
 }
 

@@ -122,6 +122,15 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
                                                         {"end-of-content-tournament", "null null"}}));
 }
 
+TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal());
+    league.ClaimQualificationRewards();
+    EXPECT_TRUE(game.Wait(league.Finish()).rewards.empty());
+    EXPECT_FALSE(league.event.Always().Ended);
+}
+
 TEST_F(GardenShowTest, EachTryIsToldAsItBegins) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
     ASSERT_TRUE(league.event.Begin());

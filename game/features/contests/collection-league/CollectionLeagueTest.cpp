@@ -352,6 +352,12 @@ TEST_F(CollectionLeagueTest, PresentsOfAllAreShownToTheirEnd) {
     for (int i = 0; i <= Mine().event.Data()->HighestClaimedGroupRewardIndex; ++i) OpenPresent();
     game.Seconds(3);
     EXPECT_TRUE(view.waysOut[0]->IsActive());
+    const auto goals = Mine().GroupGoals();
+    const auto markers = view.groupGoals->GetObject().FindAllBelow<GroupGoalMarker>();
+    EXPECT_EQ(
+        markers.back()->rewards->progressLabel->text,
+        fmt::format("{}/{}", std::min(Mine().Latest()->GetTotalScore(), goals.back().Amount), goals.back().Amount))
+        << "how far all have come, as they stand now";
 }
 
 // While he waits for it he may leave. Then his way out stays.

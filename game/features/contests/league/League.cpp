@@ -154,6 +154,8 @@ void League::TakeBackWhatWasPaidTwice() {
     for (const int goal : std::exchange(data.GroupGoalsPaidTwice, {}))
         if (goal < std::ssize(goals))
             TakeBack(needs.inventory, goals[static_cast<size_t>(goal)].Rewards, options.name + "GroupGoal");
+    if (QualifyingGoal() > 0)  // to which both may have come
+        data.QualifyingGoalProgress = std::min(data.QualifyingGoalProgress, QualifyingGoal());
     event.Save();
 }
 
@@ -233,7 +235,8 @@ Routine<TournamentRequestError> League::Join() {
     auto& data = *event.Data();
     data.JoinedInstanceId = id;
     data.TournamentBucketId = std::to_string(reply.result.Entry->TournamentId);
-    data.SubmittedScore = std::max(data.SubmittedScore, score);
+    data.SubmittedScore = std::max({data.SubmittedScore, score, latest->GetUserScore()});
+    if (options.joined) options.joined(data, latest->GetUserScore());
     event.Save();
     needs.analytics.LogEvent(About(
         TournamentJoinedEvent{.StartingScore = score, .League = HasTiers() ? std::optional(tier) : std::nullopt}));
@@ -425,7 +428,8 @@ League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
     if (!HasJoined() && QualifyingGoal() < 1) return Ended(std::move(outcome));  // all are let in, also who never came
     if (auto forTheWay = ClaimQualificationRewards())
         outcome.rewards.push_back({GiftRewardTier::Bronze, forTheWay->GetItems(), forTheWay});
-    if (HasQualified() && !DefaultRewards().empty())
+    const bool isThanked = HasJoined() || options.thanksWhoNeverJoined;
+    if (isThanked && HasQualified() && !DefaultRewards().empty())
         outcome.rewards.push_back(Give(DefaultRewards(), tag, GiftRewardTier::Bronze));
     return Ended(std::move(outcome));
 }

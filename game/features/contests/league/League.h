@@ -204,6 +204,8 @@ public:
             data.Score += points;
         };
         std::function<void(LeagueInstanceCustomData&)> begun = {};
+        std::function<void(LeagueInstanceCustomData&, int points)> joined = {};  // the service may know some of his
+        bool thanksWhoNeverJoined = true;            // who was let in; else he only gets what he has earned on the way
         bool opensRegularly = false;                 // its list, by itself; else only when there is news
         int metaVersion = 1, oldestMetaVersion = 1;  // what newer ones have besides has a default
     };

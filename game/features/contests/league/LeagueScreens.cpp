@@ -68,8 +68,9 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
+    const bool isNew = !mayEnter || league.QualifyingGoal() < 1;  // to him: he has not collected anything for it
     const bool explains =
-        !mayEnter && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
+        isNew && !data.InfoViewShown && always.TimesSeenInfoView < league.Config().TimesToShowInfoView;
     const bool hasFirstPoints = data.LastShownQualificationProgress == 0 && data.QualifyingGoalProgress > 0;
     const bool hasNews = league.HasNews();
     if (data.InfoViewShown && !mayEnter && !hasFirstPoints && !showsListSoon && !hasNews)
@@ -302,7 +303,8 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .rewards = league.Rewards(),
                     .objective = objective,
                     .inventory = needs.inventory});
-    view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.claimed, objective, needs.inventory);
+    view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.toProgress, news.claimed, objective,
+                           needs.inventory);
     news.rows = view->rows;
     news.groupGoals = view->groupGoals;
     news.gifts = league.ClaimGroupGoals();

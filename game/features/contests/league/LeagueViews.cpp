@@ -35,7 +35,7 @@ void LeaguePoints::Show(const ObjectiveLook& look, const std::string& text) {
 
 // ---- What all win together ----
 
-void GroupGoalMarker::Show(const TournamentGroupGoalConfig& goal, int place, int count, bool isTaken,
+void GroupGoalMarker::Show(const TournamentGroupGoalConfig& goal, int place, int count, int reached, bool isTaken,
                            const InventoryService& inventory) {
     static constexpr std::array looks{"IconPresent_Gold_Ribbon", "IconPresent_Silver_Ribbon",
                                       "IconPresent_Bronze_Ribbon"};
@@ -43,10 +43,10 @@ void GroupGoalMarker::Show(const TournamentGroupGoalConfig& goal, int place, int
     amount->SetText(L::FormatNumber(goal.Amount));
     amount->GetObject().SetActive(!isTaken);
     taken->SetActive(isTaken);
-    rewards->Initialize(TooltipItems(inventory, goal.Rewards));
+    if (!isTaken) rewards->Initialize(TooltipItems(inventory, goal.Rewards), reached, goal.Amount);
 }
 
-void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given, int points, int claimed,
+void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given, int points, int reached, int claimed,
                              const ObjectiveLook& look, const InventoryService& inventory) {
     goals = given;
     look.ShowOn(*objective);
@@ -54,7 +54,7 @@ void GroupGoalsDisplay::Show(const std::vector<TournamentGroupGoalConfig>& given
     for (int i = 0; i < std::ssize(goals); ++i) {
         auto& goal = marker->Create<GroupGoalMarker>(&GetObject());
         goal.GetObject().SetLayerBelow(GetObject().layer);
-        goal.Show(goals[static_cast<size_t>(i)], i, static_cast<int>(goals.size()), i <= claimed, inventory);
+        goal.Show(goals[static_cast<size_t>(i)], i, static_cast<int>(goals.size()), reached, i <= claimed, inventory);
         bar->PlaceGoal(goals[static_cast<size_t>(i)].Amount, Length(), goal, i);
         markers.push_back(&goal);
         bubbles.emplace_back(goal.rewards->Shown, [this, i] { RewardsShown.Raise(i + 1); });
@@ -196,7 +196,8 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
         if (item.rewardTooltip)
             bubbles.emplace_back(item.rewardTooltip->Shown, [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
     });
-    groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, outcome.GroupClaimed, objective, inventory);
+    groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, board.GetTotalScore(), outcome.GroupClaimed, objective,
+                     inventory);
     if (outcome.rewards.empty()) claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));
     claim->SetActive(false);
 }
@@ -204,7 +205,7 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
 void LeagueEndView::OfferClaim() {
     const auto pop = engine::Curve::Smooth({{0, 0.1f}, {0.6f, 1.12f}, {1, 1}});
     claim->SetActive(true);
-    appearing.Start(FiberAnimation::ScaleTransform(claim, Vec3(0), Vec3(1), pop, 0.4f));
+    appearing.Start(FiberAnimation::ScaleTransform(claim, Vec3(0), Vec3(1), pop, 0.6f));
 }
 
 // ---- Tiers ----

@@ -52,7 +52,7 @@ public:
     FIELD() Handle<ui::UILabel> amount;
     FIELD() Handle<Object> taken;
     FIELD() Handle<views::RewardTooltip> rewards;
-    void Show(const TournamentGroupGoalConfig& goal, int place, int count, bool isTaken,
+    void Show(const TournamentGroupGoalConfig& goal, int place, int count, int reached, bool isTaken,
               const InventoryService& inventory);
 };
 
@@ -64,8 +64,9 @@ public:
     FIELD() Handle<ui::UISprite> objective;
     FIELD() Handle<engine::Template> marker;
 
-    void Show(const std::vector<TournamentGroupGoalConfig>& goals, int points, int claimed, const ObjectiveLook& look,
-              const InventoryService& inventory);
+    // From `points`, the bar can move on to what they have reached now.
+    void Show(const std::vector<TournamentGroupGoalConfig>& goals, int points, int reached, int claimed,
+              const ObjectiveLook& look, const InventoryService& inventory);
     Routine<> Animate(int from, int to);
     void MarkTaken(int goal);
     Event<int> RewardsShown;  // of which goal, from 1

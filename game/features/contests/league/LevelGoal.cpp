@@ -89,7 +89,7 @@ levelplay::LevelPart LevelGoal::Loss() {
         Part("Contests/LeagueLoss", [this] { return L::FormatNumber(AtStake()); }, [this] { return AtStake() > 0; });
     part.fill = [this, fill = std::move(part.fill)](Object& made) {
         fill(made);
-        if (options.alsoAtStake() > 0)  // he could have saved them
+        if (options.canSave())
             made.Get<LeaguePoints>()->title->SetText(L::Get(options.title) + "\n" + L::Get("Not saved"));
     };
     part.report = [this] { return options.reportLoss(AtStake()); };

@@ -48,6 +48,7 @@ public:
         std::string title;                                      // as the player knows it
         std::function<std::optional<std::string>()> objective;  // none while nothing counts
         std::function<int()> alsoAtStake = [] { return 0; };    // points of former levels that are lost with this one
+        std::function<bool()> canSave = [] { return false; };   // what is at stake
         levelplay::LevelPart start = {};                        // how he stands, before a level
         std::function<std::string(int)> reportLoss = {};        // that many points, in words for statistics
     };

@@ -20,7 +20,8 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     // After its end nothing is at stake, and he is told which points came too late. But a level that he left by closing
     // the game was lost then, and only this start tells of it.
     if (!league.event.IsOn() && !level.WasClosed) return;
-    const bool wasIn = league.HasQualified();  // before that, nothing can be lost
+    // Before that, nothing can be lost; and by closing the game only what could have been saved in his list.
+    const bool wasIn = level.WasClosed ? league.HasJoined() : league.HasQualified();
     auto& data = *league.event.Data();
     latestSession = level.LevelSessionId;
     if (wasIn || level.IsWon()) ++data.LevelsPlayedSinceScoreEvent;
@@ -56,18 +57,23 @@ int OneLifeLeague::BestSaved() const {
     return std::max(league.event.Data()->BestProgress, league.Latest() ? league.Latest()->GetUserScore() : 0);
 }
 
+int OneLifeLeague::StageSavedFor(int rank) const { return Beanstalk::StageForRank(BestSaved() > 0 ? rank : -1); }
+
 int OneLifeLeague::SavedStage() const {
-    const int rank = league.Latest() ? league.Latest()->GetUserRank() : league.event.Data()->LastShownLeaderboardRank;
-    return Beanstalk::StageForRank(BestSaved() > 0 ? rank : -1);
+    return StageSavedFor(league.Latest() ? league.Latest()->GetUserRank()
+                                         : league.event.Data()->LastShownLeaderboardRank);
 }
 
-// What he has to lose, and where it would bring him.
+// What he has to lose, and where it would bring him. The stalk grows on from where he saw it last.
 void OneLifeLeague::ShowStanding(Object& made) {
     const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
     const int place = league.Latest() ? league.Latest()->RankFor(pending) : league.event.Data()->LastShownPendingPlace;
     screens.FillStanding(made, pending);
     if (saved == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
-    made.FindBelow<Beanstalk>()->Show(pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved, saved);
+    const auto& stalk = *made.FindBelow<Beanstalk>();
+    const int seen = StageSavedFor(league.event.Data()->LastShownLeaderboardRank);
+    stalk.Show(pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved, seen);
+    if (!league.IsOutOfReach()) growing.Start(stalk.Grow(seen, saved));
 }
 
 // ---- After a win ----

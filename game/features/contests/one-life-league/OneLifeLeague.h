@@ -78,6 +78,7 @@ struct OneLifeLeague : composition::SystemComposer {
                    .name = name,
                    .config = [this]() -> const LeagueConfig& { return *config; },
                    .counts = [](auto& data, int points) { data.PendingLeagueProgress += points; },
+                   .joined = [](auto& data, int points) { data.BestProgress = std::max(data.BestProgress, points); },
                    .metaVersion = 3}};
     LevelGoal goal{
         needs.goals,
@@ -85,6 +86,7 @@ struct OneLifeLeague : composition::SystemComposer {
          .title = title,
          .objective = [this] { return league.Objective(); },
          .alsoAtStake = [this] { return league.event.IsOn() ? league.event.Data()->PendingLeagueProgress : 0; },
+         .canSave = [this] { return league.HasQualified(); },
          .start = {.look = "OneLifeLeague/OneLifeLeagueInfoDisplayLevelStart",
                    .fill = [this](Object& made) { ShowStanding(made); },
                    .isThere = [this] { return league.HasJoined(); }},
@@ -115,11 +117,13 @@ struct OneLifeLeague : composition::SystemComposer {
 
     std::string latestSession;  // of a level, for statistics
     bool mayChoose = false;     // he has just won, and not chosen yet
+    Fiber growing;              // the stalk, before a level
 
 private:
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
     int BestSaved() const;
+    int StageSavedFor(int rank) const;
     int SavedStage() const;
     void ShowStanding(Object& made);
 };

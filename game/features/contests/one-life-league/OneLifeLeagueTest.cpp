@@ -57,6 +57,8 @@ TEST_F(OneLifeLeagueTest, OnlyWhatIsSavedInTimeCounts) {
     EXPECT_EQ(Data().QualifyingGoalProgress, goal - 1) << "on the way into it nothing is lost";
     Decide(Completed, 8);
     EXPECT_EQ(Data().PendingLeagueProgress, 7);
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise({.WasClosed = true});
+    EXPECT_EQ(Data().PendingLeagueProgress, 7) << "there was no list yet in which he could have saved them";
     game.Wait(Mine().league.Synchronize());
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 0) << "not saved yet";
 
@@ -156,6 +158,25 @@ TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast)
     EXPECT_GT(height(stalk.blueprint), height(stalk.stalk));
 }
 
+TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkGrowsOnFromWhereHeSawItLast) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
+    Mine().league.ClaimQualificationRewards();
+    Mine().Commit();
+    game.Seconds(2);
+    ASSERT_TRUE(Mine().league.Latest());
+    ASSERT_LT(Mine().league.Latest()->GetUserRank(), 20);
+    Data().LastShownLeaderboardRank = 45;
+    game.Get<Placements>().only = "none";
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    const auto& stalk = *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<Beanstalk>();
+    const auto height = [&] { return stalk.stalk->GetTracks().Current(0)->Time(); };
+    const float before = height();
+    game.Seconds(3);
+    EXPECT_GT(height(), before);
+}
+
 TEST_F(OneLifeLeagueTest, HisPointsGoUpAsTheStalkGrows) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
     Mine().league.ClaimQualificationRewards();
@@ -229,6 +250,10 @@ TEST_F(OneLifeLeagueTest, HeSavesOnlyMoreThanHisOtherPhoneHas) {
     Decide(levelplay::LevelEndState::Completed, 9);
     const Fiber choosing(Mine().Choose());
     EXPECT_TRUE(choosing.IsTerminated());
+
+    Data().JoinedInstanceId.clear();  // on a new phone
+    game.Wait(Mine().league.Synchronize());
+    EXPECT_EQ(Data().BestProgress, 17) << "also after the next start, when the list is not there yet";
 }
 
 TEST_F(OneLifeLeagueTest, WhoComesTooLateIsNotSentToLookAfterHisConnection) {
