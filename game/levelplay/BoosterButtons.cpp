@@ -185,7 +185,7 @@ void BoosterSelectionController::Clicked(Booster& booster) {
     if (offer && buying.IsTerminated()) buying.Start(Buy(offer->Purchase, offer->CoinPrice(), &booster));
 }
 
-// What has been bought flies to its button, and is then selected.
+// The coins fly to the button that he has pressed; what he has bought flies to its own, and is then selected.
 Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> purchase, int price,
                                           levelplay::Booster* booster) {
     auto& view = Create<BuyBoosterView>("Boosters/BuyBoosterView");
@@ -210,7 +210,13 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
         while (!isWanted && !state->ClosingResult.has_value()) co_await Frame{};
         if (!isWanted) co_return;
         place = view.icon->GetTransform().Position();
-        co_await shop.Purchase(purchase, booster->MetaData.inGameShopItemIdentifier);
+        const Vec3 button = view.price->GetTransform().Position();
+        auto coins = visualInventory.CreateAnimator({.filter = [](const std::string& paid, int change) {
+            return paid == economy::InventoryItem::Coin && change < 0;
+        }});
+        const auto result = co_await shop.Purchase(purchase, booster->MetaData.inGameShopItemIdentifier);
+        if (result.Success && !state->ClosingResult.has_value())
+            co_await coins->Animate([button](auto&) { return button; });
         isWanted = false;
     }
     co_await state->Close();

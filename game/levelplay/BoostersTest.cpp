@@ -351,9 +351,14 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     game.Await<BuyBoosterView>().Bought.Raise();
     game.Seconds(1);
     Own("Coin", 10'000);
+    int flown = 0;
+    On pays{game.Get<economy::VisualInventory>().AnimationStarted, [&](const std::string& item, int first, int last) {
+                if (item == "Coin") flown += first - last;
+            }};
     game.Await<BuyBoosterView>().Bought.Raise();  // the offer has waited for him
     game.Seconds(5);
     EXPECT_LT(Amount("Coin"), 10'000);
+    EXPECT_EQ(flown, 10'000 - Amount("Coin")) << "he sees what he pays";
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 3);
     EXPECT_TRUE(Of(InventoryItem::BoosterRocket).Selected());
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("shopPurchaseCompleted"))["Tag"].Text(), "ShopItemBoosterRocket");
