@@ -151,6 +151,9 @@ const ShopItem* ShopScreen::Find(const std::string& id) const {
 // Else in a way that only later versions know.
 static bool CanBePaid(const PurchasableSlot& slot) { return slot.Purchase != nullptr; }
 
+// After the last one, or where the list has become shorter, it begins again.
+static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
+
 void ShopScreen::AddConfigured() {
     configured.clear();
     const auto add = [this](ShopItem item) {
@@ -163,6 +166,8 @@ void ShopScreen::AddConfigured() {
     for (auto& slot : slots.SmallSlots.CoinPackSlots)
         if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }, false));
     add(FreeReward());
+    const auto& gifts = slots.SmallSlots.FreeRewards.Freebies;
+    if (!gifts.empty()) freebie->FreebieIndex = PlaceIn(gifts, freebie->FreebieIndex);  // also if it grows again
 }
 
 ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create, bool isBig) {
@@ -244,9 +249,6 @@ Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purch
 
 // ---- The free gift ----
 
-// After the last one, or where the list has become shorter, it begins again.
-static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
-
 // None: there is nothing that this game can give.
 std::optional<int> ShopScreen::PlaceOfNextFreebie() const {
     auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
@@ -278,9 +280,15 @@ int ShopScreen::SecondsToFreebie() const {
 
 bool ShopScreen::HasFreeReward() const {
     if (SecondsToFreebie() > 0 || !PlaceOfNextFreebie()) return false;
+    const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;
+    const auto takesPlace = [&](const std::string& id) {
+        const auto pack = std::ranges::find(packs, id, &CoinPackPurchasableSlot::Id);
+        if (pack == packs.end()) return id == FreeRewardsSlot::FixedId || Contains(others, id, &ShopItem::Id);
+        return CanBePaid(*pack) && services.shop.IsOffered(*pack->Purchase->With(pack->AllRewards()));
+    };
     return std::ranges::any_of(std::array{false, true}, [&](bool isComplete) {
         const auto& small = config->Page(Segment(), isComplete).SmallSlotsToShow;
-        return Contains(Choose(small, [](auto&) { return true; }), FreeRewardsSlot::FixedId);
+        return Contains(Choose(small, takesPlace), FreeRewardsSlot::FixedId);
     });
 }
 

@@ -246,7 +246,7 @@ TEST_F(ShopScreenTest, NoSignLeadsToAGiftThatNoPageShows) {
             "ShopSlots": {{"SmallSlots": {{"FreeRewardsSlotConfig": {{
                 "Id": "{}", "Freebies": [{{"Type": "Coin", "Amount": 1}}]}}}}}},
             "DefaultViewConfig": {{"FrontViewConfig": {{"SmallSlotsToShow": {{
-                "MaxSlots": {}, "Slots": [{{"Id": "FreeRewards"}}]}}}}}}}}}})",
+                "MaxSlots": {}, "Slots": [{{"Id": "not for sale"}}, {{"Id": "FreeRewards"}}]}}}}}}}}}})",
                                    id, most));
         EXPECT_EQ(Screen().HasFreeReward(), isThere) << most << id;
     }
