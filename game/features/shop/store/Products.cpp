@@ -44,16 +44,17 @@ static auto WhatIsShown(const std::optional<ProductStoreInfo>& info) {
 }
 
 void Products::UpdateFromStoreInfo(const std::vector<ProductStoreInfo>& infos) {
+    const auto latest = std::views::reverse(infos);  // if it tells of one twice
     const auto find = [&](const InAppProduct& product) {
-        return std::ranges::find(infos, product.Identifier(), &ProductStoreInfo::ProductIdentifier);
+        return std::ranges::find(latest, product.Identifier(), &ProductStoreInfo::ProductIdentifier);
     };
     // A store that knows none of them is not in order: what it has told before holds.
-    if (std::ranges::all_of(products, [&](auto& product) { return find(product) == infos.end(); })) return;
+    if (std::ranges::all_of(products, [&](auto& product) { return find(product) == latest.end(); })) return;
     isUpToDate = true;
     bool isNews = !std::exchange(dropped, {}).empty();
     for (auto& product : products) {
         const auto found = find(product);
-        const bool isKnown = found != infos.end(), isForSale = isKnown && !found->FormattedPrice.empty();
+        const bool isKnown = found != latest.end(), isForSale = isKnown && !found->FormattedPrice.empty();
         const auto before = std::exchange(product.StoreInfo, isForSale ? std::optional(*found) : std::nullopt);
         isNews |= WhatIsShown(before) != WhatIsShown(product.StoreInfo);
         if (!isKnown) Log::Warning("IAP", "The store doesn't sell {}", product.Identifier());

@@ -151,6 +151,7 @@ void Store::Hear(const std::string& what, const Json& data) {
             session->failure = reason.empty() ? "unknown" : reason;
         }
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
+        if (what == "disconnected") FetchPurchases();  // its answer may be lost
     }
 }
 

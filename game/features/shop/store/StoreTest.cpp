@@ -159,6 +159,17 @@ TEST_F(StoreTest, AFailureThatNamesNoProductEndsThePurchase) {
     EXPECT_EQ(result, false);
 }
 
+TEST_F(StoreTest, AStoreThatWasCutOffIsAskedAtOnceWhatWasPaid) {
+    game.Seconds(1);
+    Answer("lost");
+    Fiber purchase(Buy(1));
+    game.Seconds(2.5f);
+    EXPECT_FALSE(result);
+    billing.Told.Raise("disconnected", "by the phone");
+    game.Seconds(1);
+    EXPECT_EQ(result, true);
+}
+
 // They did not write down in which session it was paid.
 TEST_F(StoreTest, WhatEarlierVersionsHadToDeliverIsAllDelivered) {
     Json::Array purchases;

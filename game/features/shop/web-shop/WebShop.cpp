@@ -152,7 +152,7 @@ Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) 
                                                .Price = payment->Price.value_or(0),
                                                .ClientPurchasedTimestamp = engine::DateTime::UtcNow(),
                                                .LocalCurrencyCode = payment->LocalCurrencyCode,
-                                               .LocalPrice = payment->LocalPrice,
+                                               .LocalPrice = payment->LocalPrice.value_or(0),
                                                .OrderId = product.InvoiceId,
                                                .IAPProvider = product.Network,
                                                .BundleIdentifier = platform::SystemInfo::GetPackageName(),

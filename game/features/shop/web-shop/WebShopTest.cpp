@@ -45,6 +45,9 @@ TEST_F(WebShopTest, WhatWasBoughtOnTheWebIsThereOnce) {
     EXPECT_EQ(Coins(), 500);
     EXPECT_TRUE(game.Get<store::Store>().user->IsPayingUser);
     EXPECT_EQ(sold, "{}");
+    const Json& told = *game.Get<analytics::Analytics>().Last("unvalidatedTransaction");
+    EXPECT_EQ(told["Price"].Int(), 499);
+    EXPECT_EQ(told["LocalPrice"].Number(-1), 0) << "nobody knows it";
 }
 
 // He has looked up his number in the settings, and comes back from the browser to them.
