@@ -61,9 +61,8 @@ void AmazonIAP::NotifyFulfillment(const std::string& receiptId, FulfillmentResul
     Ask("notifyFulfillment", {receiptId, result == FulfillmentResult::FULFILLED ? "FULFILLED" : "UNAVAILABLE"});
 }
 
-static Status StatusOf(std::string text) {
+static Status StatusOf(const std::string& text) {
     static constexpr std::array names{"", "SUCCESSFUL", "FAILED", "INVALID_SKU", "NOT_SUPPORTED", "ALREADY_PURCHASED"};
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return std::toupper(letter); });
     const auto found = std::ranges::find(names, text);
     return found == names.end() ? Status::Unknown : static_cast<Status>(found - names.begin());
 }
@@ -88,11 +87,14 @@ static Json WithNumbers(const Json& told) {
     return entries;
 }
 
-static std::optional<AmazonAnswer> Read(const Json& response) {
+static std::optional<AmazonAnswer> Read(const std::string& event, const Json& response) {
+    std::string status = response["status"].Text();
+    if (event == "PurchaseResponse")  // of these alone it comes in either case
+        std::ranges::transform(status, status.begin(), [](unsigned char letter) { return std::toupper(letter); });
     try {
         auto answer = JsonSerializer::FromJson<AmazonAnswer>(WithNumbers(response));
         answer.HasMore = response["hasMore"].Bool();
-        answer.Result = StatusOf(response["status"].Text());
+        answer.Result = StatusOf(status);
         return answer;
     } catch (const JsonException&) {
         return std::nullopt;
@@ -101,7 +103,7 @@ static std::optional<AmazonAnswer> Read(const Json& response) {
 
 void AmazonIAP::Hear(const Json& message) {
     const std::string event = message["eventId"].Text();
-    auto read = message["response"].IsObject() ? Read(message["response"]) : std::nullopt;
+    auto read = message["response"].IsObject() ? Read(event, message["response"]) : std::nullopt;
     if (event.empty() || !read)
         return Log::Error(logCategory, "Invalid bridge event: {}", JsonSerializer::WriteText(message));
     AmazonAnswer& answer = *read;

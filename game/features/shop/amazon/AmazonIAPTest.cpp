@@ -18,6 +18,8 @@ TEST(AmazonIAPTest, SellsByWhatTheStoreAnswersLater) {
                   heard += answer.Receipt.Sku + " ";
                   amazon.NotifyFulfillment(answer.Receipt.ReceiptId, FulfillmentResult::FULFILLED);
               }};
+    On known{amazon.UserDataReceived,
+             [&](const AmazonAnswer& answer) { heard += fmt::format("user{} ", static_cast<int>(answer.Result)); }};
     On failed{amazon.PurchaseFailed, [&](Status why, auto&) { heard += fmt::format("!{} ", static_cast<int>(why)); }};
     amazon.Initialize();
     EXPECT_EQ(std::exchange(heard, {}), "Failed to get bridge instance ") << "another store's phone";
@@ -39,13 +41,16 @@ TEST(AmazonIAPTest, SellsByWhatTheStoreAnswersLater) {
         "status": "SUCCESSFUL", "productDataMap": {"coins1": {"title": "A \"lot\"", "localizedPrice": "0,99"}}}})");
     answers("purchase", "EngineFireEvent", R"({"eventId": "PurchaseResponse", "response": {"status": "successful",
         "purchaseReceipt": {"receiptId": "r1", "sku": "coins1", "purchaseDate": "today", "cancelDate": null}}})");
+    answers("getUserData", "EngineFireEvent",
+            R"({"eventId": "GetUserDataResponse", "response": {"status": "successful"}})");
     amazon.Initialize();
+    amazon.GetUserData();
     amazon.FetchProducts({"coins1"});
     amazon.FetchProducts({});
     amazon.Purchase("coins1");
     amazon.Purchase("");
     game.Seconds(1);
-    EXPECT_EQ(std::exchange(heard, {}), "none !3 ready coins1=0,99 coins1 ");
+    EXPECT_EQ(std::exchange(heard, {}), "none !3 ready user0 coins1=0,99 coins1 ");
     EXPECT_EQ(fulfilled, "r1FULFILLED");
 
     answers("purchase", "EngineFireEvent",
