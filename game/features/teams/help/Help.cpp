@@ -195,10 +195,10 @@ Routine<RewardGiver::Granted> Help::Claim(std::string plea, Claims when) {
     if (!reply.WasAnswered()) co_return nullptr;
     claiming.Delete();
     if (!reply.WasSuccessful() || !reply.result.InventoryItemRequest) co_return nullptr;
+    taken.insert(plea);
     const auto won = WonBoosters(*reply.result.InventoryItemRequest);
     if (won.empty()) co_return nullptr;
-    taken.insert(plea);
-    co_return needs.rewards.Grant(won, "TeamClaimDonation");
+    co_return needs.rewards.Grant(won, when == Claims::NowPressed ? "TeamClaimDonation" : "UnclaimedTeamDonation");
 }
 
 }  // namespace features::teams

@@ -1,6 +1,5 @@
 #include "game/features/teams/help/HelpLesson.h"
 
-#include "engine/base/Collections.h"
 #include "game/tutorials/Tutorials.h"
 
 namespace features::teams {
@@ -18,7 +17,7 @@ std::string HelpLesson::FindRequest() const {
     if (needs.chat.IsHidden(ChatMessageType::BoosterRequest)) return {};
     for (auto& request : needs.chat.BoosterRequests()) {
         const Plea plea = Plea::From(request);
-        if (plea.By.Id != needs.mine.ProfileId() && !Contains(plea.Helpers, needs.mine.ProfileId())) return plea.Id;
+        if (plea.By.Id != needs.mine.ProfileId() && !needs.help.HasGiven(plea)) return plea.Id;
     }
     return {};
 }
@@ -44,9 +43,11 @@ Routine<> HelpLesson::Teach() {
                                             ui::GetElementSize(entry->help->GetObject()) + around);
     dark.Enable();
     enum class Choice { Gone, Seen, Help };
-    const auto choice = co_await views::Ask<Choice>(
-        needs.views, view,
-        {{view.ContinuePressed, Choice::Seen}, {view.HelpPressed, Choice::Help}, {needs.mine.Moved, Choice::Gone}});
+    const auto choice = co_await views::Ask<Choice>(needs.views, view,
+                                                    {{view.ContinuePressed, Choice::Seen},
+                                                     {view.HelpPressed, Choice::Help},
+                                                     {needs.mine.Moved, Choice::Gone},
+                                                     {needs.window.Closed, Choice::Gone}});
     dark.Disable();
     if (choice != Choice::Gone) seen.Save({true});  // else next time again
     if (choice == Choice::Help && entry) entry->HelpPressed.Raise();

@@ -32,6 +32,7 @@ struct HelpLesson : composition::SystemComposer {
         TeamWindow& window;
         Chat& chat;
         ChatRows& rows;
+        Help& help;
         views::IViewPresentation& views;
         ILocalStorage& storage;
     } needs;

@@ -66,6 +66,7 @@ void PleaEntry::ShowTiers(const Plea& plea, bool isOwn, const engine::Template& 
         tiers.back()->GetObject().SetParent(&bar->GetObject(), engine::Keep::Local);
         tiers.back()->GetObject().SetLayerBelow(GetObject().layer);
     }
+    for (; tiers.size() > plea.Tiers.size(); tiers.pop_back()) tiers.back()->GetObject().Destroy();
     for (size_t i = 0; i < plea.Tiers.size(); ++i) {
         const auto& tier = plea.Tiers[i];
         auto& shown = *tiers[i];
@@ -145,10 +146,10 @@ Routine<> HelpSystem::SayWhyNot(std::string plea) {
 }
 
 Routine<> HelpSystem::Claim(std::string plea, Help::Claims when, Handle<PleaEntry> entry) {
-    const auto boosters = co_await help.Claim(std::move(plea), when);
+    const auto boosters = co_await help.Claim(plea, when);
     needs.chat.Ask();
+    if (entry && help.taken.contains(plea)) entry->claim->SetGrayed(true);  // until the chat's next answer, without it
     if (!boosters) co_return;
-    if (entry) entry->claim->SetGrayed(true);  // until the chat's next answer, without it
     economy::DefaultGiftRewardData present;
     present.RewardText = L::Get("From your friends");
     co_await needs.rewards.Show(boosters, std::move(present));

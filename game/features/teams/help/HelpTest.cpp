@@ -119,6 +119,10 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     ASSERT_TRUE(game.View<BoosterHelpTutorialView>());
     EXPECT_EQ(game.Get<ChatRows>().Holders, 1);
     EXPECT_FALSE(lesson.seen.Load().IsSeen);
+    game.View<TeamView>()->Close();  // as when the line breaks
+    game.Play("gone TeamView\ngone BoosterHelpTutorialView\nwait 1");
+    EXPECT_FALSE(lesson.seen.Load().IsSeen);
+    game.Play("tap TeamMapButton\nuntil BoosterHelpTutorialView\nwait 1");
     const Object& button = game.View<TeamView>()->GetObject().FindBelow<PleaEntry>()->help->GetObject();
     const Object& hole = game.View<BoosterHelpTutorialView>()->helpButtonHole->GetObject();
     const Vec2 screen = engine::Device::ScreenSize();
@@ -260,10 +264,14 @@ TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
     EXPECT_EQ(seconds(), 0);
     game.Kill();
     Start();
+    std::set<std::string> causes;
+    const On added{game.Get<economy::InventoryService>().InventoryChanged,
+                   [&](auto& change) { causes.insert(change.ProductOrCause.value_or("")); }};
     game.ShowMap();
     game.Play("tap TeamMapButton\nuntil TeamView");
     for (int i = 0; i < 60 && seconds() == 0; ++i) game.Seconds(1);
     EXPECT_GT(seconds(), 800);
+    EXPECT_TRUE(causes.contains("UnclaimedTeamDonation")) << fmt::format("{}", fmt::join(causes, " "));
     EXPECT_TRUE(help->Unheard().empty());
 }
 
