@@ -6,6 +6,7 @@
 #include "game/views/spare/Animate.h"
 #include "game/views/spare/BounceAnimation.h"
 #include "game/views/spare/ButtonColor.h"
+#include "game/views/spare/ButtonLayouts.h"
 #include "game/views/spare/ColorPulsator.h"
 #include "game/views/spare/DialogFrameInset.h"
 #include "game/views/spare/FlickeringLight.h"
@@ -162,6 +163,39 @@ TEST_F(SmallThingsTest, ElementsFitWhatIsAroundThem) {
     EXPECT_EQ(high.LocalPosition().y, 50) << "the lower edges meet";
     EXPECT_EQ(drawing.transform.LocalScale().x, 2) << "200 of 100 wide, though higher";
     EXPECT_EQ(follower.Target->transform.Position(), Vec3(30, 40, -9));
+}
+
+TEST_F(SmallThingsTest, ButtonsShareTheRoomThatThereIs) {
+    auto& row = Make("row", {600, 60});
+    auto& spread = row.GetObject().Add<ButtonRowLayout>();
+    spread.maxElementWidth = 150;
+    spread.elementSpacing = 20;
+    std::vector<UIElement*> buttons;
+    const auto places = [&] {
+        std::string text;
+        for (auto* button : buttons)
+            text += fmt::format("{:.0f},{:.0f} {:.0f}x{:.0f} ", button->LocalPosition().x, button->LocalPosition().y,
+                                button->Size().x, button->Size().y);
+        return text;
+    };
+    for (auto* name : {"3", "1", "2"}) {
+        buttons.push_back(&Make(name, {10, 10}, &row.GetObject()));
+        if (buttons.size() > 1) continue;
+        spread.Layout();
+        EXPECT_EQ(places(), "0,0 150x60 ");
+    }
+    spread.Layout();
+    EXPECT_EQ(places(), "-225,0 150x60 0,0 150x60 225,0 150x60 ");
+    spread.elementSpacing = 90;
+    spread.Layout();
+    EXPECT_EQ(places(), "-230,0 140x60 0,0 140x60 230,0 140x60 ");
+
+    auto& column = row.GetObject().Add<ButtonColumnLayout>();
+    column.maxElementSize = {100, 0};
+    column.minElementSize = {200, 30};
+    column.horizontalOffset = engine::Curve::Linear(0, 0, 1, 60);
+    column.Layout();
+    EXPECT_EQ(places(), "50,-20 100x30 10,20 100x30 30,0 100x30 ") << "by name";
 }
 
 TEST_F(SmallThingsTest, LooksGoByTheNameOfAColourAndByLanguage) {
