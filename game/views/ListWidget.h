@@ -71,7 +71,7 @@ private:
 void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight);
 
 // Says more about a row, and stays beside it when the list gets another order. It goes with the next press, whatever is
-// pressed, and as soon as the list moves.
+// pressed, and as soon as the list moves or is left.
 class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
 public:
     void Toggle(ListWidget& list, Object& row);
@@ -80,6 +80,7 @@ public:
 
 protected:
     void Update() override;
+    void Disabled() override { Hide(); }  // with all around it
 
 private:
     void StandBeside(const Object& row) { GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100)); }

@@ -32,6 +32,7 @@ RankingTab::RankingTab(TeamWindow& window, Of what)
 }
 
 void RankingTab::Press(const std::string& row, Object& pressed) {
+    if (popup.GetObject().IsActive()) return popup.Hide();
     if (teamOf[row].empty()) return;
     const MyTeam& mine = window.needs.mine;
     if (!mine.IsMember() || !players.contains(row) || teamOf[row] == mine.Get().Id) return ShowTeamOf(row);

@@ -27,7 +27,6 @@ class RankingTab final : public views::TabContent {
 public:
     enum class Of { Teams, Players };
     RankingTab(TeamWindow& window, Of what);
-    void Hidden() override { popup.Hide(); }
 
 private:
     void Choose(bool isWorld);

@@ -49,8 +49,16 @@ TEST_F(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
         tap TopPlayersTabButton(Clone)
         until LeaderboardPlayerEntry
         wait 1)");
-    for (auto* entry : engine::Scene::FindAll<MemberEntry>())
-        if (entry->nameLabel->text.contains("Ann")) entry->GetObject().FindBelow<ui::UIButton>()->FireEvent();
+    const auto press = [](const std::string& name) {
+        for (auto* entry : engine::Scene::FindAll<MemberEntry>())
+            if (entry->nameLabel->text.contains(name)) return entry->GetObject().FindBelow<ui::UIButton>()->FireEvent();
+    };
+    press("Ann");
+    const auto& popup = game.View<TeamView>()->GetObject().FindBelow<InvitePlayerPopup>()->GetObject();
+    ASSERT_TRUE(popup.IsActive());
+    game.Play("tap OverviewTabButton(Clone)\nwait 1\ntap RankingTabButton(Clone)\nwait 1");
+    EXPECT_FALSE(popup.IsActive()) << "it was about something that he has left";
+    press("Ann");
     game.Play("tap InvitePlayerPopup(Clone)/invite\nwait 1");
     ASSERT_TRUE(game.View<views::BasicDialogView>());
     EXPECT_FALSE(game.View<views::BasicDialogView>()->description->supportEncoding) << "names are names";

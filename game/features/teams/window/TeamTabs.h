@@ -53,7 +53,6 @@ class OverviewTab final : public views::TabContent {
 public:
     explicit OverviewTab(TeamWindow& window);
     void Shown() override { window.needs.mine.Refresh(); }
-    void Hidden() override { popup.Hide(); }
 
 private:
     void Refresh();
