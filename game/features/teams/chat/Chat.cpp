@@ -56,12 +56,11 @@ void Chat::SetOpen(bool open) {
 }
 void Chat::SetRead(bool now) {
     isRead = now;
-    NoteRead();
     if (isRead) Ask();
 }
 
 void Chat::NoteRead() {
-    if (!isRead || !HasNews()) return;
+    if (!HasNews()) return;
     read.Save({messages.empty() ? "" : messages.back().Id, NewestRequest()});
     WasRead.Raise();
 }
@@ -152,7 +151,6 @@ void Chat::Take(backend::GetTeamChatResult answer) {
     }
     std::ranges::stable_sort(messages, {}, [](auto& message) { return TimeOf(message.CreatedAt); });
     if (messages.size() > most) messages.erase(messages.begin(), messages.end() - most);
-    NoteRead();
     Updated.Raise();
     if (hasMoved) mine.Refresh();
 }
@@ -203,7 +201,8 @@ void Chat::Report(const ChatMessageDTO& message) {
 
 bool Chat::IsHidden(const ChatMessageDTO& message) const {
     using enum ChatMessageType;
-    return Contains(reported.Ids, message.Id) || IsHidden(message.Type == "system" ? SystemMessage : Plain);
+    return Contains(reported.Ids, message.Id) || IsHidden(message.Type == "system" ? SystemMessage : Plain) ||
+           TextOf(message).empty();  // a newer game may know what it is
 }
 
 std::string TextOf(const ChatMessageDTO& message) {

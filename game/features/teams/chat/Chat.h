@@ -49,6 +49,7 @@ public:
 
     Event<> Updated;  // something is new
     Event<> WasRead;  // all of it
+    void NoteRead();  // the newest words are before his eyes
 
     const std::vector<ChatMessageDTO>& Messages() const { return messages; }  // the oldest first
     const std::vector<backend::LivesRequestDTO>& LifeRequests() const { return latest.LifeRequests; }
@@ -77,7 +78,6 @@ private:
     Routine<> SayAll();
     void Take(backend::GetTeamChatResult answer);
     void Rename(const std::map<std::string, const backend::ProfileDTO*>& people);
-    void NoteRead();
     int64_t NewestRequest() const;  // of the others: when it was made; seconds since 1970
     bool IsOwn(const std::optional<backend::ProfileDTO>& who) const;
 

@@ -74,6 +74,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
 
 void ChatTab::Shown() {
     chat.SetRead(true);
+    if (content.list->IsAtBottom()) chat.NoteRead();
     asking.Start(ShowThatItAsks());
 }
 
@@ -88,7 +89,6 @@ Routine<> ChatTab::ShowThatItAsks() {
 }
 
 void ChatTab::Hidden() {
-    popup.Hide();
     EndWriting();
     chat.SetRead(false);
 }
@@ -109,6 +109,7 @@ Routine<> ChatTab::Age() {
 }
 
 void ChatTab::ShowOlder() {
+    if (content.list->IsAtBottom()) chat.NoteRead();
     if (!hasOlder || !content.list->IsAtTop()) return;
     mostRows += rowsAtOnce;
     Refresh();
@@ -169,7 +170,10 @@ void ChatTab::Refresh() {
     content.list->HideLoadingGraphics();
     content.list->Refresh(std::move(rows));
     if (seesNewest) content.list->JumpToBottom();
-    if (seesNewest && object->IsActive()) Greet(fresh);
+    if (seesNewest && object->IsActive()) {
+        Greet(fresh);
+        chat.NoteRead();
+    }
     if (!content.writing->IsActive() && Field().Typed().empty())
         if (const std::string unsaid = chat.TakeUnsaid(); !unsaid.empty()) Field().SetText(unsaid);
     others.Shown.Raise(*content.list);
@@ -200,7 +204,11 @@ Routine<> ChatTab::Report() {
         L::Get("Are you sure you want to report this message? Reporting the message will remove it from your chat."),
         L::Get("Yes"), L::Get("No"));
     const auto message = std::ranges::find(chat.Messages(), picked, &ChatMessageDTO::Id);
-    if (!isSure || message == chat.Messages().end()) co_return;
+    if (!isSure) {
+        if (Object* row = content.list->Find(picked)) popup.Toggle(*content.list, *row);  // as it was
+        co_return;
+    }
+    if (message == chat.Messages().end()) co_return;
     popup.Hide();
     chat.Report(ChatMessageDTO(*message));
 }

@@ -208,9 +208,15 @@ TEST_F(TeamsTest, NothingMovesUnderTheReadersEyes) {
     list.JumpTo(read);
     game.Seconds(1);
     const Vec3 place = list.Find(read)->transform.Position();
+    const auto& news = *game.Get<ChatSystem>().button->news;
+    EXPECT_FALSE(news.IsActive());
+    Say("Who still reads old words?");
     game.Seconds(60);
     EXPECT_NEAR(list.Find(read)->transform.Position().y, place.y, 0.01f);
+    EXPECT_TRUE(news.IsActive()) << "there is more below";
     list.JumpToBottom();
+    list.StoppedMoving.Raise();
+    EXPECT_FALSE(news.IsActive());
     game.Seconds(10);
     EXPECT_TRUE(list.Find(chat->Messages().back().Id)) << "what came meanwhile";
 }
@@ -259,6 +265,22 @@ TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
     EXPECT_TRUE(news.IsActive());
     game.Play("tap ChatTabButton(Clone)\nwait 1");
     EXPECT_FALSE(news.IsActive()) << "he reads it";
+    EXPECT_FALSE(popup.IsActive());
+}
+
+TEST_F(TeamsTest, AMessageIsReportedOnlyByWhoIsSure) {
+    Join();
+    Say("Look at this!");
+    game.Seconds(6);
+    auto& list = *Part<ChatTabContent>().list;
+    const std::string read = chat->Messages().back().Id;
+    list.EntryPressed.Raise(read, *list.Find(read));
+    const auto& popup = Part<ReportChatMessagePopup>().GetObject();
+    game.Play("tap ReportChatMessagePopup(Clone)/report\ntap BasicDialogView(Clone)/panel/second\nwait 1");
+    EXPECT_TRUE(list.Find(read));
+    EXPECT_TRUE(popup.IsActive()) << "all is as before";
+    game.Play("tap ReportChatMessagePopup(Clone)/report\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_FALSE(list.Find(read));
     EXPECT_FALSE(popup.IsActive());
 }
 
