@@ -84,6 +84,7 @@ public:
     FIELD() std::vector<Handle<ObjectiveView>> objectives;
     FIELD() Handle<PieceInfoView> info;
     FIELD() Handle<ui::UILabel> mostEnergy;
+    FIELD() Handle<views::AnimatedProgressBar> energyBar;
     FIELD() Handle<ui::UILabel> energyTimer;
     FIELD() Handle<ui::UILabel> timeLeft;  // until everybody goes home
     FIELD() Handle<ui::UILabel> message;   // rises from a piece that can't do what it should

@@ -317,6 +317,7 @@ static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeS
         good.transform.SetLocalPosition(
             {(static_cast<float>(i) - static_cast<float>(items.size() - 1) / 2) * step, 0, 0});
         ShowItem(good, items[i], wares, false);
+        good.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(fmt::format("x{}", items[i].Quantity));
     }
     ShowPrice(*basket.FindBelow<views::AnimatedButton>(engine::Inactive::Include), offer, wares.store);
 }

@@ -144,6 +144,8 @@ int MergeVisit::EnergyOnCounter() const { return needs.shown.GetVisualAmount(Inv
 void MergeVisit::ShowCounters() {
     const int energy = EnergyOnCounter(), most = event.energy.MaxEnergy(), left = event.energy.GetTimeLeftUntilFull();
     SetText(*view->mostEnergy, fmt::format("/{}", most));
+    const float part = std::min(static_cast<float>(energy) / static_cast<float>(std::max(most, 1)), 1.0f);
+    if (view->energyBar->fillAmount != part) view->energyBar->SetFillAmount(part);
     SetText(*view->energyTimer, left > 0 ? fmt::format(fmt::runtime(L::Get("Full in {0}")), ClockText(left)) : "");
     if (energy > shownEnergy && !isEnergyFlying) audio::Sounds::Play("Clink");
     shownEnergy = energy;
