@@ -430,13 +430,9 @@ Routine<> MergeGameView::Serve(Handle<ObjectiveView> slot) {
         self->Refresh();
         self->leaving.Run(self->SeeOff(slot), true);
     }};
-    float delay = 0;
     std::vector<Routine<>> flights;
-    for (auto& piece : board->TakeLeaving()) {
-        if (!piece) continue;
-        flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), delay));
-        delay += 0.08f;
-    }
+    for (auto& piece : board->TakeLeaving())  // all arrive together
+        if (piece) flights.push_back(board->FlyAway(piece, slot->GoalPosition(piece->Piece->Id()), 0.5f, 1));
     SetShown(slot->serve, false);
     Sounds::Play("Goal");
     co_await FiberHelper::RunParallel(std::move(flights));

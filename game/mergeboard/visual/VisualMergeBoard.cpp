@@ -390,7 +390,7 @@ void VisualMergeBoard::PlayLeaving(const MergeInputResult& result) {
         } else if (piece->Is(PieceRole::Web)) {
             shows.Run(Leave(gone, 0.35f), true);
         } else if (result.Type == Type::Consume) {
-            shows.Run(FlyAway(gone, WorldPosition(result.Info.To), 0), true);
+            shows.Run(FlyAway(gone, WorldPosition(result.Info.To)), true);
         } else if (result.Type == Type::Merge) {
             gone->GetObject().Destroy();
         } else {
@@ -452,22 +452,23 @@ Routine<> VisualMergeBoard::Leave(Handle<VisualMergePiece> piece, float duration
     });
 }
 
-Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay) {
+Routine<> VisualMergeBoard::FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float duration, float sizeThere) {
     OnExit gone{[piece] {
         if (piece) piece->GetObject().Destroy();
     }};
-    if (delay > 0) co_await Wait{delay};
-    if (!piece) co_return;
     piece->glow->GetObject().SetActive(false);
     const Vec3 from = piece->GetTransform().Position();
-    const float distance = glm::length(Vec2(to) - Vec2(from));
+    if (duration <= 0) duration = std::clamp(glm::length(Vec2(to) - Vec2(from)) / 1100, 0.16f, 0.55f);
     const Vec2 bend = Vec2(from.x, to.y);
     static const engine::Curve ease({{0, 0, 0, 0.4f}, {1, 1, 1.8f, 0}});
-    co_await FiberAnimation::Animate(std::clamp(distance / 1100, 0.16f, 0.55f), ease, [=](float part) {
+    co_await FiberAnimation::Animate(duration, ease, [=](float part) {
         if (!piece) return;
         const Vec2 first = glm::mix(Vec2(from), bend, part), second = glm::mix(bend, Vec2(to), part);
         piece->GetTransform().SetPosition({glm::mix(first, second, part), -120});
-        piece->body->transform.SetLocalScale(1 + std::sin(part * 3.14f) * 0.3f - part * 0.35f);
+        constexpr float largest = 1.25f, largestAt = 0.6f;
+        piece->body->transform.SetLocalScale(part < largestAt
+                                                 ? glm::mix(1.0f, largest, part / largestAt)
+                                                 : glm::mix(largest, sizeThere, (part - largestAt) / (1 - largestAt)));
     });
 }
 
@@ -500,7 +501,7 @@ Routine<> VisualMergeBoard::Arrive(Handle<VisualMergePiece> gift, int amount) {
     ExpectGifts(amount);
     {
         OnExit isThere{[this, amount] { ExpectGifts(-amount); }};
-        co_await FlyAway(gift, box->GetTransform().Position(), 0);
+        co_await FlyAway(gift, box->GetTransform().Position());
     }
     if (!box) co_return;
     co_await Bounce(box->body, 0.85f, 1.15f, 0.4f);
@@ -543,13 +544,14 @@ void VisualMergeBoard::UpdateHint(float dt) {
     if (isShown) return StopHint();
     idle = 5;
     const auto match = game->FindHint();
-    if (!match) {
-        const PiecePtr spawner = game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner();
-        isSuggesting = spawner != nullptr;
-        if (isSuggesting) return SpawnerSuggested.Raise(spawner);
-        idle = 0;
-        return;
-    }
+    const PiecePtr spawner = match || game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner();
+    const bool canHelp = match || spawner, isNew = canHelp && !couldHelp;
+    couldHelp = canHelp;
+    if (!canHelp) idle = 4;  // and looks again in a second
+    if (isNew) idle = 0;     // what has just become possible he may find by himself
+    if (!canHelp || isNew) return;
+    isSuggesting = spawner != nullptr;
+    if (isSuggesting) return SpawnerSuggested.Raise(spawner);
     auto *one = Find(match->OnePiece), *other = Find(match->OtherPiece);
     if (!one || !other) return;
     const Vec2 way = glm::normalize(PlaceOf(match->OtherPiece->At) - PlaceOf(match->OnePiece->At)) * (cell * 0.1f);

@@ -100,8 +100,8 @@ public:
 
     // Pieces that have just left the rules. Whoever has made them go may show how; the others just vanish.
     std::vector<Handle<VisualMergePiece>> TakeLeaving() { return std::exchange(leaving, {}); }
-    // To a place in the world, where it disappears.
-    Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float delay);
+    // To a place in the world, where it disappears. Without a duration it takes as long as it is far.
+    Routine<> FlyAway(Handle<VisualMergePiece> piece, Vec3 to, float duration = 0, float sizeThere = 0.65f);
     // A gift, or several of one kind, on its way into the reward box; also in front of other views.
     void FlyToBox(const std::string& piece, int amount, Vec3 from, std::optional<int> layer = {});
     void ExpectGifts(int more);  // that are in it already, and still have to fly there; less than 0: they have
@@ -158,7 +158,7 @@ private:
 
     float idle = 0, time = 0, selectedFor = 0;
     std::vector<Handle<VisualMergePiece>> hinted;
-    bool isSuggesting = false;
+    bool isSuggesting = false, couldHelp = true;
     FiberRunner shows;
 };
 

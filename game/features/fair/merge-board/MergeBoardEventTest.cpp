@@ -983,6 +983,50 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
     ASSERT_TRUE(suggested);
     board.HandleInput({suggested->At, suggested->At});
     EXPECT_FALSE(suggested);
+
+    while (board.IsAnyMergeAvailable() || !board.FindSpawner()) PlayStep(board);
+    const int energy = feature->energy.CurrentEnergy();
+    feature->energy.UseEnergy(energy);
+    for (int i = 0; i < 9; ++i) {  // whenever it comes back
+        game.Seconds(1.1f);
+        EXPECT_FALSE(suggested);
+    }
+    feature->energy.AddExtraEnergy(energy);
+    game.Seconds(4);
+    EXPECT_FALSE(suggested) << "he has time to find it himself";
+    game.Seconds(3);
+    EXPECT_TRUE(suggested);
+}
+
+TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
+    feature->Content();
+    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose2", 3}}, .CanBeLooped = true}};
+    auto& view = JoinAsOldHand();
+    for (int i = 0; i < 3; ++i) Put(view, "Rose2");
+    view.Refresh();
+    const auto flying = [&] {
+        const auto all = view.board->GetObject().FindAllBelow<VisualMergePiece>();
+        return std::ranges::count_if(all, [&](auto* one) { return one->Piece && !view.board->Find(one->Piece); });
+    };
+    game.Play("wait 2");
+    view.ServeClicked({.id = 0});
+    std::set<int64_t> seen;
+    for (int frame = 0; frame < 90; ++frame) {
+        game.Frames(1);
+        seen.insert(flying());
+    }
+    EXPECT_EQ(seen, (std::set<int64_t>{0, 3}));
+}
+
+TEST_F(MergeBoardEventTest, HowMuchEnergyIsLeftIsSeenAtAGlance) {
+    const auto& bar = *JoinAsOldHand().energyBar;
+    game.Seconds(1);
+    for (auto [energy, part] : {std::pair(50, 1.0f), {20, 0.4f}, {0, 0.0f}, {130, 1.0f}}) {
+        feature->energy.UseEnergy(feature->energy.CurrentEnergy());
+        feature->energy.AddExtraEnergy(energy);
+        game.Frames(2);
+        EXPECT_FLOAT_EQ(bar.fillAmount, part);
+    }
 }
 
 TEST_F(MergeBoardEventTest, NoPairBeckonsWhileSomethingElseIsExplained) {

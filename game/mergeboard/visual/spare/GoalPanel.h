@@ -3,7 +3,7 @@
 // What a merge board that is played for goals still wants (LevelAttempt.h): a slot for each, which is ticked off in the end.
 //
 //     GoalPanel panel(area, game.Pieces(), *level.GetData<MergeLevelGoals>("mGoals"));
-//     co_await board.FlyAway(piece, panel.PlaceOf("Rose3"), 0);
+//     co_await board.FlyAway(piece, panel.PlaceOf("Rose3"));
 //     panel.Collect("Rose3");                                    // once it is there
 
 #include "game/match3/visual/CollectGoals.h"
