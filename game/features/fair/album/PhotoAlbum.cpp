@@ -188,6 +188,7 @@ AlbumPhoto PhotoAlbum::Find(const std::string& album, const std::string& photo) 
 
 void PhotoAlbum::Add(AlbumPhoto photo, Tells tells) {
     state->Photos.push_back(photo);
+    state.Save();
     if (tells == Tells::Yes) PhotoClaimed.Raise(photo);
 }
 
@@ -195,8 +196,9 @@ void PhotoAlbum::CompleteGroups(const std::string& id, Tells tells) {
     const auto* album = FindAlbum(id);
     if (!album) return;
     for (auto& group : album->Groups) {
-        const bool isComplete =
-            std::ranges::all_of(group.Photos, [&](auto& photo) { return Has({album->Id, group.Id, photo.Id}); });
+        const bool isComplete = !group.Photos.empty() && std::ranges::all_of(group.Photos, [&](auto& photo) {
+            return Has({album->Id, group.Id, photo.Id});
+        });
         if (const AlbumPhoto whole{album->Id, group.Id}; isComplete && !Has(whole)) Add(whole, tells);
     }
 }

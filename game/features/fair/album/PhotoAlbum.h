@@ -140,7 +140,7 @@ public:
     bool AreAllPhotosWon() const;  // then the fair is won
     int GetExcess() const;         // film that has not led to a step
 
-    void CollectPhotos();                        // and group photos; the caller saves
+    void CollectPhotos();                        // and group photos
     std::optional<ItemAmount> Claim(int stage);  // the caller grants it, in the same frame
     std::vector<ItemAmount> ClaimAll(const AlbumOfFair& ending);
 

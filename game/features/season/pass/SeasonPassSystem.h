@@ -173,14 +173,15 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                        if (auto counter = around.OnBoard()) counter->Get<SeasonPassGameBoardWidget>()->Multiply();
                    });
                }};
-    MapButton badge{needs.buttons,
-                    {.area = ButtonAreaCategory::LevelStartFeatures,
-                     .look = "Widgets/SeasonPassDoubleTokensLevelStartBadge",
-                     .assets = &assets,
-                     .isThere = [this] { return doubleTokens.IsOn(); },
-                     .clicked = [this] { return screens.ShowDoubleTokens(needs.views); },
-                     .created = [this](SeasonPassDoubleTokensLevelStartBadge& made) { made.Show(season.Multiplier()); },
-                     .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
+    MapButton badge{
+        needs.buttons,
+        {.area = ButtonAreaCategory::LevelStartFeatures,
+         .look = "Widgets/SeasonPassDoubleTokensLevelStartBadge",
+         .assets = &assets,
+         .isThere = [this] { return doubleTokens.IsOn(); },
+         .clicked = [this] { return screens.ShowDoubleTokens(needs.views); },
+         .created = [this](SeasonPassDoubleTokensLevelStartBadge& made) { made.Show(doubleTokens.Multiplier()); },
+         .secondsLeft = [this] { return doubleTokens.SecondsLeft(); }}};
     levelplay::AroundLevel around{needs.places,
                                   {.id = "SeasonPass",
                                    .assets = &assets,

@@ -46,6 +46,7 @@ TEST(SeasonUpgradeTest, AnOlderSeasonComesStepByStep) {
     EXPECT_EQ(
         upgraded(R"({"aboutToEndView": {"minimumHoursGap": 16}})", 5, 6)["aboutToEndReminder"]["minimumHoursGap"].Int(),
         16);
+    EXPECT_EQ(UpgradedSeason(Json::Object{}, 16), Json(Json::Object{})) << "nothing is new there";
     EXPECT_FALSE(UpgradedSeason(Json::Object{}, 17));
     for (int version : {7, 8}) EXPECT_THROW(UpgradedSeason(Json::Object{}, version), std::invalid_argument);
 }
@@ -676,6 +677,7 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     game.Seconds(59);
     EXPECT_TRUE(season->GiftOf(Side::Free, 2).empty());
     EXPECT_TRUE(view.bubble->GetObject().FindBelow<ui::UILabel>()->text.contains("missed"));
+    EXPECT_TRUE(game.Get<analytics::Analytics>().Last("Tooltip"));
     game.Seconds(8);
     EXPECT_FALSE(view.bubble->IsOpen()) << "they go by themselves";
 

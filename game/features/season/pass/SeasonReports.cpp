@@ -44,7 +44,7 @@ void SeasonReports::TicketBought(const std::string& origin) const {
     analytics.LogEvent(SeasonPassPurchasedEvent{.SeasonPassStage = season.LatestIndex(), .Origin = origin});
 }
 
-void SeasonReports::GiftLookedAt(Side side, int stage, const KindOf& kindOf) const {
+void SeasonReports::WordsShown(Side side, int stage, const KindOf& kindOf) const {
     int before = 0, all = 0;
     for (auto& one : season.AllStages()) {
         const bool hasWords = !kindOf(one.Of(side)).empty();

@@ -54,9 +54,9 @@ public:
     SeasonReports(SeasonPass& season, analytics::IAnalytics& analytics);
     void PointsWon(int points, int level) const;
     void TicketBought(const std::string& origin) const;
-    // By a tap on its card. Those of its side that have something to tell are counted; `kindOf` is empty for the others.
+    // Of a gift, beside its card. Those of its side that have something to tell are counted; `kindOf` is empty for the others.
     using KindOf = std::function<std::string(const SeasonPassRewardsGroupConfig&)>;
-    void GiftLookedAt(Side side, int stage, const KindOf& kindOf) const;
+    void WordsShown(Side side, int stage, const KindOf& kindOf) const;
 
 private:
     template <class E> void Log(E event) const;  // with what all have in common

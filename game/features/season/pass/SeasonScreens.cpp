@@ -302,7 +302,7 @@ Routine<> SeasonScreens::TellWhatIsOver(Handle<SeasonPassMainView> view) {
         auto* card = view->scrollList->Card(side, stage);
         if (!card) continue;
         const std::string words = WordsForExpired(season.Group(side, stage));
-        view->Explain(*card, [&](auto& bubble) { bubble.Initialize(words); });
+        if (view->Explain(*card, [&](auto& bubble) { bubble.Initialize(words); })) ReportWords(side, stage);
         bool isRead = false;  // a tap takes them away
         On hidden{view->bubble->Hidden, [&] { isRead = true; }};
         for (const double end = engine::Clock::Time() + secondsToRead; !isRead && engine::Clock::Time() < end;)
@@ -391,8 +391,11 @@ void SeasonScreens::Explain(SeasonPassMainView& view, Side side, int stage) {
         bubble.Initialize(TooltipItems(services.inventory, state.gift));
         bubble.SetColor(state.ColorOfAmounts());
     });
-    if (isShown)
-        services.reports.GiftLookedAt(side, stage, [this](auto& group) { return KindOfWords(group, ForCards()); });
+    if (isShown) ReportWords(side, stage);
+}
+
+void SeasonScreens::ReportWords(Side side, int stage) const {
+    services.reports.WordsShown(side, stage, [this](auto& group) { return KindOfWords(group, ForCards()); });
 }
 
 Routine<> SeasonScreens::ExplainTimer(Side side, int stage) {

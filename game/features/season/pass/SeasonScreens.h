@@ -84,6 +84,7 @@ private:
     Routine<> Show(RewardGiver::Granted granted, Vec3 place, Handle<SeasonPassMainView> view = {},
                    std::function<Routine<>()> open = {});  // what it lies in
     void Explain(SeasonPassMainView& view, Side side, int stage);
+    void ReportWords(Side side, int stage) const;
     Routine<> Buy(bool withStages, std::string where);
     using Filler = std::function<void(SeasonPassPopUp&)>;
     Routine<> Tell(views::IViewPresentation& views, std::string look, Filler fill = {});
