@@ -25,6 +25,10 @@ std::vector<economy::ItemAmount> TeamGifts::ItemsOf(const std::string& source) c
     return known ? needs.inventory.WhatCanBeGiven(known->Rewards.ToItemAmount()) : std::vector<economy::ItemAmount>();
 }
 
+static void LogMissing(const std::string& source) {
+    Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
+}
+
 // ---- In the chat ----
 
 void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
@@ -33,7 +37,9 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     if (entry.nameLabel) entry.nameLabel->SetText(fmt::format(fmt::runtime(L::Get("{0}'s treat")), name));
     if (entry.dateLabel) entry.dateLabel->SetText(AgeText(needs.mine.SecondsSince(gift.CreatedAt)));
     if (entry.taken) entry.taken->SetText(std::to_string(gift.AlreadyClaimedIds.size()));
-    const auto items = ItemsOf(gift.TriggerEventId);
+    const std::string& source = gift.TriggerEventId;
+    if (!config->Find(source) && missing.insert(source).second) LogMissing(source);
+    const auto items = ItemsOf(source);
     for (size_t i = 0; i < entry.rewards.size(); ++i) {
         entry.rewards[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
@@ -72,10 +78,7 @@ bool TeamGifts::IsEnabled(const std::string& source) const {
 }
 
 Routine<> TeamGifts::Share(std::string source) {
-    if (!config->Find(source)) {
-        Log::Error("Teams", "Gift source: {} is either missing or has missing rewards in TeamGiftConfig", source);
-        co_return;
-    }
+    if (!config->Find(source)) co_return LogMissing(source);
     if (!needs.mine.IsMember()) co_return;
     giving.Save({source});
     const auto reply =

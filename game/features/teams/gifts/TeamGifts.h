@@ -70,7 +70,8 @@ struct TeamGifts : composition::SystemComposer {
         taking{needs.settings, needs.storage, "Team", "TakingGift"};
     Fiber sharing, action;
     FiberRunner showing{};
-    std::set<std::string> taken;  // by this player; the chat may still list them
+    std::set<std::string> taken;    // by this player; the chat may still list them
+    std::set<std::string> missing;  // in the configuration: sources of gifts that he has seen; each is logged once
     On moved{needs.mine.Moved, [this] { taken.clear(); }};
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};

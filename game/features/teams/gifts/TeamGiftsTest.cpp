@@ -4,6 +4,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/rewards/RewardView.h"
 
 namespace features::teams {
@@ -109,10 +110,12 @@ TEST_F(TeamGiftsTest, AGiftThatIsNotConfiguredIsNeitherGivenNorUsedUp) {
     game.Seconds(1);
     EXPECT_EQ(ann.Ask(backend::GetTeamChat, {}).ClaimableGifts.size(), 1u);
     const std::string id = ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"}).Gift->Id;
+    const foundation::LogLines log;
     Open();
     game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
     EXPECT_TRUE(game.own.Ask(backend::GiftClaimRequest, {id}).Gift) << "it is still there";
     EXPECT_TRUE(gifts->ItemsOf("New").empty());
+    EXPECT_TRUE(log.Text().contains("Gift source: SeasonPassBought is")) << "who sees it gets nothing, and we hear why";
 }
 
 }  // namespace features::teams

@@ -70,7 +70,8 @@ Routine<> Mail::Fetch() {
     news = 0;
     const auto newest = std::ranges::max_element(
         letters, {}, [](auto& letter) { return engine::DateTime::ParseAny(letter.CreatedAt); });
-    latest.Save({newest == letters.end() ? "" : newest->CreatedAt});
+    const bool hasTime = newest != letters.end() && engine::DateTime::ParseAny(newest->CreatedAt);
+    latest.Save({hasTime ? newest->CreatedAt : ""});
     Changed.Raise();
 }
 
