@@ -208,7 +208,7 @@ void AttemptsTournamentPointsIndicator::Show(const AttemptsTournamentConfig& con
 Routine<> AttemptsTournamentPointsIndicator::Slide(Handle<Object> arrow, Vec3 to) {
     co_await Wait{0.6f};  // the view comes first
     if (arrow)
-        co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 0.8f);
+        co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 1.2f);
 }
 
 void AttemptsTournamentTokenAnimator::Show(int points, int all) {

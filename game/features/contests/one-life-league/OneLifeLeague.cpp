@@ -154,6 +154,11 @@ void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveL
     beanstalk->Show(stage, stage);
 }
 
+Routine<> OneLifeLeagueEndView::Celebrate(int rank) {
+    feast->SetActive(true);
+    return beanstalk->Celebrate(Beanstalk::StageForRank(rank));
+}
+
 Vec2 LeagueClimbView::PlaceOf(int stage) {
     constexpr float first = -186, height = 56;
     const int leaf = std::max(stage, 1);

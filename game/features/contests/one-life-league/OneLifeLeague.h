@@ -55,7 +55,8 @@ public:
     FIELD() Handle<Beanstalk> beanstalk;
     void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
               const InventoryService& inventory) override;
-    Routine<> Celebrate(int rank) override { return beanstalk->Celebrate(Beanstalk::StageForRank(rank)); }
+    FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
+    Routine<> Celebrate(int rank) override;
 };
 
 struct OneLifeLeague : composition::SystemComposer {

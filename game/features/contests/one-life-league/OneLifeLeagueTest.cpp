@@ -200,6 +200,27 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
 }
 
+TEST_F(OneLifeLeagueTest, TheFeastComesWhenHeTakesWhatTheEndGives) {
+    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 12);
+    Mine().league.ClaimQualificationRewards();
+    Mine().Commit();
+    game.Seconds(2);
+    game.AwayInWorld(8 * oneDay);
+    Mine();
+    game.FollowSchedule();
+    game.Wait(Mine().league.Finish());
+    ASSERT_TRUE(Mine().league.event.Always().Ended);
+    Mine().league.event.Always().Ended->groupGifts.clear();
+    game.Get<Placements>().only = "OneLifeLeaguePopups";
+    game.ShowMap();
+    auto& view = game.Await<OneLifeLeagueEndView>();
+    game.Seconds(4);
+    EXPECT_FALSE(view.feast->IsActive());
+    view.Claimed.Raise();
+    game.Seconds(0.5f);
+    EXPECT_TRUE(view.feast->IsActive());
+}
+
 // He came in without a line, or closed the game then: else all that he wins would be lost.
 TEST_F(OneLifeLeagueTest, WhoHasNoNameYetGetsOneAndCanSave) {
     game.Get<accounts::ProfileAccess>().ClearCache();
