@@ -60,8 +60,10 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     if (piece.Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         const auto* next = waiting.empty() ? nullptr : game.Pieces().Find(waiting.back());  // a newer game may know it
-        return {next ? With(L::Get("Tap it: {0}!"), Marked(*next)) : L::Get(piece.Definition->Description)};
+        if (!next) return {L::Get(piece.Definition->Description)};
+        return {With(L::Get("Tap it: {0}!"), Marked(*next)), {{next->Id}}};
     }
+    if (!piece.Consumer() && !piece.Definition->Description.empty()) return {L::Get(piece.Definition->Description)};
     if (piece.Spawner && game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
     if (!piece.Spawner) return {DescribeKind(game.Pieces(), *piece.Definition)};
     if (!game.CanSpawn(piece)) return {L::Get("Still wants:"), MissingFood(piece)};

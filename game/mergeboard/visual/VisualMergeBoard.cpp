@@ -111,12 +111,14 @@ Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePi
     }};
     pieces->SetActive(true);
     const Vec2 origin(std::nearbyint(static_cast<float>(game->GetBoard().Columns() - 1) / 2), 0);
+    float duration = 0.75f / speed;
     for (auto& [_, visual] : visuals) {
         if (!visual || !visual->body->IsActive() || (popsUp && !popsUp(*visual))) continue;
         const Handle<Object> whole = &visual->GetObject();  // with its clock, and whatever else hangs on it
         whole->transform.SetLocalScale(0.001f);
         const Coord at = visual->Piece->At;
         const float delay = glm::length(Vec2(at.x, at.y) - origin) / (15 * speed);
+        duration = std::max(duration, delay);
         visual->React([](this auto, Handle<Object> piece, float delay) -> Routine<> {
             OnExit rest{[piece] {
                 if (piece) piece->transform.SetLocalScale(1);
@@ -125,7 +127,7 @@ Routine<> VisualMergeBoard::Reveal(float speed, std::function<bool(VisualMergePi
             co_await Bounce(piece, 0.2f, 1.14f, 0.38f);
         }(whole, delay));
     }
-    co_await Wait{0.75f / speed};
+    co_await Wait{duration};
 }
 
 // ---- Pieces ----
@@ -255,6 +257,7 @@ void VisualMergeBoard::OnPress(bool pressed) {
 void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     isReleased = false;
     if (!game || !held) return;
+    if (Locks > 0) return InterruptDrag();
     const PiecePtr piece = std::exchange(held, nullptr);
     const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
     const bool wasDrag = std::exchange(isDrag, false);
@@ -286,7 +289,8 @@ void VisualMergeBoard::UpdateDrag(float dt) {
     const Vec2 pointer = PointerPlace();
     if (!isDrag) {
         if (glm::length(pointer - pressedAt) * WorldScale() <= 20) return;
-        if (!visual || !game->CanMove(*held)) return;
+        if (!visual) return;
+        if (!game->CanMove(*held)) return game->Select(held);  // one reads below what holds it
         isDrag = true;
         StopHint();
         visual->Stop();

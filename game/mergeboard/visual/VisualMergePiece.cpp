@@ -53,7 +53,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     if (isCovered) badge->GetObject().SetActive(false);
     const bool isWanted = !isCovered && game.GetObjectives().IsWanted(Piece->Id());
     tick->GetObject().SetActive(isWanted);
-    star->GetObject().SetActive(!isCovered && !isWanted && game.Pieces().IsFinalPiece(Piece->Id()));
+    star->GetObject().SetActive(!isWanted && game.Pieces().IsFinalPiece(Piece->Id()));
     if (isCovered) text.clear();
     if (sprite != shownIcon) icon->SetSprite(shownIcon = sprite);
     if (text != shownText) number->SetText(shownText = text);
@@ -112,6 +112,11 @@ static Routine<> Scale(Handle<Object> object, float from, float to, float durati
     });
 }
 
+// Real seconds, also while the game itself goes slower.
+static Routine<> WaitUntil(double realTime) {
+    while (engine::Clock::RealTime() < realTime) co_await Frame{};
+}
+
 // What is missing comes up; each meal lets it go, and the wait begins anew.
 Routine<> VisualMergePiece::WishNowAndThen(bool isShown) {
     const Handle<VisualMergePiece> self = this;
@@ -119,16 +124,19 @@ Routine<> VisualMergePiece::WishNowAndThen(bool isShown) {
     OnExit gone{[bubble] {
         if (bubble) bubble->SetActive(false), bubble->transform.SetLocalScale(1);
     }};
+    double since = engine::Clock::RealTime();
     bubble->SetActive(isShown);  // the wish before has taken it away
     if (isShown) co_await Scale(bubble, 1, 0, 0.3f);
     while (self) {
         bubble->SetActive(false);
-        co_await Wait{30};
+        co_await WaitUntil(since + 30);
         while (self && !self->isHungry) co_await Frame{};
         if (!self) co_return;
+        since = engine::Clock::RealTime();
         bubble->SetActive(true);
         co_await Scale(bubble, 0, 1, 0.25f);
-        co_await Wait{5};
+        co_await WaitUntil(since + 5);
+        since = engine::Clock::RealTime();
         co_await Scale(bubble, 1, 0, 0.3f);
     }
 }

@@ -1066,6 +1066,8 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("Hive"), "Honey1 Honey2 Honey3 ");
     EXPECT_EQ(picturesOf("Sheep"), "2Rose2 2Fruit2 ");
     EXPECT_EQ(picturesOf("Rose1"), "");
+    feature->fair.Data()->RewardedPiecesQueue = {"Tea5"};
+    EXPECT_EQ(picturesOf("RewardBox"), "Tea5 ");
 }
 
 TEST_F(MergeBoardEventTest, ACrateShakesWhateverItHides) {
@@ -1278,9 +1280,14 @@ TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasP
         engine::Input::PointerUp(0, OnScreen(view, to), false);
         game.Frames(2);
     };
+    int taps = 0;
+    On handled{view.Game()->HandledInput, [&](auto&) { ++taps; }};
     slide(covered, covered + Coord{1, 0});
-    EXPECT_EQ(view.Game()->SelectedPiece(), nullptr);
+    EXPECT_EQ(taps, 0);
+    EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered)) << "who pulls at it reads what holds it";
+    view.Game()->Select(nullptr);
     slide(covered, covered);
+    EXPECT_EQ(taps, 1);
     EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
 
     const Vec2 other = OnScreen(view, view.Game()->FindHint()->OnePiece->At);

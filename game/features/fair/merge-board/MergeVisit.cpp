@@ -378,6 +378,7 @@ Routine<> MergeVisit::ShowAlbum() {
 }
 
 Routine<> MergeVisit::ShowChain(std::string piece) {
+    if (!game->Pieces().HasSet(piece)) co_return;
     auto& chain = engine::Create<MergeSetView>("MergeBoard/MergeSetView");
     chain.Show(*game, piece);
     views::ScopedView closes{&chain};

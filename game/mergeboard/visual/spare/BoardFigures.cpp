@@ -7,12 +7,24 @@ namespace mergeboard {
 using match3::FigureTable;
 using Type = MergeInputResultType;
 
+// What it has had, in whatever order: "Eat Tea2+Rose1" is "Eat Rose1+Tea2".
+static std::string Sorted(const std::string& to) {
+    const size_t first = to.find(' ') + 1;
+    if (first == 0) return to;
+    std::vector<std::string> eaten;
+    std::istringstream pieces(to.substr(first));
+    for (std::string piece; std::getline(pieces, piece, '+');) eaten.push_back(piece);
+    std::ranges::sort(eaten);
+    return to.substr(0, first) + fmt::format("{}", fmt::join(eaten, "+"));
+}
+
 static bool React(FigureTable& figure, const std::string& to, const Piece& piece) {
     const auto* consumer = piece.Consumer();
     if (!consumer) return figure.React(to);
-    auto eaten = consumer->ConsumedPiecesIds;
-    std::ranges::sort(eaten);
-    if (figure.React(fmt::format("{} {}", to, fmt::join(eaten, "+")))) return true;
+    const auto& eaten = consumer->ConsumedPiecesIds;
+    const std::string meal = Sorted(fmt::format("{} {}", to, fmt::join(eaten, "+")));
+    for (auto& row : figure.reactions)
+        if (Sorted(row.to) == meal && figure.React(row.to)) return true;
     for (int amount = static_cast<int>(eaten.size()); amount >= 0; --amount)
         if (figure.React(to, amount)) return true;
     return false;

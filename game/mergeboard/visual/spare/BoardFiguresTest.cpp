@@ -8,12 +8,12 @@ namespace mergeboard {
 
 TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     engine::Clock::MakeVirtual();
-    const auto skeleton =
-        engine::SkeletonData::Parse("Chew 0.5 { }; Hungry 1 { }; Dance 1 { }; Fade 0.5 { }; bone B", "Sheep");
+    const auto skeleton = engine::SkeletonData::Parse(
+        "Chew 0.5 { }; Hungry 1 { }; Dance 1 { }; Jump 1 { }; Fade 0.5 { }; bone B", "Sheep");
     const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
     PlainWorld world;
     LevelData level;
-    level.BoardData = BoardPlan{"", {"Rose2 #Sheep Tea1"}}.ToBoardData();
+    level.BoardData = BoardPlan{"", {"Rose2 #Sheep Fruit2"}}.ToBoardData();
     MergeGame game(content.Pieces, content.Objectives, std::move(level), world, 7);
 
     Object& board = Object::Create("Board");
@@ -26,6 +26,7 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     body.Add<match3::FigureTable>().reactions = {{.to = "Eat", .animation = "Chew"},
                                                  {.to = "Rest", .amount = 0, .animation = "Hungry", .loops = true},
                                                  {.to = "Rest Rose2", .animation = "Dance", .loops = true},
+                                                 {.to = "Rest Rose2+Fruit2", .animation = "Jump", .loops = true},
                                                  {.to = "Leave", .animation = "Fade"}};
     const auto seconds = [](float time) {
         for (int i = 0; i < static_cast<int>(time * 60); ++i) engine::Application::Step(1 / 60.0f);
@@ -42,6 +43,9 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     EXPECT_EQ(figure.AnimationName(), "Dance");
     game.HandleInput({{1, 0}, {1, 0}});  // nothing is meant for that
     EXPECT_GT(figure.GetTracks().Current(0)->Time(), 0.2f) << "it goes on, and does not begin anew";
+    game.HandleInput({{2, 0}, {1, 0}, true});
+    seconds(0.8f);
+    EXPECT_EQ(figure.AnimationName(), "Jump") << "in whatever order it has eaten";
 
     const Handle<Object> left = &body;
     game.GetBoard().Remove(visual.Piece);

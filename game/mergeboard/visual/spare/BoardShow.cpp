@@ -42,6 +42,12 @@ void PlaceMasks(Object& left, Object& right, Vec2 screen, float share) {
     }
 }
 
+void BoardReveal::HidePieces(VisualMergeBoard& board) {
+    OnRevealStart.Raise();
+    for (auto* piece : board.GetObject().FindAllBelow<VisualMergePiece>())
+        if (piece->body->IsActive() && (!PopsUp || PopsUp(*piece))) piece->GetTransform().SetLocalScale(0.001f);
+}
+
 Routine<> BoardReveal::Animate(bool afterPieces, float speed) {
     std::vector<Routine<>> shows;
     for (auto& one : participants)

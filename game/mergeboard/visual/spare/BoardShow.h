@@ -33,7 +33,8 @@ public:
     bool HasRevealedOnce = false;
     std::function<bool(VisualMergePiece&)> PopsUp;  // false: it stays out of it, or has a way of its own; none: all do
     void Add(Participant one) { participants.push_back(std::move(one)); }
-    void HideSystems(float speed) {  // all but the pieces
+    void HidePieces(VisualMergeBoard& board);  // those that will pop up
+    void HideSystems(float speed) {            // all others
         for (auto& one : participants) one.Hide(speed);
     }
     Routine<> Play(Handle<VisualMergeBoard> board, float speed);

@@ -36,6 +36,7 @@ TEST(BoardShowTest, ABoardOpensAsFastAsIsWantedAndSomePiecesStayOutOfIt) {
     const auto framesUntilRoseIsThere = [&](float speed) {
         BoardReveal reveal;
         reveal.PopsUp = [](VisualMergePiece& piece) { return piece.Piece->Id() != "Tea1"; };
+        reveal.HidePieces(board);
         Fiber open(reveal.Play(&board, speed));
         int frames = 0;
         const auto sizeOf = [&](const char* id) {
