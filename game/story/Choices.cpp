@@ -152,6 +152,9 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
     On pressed{view->TapLocationPressed, [&](auto& tap) {
                    for (auto& change : tap.changePropInfos)
                        if (!Trim(change.decorationObjectId).empty()) changing.emplace_back(Change(change, *run));
+                   for (auto& id : tap.tapVisualEffects)
+                       if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id))
+                           effect->Play();
                    answer.Start(Answer(&tap, run));
                }};
     for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{})
@@ -168,11 +171,8 @@ Routine<> StoryChoices::Change(TapChangePropInfo change, TaskRunContext run) con
 }
 
 Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
-    for (auto& id : tap->tapVisualEffects)
-        if (auto* effect = on.areas.GetMapComponent<PlayableParticleEffectMapComponent>(id)) effect->Play();
-    if (tap->text.empty()) co_return;
-    co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow);
-    co_await on.dialogs.CloseDialog();
+    if (!tap->text.empty()) co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow);
+    co_await on.dialogs.CloseDialog();  // also what was said of the one before
 }
 
 // ---- How the story goes on ----
@@ -208,7 +208,7 @@ Routine<> StoryChoices::Choose(const MapActionStoryChoices* action, TaskRunConte
     }
     const auto choices = story.GetActiveTasks();
     if (choices.empty()) co_return;
-    co_await on.screens.EndTalk();
+    co_await on.screens.EndTalk(false);
     std::vector<Routine<>> silences;
     for (auto* one : on.areas.IterateComponents<map::MapSpeaker>()) {
         one->SetIsListening(false);

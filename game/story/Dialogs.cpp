@@ -161,8 +161,10 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     result->AllShown = engine::Clock::Time();
     more->SetActive(true);
     isDismissed = false;
-    do co_await Frame{};
-    while (turning.Step() || !isAnswered());
+    do {
+        co_await Frame{};
+        isDismissed = isAnswered();
+    } while (turning.Step() || !isDismissed);
     more->SetActive(false);
 }
 

@@ -370,14 +370,15 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
     const Handle<MapProp> prop = on.areas.GetMapComponent<MapProp>(action->mapDecorationId);
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* known = database ? database->GetProp(action->mapDecorationId) : nullptr;
-    if (!prop || !known) co_return;
+    if (!prop) co_return;
     co_await on.screens.EndTalk(map::SproutworkSetup::Get().choosePropHidesBars);
     std::vector<int> unlocked;
-    for (auto& one : known->variations)
-        if (one.theme == action->themeToUnlock) {
-            on.props.UnlockVariation(known->id, one.id);
-            unlocked.push_back(one.id);
-        }
+    if (known)
+        for (auto& one : known->variations)
+            if (one.theme == action->themeToUnlock) {
+                on.props.UnlockVariation(known->id, one.id);
+                unlocked.push_back(one.id);
+            }
     auto isThere = [&](int id) { return !prop || prop->ContainsVariationId(id); };
     co_await Await([&] { return std::ranges::all_of(unlocked, isThere); });
     if (auto* choosing = run->Map.GetChoosePropController())

@@ -54,10 +54,11 @@ StoryScreens::StoryScreens(const Services& services)
 
     logics.Add<MapActionImageReveal>([this](auto& action, auto& run) { return Reveal(&action, &run); });
     logics.Add<MapActionImageRevealSetProgress>([this](auto& action) {
+        auto* view = on.screen.FindView<ImageRevealView>();
+        if (!view || view->prompt->IsActive()) return Routine<>();  // the player's tap moves that one
         if (action.percentage < 0 || action.percentage > 100)
             throw std::out_of_range("The percentage of an image reveal must be between 0 and 100");
-        auto* view = on.screen.FindView<ImageRevealView>();
-        return view ? view->Wipe(action.percentage / 100, action.animationDuration) : Routine<>();
+        return view->Wipe(action.percentage / 100, action.animationDuration);
     });
     logics.Add<MapActionHideImageReveal>([this](auto& action) { return Uncover(action.doFade); });
 

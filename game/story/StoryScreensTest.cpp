@@ -154,15 +154,15 @@ TEST_F(StoryScreensTest, WhatStandsOnABarMovesWithIt) {
     words.transform.SetLocalPosition({7, 1, -3});
     words.Add<BlackBarSlave>().isTop = true;
     game.Frames(1);
-    EXPECT_EQ(words.transform.LocalPosition(), Vec3(7, 1, -3)) << "there are no bars";
+    EXPECT_EQ(words.transform.Position(), Vec3(7, 1, -3)) << "there are no bars";
     Fiber bars(Play(Action<MapActionShowBars>()));
     float before = 1e6f;
     for (int i = 0; i < 3; ++i) {
         game.Seconds(0.1f);
-        const Vec3 place = words.transform.LocalPosition();
+        const Vec3 place = words.transform.Position();
         EXPECT_LT(place.y, before);
         before = place.y;
-        EXPECT_EQ(place, Vec3(7, game.View<BarsView>()->topBarWidget->GetTransform().LocalPosition().y, -3));
+        EXPECT_EQ(place, Vec3(Vec2(game.View<BarsView>()->topBarWidget->GetTransform().Position()), -3));
     }
 }
 

@@ -222,6 +222,7 @@ bool StorylineProgression::CheckAndApplyChanges() {
 }
 
 void StorylineProgression::TakeNewContent() {
+    if (CurrentChapter() < 1) return Initialize();  // the whole story is new
     LoadTasks();
     CheckAndApplyChanges();
 }

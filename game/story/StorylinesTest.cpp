@@ -79,6 +79,14 @@ TEST_F(StorylinesTest, AChapterOpensTaskByTaskAndLeadsToTheNext) {
     EXPECT_EQ(log, (std::vector<std::string>{"+bench1", "+pots1", "+final1", "+final1", "day 1"}));
 }
 
+TEST_F(StorylinesTest, AStoryThatComesWithNewContentBeginsAtOnce) {
+    story.TakeNewContent();
+    ASSERT_TRUE(story.GetFirstPendingIntroTask());
+    story.SetTaskActive(Task("intro1"));
+    story.TakeNewContent();
+    EXPECT_EQ(Active(), "bench1 pots1 ") << "he goes on where he was";
+}
+
 TEST_F(StorylinesTest, AJumpLeavesTheGardenAsIfAllBeforeHadBeenPlayed) {
     released.chapters = 2;
     story.Initialize();

@@ -7,8 +7,7 @@ void BlackBarSlave::Follow() {
     const auto* bars = screen ? screen->FindView<BarsView>() : nullptr;
     if (!bars) return;
     const auto& bar = isTop ? bars->topBarWidget : bars->bottomBarWidget;
-    const Vec3 place = GetTransform().LocalPosition(), followed = bar->GetTransform().LocalPosition();
-    GetTransform().SetLocalPosition({place.x, followed.y, place.z});
+    GetTransform().SetPosition({Vec2(bar->GetTransform().Position()), GetTransform().Position().z});
 }
 
 }  // namespace story

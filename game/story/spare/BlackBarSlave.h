@@ -1,6 +1,6 @@
 #pragma once
 
-// A bar of another view that moves with one of the black bars of a film, such as words that stand on it.
+// A bar of another view that moves with one of the black bars of a film. Words on it are its children.
 
 #include "game/story/StoryScreens.h"
 
