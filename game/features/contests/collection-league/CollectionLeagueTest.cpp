@@ -185,6 +185,11 @@ TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
     EXPECT_EQ(outcome.end, League::End::TakenElsewhere);
     EXPECT_EQ(Coins(), coins);
     EXPECT_FALSE(Mine().event.Data());
+    game.ShowMap();
+    ASSERT_NE(outcome.TournamentBucketId, "");
+    EXPECT_TRUE(game.Await<views::BasicDialogView>().description->text.ends_with(
+        IdentifiersOf(outcome.FeatureInstanceId, outcome.TournamentBucketId)))
+        << "for who asks support about it";
 }
 
 TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
@@ -554,6 +559,28 @@ TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
     EXPECT_EQ(end.rewards.size(), 1u);
 }
 
+// His list is gone, and there was no line to join another one.
+TEST_F(CollectionLeagueTest, WhoeverHasLostHisListIsThanked) {
+    Join(5);
+    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
+    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    game.backend.answers[backend::GenericTournamentProfileJoin.path] = [](const Json&) {
+        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}});
+    };
+    EXPECT_NE(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
+    EXPECT_EQ(game.Wait(Mine().Finish()).rewards.size(), 1u);
+}
+
+// With the next level that he wins.
+TEST_F(CollectionLeagueTest, WhoeverHasLostHisListJoinsAnotherOne) {
+    Join(5);
+    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    Mine().Won(3);
+    Mine().Send();
+    game.Seconds(3);
+    EXPECT_EQ(Mine().Latest()->GetUserScore(), 8);
+}
+
 // The one that he is at does not count.
 TEST_F(CollectionLeagueTest, ItNeedsLevelsThatAreStillToCome) {
     game.Configure(R"({"CollectionLeague": {"Enabled": true, "MinimumLevelsRemaining": 10}})");
@@ -594,6 +621,7 @@ TEST(LeagueErrorTest, WhatTheServiceSaysIsToldApart) {
     };
     for (auto& [code, info, error] :
          {Case{Code::NoError, "", NoError},
+          {Code::NoError, backend::tournament_refusals::noEntry, NoError},
           {Code::NotFound, "", TournamentNotFound},
           {Code::ProfileMissing, "", TournamentNotFound},
           {Code::InvalidOrMissingDataInBody, backend::tournament_refusals::noEntry, TournamentNotFound},

@@ -59,9 +59,9 @@ TournamentRequestError ErrorOf(const backend::ReplyStatus& status) {
     if (status.errorInfo == notRunning) return JoinWindowEnded;
     if (status.errorInfo == hasEnded) return SubmitWindowEnded;
     using Code = backend::ReturnCode;  // the list, or the profile that was in it
-    if (status.errorInfo == noEntry || status.code == Code::NotFound || status.code == Code::ProfileMissing)
-        return TournamentNotFound;
-    return status.WasSuccessful() ? NoError : UnknownError;
+    const bool hasNoEntry = status.code == Code::InvalidOrMissingDataInBody && status.errorInfo == noEntry;
+    if (hasNoEntry || status.code == Code::NotFound || status.code == Code::ProfileMissing) return TournamentNotFound;
+    return status.code == Code::NoError ? NoError : UnknownError;
 }
 
 LeagueEvent::Options League::EventOptions() {
@@ -100,9 +100,11 @@ League::League(const LeagueServices& services, Options given)
       needs(services.needs),
       event(needs.features, EventOptions()),
       changed(event.Changed, [this] {
-          if (event.Data()) return TakeBackWhatWasPaidTwice();
-          latest.reset();
-          refusedScore = 0;
+          if (listed != event.Id()) {  // perhaps the next one has begun on his other phone
+              latest.reset();
+              refusedScore = 0;
+          }
+          if (event.Data()) TakeBackWhatWasPaidTwice();
       }) {}
 
 // ---- Taking part ----
@@ -203,8 +205,10 @@ TournamentRequestError League::Take(const backend::Reply<Result>& reply, const s
                                                                    .RequestId = request.id}));
         return error;
     }
-    if constexpr (requires { reply.result.Competitors; })
+    if constexpr (requires { reply.result.Competitors; }) {
         latest = WithMadeUp(ReadLeaderboard(reply.result, needs.profiles.GetLocalProfile()));
+        listed = id;
+    }
     return Error::NoError;
 }
 
@@ -272,12 +276,16 @@ Routine<TournamentRequestError> League::Synchronize() {
     while (!sending.IsTerminated()) co_await Frame{};
     if (!event.Data()) co_return Error::UnknownError;
     refusedScore = 0;
-    if (HasJoined()) {
-        const Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
-        if (error != Error::TournamentNotFound || !event.IsOn()) co_return error;
-        event.Data()->JoinedInstanceId.clear();  // the service has lost it, or he plays under another name now
-    }
-    co_return co_await Join();
+    if (!HasJoined()) co_return co_await Join();
+    const Error error = HasUnsentPoints() ? co_await Submit() : co_await AskForStatus();
+    co_return co_await JoinAnewIfLost(error);
+}
+
+// The service has lost his list, or he plays under another name now. Until he is in another one he still counts as
+// joined, so that he is thanked at the end.
+Routine<TournamentRequestError> League::JoinAnewIfLost(Error error) {
+    const bool isLost = error == Error::TournamentNotFound && event.IsOn();
+    co_return isLost ? co_await Join() : error;
 }
 
 void League::Send() {
@@ -288,8 +296,9 @@ void League::Send() {
 
 Routine<> League::SendAll() {
     if (!HasJoined() && co_await Join() != Error::NoError) co_return;
-    while (event.IsOn() && HasUnsentPoints())
-        if (co_await Submit() != Error::NoError) co_return;  // with the next win, or when he looks at the list
+    Error error = Error::NoError;
+    while (error == Error::NoError && event.IsOn() && HasUnsentPoints()) error = co_await Submit();
+    co_await JoinAnewIfLost(error);  // what else went wrong waits for the next win, or until he looks at the list
 }
 
 int League::PointsSoFar() const {
@@ -438,6 +447,7 @@ League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
 League::Outcome League::Ended(Outcome outcome) {
     std::erase_if(outcome.rewards, [](auto& gift) { return gift.Items.empty(); });  // for a later version
     outcome.FeatureInstanceId = event.Id();
+    outcome.TournamentBucketId = event.Data()->TournamentBucketId;
     outcome.ObjectiveType = event.Meta()->ObjectiveType;
     if (outcome.end != End::NeverJoined || !outcome.rewards.empty()) event.Always().Ended = outcome.ForLater();
     event.End();

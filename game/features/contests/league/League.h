@@ -140,6 +140,7 @@ struct LeagueGift {
 struct LeagueOutcome {
     KEY("e") LeagueEnd end = LeagueEnd::TryLater;
     KEY("id") std::string FeatureInstanceId;
+    KEY("tb") std::string TournamentBucketId;
     KEY("o") std::string ObjectiveType;
     KEY("b") std::vector<TournamentLeaderboardEntry> Entries;  // the final list
     KEY("p") int PreviousRank = 0;                             // where he last saw himself
@@ -284,6 +285,7 @@ private:
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();
+    Routine<Error> JoinAnewIfLost(Error error);
     Routine<> SendAll();
     template <class Result>
     Error Take(const backend::Reply<Result>& reply, const std::string& id, const Request& request);
@@ -295,6 +297,7 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
+    std::string listed;  // the contest that it is of
     bool isOutOfReach = false;
     int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;

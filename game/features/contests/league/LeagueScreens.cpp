@@ -129,10 +129,12 @@ Routine<> LeagueScreens::ShowEndOrWhyNot(views::IViewPresentation& views) {
         co_await AskForEnd(10);
     }
     if (HasEndToShow()) co_return co_await ShowEnd(views);
-    if (!league.event.Data()) co_return;
+    const auto* data = league.event.Data();
+    if (!data) co_return;
     co_await views::Tell(views, L::Get("Error"),
                          L::Get("It was not possible to retrieve your reward. Please check your connection and try "
-                                "again later."));
+                                "again later.") +
+                             "\n" + IdentifiersOf(league.event.Id(), data->TournamentBucketId));
 }
 
 Routine<> LeagueScreens::Open(views::IViewPresentation& views, bool& hasBegunLevel) {
@@ -388,7 +390,8 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
         co_await views::Tell(views, L::Get("It's over!"),
-                             L::Get("The reward for this tournament has already been claimed on another device."));
+                             L::Get("The reward for this tournament has already been claimed on another device.") +
+                                 "\n" + IdentifiersOf(seen.FeatureInstanceId, seen.TournamentBucketId));
     if (seen.end == NotFound)
         co_await views::Tell(views, L::Get("It's over!"), Explain(TournamentRequestError::TournamentNotFound));
     if (seen.end == NeverJoined)

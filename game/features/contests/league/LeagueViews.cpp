@@ -113,12 +113,16 @@ void LeagueMapView::ShowWaiting() {
     groupGoals->GetObject().SetActive(false);
 }
 
+std::string IdentifiersOf(const std::string& id, const std::string& list) {
+    return fmt::format("ID: {} - B: {}", id, list);
+}
+
 void LeagueMapView::ShowProblem(const std::string& text, const std::string& id, const std::string& list) {
     waiting->SetActive(false);
     status->GetObject().SetActive(true);
     status->SetText(text);
     identifiers->GetObject().SetActive(true);
-    identifiers->SetText(fmt::format("ID: {} - B: {}", id, list));
+    identifiers->SetText(IdentifiersOf(id, list));
 }
 
 void LeagueMapView::Hold(bool holds) {

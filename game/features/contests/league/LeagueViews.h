@@ -88,6 +88,9 @@ public:
     void Show(bool isIn, int collected, int goal, const ObjectiveLook& look);
 };
 
+// By which support finds a contest, and the list that the player is in.
+std::string IdentifiersOf(const std::string& id, const std::string& list);
+
 // Between who moves up, or down, and the others: the league that is beyond.
 class COMPONENT() LeagueZone : public engine::Component {
 public:
