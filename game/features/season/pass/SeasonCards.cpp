@@ -184,6 +184,7 @@ Routine<> SeasonPassCardVisual::Expire() const {
 void SeasonPassMainViewRewardColumnVisual::ShowBadge(SeasonPassStageBadge badge) {
     const auto look = static_cast<size_t>(badge);
     if (look < badges.size()) stageIcon->SetSprite(badges[look]);
+    if (look < numbers.size()) stageLabel->SetFontStyle(numbers[look]);
     darkStage->SetActive(badge == SeasonPassStageBadge::BRONZE);
 }
 

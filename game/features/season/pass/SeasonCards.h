@@ -15,6 +15,7 @@
 #include "game/features/season/pass/SeasonData.h"
 #include "game/foundation/ObjectPool.h"
 #include "game/ui/Button.h"
+#include "game/ui/Label.h"
 #include "game/ui/ListPanels.h"
 #include "game/views/Chests.h"
 #include "game/views/TimerLabel.h"
@@ -200,6 +201,7 @@ public:
     FIELD() Handle<ui::UISprite> stageIcon;
     FIELD() Handle<Object> stageGiftIcon;                   // on the first one, in place of a number
     FIELD() std::vector<std::string> badges;                // its looks, by SeasonPassStageBadge
+    FIELD() std::vector<Handle<ui::UIFontStyle>> numbers;   // and those of the number on it
     FIELD() Handle<Object> darkStage;                       // before it: only great ones shine from afar
     FIELD() Handle<Object> scrim;                           // still to be reached
     FIELD() Handle<engine::SkeletalAnimation> lockDivider;  // stands before the first of these

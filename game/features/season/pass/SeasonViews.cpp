@@ -22,6 +22,7 @@ void SeasonPassMainView::ShowStage(const RewardTrack::Way& way) {
 void SeasonPassMainView::ShowBadge(Object& sprite, SeasonPassStageBadge badge) const {
     const auto look = static_cast<size_t>(badge);
     if (look < badges.size()) sprite.Get<ui::UISprite>()->SetSprite(badges[look]);
+    if (look < numbers.size()) sprite.FindBelow<ui::UILabel>()->SetFontStyle(numbers[look]);
 }
 
 Routine<> SeasonPassMainView::CelebrateStage() const {

@@ -25,7 +25,8 @@ public:
     FIELD() Handle<ui::UILabel> stageNumber;  // what the bar leads to
     FIELD() Handle<ui::UISprite> stageBadge;
     FIELD() std::vector<std::string> badges;  // its looks, by SeasonPassStageBadge
-    FIELD() Handle<Object> comet;             // flies from there to the gate
+    FIELD() std::vector<Handle<ui::UIFontStyle>> numbers;
+    FIELD() Handle<Object> comet;  // flies from there to the gate
     FIELD() Handle<engine::ParticleSystem> burst;
     FIELD() Handle<Object> fireflies;  // not on a weak phone
     FIELD() Handle<Object> takeAll;    // where many gifts wait
