@@ -135,11 +135,15 @@ void DownloadingAsset::Reload() {
 }
 
 Routine<std::string> DownloadingAsset::Download(std::function<void(float)> onProgress) {
-    StartDownload();
-    while (!runner.IsTerminated()) {
-        if (onProgress) onProgress(progress);
-        co_await Frame{};
-    }
+    bool isOwn = false;  // who has joined one that fails tries himself
+    do {
+        isOwn = runner.IsTerminated();
+        StartDownload();
+        while (!runner.IsTerminated()) {
+            if (onProgress) onProgress(progress);
+            co_await Frame{};
+        }
+    } while (!isOwn && !lastError.empty());
     if (onProgress) onProgress(1);
     co_return lastError;
 }

@@ -25,13 +25,14 @@ protected:
         BundleRequest::SetFetch([](const std::string& address, const std::string& file) -> BundleRequest::Fetching {
             return [=](BundleRequest::Download& download) {
                 if (address.contains("Lost")) throw std::runtime_error("HTTP 404");
+                if (address.contains("Shaky") && std::exchange(lineIsDown, false)) throw std::runtime_error("No line");
                 if (address.contains("Slow")) return false;
                 engine::PackBundle(file, {{"It.txt", "from the web"}});
                 download.received = 100;
                 return true;
             };
         });
-        for (auto* id : {"Letter", "Lost", "One", "Slow"})
+        for (auto* id : {"Letter", "Lost", "One", "Shaky", "Slow"})
             database.entries.push_back({.AssetId = AssetIdentifier{id, {}}.GetHashCode(), .Filename = id});
         database.Initialize();
     }
@@ -51,6 +52,7 @@ protected:
         return text ? text->text : "none";
     }
 
+    static inline bool lineIsDown = false;  // for a moment
     const std::string folder = fmt::format("/tmp/streaming-asset-test-{}", getpid());
     AssetBundleUrlDatabase database;
     UrlDatabaseRegistry registry{database};
@@ -120,6 +122,19 @@ TEST_F(StreamingAssetTest, WhatIsMissingDoesNoHarm) {
     late.Load();
     controller.reset();
     EXPECT_EQ(TextOf(late), "none");
+}
+
+TEST_F(StreamingAssetTest, WhoHasJoinedADownloadThatFailsTriesHimself) {
+    lineIsDown = true;
+    StreamingAsset shaky("Shaky");
+    shaky.Load();
+    std::optional<std::string> error;
+    Fiber joined([](this auto, DownloadingAsset& asset, std::optional<std::string>& error) -> Routine<> {
+        error = co_await asset.Download({});
+    }(controller->Get("Shaky"), error));
+    Pass([&] { return error.has_value(); });
+    EXPECT_EQ(*error, "");
+    EXPECT_TRUE(shaky.IsDownloaded());
 }
 
 TEST_F(StreamingAssetTest, ANewerVersionTakesThePlaceOfOneThatIsOnItsWay) {

@@ -97,8 +97,11 @@ Routine<> MapAreaSceneController::LoadBundle(MapAreaScene& area) {
         co_await Frame{};
     ++downloads;
     OnExit done{[&] { --downloads; }};
-    area.bundle =
-        co_await needs.downloader.DownloadArea(area.Info.assetBundleId, [&](float part) { area.SetProgress(part); });
+    // What lies on the device comes at once, and then tells how far it is in memory.
+    const bool isOnDevice = needs.downloader.IsAreaDownloaded(area.Info.assetBundleId);
+    area.bundle = co_await needs.downloader.DownloadArea(area.Info.assetBundleId, [&](float part) {
+        if (!isOnDevice) area.SetProgress(part);
+    });
 }
 
 Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
@@ -110,9 +113,14 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     OnExit done{[&] { --loads; }};
     {  // The large pictures first and in the background, or else the scene would read them at once.
         const auto reading = Profiled("LoadMapAreaAtlases", area);
-        for (auto& path : area.bundle->List())
-            if (path.find('/') == path.npos && area.bundle->ReadFile(path, ".json") && !path.starts_with("Scenes"))
-                co_await area.bundle->LoadAsync<engine::Texture>(path);
+        auto pages = area.bundle->List();
+        std::erase_if(pages, [&](auto& path) {
+            return path.find('/') != path.npos || !area.bundle->ReadFile(path, ".json") || path.starts_with("Scenes");
+        });
+        for (size_t i = 0; i < pages.size(); ++i) {
+            co_await area.bundle->LoadAsync<engine::Texture>(pages[i]);
+            area.SetProgress(std::max(area.progress, static_cast<float>(i + 1) / static_cast<float>(pages.size() + 1)));
+        }
     }
     const auto names = area.bundle->Scenes();
     auto scene =

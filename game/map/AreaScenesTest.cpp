@@ -65,6 +65,20 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_EQ(Count("Pond"), 1);
 }
 
+TEST_F(AreaScenesTest, APlaceOnTheDeviceIsNotReadyBeforeItIsThere) {
+    Bring("Pond");
+    areas.Load(database);
+    auto& pond = *areas.TryGetAreaSceneFromName("Pond");
+    float progress = 0;
+    for (int frames = 0; frames < 100 && !pond.IsLoaded(); ++frames) {
+        EXPECT_TRUE(areas.IsLoading(&progress));
+        EXPECT_LT(progress, 1) << "after " << frames << " frames";
+        world.Pass(1 / 60.f);
+    }
+    EXPECT_FALSE(areas.IsLoading(&progress));
+    EXPECT_EQ(progress, 1);
+}
+
 TEST_F(AreaScenesTest, TheMistOverAPlaceWaitsWhileThereIsNoLine) {
     auto& line = engine::Phone::Get().reachability;
     OnExit restore{[&, before = line] { line = before; }};

@@ -208,7 +208,7 @@ void ChoosePropFlow::Close(bool confirms) {
 // Another prop with a choice is chosen from; a tap elsewhere says no, if he may.
 void ChoosePropFlow::Tapped(MapClickable* clickable) {
     auto* prop = clickable ? clickable->Prop() : nullptr;
-    if (prop == selected.Get() && prop) return;
+    if (isClosed || (prop == selected.Get() && prop)) return;
     if (prop && HasChoice(*prop, props)) {
         SetSelectedProp(prop);
     } else if (!prop && !request.isForced) {

@@ -126,7 +126,7 @@ Routine<> PropAnimatorBase::Run(Handle<PropAnimation> animation, Handle<PropAnim
     std::vector<Handle<PropAnimation>> animations;
     if (animation) {
         animations.push_back(animation);
-    } else {
+    } else if (!selection && !build) {
         for (auto* one : GetObject().GetAll<PropAnimation>()) animations.emplace_back(one);
     }
     if (animations.empty()) co_return;

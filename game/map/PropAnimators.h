@@ -5,8 +5,8 @@
 //     variation Stone id=1 … +PropBounceAnimation Duration=0.5 SquashAmount=1.1,0.8,1 +PropAnimator
 //
 // An animation leaves its object as it has found it, also when it is cut short. An animator plays them at the moments of
-// a change: one for its own object, another for each of its children. Where it names no animation it plays those beside
-// it.
+// a change: one for its own object, another for each of its children. One that names none for either moment plays those
+// beside it.
 
 #include "engine/scene/Curve.h"
 #include "engine/scene/Template.h"
