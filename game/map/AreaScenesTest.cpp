@@ -8,6 +8,7 @@
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
 #include "game/map/spare/AreaSummary.h"
+#include "game/map/spare/Places.h"
 
 using namespace map;
 
@@ -174,6 +175,24 @@ TEST_F(AreaScenesTest, WhileTheCameraRestsTheOthersComeToo) {
     world.Pass(3);
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
     EXPECT_FALSE(areas.IsAreaLoaded("Orchard")) << "only once it is seen";
+}
+
+TEST_F(AreaScenesTest, WhoNeedsAThingAsksForItsPlaces) {
+    for (auto& area : database.areaScenes) area.props = {"Fence"};
+    database.areaScenes[0].props.push_back("Boat");
+    EXPECT_TRUE(FindAreaScenesWithProp(areas, "Boat").empty()) << "there is no map yet";
+    Bring("Pond");
+    areas.Load(database);
+    const auto fence = FindAreaScenesWithProp(areas, "Fence"), boat = FindAreaScenesWithProp(areas, "Boat");
+    EXPECT_EQ(fence.size(), 2u);
+    EXPECT_FALSE(AreAllAreaScenesLoaded(areas, boat));
+    world.Pass(1);
+    EXPECT_TRUE(AreAllAreaScenesLoaded(areas, boat));
+    EXPECT_FALSE(AreAllAreaScenesLoaded(areas, fence));
+    const MapAreaSceneInfo elsewhere{.areaName = "Orchard"};
+    EXPECT_TRUE(AreAllAreaScenesLoaded(areas, {&elsewhere})) << "of another map";
+    EXPECT_EQ(GetSubAreaBoundsInfo(database, "Orchard").bounds.x, 8000);
+    EXPECT_THROW(GetSubAreaBoundsInfo(database, "Moon"), std::out_of_range);
 }
 
 TEST_F(AreaScenesTest, WhatIsOnItsWayWhileMemoryIsLowGoesToo) {
