@@ -1,6 +1,8 @@
 #include "engine/base/Durations.h"
 #include "game/features/contests/collection-league/CollectionLeague.h"
 
+#include <regex>
+
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/ApplicationTestTypes.h"
@@ -569,6 +571,25 @@ TEST_F(CollectionLeagueTest, WhoeverHasLostHisListIsThanked) {
     };
     EXPECT_NE(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
     EXPECT_EQ(game.Wait(Mine().Finish()).rewards.size(), 1u);
+}
+
+TEST_F(CollectionLeagueTest, TheListGoesWhenHisOtherPhoneHasBegunTheNextOne) {
+    Join(5);
+    PassTime(28 * oneDay);
+    game.Wait(Mine().Synchronize());
+    ASSERT_TRUE(Mine().Latest());
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings both;
+    settings.UserSettingsToHashTable(both.Private, both.Public);
+    auto there = both;
+    const std::string over = Mine().event.Id(), next = "CollectionLeague-2026-02-06";
+    Json& state = there.Private["fmps"];
+    state = Json::Parse(std::regex_replace(state.Write(), std::regex(over), next));
+    state["df"] = Json::Array{over};
+    settings.MergeFromCloud(there, &both);
+    game.Frames(1);
+    ASSERT_EQ(Mine().event.Id(), next);
+    EXPECT_FALSE(Mine().Latest());
 }
 
 // With the next level that he wins.
