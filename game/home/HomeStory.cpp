@@ -68,6 +68,7 @@ Routine<> HomeStory::PlayTask(std::string storyline, std::string name) {
         std::ranges::find_if(tasks, [&](auto* one) { return one->TemplateFileName.ends_with("-" + name); });
     if (task == tasks.end()) co_return;
     controller->Start(*task);
+    hasNewTasks = true;  // an intro that could not be fetched before has its turn next, and the buttons wait for it
     while (controller && controller->IsStoryInProgress()) {
         if (auto state = needs.flows.Find<MainMapState>()) Step(*state);  // not held: this may be a part of its run
         co_await Frame{};

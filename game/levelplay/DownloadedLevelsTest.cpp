@@ -2,10 +2,12 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"
+#include "game/backend/LiveContent.h"
 #include "game/content/ListedBundlesTestTypes.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
+#include "game/levelplay/LevelLimit.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/match3/Level.h"
 #include "game/ui/Label.h"
@@ -78,6 +80,26 @@ TEST_F(DownloadedLevelsTest, WhoHasWonAllSeesThatThereAreMore) {
     List("three");
     EXPECT_EQ(play.levelLabel->text, "3");
     List("");  // gives back what it has loaded
+}
+
+TEST_F(DownloadedLevelsTest, ADayOpensWithTheLevelsThatItNeeds) {
+    game.Get<LevelLimiterSystemComposer>();
+    auto& chapters = game.Get<story::AvailableChapters>();
+    const int before = chapters.GetMaxReleasedChapter("Main");
+    const Json day = Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", before + 1}};
+    game.Schedule({{.Id = "later",
+                    .Type = "vistel-release",
+                    .EndAt = game.Now() + 3600,
+                    .Meta = Json::Object{{"MaxChapterForStories", Json::Array{day}},
+                                         {"MinimumLevelDatabaseRevision",
+                                          LevelDatabaseCollection::Get("Main").DatabaseRevision() + 1}},
+                    .MetaVersion = 3}});
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), before);
+    const std::string newer = "Main_levels_999999999_4f0c.assetbundle";
+    site.files = {{newer, Levels(2)}};
+    List(newer);
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), before + 1);
+    List("");
 }
 
 TEST_F(DownloadedLevelsTest, TextsAreMendedLater) {

@@ -3,6 +3,7 @@
 // A level gives a star, and a task of the story costs some: as many levels are open as the released days can use. The
 // configuration may name another number (LevelReleaseConfig).
 
+#include "game/levelplay/Levels.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/story/Story.h"
 
@@ -23,6 +24,9 @@ struct LevelLimiterSystemComposer : composition::SystemComposer {
             if (!tasks) return std::numeric_limits<int>::max();  // whoever lacks the story can play on
             return CountStarsRequired(*tasks, "Main", needs.chapters.GetMaxAvailableChapter("Main"));
         };
+    }};
+    composition::Step revision{[this] {
+        needs.chapters.RevisionOfLevels = [] { return LevelDatabaseCollection::Get("Main").DatabaseRevision(); };
     }};
     // A new day may open while the player looks at the map.
     On released{needs.chapters.OnAvailableChaptersUpdated, [this] { needs.levels.ProgressChanged.Raise(); }};

@@ -16,7 +16,7 @@ AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSett
           {.type = "vistel-release",
            .metaVersion = 3,
            .moment = liveops::Moment::Own,
-           // The second version knew of no smallest game: its metadata reads as it is.
+           // The second version asked for no certain levels: its metadata reads as it is.
            .upgrade = [](Json meta, int from) { return from == 2 ? std::optional(std::move(meta)) : std::nullopt; }}),
       listed(features.OnFeatureListUpdated, [this] { Update(); }) {}
 
@@ -32,7 +32,10 @@ int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
     int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
     if (chapter == 0) return 0;
     const auto meta = release.Meta();
-    if (meta && platform::SystemInfo::GetVersionCode() >= meta->MinimumLevelDatabaseRevision)
+    const auto revision = [this] {
+        return RevisionOfLevels ? RevisionOfLevels() : platform::SystemInfo::GetVersionCode();
+    };
+    if (meta && revision() >= meta->MinimumLevelDatabaseRevision)
         for (auto& one : meta->MaxChapterForStories)
             if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);
     int& highest = released->MaxReleasedChapters[storylineId];

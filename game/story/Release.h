@@ -26,7 +26,7 @@ struct SCHEDULED("vistel-release") TITLE("📅️ Story and Level Release")
     DESCRIPTION(
         "Minimum level database revision required before the feature will activate. If 0, there will be no level "
         "database requirement.")
-    KEY("MinimumLevelDatabaseRevision") int MinimumLevelDatabaseRevision = 0;  // else the days wait for a newer game
+    KEY("MinimumLevelDatabaseRevision") int MinimumLevelDatabaseRevision = 0;  // else the days wait for newer levels
 };
 
 struct RECORD("vistelRelease") ReleasedChaptersState {
@@ -43,6 +43,8 @@ public:
     int GetMaxAvailableChapter(const std::string& storylineId) override;
     bool CanRead(const StorylineChapter& chapter) override;
     int GetMaxReleasedChapter(const std::string& storylineId);  // 0: there is no limit but what the content has
+
+    std::function<int()> RevisionOfLevels;  // newer ones may have come than those of the game
 
 private:
     void Update();

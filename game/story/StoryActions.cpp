@@ -100,6 +100,8 @@ void StoryActions::EndProfile() {
 }
 
 void StoryActions::End() {
+    if (const auto people = on.assets.LoadAsset<DialogCharacterDatabase>())
+        for (auto& one : people->characters) one.skeleton = nullptr;  // who speaks next time is read again
     StopMusic();
     while (!profiles.empty()) EndProfile();
 }
@@ -240,8 +242,8 @@ Routine<> StoryActions::Move(const MapActionMove* action, const TaskRunContext* 
 }
 
 void StoryActions::Place(const MapActionPlace& action, const TaskRunContext& run) const {
-    With<map::MapDisablable>(action.moveableId, [](auto& hidden) {
-        if (hidden.enableOnPlace) hidden.Enable();
+    With<map::MapDisablable>(action.moveableId, [&](auto& hidden) {
+        if (hidden.enableOnPlace) run.Map.GetMap().Switch(action.moveableId, true);
     });
     With<MapMoveable>(action.moveableId, [&](MapMoveable& who) {
         who.StopMoving();
@@ -314,7 +316,7 @@ void StoryActions::AddPeople() {
             who.StopMoving();
             Object* parent = bearer ? &bearer->GetObject() : &who.GetObject();
             while (!bearer && parent->Parent()) parent = parent->Parent();
-            who.GetObject().SetParent(parent, engine::Keep::World);
+            if (parent != &who.GetObject()) who.GetObject().SetParent(parent, engine::Keep::World);
             who.GetTransform().SetLocalScale(Vec3(1));
             who.SetDirection({0, 0, 0});  // he looks where he did, and turns with his bearer
         });

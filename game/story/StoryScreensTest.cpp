@@ -424,6 +424,27 @@ TEST_F(StoryScreensTest, AllThatFoundPlacesChangeIsChangedWhateverIsTappedNext) 
     EXPECT_FALSE(game.View<MultiTapView>());
 }
 
+TEST_F(StoryScreensTest, EachOfTwoFingersSetsOffWhatIsHiddenBelowIt) {
+    std::string outline = "object Garden +MapArea\n";
+    for (const char* name : {"Leaves", "Feathers"})
+        outline += fmt::format(
+            "    object {} +MapObjectID +PlayableParticleEffectMapComponent\n"
+            "        particles some playOnStart=false looping=true\n",
+            name);
+    auto& map = run->Map.GetMap();
+    map.AddArea(engine::Template::Read(engine::ReadOutline(outline, "Garden"), "Garden")->Create());
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.isCorrect = true, .tapVisualEffects = {"Leaves"}},
+                   {.isCorrect = true, .tapVisualEffects = {"Feathers"}}};
+    Fiber found(Play(search));
+    auto& view = game.Await<MultiTapView>();
+    game.Frames(2);
+    for (auto* button : view.GetObject().FindAllBelow<ui::UIButton>()) button->Clicked.Raise(*button);
+    game.Frames(2);
+    for (const char* name : {"Leaves", "Feathers"})
+        EXPECT_TRUE(map.AreasService.GetMapComponent<PlayableParticleEffectMapComponent>(name)->IsPlaying()) << name;
+}
+
 // Who has skipped to it is there before its place.
 TEST_F(StoryScreensTest, WhatIsSearchedMayArriveLateOrNotAtAll) {
     auto& search = Action<MapActionMultiTap>();

@@ -560,6 +560,27 @@ TEST_F(StoryTest, AnIntroWaitsUntilThePlayerHasChosen) {
     EXPECT_TRUE(home->controller->IsStoryInProgress());
 }
 
+TEST_F(StoryTest, WhoWaitsForAnIntroHasHisButtonsAlsoAfterAScenePlayedBesideIt) {
+    On missing{game.Get<TaskRunner>().TaskRequested.Register([](const ITaskInfo* task) {
+        return [](this auto, bool isMissing) -> Routine<bool> {
+            co_return isMissing;
+        }(task->StorylineId == StorylineDatabase::Main);
+    })};
+    Prepare(2, 0);
+    Enter();
+    ASSERT_TRUE(main->GetFirstPendingIntroTask());
+    const auto hasButtons = [&] { return screen->UI.ButtonsView()->GetButtonAreaRoot().IsActive(); };
+    game.Seconds(2);
+    ASSERT_TRUE(hasButtons());
+    Fiber greeting(home->PlayTask("MergeBoardFeature", "Intro"));
+    while (!greeting.IsTerminated()) {
+        TapWhateverThereIs();
+        game.Frames(1);
+    }
+    game.Seconds(3);
+    EXPECT_TRUE(hasButtons());
+}
+
 // The log has the fault; the player has his garden, its buttons, and what he has paid for.
 TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     Enter();

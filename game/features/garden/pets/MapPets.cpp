@@ -50,6 +50,7 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     pet.pet->WarpTo(*place);
     pet.pet->GetObject().SetActive(runningTasks == 0);
     pet.isOut = true;
+    Log::Info(category, "Placed {} on mesh in area {}", pet.type, area.GetObject().name);
     return true;
 }
 
