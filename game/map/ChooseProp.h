@@ -53,8 +53,8 @@ public:
 class ASSET("VistelMap/ChoosePropSettings") ChoosePropSettings : public engine::DataAsset {
 public:
     static ChoosePropSettings& Get() { return SingletonAsset<ChoosePropSettings>::Instance(); }
-    FIELD() float BlinkStrength = 0.2f;
-    FIELD() float BlinkSpeed = 3;
+    FIELD() float BlinkStrength = 0.1f;
+    FIELD() float BlinkSpeed = 1;
     FIELD() float ZoomToPropDuration = 0.6f;
     FIELD() engine::Curve MoveToPropCurve;
     FIELD() engine::Curve ZoomToPropCurve;

@@ -39,6 +39,9 @@ TEST(PropAnimatorsTest, PiecesComeOneAfterTheOtherAndAreWholeAgainWhenCutShort) 
         EXPECT_EQ(child->transform.LocalScale(), Vec3(1));
         EXPECT_EQ(child->transform.LocalPosition().y, 0);
     }
+    animator.build = bounce;
+    const Fiber chosen(animator.PlaySelectionAnimation());
+    EXPECT_TRUE(chosen.IsTerminated()) << "this one is for building alone";
 }
 
 TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArrives) {
