@@ -2,10 +2,12 @@
 
 #include "engine/device/Console.h"
 #include "engine/scene/Colliders.h"
+#include "engine/scene/Scene.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/Tutorial.h"
+#include "game/map/MapCamera.h"
 #include "game/performance/Overlay.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
@@ -60,6 +62,10 @@ std::string SkipIntro(levelplay::MainLevelsManager& levels, story::StorylineProg
     levels.SetCurrentLevel(std::max(levels.CurrentLevel(), 2));
     auto& main = storylines.GetMainStorylineProgression();
     while (auto* intro = main.GetFirstPendingIntroTask()) main.CompleteTask(*intro);
+    for (auto* camera : engine::Scene::FindAll<map::MapCamera>()) {
+        camera->ResetPersistedLocationValuesForMap(map::MapsSetup::DefaultMapID);
+        camera->Reset();
+    }
     return economy::ChangeItem(inventory, InventoryItem::Star, 100);
 }
 

@@ -94,6 +94,10 @@ TEST(ManagedCameraTest, LooksAtItsCentre) {
     look(CameraMode::FixedPerspective);
     camera.yawDegrees = 90;
     look(CameraMode::FixedPerspective);
+    camera.distance = 0.01f;  // as near as it comes
+    camera.yawDegrees = 180;
+    look(CameraMode::FixedPerspective);
+    camera.distance = 10;
     EXPECT_FALSE(object.Get<engine::Camera>()->orthographic);
     camera.followTarget = &engine::Object::Create("target");
     camera.followTarget->transform.SetPosition(camera.center);

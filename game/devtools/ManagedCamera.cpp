@@ -41,7 +41,7 @@ void McpManagedCamera::MoveTo(const Vec3& position, const Vec3& direction, const
     const float part = smoothing > 0 ? 1 - left : 1;
     auto& transform = GetTransform();
     transform.SetPosition(glm::mix(transform.Position(), position, part));
-    if (glm::length(direction) < nearest) return;  // it stands in what it looks at
+    if (direction == Vec3(0, 0, 0)) return;  // it stands in what it looks at
     const Vec3 ahead = glm::normalize(direction);
     const bool isAlongUp = std::abs(glm::dot(ahead, up)) > 0.9999f;
     const auto rotation = glm::quatLookAtLH(ahead, isAlongUp ? Vec3(0, 0, 1) : up);
