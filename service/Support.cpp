@@ -44,10 +44,12 @@ static void TakeOverOldLetters(engine::Database& file) {
     Letters letters(file);
     engine::Database::Transaction whole(file);
     for (auto& [from, time, message] : old)
-        letters.Add(
-            from,
-            {.Message = {.Sender = Message::USER, .Context = message.Context, .Body = message.Body, .IsRead = true}},
-            time);
+        letters.Add(from,
+                    {.Message = {.Sender = Message::USER,
+                                 .Context = message.Context.value_or(""),
+                                 .Body = message.Body,
+                                 .IsRead = true}},
+                    time);
     file.Do("DELETE FROM record WHERE type = 'Letter'");
     whole.Commit();
 }
@@ -156,7 +158,7 @@ static void Submit(Service& service, const Asked& asked, const SubmitMessageData
     Letter letter{.Message = {.Sender = Message::USER,
                               .SenderName = wanted.SenderName,
                               .SenderEmail = wanted.SenderEmail,
-                              .Context = wanted.Context,
+                              .Context = wanted.Context.value_or(""),
                               .Body = wanted.Body,
                               .IsRead = true,
                               .FileAttachments = wanted.FileAttachments},

@@ -66,9 +66,9 @@ struct SubmitMessageData {
     KEY("body") std::string Body;
     KEY("senderEmail") std::string SenderEmail;
     KEY("senderName") std::string SenderName;
-    KEY("context") std::string Context;
+    KEY("context", ::foundation::NullOmissionOption::NeverOmitNull) std::optional<std::string> Context;
     KEY("fileAttachments") std::vector<FileAttachment> FileAttachments;
-    KEY("meta") Json Meta;  // about his game and his phone
+    KEY("meta", ::foundation::NullOmissionOption::NeverOmitNull) Json Meta;  // about his game and his phone
 };
 struct UserSupportConversationsSubmitParameters {
     KEY("message") SubmitMessageData Message;

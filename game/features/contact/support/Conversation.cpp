@@ -28,22 +28,18 @@ void MessageRenderer::Render(const std::string& words, const std::string& date, 
     views::FitRowToWords(GetObject(), *messageLabel, plainHeight);
 }
 
-static bool IsThing(const InventoryService& inventory, const backend::Attachment& gift) {
-    return inventory.CanGive({gift.Name, gift.Amount});
-}
-
 void MessageAttachmentRenderer::Render(const InventoryService& inventory,
                                        const std::vector<backend::Attachment>& attachments) {
-    std::vector<ItemAmount> items;
-    bool isClaimed = true;  // all that he sees; others may be for a later version
-    for (auto& one : attachments) {
-        if (!IsThing(inventory, one)) continue;
-        items.push_back({one.Name, one.Amount});
-        isClaimed &= one.Claimed;
-    }
+    std::vector<ItemAmount> items;  // others are nothing that one can see, such as some levels
+    for (auto& one : attachments)
+        if (inventory.CanGive({one.Name, one.Amount})) items.push_back({one.Name, one.Amount});
+    const bool isClaimed = !Contains(attachments, false, &backend::Attachment::Claimed);
     if (gifts->GetSlotItems().empty()) gifts->Initialize(inventory, items, true);
     checkmark->SetActive(isClaimed);
     gift->SetActive(!isClaimed);
+    if (items.empty())  // it has the row for itself
+        for (auto& mark : {checkmark, gift})
+            mark->transform.SetLocalPosition({0, mark->transform.LocalPosition().y, 0});
 }
 
 void ImageMessageRenderer::Render(backend::UrlCacher cacher, const std::string& wanted, const std::string& date) {
@@ -99,8 +95,9 @@ std::vector<std::string> LinksIn(const std::string& text) {
 }
 
 std::string ShortName(std::string url) {
-    for (std::string_view beginning : {"https://", "http://", "www."})
-        if (url.starts_with(beginning)) url.erase(0, beginning.size());
+    for (std::string_view part : {"http://", "https://", "www."})
+        if (url.starts_with(part))
+            for (size_t at; (at = url.find(part)) != url.npos;) url.erase(at, part.size());
     constexpr int mostCharacters = 60;
     return foundation::Shortened(url, mostCharacters);
 }
@@ -148,14 +145,17 @@ Routine<> Conversation::Refresh() {
     }
 }
 
+// Also what he never sees: else the service would send it again and again.
+static bool HasUnread(const UserSupport& support) { return Contains(support.messages, false, &Message::IsRead); }
+
 void Conversation::Updated() {
     Render();
-    if (support.CountNew() > 0 && reading.IsTerminated()) reading.Start(Read());
+    if (HasUnread(support) && reading.IsTerminated()) reading.Start(Read());
 }
 
 // Also what comes while he looks.
 Routine<> Conversation::Read() {
-    while (support.CountNew() > 0) {
+    while (HasUnread(support)) {
         if (!co_await support.SetRead()) co_return;
         co_await Wait{1};  // he reads first what the gifts are for
     }
@@ -288,9 +288,11 @@ void Conversation::AddRows(std::vector<views::ListRow>& rows, const Message& mes
                             languages.try_emplace(id, bubble.LanguageSwitched, [this] { SwitchLanguage(); });
                         }});
     }
-    const auto& gifts = message.Attachments;  // some are nothing that one can see
-    if (std::ranges::any_of(gifts, [this](auto& gift) { return IsThing(services.inventory, gift); }) &&
-        !message.HasPendingBackup())
+    auto gifts = message.Attachments;  // without those for a later version, and those of which nobody speaks
+    std::erase_if(gifts, [this](auto& gift) {
+        return gift.Name == "AdsOff" || !(gift.Claimed || support.needs.gifts.Supports(gift.Name));
+    });
+    if (!gifts.empty() && !message.HasPendingBackup())
         rows.push_back({message.Id + "/gifts", Look("Gifts"), [this, gifts](Object& row, int) {
                             row.Get<MessageAttachmentRenderer>()->Render(services.inventory, gifts);
                         }});

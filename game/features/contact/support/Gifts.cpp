@@ -1,6 +1,7 @@
 #include "game/features/contact/support/Gifts.h"
 
 #include "engine/base/Collections.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/garden/pets/Pets.h"
@@ -10,6 +11,7 @@
 #include "game/features/season/pass/Season.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Storylines.h"
 #include "game/views/SharedViews.h"
@@ -35,8 +37,18 @@ const std::vector<AttachmentClaimer::Kind>& AttachmentClaimer::Kinds() {
 
 // Between two fairs, what belongs onto its board waits in its letter.
 bool AttachmentClaimer::Supports(const std::string& name) const {
-    return needs.inventory.DoesItemExist(name) || Contains(Kinds(), name, &Kind::name) ||
-           (needs.fair.fair.IsOn() && needs.fair.Content().Pieces.Find(name));
+    if (needs.inventory.DoesItemExist(name) || Contains(Kinds(), name, &Kind::name)) return true;
+    const auto* piece = needs.fair.fair.IsOn() ? needs.fair.Content().Pieces.Find(name) : nullptr;
+    return piece && !piece->IsCover() && piece->Id != mergeboard::PieceDefinition::EmptyPiece;
+}
+
+// One that fails takes no other away.
+template <class Give> static void Try(const std::string& gift, Give give) {
+    try {
+        give();
+    } catch (...) {
+        Log::Error("UserSupport", "{} can't be given: {}", gift, engine::CurrentExceptionText());
+    }
 }
 
 Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently) {
@@ -47,13 +59,13 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
         if (!isKind && needs.inventory.DoesItemExist(gift.ItemId))
             items.push_back(gift);
         else if (!isKind)
-            needs.fair.GivePieces(gift.ItemId, gift.Amount);
+            Try(gift.ItemId, [&] { needs.fair.GivePieces(gift.ItemId, gift.Amount); });
     }
-    GiveItems(items, shows);
+    Try("Items", [&] { GiveItems(items, shows); });
     for (auto& kind : Kinds())
         for (auto& gift : gifts) {
             if (gift.ItemId != kind.name) continue;
-            (this->*kind.give)(gift.Amount, shows);
+            Try(gift.ItemId, [&] { (this->*kind.give)(gift.Amount, shows); });
             if (kind.give == &AttachmentClaimer::GoToDay) break;  // nobody is sent to two of them
         }
     needs.settings.SaveLocalSettings();
@@ -66,13 +78,15 @@ Routine<> AttachmentClaimer::Claim(std::vector<ItemAmount> gifts, bool silently)
 // The team can also take something away, but never more than there is.
 void AttachmentClaimer::GiveItems(const std::vector<ItemAmount>& items, Shows& shows) {
     std::vector<ItemAmount> given;
-    const auto hasAlready = [this](const std::string& item) {  // what nobody needs twice
-        return needs.pets.IsPetUnlocked(item) || (item == InventoryItem::SeasonPassTicket && needs.season.HasTicket());
+    const auto hasAlready = [&](const std::string& item) {  // what nobody needs twice
+        return needs.pets.IsPetUnlocked(item) ||
+               (item == InventoryItem::SeasonPassTicket &&
+                (needs.season.HasTicket() || Contains(given, item, &ItemAmount::ItemId)));
     };
     for (auto& item : items) {
         if (item.Amount > 0 && !hasAlready(item.ItemId)) given.push_back(item);
         if (item.Amount < 0)
-            needs.inventory.Consume(item.ItemId, std::min(needs.inventory.GetAmount(item.ItemId), -item.Amount), tag);
+            needs.inventory.Consume(item.ItemId, -std::max(item.Amount, -needs.inventory.GetAmount(item.ItemId)), tag);
     }
     if (given.empty()) return;
     DefaultRewardData show;

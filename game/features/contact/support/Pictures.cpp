@@ -96,8 +96,8 @@ void ImageUploadPreviewView::SetImage(Texture& picture) {
 
 static Routine<> ExplainRefusal(views::IViewPresentation& views) {
     auto& view = Create<RejectedPermissionRequestView>("UserSupport/RejectedPermissionRequestView");
-    if (co_await views::Ask<bool>(views, view, {{view.GoToNativeSettingsClicked, true}, {view.ViewClosed, false}}))
-        engine::Plugin::Find("Gallery")->Call("openSettings");
+    On settings{view.GoToNativeSettingsClicked, [] { engine::Plugin::Find("Gallery")->Call("openSettings"); }};
+    co_await views::Ask<bool>(views, view, {{view.ViewClosed, true}});  // he may come back without having changed them
 }
 
 Routine<std::shared_ptr<Texture>> ChoosePicture(views::IViewPresentation& views) {

@@ -191,7 +191,7 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
 
 void UserSupport::ClaimGifts(bool isReading, const std::string& onlyOf) {
     if (!claiming.IsTerminated())
-        claimsAgain = true;
+        claimsAgain = claimsAgain.value_or(false) || isReading;
     else if (!restoring.Exists())
         claiming.Start(ClaimAll(isReading, onlyOf));
 }
@@ -219,7 +219,8 @@ Routine<> UserSupport::ClaimAll(bool isReading, std::string onlyOf) {
         if (onlyOf.empty() ? !tried.insert(JsonSerializer::Encode(wanted)).second : message.Id != onlyOf) continue;
         if (!co_await Claim(std::move(wanted), isReading)) co_return;
     }
-    if (std::exchange(claimsAgain, false) && !restoring.Exists()) co_await ClaimAll(false, {});
+    const auto again = std::exchange(claimsAgain, {});
+    if (again && !restoring.Exists()) co_await ClaimAll(*again, {});
 }
 
 Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, bool isReading) {

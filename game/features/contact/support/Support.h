@@ -102,7 +102,7 @@ struct UserSupport : composition::SystemComposer {
     NoBreakPopUp later{needs.placements, "UserSupportGifts", Turn::Gift, [this](auto&) { return ShowGifts(); }};
     int playersBefore = 0;  // in this run: an answer to one of them is nobody's any more
     Fiber sending, claiming;
-    bool claimsAgain = false;  // something may have come unseen meanwhile
+    std::optional<bool> claimsAgain;  // whether he was reading when something came meanwhile
     On changed{needs.account.UserChanged, [this] { Forget(); }};
 
 private:

@@ -40,7 +40,7 @@ static std::string Describe(const Message& message) {
 }
 
 std::string SetDisplayName(UserSupport& support, const std::string& name) {
-    const std::string former = support.UserName();
+    const std::string former = support.user.Load().Name;
     support.SetUserName(name);
     return former.empty() ? "" : fmt::format("Replacing user name: {} with new name. {}", former, name);
 }

@@ -255,7 +255,7 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     for (auto& gift : support->messages.back().Attachments)
         EXPECT_EQ(gift.Claimed, gift.Name != "Unheard") << gift.Name;
 
-    AtDesk({"own", "A mistake", "Coin=-10000", "silently"});
+    AtDesk({"own", "A mistake", "Coin=-2147483648", "silently"});
     Finish(support->AskForNews());
     game.Seconds(1);
     EXPECT_EQ(Coins(), 0) << "never less than nothing";
@@ -353,7 +353,7 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
     EXPECT_EQ(Coins(), coins + 55);
 }
 
-TEST_F(SupportTest, WhatComesUnseenWhileHeLooksAtAGiftIsHisToo) {
+TEST_F(SupportTest, WhatComesWhileHeLooksAtAGiftIsHisToo) {
     support->Write("Hello");
     game.Seconds(1);
     AtDesk({"next", "Look!", "Coin=5"});
@@ -361,10 +361,13 @@ TEST_F(SupportTest, WhatComesUnseenWhileHeLooksAtAGiftIsHisToo) {
     const int coins = Coins();
     support->ClaimGifts(true);
     game.Seconds(2);
+    AtDesk({"own", "And this", "Coin=500"});
+    Finish(support->Load());
+    support->ClaimGifts(true);
     AtDesk({"own", "For the wait", "Coin=50", "silently"});
     Finish(support->AskForNews());
-    game.Play("dismiss BasicRewardView(Clone)/touch\nwait 3");
-    EXPECT_EQ(Coins(), coins + 55);
+    game.Play("dismiss BasicRewardView(Clone)/touch\nwait 3\ndismiss BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(Coins(), coins + 555);
 }
 
 TEST_F(SupportTest, TheNextPlayerFindsNothingOfTheFormerOneAndHearsOfHisOwnLetters) {
@@ -600,7 +603,7 @@ TEST(LinksTest, AreFoundInWords) {
               (Links{"https://a.com/x", "https://www.b.org", "https://c.net"}));
     EXPECT_EQ(LinksIn("(https://a.com,https://b.org)"), (Links{"https://a.com", "https://b.org"}));
     EXPECT_TRUE(LinksIn("No. Not one... e.g " + std::string(100'000, 'a')).empty());
-    EXPECT_EQ(ShortName("https://www.a.com/www.b"), "a.com/www.b");
+    EXPECT_EQ(ShortName("https://www.a.com/?to=https://www.b.org"), "a.com/?to=b.org");
     EXPECT_EQ(ShortName("https://" + std::string(61, 'a')), std::string(60, 'a') + "...");
 }
 
