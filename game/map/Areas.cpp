@@ -22,7 +22,7 @@ std::string NameOfArea(const Object& area) {
     constexpr std::string_view mark = "(Clone)";
     std::string name = area.name;
     for (size_t at; (at = name.find(mark)) != name.npos;) name.erase(at, mark.size());
-    const size_t first = name.find_first_not_of(' '), last = name.find_last_not_of(' ');
+    const size_t first = name.find_first_not_of(" \t\r\n"), last = name.find_last_not_of(" \t\r\n");
     return first == name.npos ? "" : name.substr(first, last - first + 1);
 }
 

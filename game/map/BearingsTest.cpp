@@ -1,6 +1,7 @@
 #include "game/map/spare/Bearings.h"
 
 #include "game/map/MapTestTypes.h"
+#include "game/map/spare/Backgrounds.h"
 #include "game/map/spare/IdlePoints.h"
 #include "game/map/spare/Meshes.h"
 #include "game/map/spare/Outlines.h"
@@ -91,4 +92,43 @@ TEST(MeshesTest, AnOutlineWithADentBecomesAMeshThatCanBeAsked) {
         object.DestroyNow();
     }
     EXPECT_TRUE(Triangulate({{0, 0}, {1, 1}}).empty());
+}
+
+TEST(BackgroundsTest, GroundFadesOutsideOfItsOutline) {
+    engine::Texture grass(2, 2);
+    auto& ground = engine::Object::Create("ground").Add<MapBackground>();
+    ground.texture = grass;
+    for (const bool isReversed : {false, true}) {
+        ground.outline = {{0, 0}, {100, 0}, {100, 100}, {0, 100}};
+        if (isReversed) std::ranges::reverse(ground.outline);
+        std::vector<engine::Submesh> drawn;
+        ground.Collect(drawn);
+        ASSERT_EQ(drawn.size(), 1u);
+        const auto& corners = drawn[0].mesh->vertices;
+        ASSERT_EQ(corners.size(), 8u);
+        EXPECT_EQ(drawn[0].mesh->indices.size(), 3u * (2 + 8));
+        for (int i = 0; i < 4; ++i) {
+            const Vec3 inner = corners[i].position, outer = corners[i + 4].position;
+            EXPECT_NEAR(glm::distance(inner, outer), 10, 0.01f);
+            EXPECT_GT(glm::distance(outer, Vec3(50, 0, 50)), glm::distance(inner, Vec3(50, 0, 50)));
+            EXPECT_EQ(corners[i + 4].color.a, 0);
+        }
+    }
+    ground.GetObject().DestroyNow();
+}
+
+TEST(BackgroundsTest, AFloorIsLaidRowByRow) {
+    engine::Texture board(30, 20);
+    auto& floor = engine::Object::Create("floor").Add<MapBackgroundFloor>();
+    floor.textures.assign(5, board);
+    const auto drawn = [&] {
+        std::vector<engine::Submesh> all;
+        floor.Collect(all);
+        return all;
+    };
+    ASSERT_EQ(drawn().size(), 5u);
+    EXPECT_EQ(drawn()[3].mesh->vertices[0].position, Vec3(30, -40, 0));
+    floor.texturesAcross = 0;
+    EXPECT_TRUE(drawn().empty());
+    floor.GetObject().DestroyNow();
 }

@@ -56,6 +56,7 @@ Map::Map(Services needs)
     Object* objects = &Camera.GetObject();
     while (objects->Parent()) objects = objects->Parent();
     InitializeMapComponents(*objects, this);
+    Navigation.Unload();  // who waits for ways waits for the first map
     SetVisible(false);
 }
 
@@ -167,9 +168,9 @@ Routine<> MapLoader::LoadMap(std::string mapId) {
     map.CurrentBounds = database ? database->GetMapBoundsInfo() : MapBoundsInfo{mapId};
     if (const auto setup = assets.LoadAsset<MapsSetup>())
         if (auto* definition = setup->GetMapDefinition(mapId)) map.CurrentBounds.start = definition->start;
-    if (const auto collisions =
-            co_await assets.LoadAssetAsync<MapCollisionsAsset>(content::NameOf<MapCollisionsAsset>(mapId)))
-        map.Navigation.Load(*collisions);
+    const auto collisions =
+        co_await assets.LoadAssetAsync<MapCollisionsAsset>(content::NameOf<MapCollisionsAsset>(mapId));
+    map.Navigation.Load(collisions ? *collisions : MapCollisionsAsset());
     co_await LoadGround(mapId);
     ground.Start(KeepAskingForGround(mapId));
     map.Camera.SwitchMap(map.CurrentBounds);

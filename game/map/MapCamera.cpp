@@ -168,7 +168,28 @@ Rect MapCamera::View() const {
     return {middle.x - width / 2, middle.y - height / 2, width, height};
 }
 
-bool MapCamera::Intersects(const engine::Bounds& worldBounds) const { return Sees(OnPictures(worldBounds)); }
+// Two boxes are apart if they are so along a side of one, or across a side of each.
+bool MapCamera::Intersects(const engine::Bounds& worldBounds) const {
+    using Sides = std::array<Vec3, 3>;  // half of each
+    const Rect view = View();
+    const float depth = camera->farPlane - camera->nearPlane;
+    const Sides seen{View3D().ToWorld({view.width / 2, 0, 0}), View3D().ToWorld({0, view.height / 2, 0}),
+                     View3D().Forward() * (depth / 2)};
+    const Vec3 half = worldBounds.Size() / 2.f;
+    const Sides box{Vec3(half.x, 0, 0), Vec3(0, half.y, 0), Vec3(0, 0, half.z)};
+    const Vec3 between = worldBounds.Center() - (camera->GetTransform().Position() + seen[2]);
+    const auto areApart = [&](const Vec3& along) {
+        float reach = 0;
+        for (auto* sides : {&seen, &box})
+            for (auto& side : *sides) reach += std::abs(glm::dot(side, along));
+        return std::abs(glm::dot(between, along)) > reach;
+    };
+    const Sides axes{Vec3(1, 0, 0), Vec3(0, 1, 0), Vec3(0, 0, 1)};
+    return std::ranges::none_of(seen, areApart) && std::ranges::none_of(axes, areApart) &&
+           std::ranges::none_of(seen, [&](auto& side) {
+               return std::ranges::any_of(axes, [&](auto& axis) { return areApart(glm::cross(side, axis)); });
+           });
+}
 
 bool MapCamera::Sees(const Rect& box) const {
     const Rect view = View();

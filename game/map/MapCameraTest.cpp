@@ -80,6 +80,21 @@ TEST_F(CameraTest, AWiderWindowLetsTheMapCome) {
     EXPECT_EQ(moves, 1) << "whoever fetches what is seen listens to it";
 }
 
+TEST_F(CameraTest, KnowsWhetherItMaySeeABox) {
+    camera.SwitchMap(Land("Main"));
+    const Rect seen = camera.View();
+    const auto at = [&](Vec2 onPicture, float half) {
+        const Vec3 middle = view.OnGround(onPicture);
+        return camera.Intersects({middle - Vec3(half, 0, half), middle + Vec3(half, 0, half)});
+    };
+    EXPECT_TRUE(at(seen.Center(), 10));
+    EXPECT_TRUE(at({seen.Right() + 50, seen.Center().y}, 100)) << "a corner of it";
+    EXPECT_FALSE(at({seen.Right() + 150, seen.Center().y}, 100));
+    EXPECT_FALSE(at({seen.Right() + 120, seen.Top() + 60}, 100)) << "it points past the corner of the view";
+    const Vec3 behind = camera.CachedCamera()->GetTransform().Position() - 50.f * view.Forward();
+    EXPECT_FALSE(camera.Intersects({behind - Vec3(1), behind + Vec3(1)}));
+}
+
 TEST_F(CameraTest, ANewerZoomEndsTheOneBefore) {
     camera.SwitchMap(Land("Main"));
     Fiber first, second;

@@ -83,13 +83,14 @@ TEST(MapTest, AThingWhoseLooksComeWithTwoPlacesShowsOneOfThem) {
     object Fountain +MapObjectID +MapProp defaultVariationID=1
         object Stone +MapPropVariation id=1 icon=Stone)");
     world.AddArea("Feast", R"(object area
-    object Fountain +MapObjectID +MapProp
+    object Fountain 50,0,0 +MapObjectID +MapProp
         object Ice +MapPropVariation id=2 icon=Ice)");
     const auto& fountain = world.Get<MapProp>("Fountain");
     EXPECT_EQ(Shown(fountain), "Stone");
     world.props.SetPropSkin("Fountain", 2);
     world.props.NotifyPropStateChanged();
     EXPECT_EQ(Shown(fountain), "Ice");
+    EXPECT_EQ(fountain.GetObject().FindChild("Ice")->transform.Position(), Vec3(50, 0, 0)) << "where its place has it";
 }
 
 TEST(MapTest, WhatIsHiddenForWantOfALookComesWithTheFirstOne) {

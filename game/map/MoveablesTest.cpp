@@ -11,6 +11,7 @@ struct MoveableTest : testing::Test {
         world.AddArea("People", R"(object area
     object Pemmet id=Pemmet +MapObjectID +MapMoveable movementSpeed=10
     object Cat id=Cat +MapObjectID +MapMoveable)");
+        world.map.Navigation.Load({});
         world.Pass(0.125f, 0.125f);
         started = On(pemmet().MovementStarted, [this] { heard += "started "; });
         stopped = On(pemmet().MovementStopped, [this] { heard += "stopped "; });

@@ -139,7 +139,10 @@ std::string MapNavigationMesh::Pack(const MapCollisionsAsset& collisions) {
 
 void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     Unload();
-    if (collisions.ground.size() < 3) return;
+    if (collisions.ground.size() < 3) {
+        building = nullptr;  // nothing is to come
+        return;
+    }
     // The player comes back to the same few maps after each level.
     static std::vector<std::pair<std::shared_ptr<MapCollisionsAsset>, MapNavigationMesh>> known;
     auto isSame = [&](auto& one) {
@@ -165,8 +168,9 @@ void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
     known.emplace_back(copy, *this);
 }
 
+// Who waits for ways waits for those of the next map.
 void MapNavigationMesh::Unload() {
-    building = nullptr;
+    building = std::make_shared<engine::Background>();
     mesh = nullptr;
 }
 
@@ -205,7 +209,7 @@ std::optional<MapNavigationMesh::Path> MapNavigationMesh::GetPath(const Vec3& st
 }
 
 Routine<> MapNavigationMesh::PathFind(Walk walk) const {
-    while (IsBuildingMesh()) co_await Frame{};
+    while (mesh && IsBuildingMesh()) co_await Frame{};
     Path corners{walk.start, walk.destination};
     if (!walk.isStraight) corners = GetPath(walk.start, walk.destination).value_or(corners);
     float length = 0, behind = 0;

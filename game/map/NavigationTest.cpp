@@ -43,8 +43,12 @@ TEST_F(NavigationTest, WhoIsSentIntoAThingGoesToItAndStandsThere) {
     const auto beside = navigation.FindClosestPosition(inside);
     ASSERT_TRUE(beside);
     EXPECT_TRUE(beside->x < 600 || beside->x > 900 || beside->z < 800 || beside->z > 980);
+    EXPECT_FALSE(navigation.IsBuildingMesh());
     navigation.Unload();
     EXPECT_FALSE(navigation.GetPath({100, 0, 900}, inside));
+    EXPECT_TRUE(navigation.IsBuildingMesh()) << "who waits for ways waits for those of the next map";
+    navigation.Load({});
+    EXPECT_FALSE(navigation.IsBuildingMesh()) << "that one has none";
 }
 
 TEST_F(NavigationTest, APackedMeshIsTakenAndADamagedOneMadeAnew) {

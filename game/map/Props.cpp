@@ -133,7 +133,7 @@ void MapProp::Merge(MapProp& other) {
     std::vector<Handle<Object>> children;
     for (auto& child : other.GetObject().Children()) children.emplace_back(*child);
     for (auto& child : children)
-        if (child) child->SetParent(&GetObject(), engine::Keep::Local);
+        if (child) child->SetParent(&GetObject(), engine::Keep::World);
     variations.reset();
     other.variations.reset();
     current = other.current = nullptr;  // looks of both may be seen now

@@ -41,7 +41,7 @@ void MapInputArea::Update() {
     for (auto& touch : touches) touch.isDown = false;
     for (auto& touch : Input::Touches()) {
         const bool isLifted = touch.phase == engine::TouchPhase::Ended || touch.phase == engine::TouchPhase::Cancelled;
-        if (touch.finger >= static_cast<int>(touches.size())) continue;
+        if (touch.finger >= static_cast<int>(touches.size()) || glm::any(glm::isnan(touch.position))) continue;
         touches[touch.finger].position = touch.position;
         touches[touch.finger].isDown = !isLifted;
     }
