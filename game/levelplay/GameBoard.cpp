@@ -117,8 +117,14 @@ void GameBoard::OnTouch(const Vec3& position) {
 
 Routine<match3::Point> GameBoard::WaitForClick() {
     std::optional<match3::Point> clicked;
-    On touch{inputArea->TouchDown,
-             [&](Vec3 position) { clicked = visualLevelSimulation->LocationFromWorldPosition(position); }};
+    On touch;
+    const auto listen = [&] {
+        touch = On(inputArea->TouchDown,
+                   [&](const Vec3& position) { clicked = visualLevelSimulation->LocationFromWorldPosition(position); });
+    };
+    listen();
+    OnLeave pause([&] { touch.End(); });  // what lies above has the taps
+    OnEnter resume(listen);
     while (!clicked) co_await Frame{};
     co_return *clicked;
 }

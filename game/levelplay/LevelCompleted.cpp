@@ -24,14 +24,11 @@ void LevelCompletedView::ShowCoins(int coins) {
 
 void LevelCompletedView::Update() {
     const float dt = engine::Clock::FrameTime();
-    shownFor += dt;
+    if (std::exchange(shownFor, shownFor + dt) == 0) streakParticles->Play();
     rays->transform.SetLocalAngles(rays->transform.LocalAngles() + Vec3(0, 0, 12 * dt));
     if (!isWaiting) return;
     const float pulse = shownFor - popCurve.Length();
-    if (pulse >= 0 && !std::exchange(isPulsating, true)) {
-        streakParticles->Play();
-        pulsateParticles->Play();
-    }
+    if (pulse >= 0 && !std::exchange(isPulsating, true)) pulsateParticles->Play();
     starPivot->transform.SetLocalScale(pulse < 0 ? popCurve.Evaluate(shownFor)
                                                  : pulseCurve.Evaluate(std::fmod(pulse, pulseCurve.Length())));
 }

@@ -36,7 +36,7 @@ public:
     FIELD() Handle<Object> rays;
     FIELD() Handle<ui::UILabel> coinLabel;
     FIELD() Handle<ui::UIElement> steps;                       // where features show what the win has brought
-    FIELD() Handle<engine::ParticleSystem> streakParticles;    // from when the star is there to the end
+    FIELD() Handle<engine::ParticleSystem> streakParticles;    // as the star comes, and up to the tap
     FIELD() Handle<engine::ParticleSystem> pulsateParticles;   // while it waits
     FIELD() Handle<engine::ParticleSystem> activateParticles;  // as it is taken
     FIELD() Curve popCurve;                                    // the star's size as it comes

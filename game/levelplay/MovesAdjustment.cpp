@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Files.h"
+#include "game/foundation/Logging.h"
 #include "game/match3/Level.h"
 #include "game/ui/Element.h"
 
@@ -58,6 +59,16 @@ int ConsecutiveWinsConfig::GetMovesToAddAtConsecutiveWins(int wins, const std::s
         if (step.FromConsecutiveWins <= wins && (!best || step.FromConsecutiveWins > best->FromConsecutiveWins))
             best = &step;
     return best ? best->GetMoves(movesOfLevel) : 0;
+}
+
+void ConsecutiveWinsLastAdjustment::MergeFromOther(const ConsecutiveWinsLastAdjustment& newest,
+                                                   const ConsecutiveWinsLastAdjustment*) {
+    if (newest.LastAdjustedLevel >= LastAdjustedLevel)
+        Log::Info("ConsecutiveWinsBasedMovesAdjustment",
+                  "Merging newest | newest.LastAdjustedLevel:{} newest.LastMovesAdjustment:{} | LastAdjustedLevel:{} "
+                  "LastMovesAdjustment:{}",
+                  newest.LastAdjustedLevel, newest.LastMovesAdjustment, LastAdjustedLevel, LastMovesAdjustment);
+    TakeNewer(newest);
 }
 
 static bool IsDefaultType(const std::string& levelType) { return engine::ToLower(levelType) == "default"; }

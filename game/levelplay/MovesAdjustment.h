@@ -111,9 +111,7 @@ struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
     }
 };
 struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdjustment : AdjustedLevel {
-    void MergeFromOther(const ConsecutiveWinsLastAdjustment& newest, const ConsecutiveWinsLastAdjustment*) {
-        TakeNewer(newest);
-    }
+    void MergeFromOther(const ConsecutiveWinsLastAdjustment& newest, const ConsecutiveWinsLastAdjustment*);
 };
 
 class ConsecutiveWinsCounter {

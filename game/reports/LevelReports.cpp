@@ -213,7 +213,9 @@ Routine<> LevelReports::Ended(LevelAttempt& attempt) const {
             "level" + std::string(TypeOf<LevelEndState>.NameOf(static_cast<int>(attempt.FinalEndState)));
         needs.analytics.LogEvent(powers);
     }
-    if (attempt.FinalEndState == LevelEndState::Failed) TellOfOutOfMoves(attempt, "");
+    if (attempt.FinalEndState != LevelEndState::Failed) co_return;
+    co_await Frame{};  // who sorts by time reads it after the others
+    TellOfOutOfMoves(attempt, "");
 }
 
 }  // namespace reports

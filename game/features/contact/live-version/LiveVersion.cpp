@@ -32,10 +32,16 @@ Routine<> LiveVersion::Ask(views::IViewPresentation& views) {
     if (IsAllowedToNotify() && DoesVersionNeedUpdating()) co_await Offer(views);
 }
 
-Routine<> LiveVersion::Offer(views::IViewPresentation& views) {
+Routine<> LiveVersion::Offer(views::IViewPresentation& views, bool stays) {
     wasAsked = true;
     auto& view = Create<LiveVersionUpdateView>("LiveVersionManager/LiveVersionSoftUpdateView");
-    const bool updates = co_await views::Ask<bool>(views, view, {{view.Update, true}, {view.NotNow, false}});
+    On toStore;
+    std::vector<views::Choice<bool>> choices{{view.NotNow, false}};
+    if (stays)
+        toStore = On(view.Update, [this] { needs.store.OpenCurrentStore(); });
+    else
+        choices.push_back({view.Update, true});
+    const bool updates = co_await views::Ask<bool>(views, view, std::move(choices));
     wasAsked = true;  // also if he has left the game and come back before he answered
     if (updates) needs.store.OpenCurrentStore();
 }

@@ -68,7 +68,8 @@ struct LiveVersion : composition::SystemComposer {
     bool DoesVersionNeedUpdating() const;
     bool IsMandatoryUpdateAvailable() const;
     bool IsAllowedToNotify() const;
-    Routine<> Offer(views::IViewPresentation& views);  // the newer version, which is not asked for here
+    // The newer version, which is not asked for here. May stay there for who comes back from the store without it.
+    Routine<> Offer(views::IViewPresentation& views, bool stays = false);
 
 private:
     Routine<> PopUp(views::IViewPresentation& views);

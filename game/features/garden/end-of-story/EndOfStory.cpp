@@ -38,7 +38,7 @@ Routine<> EndOfStory::Show() {
     const int day = NextDay();
     const bool isTooNew = !needs.chapters.CanRead({story::StorylineDatabase::Main, day});  // for this game
     if (isTooNew || (!IsWritten(day) && needs.version.DoesVersionNeedUpdating()))
-        co_return co_await needs.version.Offer(needs.views);
+        co_return co_await needs.version.Offer(needs.views, true);
     auto& view = Create<EndOfStoryContentView>("EndOfContent/EndOfStoryContentView");
     view.ShowNextDay(day, IsWritten(day), story::WordsBetweenDays(needs.storylines.GetMainStorylineProgression()));
     view.nextUpdateLabel->SetText(TimeUntil(NextDate()));

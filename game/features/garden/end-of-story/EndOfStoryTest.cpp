@@ -94,7 +94,11 @@ TEST_F(EndOfStoryTest, NoButtonLeadsToAPageThatIsNotThere) {
 TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
     Configure(1'000'000'000, -1);
     FinishStory();
-    game.Await<live_version::LiveVersionUpdateView>().NotNow.Raise();
+    auto& offer = game.Await<live_version::LiveVersionUpdateView>();
+    offer.Update.Raise();
+    game.Seconds(2);
+    ASSERT_TRUE(game.View<live_version::LiveVersionUpdateView>()) << "he may come back without it";
+    offer.NotNow.Raise();
     game.Seconds(2);
     EXPECT_FALSE(game.View<EndOfStoryContentView>());
 }
