@@ -74,6 +74,7 @@ void KeyboardHandler::Update() {
     Input.Raise(text);
     if (!self || keyboard != shown || shown->IsActive()) return;
     keyboard = nullptr;
+    WasLeft = shown->GetStatus() == Status::LostFocus;
     (shown->GetStatus() == Status::Done ? Done : Cancelled).Raise(text);
 }
 
@@ -86,10 +87,10 @@ void InputFieldsForm::Started() {
         subscriptions.emplace_back(field->Selected, [this](InputField& tapped) { Select(tapped); });
     }
     auto& keyboard = *GetObject().Get<KeyboardHandler>();
-    keyboard.Multiline = false;
+    keyboard.Multiline = hasSeveralLines;
     subscriptions.emplace_back(keyboard.Input, [this](const std::string& text) { Take(text); });
-    subscriptions.emplace_back(keyboard.Cancelled, [this](const std::string& text) {
-        Take(text);
+    subscriptions.emplace_back(keyboard.Cancelled, [this, &keyboard](const std::string& text) {
+        Take(forgetsCancelled && !keyboard.WasLeft ? std::string(before) : text);
         Leave();
     });
     subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) {
@@ -109,6 +110,7 @@ void InputFieldsForm::Select(InputField& field) {
     currentSelected = field;
     field.Select();
     field.SetIsWritten(true);
+    before = field.Text();
     auto& keyboard = *GetObject().Get<KeyboardHandler>();
     keyboard.CharacterLimit = std::max(field.characterLimit, 0);
     keyboard.Show(field.Text());

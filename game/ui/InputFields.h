@@ -72,6 +72,7 @@ public:
 class COMPONENT() KeyboardHandler : public Component {
 public:
     Event<const std::string&> Done, Input, Cancelled;  // Input each frame while it is open
+    bool WasLeft = false;                              // Cancelled, because he has gone on to something else
 
     bool Multiline = true;
     int CharacterLimit = 0;
@@ -92,6 +93,8 @@ private:
 class COMPONENT() REQUIRES(ui::KeyboardHandler) InputFieldsForm : public Component {
 public:
     FIELD() std::vector<Handle<InputField>> fields;
+    FIELD() bool hasSeveralLines = false;   // Return begins a new one
+    FIELD() bool forgetsCancelled = false;  // what stood there before comes back; else what is typed stays
 
     Event<> Selected;  // a field was tapped
     Event<const std::string&> InputChanged, Submit;
@@ -111,6 +114,7 @@ private:
     void Take(const std::string& text);
 
     Handle<InputField> currentSelected;
+    std::string before;  // in that field, when he began to write
     std::vector<On> subscriptions;
 };
 

@@ -38,11 +38,10 @@ Routine<bool> ChapterRating::Ask(story::StorylineChapter chapter) {
     answer.StoryLineId = chapter.StorylineId;
     answer.ChapterNo = chapter.Chapter;
     Handle<ChapterRatingView> view = &Create<ChapterRatingView>("ChapterRating/ChapterRatingView");
-    auto take = [&] {
-        answer.Rating = view->CurrentRating;
-        answer.Message = view->Message();
-    };
-    On closed{view->CloseClicked, take}, confirmed{view->ConfirmClicked, take};
+    On closed{view->OnClosed, [&] {  // by whomever
+                  answer.Rating = view->CurrentRating;
+                  answer.Message = view->Message();
+              }};
     answer.IsComplete =
         co_await views::Ask<bool>(needs.views, *view, {{view->CloseClicked, false}, {view->ConfirmClicked, true}});
     needs.analytics.LogEvent(answer);

@@ -43,7 +43,12 @@ TEST_F(ChapterRatingTest, AnAnswerIsToldWithItsStarsAndWords) {
     auto view = game.View<ChapterRatingView>();
     EXPECT_FALSE(view->confirm->GetObject().IsActive());
     game.Play("tap star4\ntap star2");
-    view->form->SetFieldValues({{"Message", "More cake"}});
+    const auto write = [&](const char* keys) { game.Play(fmt::format("tap form/message\n{}\nwait 0.1", keys)); };
+    write("type Less tea\nkey escape");
+    EXPECT_FALSE(view->Message()) << "he has thought better of it";
+    write("type More cake");
+    game.Play("tap star2");  // leaves the field
+    write("key return\ntype and tea\nkey escape");
     game.Play("tap confirm\nwait 1");
     EXPECT_TRUE(flow.IsTerminated());
     const auto told = *game.Get<analytics::Analytics>().Last("chapterRating");
@@ -53,10 +58,11 @@ TEST_F(ChapterRatingTest, AnAnswerIsToldWithItsStarsAndWords) {
     EXPECT_TRUE(told["IsComplete"].Bool());
 
     ASSERT_TRUE(Ends(3)) << "every day is asked about anew";
-    game.View<ChapterRatingView>()->CloseClicked.Raise();
+    game.Play("tap star4");
+    game.View<ChapterRatingView>()->Close();  // something else needs the screen
     game.Seconds(1);
     const auto closed = *game.Get<analytics::Analytics>().Last("chapterRating");
-    EXPECT_EQ(closed["Rating"].Int(), 0);
+    EXPECT_EQ(closed["Rating"].Int(), 4);
     EXPECT_FALSE(closed["IsComplete"].Bool());
 }
 
