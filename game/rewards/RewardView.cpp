@@ -173,7 +173,7 @@ Routine<> BasicRewardView::Run() {
     co_await AnimateRewardsIn();
     co_await AnimateItemContainersIn();
     titleShow.Start(Fade(titleObject, 1, 0));
-    if (steps.tapToContinue) co_await WaitForTap();
+    if (steps.tapToContinue) co_await WaitForTap(L::Get("Tap to continue"));
     co_await AnimateGiveRewards();
     co_await RewardsAnimated.InvokeAll();
     co_await Wait{steps.pauseAtTheEnd};
@@ -207,7 +207,7 @@ Routine<> BasicRewardView::PresentGift() {
     if (!steps.tapToOpen) co_return co_await Wait{delayUntilPresentOpening};
     std::vector<On> taps;
     for (auto& one : visualGifts) taps.emplace_back(one->Click, [this] { Tap(); });
-    co_await WaitForTap();
+    co_await WaitForTap(L::Get("Tap to open"));
 }
 
 // The first one makes room, then the others come.
@@ -230,7 +230,8 @@ Routine<> BasicRewardView::SetGiftsSideBySide() {
     }
 }
 
-Routine<> BasicRewardView::WaitForTap() {
+Routine<> BasicRewardView::WaitForTap(std::string what) {
+    tapToContinue->Get<ui::UILabel>()->SetText(what);
     ui::InputOpening open;                                       // whoever has locked the input waits for this tap too
     if (!hasTapped) tapFading.Start(Fade(tapToContinue, 0, 1));  // who is in a hurry has tapped before
     while (!std::exchange(hasTapped, false)) co_await Frame{};

@@ -110,7 +110,7 @@ private:
     Routine<> PresentGift();
     Handle<IVisualGift> AddGift(Handle<IVisualGift> added, GiftRewardTier tier);
     Routine<> SetGiftsSideBySide();
-    Routine<> WaitForTap();
+    Routine<> WaitForTap(std::string what);
     Routine<> AnimateRewardsIn();
     Routine<> ComeOut(Handle<RewardItem> item, Vec3 place, float delay);
     Routine<> AnimateItemContainersIn();

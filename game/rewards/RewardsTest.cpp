@@ -50,6 +50,14 @@ TEST_F(RewardsTest, AGiftOpensAndItsThingsAreCountedAfterATap) {
     EXPECT_TRUE(ui::UICamera::InputDisabled()) << "the lock counts again";
 }
 
+TEST_F(RewardsTest, AGiftThatWaitsSaysWhatATapDoes) {
+    auto gift = std::make_shared<DefaultGiftRewardData>();
+    gift->Transaction = game.Get<features::RewardGiver>().Grant({{InventoryItem::Coin, 5}}, "");
+    Fiber show(game.Get<DefaultGiftRewardFlowFactory>().CreateRewardFlow(gift)->Run());
+    game.Seconds(3);
+    EXPECT_EQ(game.View<BasicRewardView>()->tapToContinue->Get<ui::UILabel>()->text, "Tap to open");
+}
+
 TEST_F(RewardsTest, ALockThatEndsWhileTheRewardWaitsStaysGone) {
     const auto& giver = game.Get<features::RewardGiver>();
     Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 5}}, ""), DefaultRewardData{}));
