@@ -220,6 +220,37 @@ TEST(MergeGameTest, ASoldPieceComesBackUntilAnotherIsSelected) {
     EXPECT_FALSE(board.game->DestroySelectedPiece());  // a spawner is not for sale
 }
 
+TEST(MergeGameTest, ALessonLetsOnlyWhatItTeachesThrough) {
+    TestBoard board({"Rose1 Rose1 . Tea1"});
+    board.game->RestrictTo(Type::Merge);
+    std::vector<Type> told;
+    On handled{board.game->HandledInput, [&](auto& result) { told.push_back(result.Type); }};
+    EXPECT_EQ(board.Drag({0, 0}, {2, 0}), Type::Return);
+    EXPECT_TRUE(told.empty()) << "as if he had not touched it";
+    EXPECT_EQ(board.Tap({3, 0}).Type, Type::Click);
+    board.Drag({0, 0}, {0, 0});
+    board.Drag({0, 0}, {1, 0});
+    EXPECT_EQ(told, (std::vector{Type::Click, Type::Return, Type::Merge}));
+}
+
+TEST(MergeGameTest, PiecesWithSenselessNumbersStillWork) {
+    auto chains = PieceSet::ReadFolder("assets/resources/MergeBoard/Pieces.list");
+    auto& roses = chains.at("Rose");
+    roses.Others[0].Cost = -3;
+    roses.Others[0].MaxSpawns = 0;
+    roses.Chain[0].WebCost = -1;
+    const PieceSet pieces(std::move(chains));
+    const auto& shed = pieces.Get("Shed");
+    EXPECT_EQ(shed.Cost, 0);
+    EXPECT_EQ(shed.MaxSpawns, 1);
+    PlainWorld world;
+    LevelData level;
+    level.BoardData = BoardPlan{"", {"%Rose1 %Rose2"}}.ToBoardData();
+    const MergeGame game(pieces, Content().Objectives, std::move(level), world, 1);
+    EXPECT_EQ(game.PriceOf(*game.GetBoard().Get({0, 0})), std::nullopt);
+    EXPECT_TRUE(game.PriceOf(*game.GetBoard().Get({1, 0})));
+}
+
 TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {
     auto withBubble = [](TestBoard& board) {
         auto state = std::make_shared<BubbleRuntimeState>();

@@ -114,7 +114,10 @@ MergeInputResult MergeGame::HandleInput(const MergeInputInfo& info) {
     result.ToPiece = board.Get(info.To);
     if (!result.FromPiece) return result;
     Handle(result);
-    if (result.Type == Type::Return && onlyInput) return result;
+    if (result.Type == Type::Return && onlyInput && !info.SingleCellClick()) {  // as if it had never left
+        result.Info = {info.From, info.From};
+        return result;
+    }
 
     switch (result.Type) {
         case Type::Spawn:
@@ -425,6 +428,7 @@ PiecePtr MergeGame::RestoreDestroyedPiece() {
     world.TryConsumeCoins(1, "PieceRestored");  // who has spent it keeps the piece all the same
     Select(piece);
     Save(true);
+    PieceRestored.Raise(piece);
     return piece;
 }
 
@@ -432,7 +436,10 @@ std::optional<int> MergeGame::PriceOf(const Piece& piece) const {
     if (auto bubble = BubbleOver(piece))
         return bubble->Bubble->ShouldWaitUntilBought ? 0 : piece.Definition->BubblePrice;
     if (board.Get(piece.At, Layer::Attachments)) return std::nullopt;
-    if (board.Get(piece.At, Layer::Top)) return piece.Definition->WebCost;
+    if (board.Get(piece.At, Layer::Top)) {
+        const int cost = piece.Definition->WebCost;
+        return cost < 0 ? std::nullopt : std::optional(cost);
+    }
     if (!piece.Spawner || !IsWaiting(piece)) return std::nullopt;
     if (world.HasFreeSkip(piece.Definition->Role)) return 0;
     const float seconds = std::nearbyint(GetRemainingWaitTime(piece));

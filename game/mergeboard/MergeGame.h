@@ -79,6 +79,7 @@ public:
 
     Event<const MergeInputResult&> HandledInput;
     Event<const PiecePtr&> SelectedPieceChanged;  // none: nothing is selected any more
+    Event<const PiecePtr&> PieceRestored;         // it was sold, and is back
     Event<const PiecePtr&> WaitEnded;             // a spawner is full again, a consumer ready
     Event<const PiecePtr&> BubbleExpired;         // just before it goes, with the piece inside
 

@@ -16,9 +16,11 @@ int PieceDefinition::CountPieceToConsume(const std::string& piece) const {
 }
 
 PieceSet::PieceSet(std::map<std::string, PieceChain> given) : chains(std::move(given)) {
-    auto add = [&](const PieceDefinition& piece, const std::vector<PieceDefinition>* chain, int level) {
+    auto add = [&](PieceDefinition& piece, const std::vector<PieceDefinition>* chain, int level) {
         if (!places.try_emplace(piece.Id, Place{&piece, chain, level}).second)
             throw std::runtime_error("Duplicate entry found for: " + piece.Id);
+        piece.Cost = std::max(piece.Cost, 0);
+        piece.MaxSpawns = std::max(piece.MaxSpawns, 1);
     };
     for (auto& [_, chain] : chains) {
         for (int level = 0; auto& piece : chain.Chain) add(piece, &chain.Chain, ++level);
@@ -39,7 +41,6 @@ PieceSet::PieceSet(std::map<std::string, PieceChain> given) : chains(std::move(g
         if (piece.IsSpawner() && weights <= 0) throw std::runtime_error(id + " spawns nothing");
         if (piece.Role == PieceRole::Consumer && (piece.Eats.empty() || piece.Eats.size() > 2))
             throw std::runtime_error(id + " must eat one or two kinds of pieces");
-        if (piece.Cost < 0 || piece.MaxSpawns < 1) throw std::runtime_error(id + " has no charges");
     }
 }
 

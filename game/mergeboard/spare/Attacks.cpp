@@ -40,13 +40,15 @@ CellAttackInfo AttackScope::CreateCellAttackInfo(Coord at, int hitType, PiecePtr
     return {1, hitType, at, matchColours, shared_from_this(), std::move(attacker)};
 }
 void AttackScope::AttackCell(Coord at, int hitType, PiecePtr attacker) {
-    if (system.cells.Has(at)) system.enqueuedAttacks.push_back(CreateCellAttackInfo(at, hitType, std::move(attacker)));
+    if (!system.cells.IsClosed(at))
+        system.enqueuedAttacks.push_back(CreateCellAttackInfo(at, hitType, std::move(attacker)));
 }
 void AttackScope::DirectHitCell(Coord at, int hitType, PiecePtr attacker) {
-    if (system.cells.Has(at)) system.Resolve(CreateCellAttackInfo(at, hitType, std::move(attacker)));
+    if (!system.cells.IsClosed(at)) system.Resolve(CreateCellAttackInfo(at, hitType, std::move(attacker)));
 }
 void AttackScope::DirectHit(const PiecePtr& piece, int hitType, PiecePtr attacker) {
-    if (system.cells.Has(piece->At)) system.Hit({piece, CreateCellAttackInfo(piece->At, hitType, std::move(attacker))});
+    if (!system.cells.IsClosed(piece->At))
+        system.Hit({piece, CreateCellAttackInfo(piece->At, hitType, std::move(attacker))});
 }
 
 }  // namespace mergeboard

@@ -32,9 +32,11 @@ BoardData Resized(const Board& board, int columns, int rows) {
     return data;
 }
 
+bool OpenCells::IsClosed(Coord at) const {
+    return std::ranges::any_of(closed, [&](auto& isClosed) { return isClosed(at); });
+}
 bool OpenCells::Has(Coord at, CellsFilter filter) const {
-    return board.HasCell(at) && (filter == CellsFilter::AllCells ||
-                                 std::ranges::none_of(closed, [&](auto& isClosed) { return isClosed(at); }));
+    return board.HasCell(at) && (filter == CellsFilter::AllCells || !IsClosed(at));
 }
 
 std::optional<Coord> OpenCells::FindNextCell(Coord from, Coord direction, CellsFilter filter) const {

@@ -38,6 +38,7 @@ public:
     explicit OpenCells(const Board& board) : board(board) {}
     Event<> EnabledCellsChanged;  // raised by whoever closes cells
     void Close(std::function<bool(Coord)> isClosed) { closed.push_back(std::move(isClosed)); }
+    bool IsClosed(Coord at) const;
     bool Has(Coord at, CellsFilter filter = CellsFilter::OnlyEnabledCells) const;
     // The first cell in that direction. A closed one ends the search.
     std::optional<Coord> FindNextCell(Coord from, Coord direction,

@@ -80,6 +80,10 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
         return HitRules{.Accepts = piece.Role == PieceRole::Web ? Click : Click | Power,
                         .CanBeHit = [&](auto&) { return !isShielded; }};
     });
+    int attacked = 0;
+    On attacking{attacks.CellAttacked, [&] { ++attacked; }};
+    attacks.CreateAttackScope()->DirectHitCell({5, 5}, Click);
+    EXPECT_EQ(attacked, 1) << "also where nothing is";
     const auto blow = attacks.CreateAttackScope();
     for (int i = 0; i < 2; ++i) blow->AttackCell({0, 0}, Power);  // the web lets it through
     EXPECT_EQ(rose->FindState<HealthState>()->HitPoints, 2) << "it waits for the next tick";

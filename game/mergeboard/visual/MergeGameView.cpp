@@ -376,7 +376,7 @@ void MergeGameView::SellClicked() {
 }
 void MergeGameView::Sell() {
     if (game->CanRestore()) {
-        if (auto* back = board->Find(game->RestoreDestroyedPiece())) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
+        game->RestoreDestroyedPiece();
     } else if (game->DestroySelectedPiece()) {
         Sounds::Play("Coin");
     }

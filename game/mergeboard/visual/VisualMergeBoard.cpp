@@ -50,6 +50,9 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
         StopHint();
         selectedFor = 0;
     });
+    listen(game->PieceRestored, [this](const PiecePtr& piece) {
+        if (auto* back = Find(piece)) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
+    });
     listen(game->WaitEnded, [this](const PiecePtr& piece) {
         auto* visual = Find(piece);
         if (!visual) return;

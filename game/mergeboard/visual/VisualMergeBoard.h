@@ -37,7 +37,10 @@ public:
     FIELD() Handle<ui::UISprite> star;   // the last of its chain
     FIELD() Handle<ui::UISprite> tick;   // somebody asks for it
     FIELD() Handle<ui::UILabel> number;  // how long it rests, or how much is in it
-    FIELD() Handle<ui::UISprite> wish;   // what a hungry one would like to eat
+    FIELD() Handle<Object> clock;        // how much of its rest is left
+    FIELD() Handle<ui::UIFilledSprite> clockPart;
+    FIELD() Handle<Object> clockHand;
+    FIELD() Handle<ui::UISprite> wish;  // what a hungry one would like to eat
     FIELD() Handle<ui::UISprite> wishIcon;
     FIELD() Handle<views::AnimatedProgressBar> fed;  // how much he has had of it
     FIELD() Handle<Object> halves;                   // parts it, for who wants two kinds
@@ -63,6 +66,7 @@ protected:
     void Disabled() override { Stop(); }
 
 private:
+    void ShowClock(float part);
     void RefreshHunger(const MergeGame& game);
     Routine<> WishNowAndThen(bool isShown);
     Routine<> Eat(float to);

@@ -4,7 +4,7 @@
 #include "game/mergeboard/visual/PieceTexts.h"
 #include "game/mergeboard/visual/VisualMergeBoard.h"
 #include "game/ui/Label.h"
-#include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace mergeboard {
 
@@ -26,6 +26,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     const Board& board = game.GetBoard();
     std::string sprite = definition.Icon(), text;
     bool spawns = false;
+    float rest = 0;
     if (Piece->Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
         const int inside = static_cast<int>(waiting.size()) - Coming;
@@ -43,7 +44,10 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         if (!spawns && !definition.IsFinite) sprite += "Low";
         if (Piece->Consumer()) RefreshHunger(game);
         const bool isEating = !eating.IsTerminated();  // first one sees that it has had enough
-        if (game.IsWaiting(*Piece) && !isEating) text = ClockText(game.GetRemainingWaitTime(*Piece));
+        if (const float left = game.GetRemainingWaitTime(*Piece); left > 0 && !isEating) {
+            text = ClockText(left);
+            rest = std::min(left / game.GetTotalWaitTime(*Piece), 1.0f);
+        }
         badge->GetObject().SetActive(spawns && definition.Cost > 0);
     } else if (Piece->Bubble) {
         text = Piece->Bubble->ShouldWaitUntilBought ? L::Get("Free!") : ClockText(game.GetRemainingWaitTime(*Piece));
@@ -51,6 +55,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     const bool isCovered = Piece->IsMain() && board.IsCovered(Piece->At);
     glow->GetObject().SetActive(spawns && !isCovered);
     if (isCovered) badge->GetObject().SetActive(false);
+    ShowClock(isCovered ? 0 : rest);
     const bool isWanted = !isCovered && game.GetObjectives().IsWanted(Piece->Id());
     tick->GetObject().SetActive(isWanted);
     star->GetObject().SetActive(!isWanted && game.Pieces().IsFinalPiece(Piece->Id()));
@@ -64,6 +69,13 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
         icon->SetColor(tint);
     const bool isSeen = Piece->Is(PieceRole::Crate) || !board.Get(Piece->At, Layer::Attachments);
     if (body->IsActive() != isSeen) body->SetActive(isSeen);
+}
+
+void VisualMergePiece::ShowClock(float part) {
+    if (clock->IsActive() != part > 0) clock->SetActive(part > 0);
+    if (part <= 0) return;
+    clockPart->SetFillAmount(part);
+    clockHand->transform.SetLocalAngles({0, 0, 360 * part});
 }
 
 // ---- A hungry one ----

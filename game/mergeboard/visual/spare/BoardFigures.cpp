@@ -89,10 +89,20 @@ BoardFigures::BoardFigures(Object& board, MergeGame& game)
                   }
               }),
       added(game.GetBoard().PieceAdded, [this](const PiecePtr& piece) { Rest(piece); }),
-      removed(game.GetBoard().PieceRemoved, [this, &game](const PiecePtr& piece) {
-          PlayLeaving(piece);
-          const bool comesToLight = !piece->IsMain() && !game.GetBoard().IsCovered(piece->At);
-          if (comesToLight) Rest(game.GetBoard().Get(piece->At));
+      removed(game.GetBoard().PieceRemoved,
+              [this, &game](const PiecePtr& piece) {
+                  PlayLeaving(piece);
+                  const bool comesToLight = !piece->IsMain() && !game.GetBoard().IsCovered(piece->At);
+                  if (comesToLight) Rest(game.GetBoard().Get(piece->At));
+              }),
+      restored(game.PieceRestored,
+               [this](const PiecePtr& piece) {
+                   back = piece;
+                   Play(piece, "Restored");
+               }),
+      selected(game.SelectedPieceChanged, [this] {
+          for (auto* figure : Find(std::exchange(back, nullptr)))
+              figure->GetObject().FindAbove<VisualMergePiece>()->Stop();
       }) {
     for (auto& piece : game.GetBoard().Pieces())
         if (!game.GetBoard().IsCovered(piece->At)) Rest(piece);

@@ -7,9 +7,9 @@
 //
 //     figure body data=Skeletons/Sheep +FigureTable reactions=[{"to":"Eat","animation":"Chew"},{"to":"Rest","amount":0,"animation":"Hungry","loops":true},{"to":"Rest Rose1+Tea2","animation":"Dance","loops":true}]
 //
-// Merge, Spawn, NoEnergy, NoRoom, CantSpawn, Select, Covered, Eat, CantEat and Tap play once; Rest comes after them. Who
-// eats has rows by what he has had, or else by how much: beyond the last one that stays. Leave plays when the piece has
-// gone already.
+// Merge, Spawn, NoEnergy, NoRoom, CantSpawn, Select, Covered, Eat, CantEat and Tap play once, and so does Restored, until
+// something else is selected; Rest comes after them. Who eats has rows by what he has had, or else by how much: beyond the
+// last one that stays. Leave plays when the piece has gone already.
 
 #include "game/match3/effects/spare/FigureTable.h"
 #include "game/mergeboard/visual/VisualMergeBoard.h"
@@ -26,7 +26,8 @@ private:
     void Play(const PiecePtr& piece, const std::string& to);
     void PlayLeaving(const PiecePtr& piece);
     Handle<Object> board;
-    On handled, added, removed;
+    PiecePtr back;  // the one that was restored, while it is selected
+    On handled, added, removed, restored, selected;
 };
 
 }  // namespace mergeboard

@@ -9,7 +9,7 @@ namespace mergeboard {
 TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     engine::Clock::MakeVirtual();
     const auto skeleton = engine::SkeletonData::Parse(
-        "Chew 0.5 { }; Hungry 1 { }; Dance 1 { }; Jump 1 { }; Fade 0.5 { }; bone B", "Sheep");
+        "Chew 0.5 { }; Hungry 1 { }; Dance 1 { }; Jump 1 { }; Wave 1 { }; Fade 0.5 { }; bone B", "Sheep");
     const auto content = MergeContent::FromFolder("assets/resources/MergeBoard");
     PlainWorld world;
     LevelData level;
@@ -27,6 +27,7 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
                                                  {.to = "Rest", .amount = 0, .animation = "Hungry", .loops = true},
                                                  {.to = "Rest Rose2", .animation = "Dance", .loops = true},
                                                  {.to = "Rest Rose2+Fruit2", .animation = "Jump", .loops = true},
+                                                 {.to = "Restored", .animation = "Wave"},
                                                  {.to = "Leave", .animation = "Fade"}};
     const auto seconds = [](float time) {
         for (int i = 0; i < static_cast<int>(time * 60); ++i) engine::Application::Step(1 / 60.0f);
@@ -43,6 +44,12 @@ TEST(BoardFiguresTest, AFigureReactsRestsByWhatItHasEatenAndLeaves) {
     EXPECT_EQ(figure.AnimationName(), "Dance");
     game.HandleInput({{1, 0}, {1, 0}});  // nothing is meant for that
     EXPECT_GT(figure.GetTracks().Current(0)->Time(), 0.2f) << "it goes on, and does not begin anew";
+    game.Select(visual.Piece);
+    game.PieceRestored.Raise(visual.Piece);
+    seconds(0.1f);
+    EXPECT_EQ(figure.AnimationName(), "Wave");
+    game.Select(game.GetBoard().Get({2, 0}));
+    EXPECT_EQ(figure.AnimationName(), "Dance");
     game.HandleInput({{2, 0}, {1, 0}, true});
     seconds(0.8f);
     EXPECT_EQ(figure.AnimationName(), "Jump") << "in whatever order it has eaten";
