@@ -13,8 +13,9 @@ bool PreGameBoosterSuggestionCondition::ShouldSuggest(const CorePlayFlow& flow,
     if (!failed || !failed->DidPlayAndFail() || !config->Enabled || level < config->MinLevelRequirement) return false;
     if (std::exchange(latestFailedLevel, level) != level) failCounterForLatestLevel = 0;
     ++failCounterForLatestLevel;
-    const bool hasEnough = std::ranges::all_of(
-        boosters, [this](auto& booster) { return inventory.GetAmount(booster) >= config->MinBoosterAmountRequired; });
+    const bool hasEnough = !boosters.empty() && std::ranges::all_of(boosters, [this](auto& booster) {
+        return inventory.GetAmount(booster) >= config->MinBoosterAmountRequired;
+    });
     if (failCounterForLatestLevel < config->FailCountRequired || !hasEnough ||
         latestLevelBoosterSuggestionTooltipShown == level)
         return false;
@@ -25,8 +26,7 @@ bool PreGameBoosterSuggestionCondition::ShouldSuggest(const CorePlayFlow& flow,
 
 Routine<> PreGameBoosterSuggestionSystem::Suggest(CorePlayFlow& flow) {
     co_await Frame{};  // the view begins to live: it knows its shelf now
-    const auto& boosters = needs.buttons.PreGameBoosters();
-    if (!boosters.empty() && condition.ShouldSuggest(flow, boosters)) needs.buttons.ShowSuggestion();
+    if (condition.ShouldSuggest(flow, needs.buttons.PreGameBoosters())) needs.buttons.ShowSuggestion();
     co_return;
 }
 

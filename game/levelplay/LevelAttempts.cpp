@@ -9,16 +9,18 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
                                                    const LevelAttemptsPersistableState* last) {
     if (!last) {
         *this = newest;
-    } else if (MainLevelProgression < newest.MainLevelProgression) {
+    } else if (MainLevelProgression < newest.MainLevelProgression ||
+               (MainLevelProgression == newest.MainLevelProgression &&
+                AttemptsForLastLevel < newest.AttemptsForLastLevel)) {
         AttemptsForLastLevel = newest.AttemptsForLastLevel;
-    } else if (MainLevelProgression == newest.MainLevelProgression) {
-        AttemptsForLastLevel = std::max(AttemptsForLastLevel, newest.AttemptsForLastLevel);
+        WithoutMove = newest.WithoutMove;
     }
 }
 
-void LevelAttempts::LevelEnded(bool completed) {
+void LevelAttempts::LevelEnded(bool completed, bool hasMoved) {
     state->MainLevelProgression = levels.CurrentLevel();
     state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;
+    state->WithoutMove = completed ? 0 : state->WithoutMove + !hasMoved;
     state.Save();
 }
 

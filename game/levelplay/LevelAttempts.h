@@ -13,16 +13,18 @@ class MainLevelsManager;
 
 struct RECORD("la") LevelAttemptsPersistableState {
     KEY("all") int AttemptsForLastLevel = 0;  // without a win since the last one
+    KEY("idle") int WithoutMove = 0;          // of those
     KEY("mlp") int MainLevelProgression = 0;  // when that was written
     void MergeFromOther(const LevelAttemptsPersistableState& newest, const LevelAttemptsPersistableState* last);
 };
 
-// On all phones of the player. Others ask LevelResults::CurrentAttempt().
+// On all phones of the player. Whoever wants to know how often he has tried asks LevelResults::CurrentAttempt().
 class LevelAttempts {
 public:
     LevelAttempts(persistence::UserSettings& settings, MainLevelsManager& levels) : state(settings), levels(levels) {}
-    int GetAttempts() const { return state->AttemptsForLastLevel; }
-    void LevelEnded(bool completed);
+    int GetAttempts() const { return state->AttemptsForLastLevel; }  // also those that he left before the first move
+    int GetAttemptsWithMoves() const { return state->AttemptsForLastLevel - state->WithoutMove; }
+    void LevelEnded(bool completed, bool hasMoved = true);
 
 private:
     const persistence::Saved<LevelAttemptsPersistableState> state;

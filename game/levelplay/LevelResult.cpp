@@ -26,7 +26,7 @@ LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, compos
     booted = On(life.BootCompleted, [this] { CheckLastRun(); });
 }
 
-int LevelResults::CurrentAttempt() const { return attempts.GetAttempts() + 1; }
+int LevelResults::CurrentAttempt() const { return attempts.GetAttemptsWithMoves() + 1; }
 
 void LevelResults::Follow(CorePlayFlow& flow) {
     flowSubscriptions.clear();
@@ -40,7 +40,7 @@ void LevelResults::Follow(CorePlayFlow& flow) {
         co_return;
     }));
     keep(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& ended) -> Routine<> {
-        if (attempt && !open.LevelAttemptEnded) Decide(ended.FinalEndState);
+        if (attempt) open.LevelAttemptEnded ? attempts.LevelEnded(false, false) : Decide(ended.FinalEndState);
         moved.End();
         attempt = nullptr;
         co_return;

@@ -382,6 +382,8 @@ TEST_F(PlayFlowTest, LeavingIsFreeBeforeTheFirstMove) {
         EXPECT_EQ(game->lives.GetLivesCount(), before - moves);
     }
     EXPECT_EQ(ends, (std::vector{LevelEndState::Abandoned, LevelEndState::Abandoned}));
+    EXPECT_EQ(game->play.levelAttempts.GetAttempts(), 2);
+    EXPECT_EQ(game->play.results.CurrentAttempt(), 2) << "he has tried once";
 }
 
 TEST_F(PlayFlowTest, ContentMayBelongToOneKindOfPlay) {

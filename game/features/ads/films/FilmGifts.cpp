@@ -5,15 +5,15 @@
 #include "game/features/ads/films/RewardedVideos.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
-#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace features::ads {
 
 FilmGifts::FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
                      const RewardedVideoCoolDowns& coolDowns, const InventoryService& inventory,
-                     levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows)
-    : films(films), rules(rules), coolDowns(coolDowns), inventory(inventory), results(results) {
+                     const levelplay::LevelAttempts& attempts, levelplay::PlayFlowEvents& flows)
+    : films(films), rules(rules), coolDowns(coolDowns), inventory(inventory), attempts(attempts) {
     created = On(flows.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
         begun = flow.LevelStartedHook.Register([this](auto&) {
             offeredInAttempt.emplace();
@@ -60,7 +60,7 @@ std::string FilmGifts::WhyNot(const std::string& place) const {
     if (config && place == "OutOfMoves" && config->PlacementLimitForThisLevel < 1) return "none is allowed in a level";
     const bool knowsItself = place != "LevelStart" && place != "InLevel";  // what it gives
     if (choices.empty() && !knowsItself) return "no gift is configured";
-    if (config && place == "OutOfMoves" && results.CurrentAttempt() < config->Attempts)
+    if (config && place == "OutOfMoves" && attempts.GetAttempts() + 1 < config->Attempts)
         return fmt::format("comes from attempt {} at a level on", config->Attempts);
     if (PercentAt(place) < 1 && !WasOfferedInAttempt(place)) return "none comes at this attempt";
     return films.WhyNot(place);
@@ -96,7 +96,7 @@ int FilmGifts::PercentAt(const std::string& place) const {
     const AdPlacementProbability& probability = config->AdPlacementProbability;
     const int fromAttempt = probability.OverrideFromLevelAttempt;
     if (probability.OverrideFirstTime && coolDowns.OfferedToday(place) == 0) return always;
-    if (fromAttempt != never && results.CurrentAttempt() >= fromAttempt) return always;
+    if (fromAttempt != never && attempts.GetAttempts() + 1 >= fromAttempt) return always;
     return probability.PercentAfter(coolDowns.WatchedToday(place));
 }
 

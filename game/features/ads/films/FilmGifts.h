@@ -13,7 +13,7 @@ namespace economy {
 class InventoryService;
 }
 namespace levelplay {
-class LevelResults;
+class LevelAttempts;
 class PlayFlowEvents;
 }  // namespace levelplay
 
@@ -29,7 +29,7 @@ class FilmGifts {
 public:
     FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationProvider& rules,
               const RewardedVideoCoolDowns& coolDowns, const InventoryService& inventory,
-              levelplay::LevelResults& results, levelplay::PlayFlowEvents& flows);
+              const levelplay::LevelAttempts& attempts, levelplay::PlayFlowEvents& flows);
 
     // Chance decides each time anew: ask once, when the place appears.
     bool MayOffer(const std::string& place);
@@ -55,7 +55,7 @@ private:
     const AdConfigurationProvider& rules;
     const RewardedVideoCoolDowns& coolDowns;
     const InventoryService& inventory;
-    const levelplay::LevelResults& results;
+    const levelplay::LevelAttempts& attempts;
     std::optional<std::set<std::string>> offeredInAttempt;  // none between two
     On created, begun, ended;
 };

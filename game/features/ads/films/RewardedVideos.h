@@ -63,15 +63,15 @@ struct AdsSystemComposer : composition::SystemComposer {
         ILocalStorage& storage;
         Day& day;
         InventoryService& inventory;
-        levelplay::LevelResults& results;
+        levelplay::LevelAttempts& attempts;
         levelplay::PlayFlowEvents& flows;
         Shop& shop;
         GameItemsDistributor& items;
     } needs;
     PROVIDES RewardedVideoCoolDowns coolDowns{needs.rules, needs.storage, needs.day};
     PROVIDES RewardedVideoPresenter rewardedVideoPresenter{needs.network, needs.rules, coolDowns, needs.views};
-    PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules,   coolDowns,
-                                 needs.inventory,        needs.results, needs.flows};
+    PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules,    coolDowns,
+                                 needs.inventory,        needs.attempts, needs.flows};
     RewardedVideoPurchaseHandler purchases{rewardedVideoPresenter, needs.items};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<RewardedVideoPurchase>(purchases); }};
     // Where there was none before, there may be one now.

@@ -82,7 +82,7 @@ Json AdTargeting::AboutProgress() const {
          digit == system.npos ? system : system.substr(digit, system.find_first_not_of("0123456789", digit) - digit)},
         {"levelId", needs.levels.CurrentLevel()},
         {"chapterNo", chapter},
-        {"levelAttempts", needs.results.CurrentAttempt() - 1},
+        {"levelAttempts", needs.attempts.GetAttempts()},
         {"levelsLeftInMainProgression", needs.levels.NumberOfAvailableLevels() - 1 - needs.levels.CurrentLevel()},
         {"starsAmountSurplus", needs.inventory.GetAmount(economy::InventoryItem::Star) - StarsNeeded(story, chapter)},
     };

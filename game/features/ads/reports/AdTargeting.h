@@ -8,7 +8,7 @@
 #include "game/feature/Films.h"
 #include "game/features/ads/network/AdNetwork.h"
 #include "game/foundation/FeatureGuard.h"
-#include "game/levelplay/LevelResult.h"
+#include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/story/Storylines.h"
 
@@ -41,7 +41,7 @@ struct AdTargeting : composition::SystemComposer {
         Films& films;
         AdNetwork& network;
         levelplay::MainLevelsManager& levels;
-        levelplay::LevelResults& results;
+        levelplay::LevelAttempts& attempts;
         levelplay::PlayFlowEvents& flows;
         content::IVistelAssetLoader& assets;
         story::IAvailableChapters& chapters;
