@@ -22,10 +22,7 @@ BoardSounds::BoardSounds()
 
 void BoardSounds::LogicInitialize() {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
-    listen(LogicWorld().Find<match3::ClickSystem>().LocationClicked, [this](match3::Point place) {
-        pops.Restart();
-        Tapped(place);
-    });
+    listen(LogicWorld().Find<match3::ClickSystem>().LocationClicked, [this] { pops.Restart(); });
     listen(LogicWorld().Find<match3::ClickPieceMergerSystem>().EntityCreatedFromMerge,
            [this] { Runner().Run([] { Sounds::Play("PowerPiece"); }); });
     const Object& board = *GetObject().Parent();
@@ -45,13 +42,6 @@ void BoardSounds::PlayLater(const std::string& sound, float delay) {
     if (!sound.empty()) Runner().Run([this, sound] { heard.insert(sound); }, delay);
 }
 
-void BoardSounds::Tapped(match3::Point place) {
-    for (Entity* piece : LogicEntities())
-        if (const auto* sounds = setup->Find(piece->Id());
-            sounds && piece->GetComponent<match3::BoardPosition>()->Position() == place)
-            PlayLater(sounds->tapped, sounds->delay);
-}
-
 void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
     const auto* sounds = setup->Find(piece.Id());
     if (!sounds) return;
@@ -67,6 +57,8 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
     } else if (auto* hittable = piece.GetComponent<match3::Hittable>()) {
         Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit, sounds->delay); });
     }
+    if (auto* clickable = piece.GetComponent<match3::Clickable>())
+        Listen(piece, clickable->Clicked, [this, sounds] { PlayLater(sounds->tapped, sounds->delay); });
     if (auto* attacker = piece.GetComponent<match3::Attacker>())
         Listen(piece, attacker->Attacked, [this, sounds](match3::Attacker& attacking, float time) {
             if (!attacking.PowerAttackDisabled) PlayLater(sounds->attacks, attacking.Delay + time + sounds->delay);

@@ -47,7 +47,6 @@ protected:
 
 private:
     void PlayLater(const std::string& sound, float delay);  // when playback has come there
-    void Tapped(match3::Point place);
 
     SoundPlayer pops{"Pops"};
     std::set<std::string> heard;    // in this frame: of several pieces only one

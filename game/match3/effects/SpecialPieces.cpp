@@ -250,7 +250,7 @@ void VisualTeleport::Update() {
 
 void VisualGoldNugget::OnCreated(GoldNugget& component) {
     const auto show = [this, &component] {
-        if (component.HasNugget()) {  // another one each time it gets it
+        if (component.HasNugget() && !nuggetVariation.empty()) {  // another one each time it gets it
             const int pictures = static_cast<int>(nuggetVariation.size());
             sprite->SetSprite(nuggetVariation.at(static_cast<size_t>(engine::GlobalRandom::Int(0, pictures))));
         }

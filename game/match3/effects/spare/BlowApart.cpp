@@ -9,13 +9,24 @@ namespace match3 {
 using engine::Clock;
 using engine::GlobalRandom;
 
+static void CollectParts(const Object& whole, std::vector<Object*>& parts) {
+    for (auto& part : whole.Children()) {
+        if (!part->IsActive()) continue;
+        parts.push_back(part.get());
+        CollectParts(*part, parts);
+    }
+}
+
 Routine<> BlowTransformsApart::AnimationLogic(EffectParameters) {
+    std::vector<Object*> parts;
+    CollectParts(GetObject(), parts);
     std::vector<Particle> particles;
     const Vec2 middle(centerOfExplosion ? centerOfExplosion->transform.LocalPosition() : Vec3(0));
-    for (auto& part : GetObject().Children()) {
-        if (centerOfExplosion == part.get()) continue;
+    for (Object* part : parts) {
+        if (centerOfExplosion == part) continue;
         const Vec3 rest = part->transform.LocalPosition();
-        const Vec2 away = Vec2(rest) - middle + centerVariance * Vec2{GlobalRandom::Float(), GlobalRandom::Float()};
+        const Vec2 place(GetTransform().PointFromWorld(part->transform.Position()));
+        const Vec2 away = place - middle + centerVariance * Vec2{GlobalRandom::Float(), GlobalRandom::Float()};
         const float force = explosionForce + GlobalRandom::Float(-explosionForceVariance, explosionForceVariance);
         const Vec2 velocity = glm::length(away) > 0 ? away / glm::length(away) * force : Vec2(0, force);
         const auto* own = part->Get<BlowTransformsApartElement>();

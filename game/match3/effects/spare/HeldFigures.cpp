@@ -12,21 +12,22 @@ Routine<> LeavesEffect::AnimationLogic(EffectParameters) {
         const Vec2 screen = engine::Device::ScreenSize();
         scaler->transform.SetLocalScale(screen.x > screen.y ? 2 : 1);
     };
-    fill();
     const auto entry = skeletal->GetTracks().Set(0, animation, false);
     if (!entry) co_return;
     const auto play = [&](Vec2 part) {
-        return FiberAnimation::Animate(part.y - part.x,
-                                       [entry, part](float done) { entry->SetTime(glm::mix(part.x, part.y, done)); });
+        return FiberAnimation::Animate(part.y - part.x, [entry, part, fill](float done) {
+            fill();  // the phone may be turned meanwhile
+            entry->SetTime(glm::mix(part.x, part.y, done));
+        });
     };
     entry->timeScale = 0;
     co_await play(closing);
-    for (; isHeld; co_await Frame{}) fill();  // the phone may be turned meanwhile
+    for (; isHeld; co_await Frame{}) fill();
     co_await play(opening);
 }
 
 Routine<> CompanionBeeFlyOut::AnimationLogic(EffectParameters) {
-    skeletal->SetAnimationName("animation");
+    skeletal->GetTracks().Set(0, "animation", false);
     const Vec3 from = startPosition->transform.LocalPosition(), to = endPosition->transform.LocalPosition();
     co_await FiberHelper::RunParallel(
         FiberAnimation::MoveLocalTransform(victoryBee, from, to, travelCurve, duration),
