@@ -44,6 +44,7 @@ void MoveableAnimationController::InitializeAnimation(ClipPlayer* arrived) {
     if (!player || previousAnimation.empty()) return;
     if (auto* walk = player->Find(content.WalkAnim)) walk->speed = content.WalkAnimationSpeed;
     player->Stop();
+    if (!player->Find(previousAnimation)) previousAnimation = content.IdleAnim;  // told before one knew what he can
     player->Play(previousAnimation);
     player->Sample();
     if (!previousTransition.empty()) transitionFiber.Start(WaitAndTransition());

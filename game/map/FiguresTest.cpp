@@ -65,6 +65,10 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     controller.StopAnimation();
     controller.PlayAnimation("Somersault");
     EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
+    controller.InitializeAnimation(nullptr);
+    controller.PlayAnimation("Somersault");
+    controller.InitializeAnimation(&player);
+    EXPECT_TRUE(player.IsPlaying("Idle")) << "nor does it if he was not there yet";
 }
 
 TEST_F(FiguresTest, WhoStaysInHisPlaceIsIdleToo) {
@@ -137,6 +141,7 @@ TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
     world.map.IsStoryPlaying = true;
     world.Pass(0.1f);
     EXPECT_NEAR(pemmet().Position().z, onHisWay.z, 1) << "he stays where he was";
+    pemmet().MovementSpeedMultiplier = 4;
     pemmet().SetOut({30, 0, 0}, {0, 0, 1});  // the story moves him
     world.Pass(10);
     EXPECT_EQ(pemmet().Position(), Vec3(30, 0, 0));
@@ -144,6 +149,7 @@ TEST_F(FiguresTest, ResidentsGoAboutTheirDayWhileNoStoryNeedsThem) {
     world.map.IsStoryPlaying = false;
     for (int i = 0; i < 60 && world.Get<Map3DModel>("Pemmet").CurrentAnimation() != "Sit"; ++i) world.Pass(0.5f);
     EXPECT_EQ(pemmet().Position(), Vec3(0, 0, 200));
+    EXPECT_EQ(pemmet().MovementSpeed(), 10) << "he no longer hurries";
 
     world.map.IsStoryPlaying = true;
     world.Pass(0.1f);

@@ -1,6 +1,7 @@
 #include "game/map/Navigation.h"
 
 #include "engine/base/Clock.h"
+#include "game/map/spare/Outlines.h"
 
 using namespace map;
 
@@ -33,6 +34,13 @@ TEST_F(NavigationTest, WaysLeadAroundWhatIsInTheWay) {
             EXPECT_FALSE(at.x < 810 && at.z > 475 && at.z < 525) << "through the wall at " << at.x << ", " << at.z;
         }
     EXPECT_EQ(navigation.GetPath(start, {300, 0, 200})->size(), 2u) << "nothing is in the way";
+}
+
+TEST_F(NavigationTest, ARayFindsTheGroundWhereOneCanWalk) {
+    EXPECT_EQ(RayCast(navigation, {100, 200, 100}, {0, -2, 0}), 100);
+    EXPECT_FALSE(RayCast(navigation, {100, 200, 500}, {0, -2, 0})) << "the wall";
+    EXPECT_FALSE(RayCast(navigation, {100, 200, 100}, {0, 2, 0}));
+    EXPECT_FALSE(RayCast(MapNavigationMesh(), {100, 200, 100}, {0, -2, 0}));
 }
 
 TEST_F(NavigationTest, WhoIsSentIntoAThingGoesToItAndStandsThere) {

@@ -109,6 +109,7 @@ Routine<> MapResident::Live() {
 Routine<> MapResident::GoTo(Vec3 place, Vec3 look) {
     doing = Doing::Walks;
     goal = place;
+    moveable->MovementSpeedMultiplier = 1;  // however the story has hurried it
     moveable->SetOut(place, FacingUs(look));
     while (moveable->IsMoving()) co_await Frame{};
     doing = Doing::Rests;

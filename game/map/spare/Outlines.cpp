@@ -37,4 +37,13 @@ bool IsPathValid(const MapCollisionsAsset& obstacles, const std::vector<Vec2>& p
     return true;
 }
 
+std::optional<float> RayCast(const MapNavigationMesh& ground, const Vec3& from, const Vec3& way) {
+    constexpr float near = 0.1f;
+    const float distance = way.y == 0 ? 0 : -from.y / way.y;
+    if (distance <= 0) return std::nullopt;
+    const Vec3 place = from + way * distance;
+    const auto free = ground.FindClosestPosition(place);
+    return free && glm::distance(*free, place) < near ? std::optional(distance) : std::nullopt;
+}
+
 }  // namespace map

@@ -13,4 +13,7 @@ const MapCollisionData* FindCollision(const MapCollisionsAsset& obstacles, Vec2 
 bool RayCast(const MapCollisionsAsset& obstacles, Vec2 start, Vec2 end);                 // something is in the way
 bool IsPathValid(const MapCollisionsAsset& obstacles, const std::vector<Vec2>& path);
 
+// After how many lengths of `way` a ray meets ground on which one can walk.
+std::optional<float> RayCast(const MapNavigationMesh& ground, const Vec3& from, const Vec3& way);
+
 }  // namespace map
