@@ -385,6 +385,7 @@ Routine<> ChoosePropController::ChooseProp(ChoosePropRequest request) {
         if (!request.propId.empty()) SetToFallback(request.propId);
         co_return;
     }
+    OnExit over{[this, before = std::exchange(isChoosing, true)] { isChoosing = before; }};
     if (request.propId.empty()) request.propId = IdOf(*request.prop);
     const bool isNew = request.isForced && !request.prop->IsBuilt();
     const int before = props.GetPropSkin(request.propId);

@@ -316,6 +316,16 @@ TEST_F(ChoosePropTest, ATaskAsksAndMayOfferMore) {
     EXPECT_TRUE(task.IsTerminated());
 }
 
+TEST_F(ChoosePropTest, WhoIsAskedAlreadyIsNotAskedTwice) {
+    Enter();
+    Fiber task(Chooser().ChooseProp({.prop = Fountain(), .isForced = true}));
+    game.Seconds(1);
+    for (auto touch : {"hold Fountain", "tap Sofa"}) {
+        game.Play(fmt::format("{}\nwait 1", touch));
+        EXPECT_FALSE(Chooser().IsPlayerChoosing()) << touch;
+    }
+}
+
 TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {
     Enter();
     auto& map = game.Get<Map>();
