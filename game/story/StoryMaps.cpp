@@ -55,8 +55,9 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
     for (auto* action : run.Task.GetActions()) {
         auto* said = dynamic_cast<MapActionDialog*>(action);
+        auto* called = dynamic_cast<MapActionSpeak*>(action);
         const std::string actor = action->MoveableId();
-        if (auto id = said ? said->speaker : actor; !id.empty()) cast.insert(id);
+        if (auto id = said ? said->speaker : called ? called->SpeakerId : actor; !id.empty()) cast.insert(id);
         if (!actor.empty()) actors.insert(actor);
     }
     ClearStage();

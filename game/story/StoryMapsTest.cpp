@@ -55,13 +55,18 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     const std::string outline = R"(object garden +MapArea
     object Fox +MapObjectID +MapMoveable
     object Owl +MapObjectID +MapMoveable
+    object Crow +MapObjectID +MapMoveable
+    object Jay +MapObjectID +MapMoveable
     object Kite +MapObjectID +MapMoveable +MapDisablable disableByDefault=true)";
     const auto garden = engine::Template::Read(engine::ReadOutline(outline, "garden"), "garden");
     auto& area = garden->Create();
     world.GetMap().AddArea(area);
-    for (auto& one : area.Children()) one->SetActive(false);
+    for (auto& one : area.Children()) one->SetActive(one->name == "Crow" || one->name == "Jay");
     const auto task = engine::Template::Read(
-        ReadTask("task \"A visit\"\nOwl: Who?\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]", "Visit"), "Visit");
+        ReadTask(
+            "task \"A visit\"\nOwl: Who?\nSpeak who=Crow text=Me!\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]",
+            "Visit"),
+        "Visit");
     const ITaskInfo info{.ID = "Visit", .StorylineId = "Main", .MapId = world.GetMap().CurrentMap, .Chapter = 1};
     TaskRunContext run(*task->Root().Get<MapTask>(), info, world);
     game.Get<TaskRunEvents>().TaskRunStarted.Raise(run);
@@ -70,4 +75,6 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     EXPECT_TRUE(area.FindChild("Fox")->IsActive());
     EXPECT_FALSE(area.FindChild("Owl")->IsActive()) << "it is only heard";
     EXPECT_FALSE(area.FindChild("Kite")->IsActive()) << "it waits until the task brings it";
+    EXPECT_TRUE(area.FindChild("Crow")->IsActive()) << "it calls out something";
+    EXPECT_FALSE(area.FindChild("Jay")->IsActive());
 }
