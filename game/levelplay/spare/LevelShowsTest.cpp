@@ -5,6 +5,7 @@
 #include "game/levelplay/spare/ChargeAndDrop.h"
 #include "game/levelplay/spare/FlyingLifeIcons.h"
 #include "game/levelplay/spare/LevelObjectiveView.h"
+#include "game/levelplay/spare/SeasonalResult.h"
 
 namespace levelplay {
 namespace {
@@ -54,6 +55,24 @@ TEST_F(LevelShowsTest, GoalsAreSeenForAMomentAndAnEarlyTapIsMeantForSomethingEls
         Seconds(2);
         EXPECT_TRUE(view.IsClosing());
     }
+}
+
+TEST_F(LevelShowsTest, WhatASeasonLetsSparkleGoesWithTheTap) {
+    auto& view = Object::Create("Result").Add<LevelCompletedView>();
+    view.GetObject().SetActive(false);  // nothing else of it is there
+    auto& sparks = Object::Create("Sparks").Add<engine::ParticleSystem>();
+    sparks.StopAndClear();
+    sparks.looping = true;
+    view.pulsateParticles = &sparks;
+    auto& season = Object::Create("Season").Add<SeasonalResult>();
+    season.view = &view;
+    season.pulsateParticlesDelay = 0.5f;
+    Seconds(0.4f);
+    EXPECT_FALSE(sparks.IsPlaying());
+    Seconds(0.2f);
+    EXPECT_TRUE(sparks.IsPlaying());
+    view.Clicked.Raise();
+    EXPECT_FALSE(sparks.IsPlaying());
 }
 
 TEST_F(LevelShowsTest, AnAbilityIsChargedByPiecesOfItsColour) {
