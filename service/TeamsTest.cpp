@@ -247,7 +247,13 @@ TEST_F(TeamsTest, WhoeverHasWonAllLevelsTalksOfTheGarden) {
     ann->Call(GetTeamChat);
     service->Travel(1000 * oneDay);  // by then many have
     int said = 0;
+    std::deque<std::string> last;
     for (auto& message : ann->Call(GetTeamChat).result.Messages) {
+        if (message.Type == "text") {
+            EXPECT_FALSE(Contains(last, message.Text)) << message.Text << ", once more";
+            last.push_back(message.Text);
+            if (last.size() > 4) last.pop_front();
+        }
         if (LevelOf(*message.Sender) < NumberOfLevels()) continue;
         ++said;
         EXPECT_FALSE(message.Text.contains(std::to_string(NumberOfLevels()))) << message.Text;
