@@ -169,7 +169,15 @@ Routine<> MapMoveable::Lead(FollowBehaviour behaviour, float duration, engine::C
     const auto& settings = MapCameraSettings::Get();
     const float gain = settings.camRadiusFollowSpeed, radius = settings.camRadiusFollowRadius,
                 fastest = settings.camMaxOrthoSize;
-    auto come = [this](float speed) {  // one frame nearer
+    bool isWalking = false;  // people and animals look where they go, and their legs move
+    auto walk = [&](bool begins) {
+        if (std::exchange(isWalking, begins) != begins) (begins ? MovementStarted : MovementStopped).Raise(*this);
+    };
+    OnExit rest{[&] { walk(false); }};
+    auto come = [&](float speed) {  // one frame nearer
+        constexpr float slowest = 10;
+        walk(speed > slowest);
+        if (isWalking) SetDirection(glm::normalize(FollowPoint() - Position()));
         SetPosition(Towards(Position(), FollowPoint(), speed * engine::Clock::FrameTime()));
     };
     auto distance = [this] { return glm::distance(Position(), FollowPoint()); };

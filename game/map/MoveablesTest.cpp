@@ -96,6 +96,21 @@ TEST_F(MoveableTest, FollowsAtADistanceOrAtOnce) {
     world.Pass(0.1f);
 }
 
+TEST_F(MoveableTest, WhoFollowsWalksAndLooksWhereHeGoes) {
+    auto& cat = world.Get<MapMoveable>("Cat");
+    cat.SetPosition({500, 0, 0});
+    pemmet().Follow(&cat, 0, {}, MapMoveable::FollowBehaviour::Radius);
+    world.Pass(0.5f);
+    EXPECT_EQ(heard, "started ");
+    EXPECT_EQ(pemmet().Direction(), Vec3(1, 0, 0));
+    world.Pass(5);
+    EXPECT_EQ(heard, "started stopped ") << "he is near enough";
+    cat.SetPosition({1000, 0, 0});
+    world.Pass(0.5f);
+    pemmet().StopFollow();
+    EXPECT_EQ(heard, "started stopped started stopped ");
+}
+
 TEST_F(MoveableTest, WhoFollowsIsBoundForWhereTheOtherGoesUnlessThatOneFollowsHim) {
     using Follow = MapMoveable::FollowBehaviour;
     auto& cat = world.Get<MapMoveable>("Cat");
