@@ -175,7 +175,7 @@ Routine<> BoosterRunner::Use(PlayLevelImplementation& playing, std::string boost
     }
     if (!duration) co_return;
     // In the frame in which the board has changed.
-    if (IsPaidFor(booster) && !lesson) inventory.Consume(boosterId, 1, "BoosterUsed");
+    if (IsPaidFor(booster) && !(lesson && lesson->isFree)) inventory.Consume(boosterId, 1, "BoosterUsed");
     OnExit finished([this, boosterId] { InGameBoosterActivatedFinishedAnimation.Raise(boosterId); });
     co_await Wait{*duration};
 }
@@ -310,7 +310,7 @@ void BoosterRunner::SetLesson(std::optional<Lesson> next) {
     for (auto& booster : model.Boosters()) {
         const bool isTaught = lesson && booster->Id() == lesson->boosterId;
         booster->Disabled = lesson && !isTaught;
-        booster->SetFree(isTaught || booster->ShouldBeFree());
+        booster->SetFree((isTaught && lesson->isFree) || booster->ShouldBeFree());
     }
 }
 

@@ -51,6 +51,7 @@ public:
     struct Lesson {
         std::string boosterId;             // none: the lesson is about something else
         std::vector<match3::Point> cells;  // none: all
+        bool isFree = true;                // else only where it always is
     };
     void SetLesson(std::optional<Lesson> lesson);
     const BoosterButton* ButtonOf(const std::string& boosterId) const;  // that is on screen; or none

@@ -28,6 +28,7 @@ void GameBoard::Initialize(LevelProxy level) {
     session = std::make_unique<LevelSession>(level, StartingMoves);
     session->Reset(-1);
     session->SetState(SessionState::Playing);
+    levelEndResult = {LevelEndState::Abandoned};  // whoever leaves in a lesson
     simulation = std::make_unique<match3::LevelSimulation>(pieces);
     if (!ClusterPowers.empty()) simulation->ClusterPowers = ClusterPowers;
     turnsWorth.emplace(*simulation);

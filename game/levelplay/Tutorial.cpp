@@ -242,7 +242,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
                   }};
     if (step.dismissType == HighlightBooster && booster) {
         // He may try it at once.
-        boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}});
+        boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}, false});
         OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
         int framesSinceTap = -1;
         while (booster && !booster->Booster()->Selected() && !state->ClosingResult.has_value()) {
@@ -272,6 +272,7 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
     BoosterRunner::Lesson lesson{step.boosterId, {step.activeCells.begin(), step.activeCells.end()}};
     if (step.fingerLocation && !lesson.cells.empty() && step.dismissType != TutorialDismissType::UseSwapBooster)
         lesson.cells = {*step.fingerLocation};
+    lesson.isFree = UsesBooster(step);
     boosters->SetLesson(std::move(lesson));
     OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
     bool isAtWork = false, isUsed = false;

@@ -126,6 +126,15 @@ TEST_F(FigureTest, EventsCanBeLookedUpByTheLoopsThatTheyName) {
     while (wait.Step() && frames < 100) Frames(1), ++frames;
     EXPECT_NEAR(frames, 15, 2);
 
+    for (const bool isReplaced : {false, true}) {
+        Fiber end(WaitForEnd(cat.GetTracks().Set(0, "Play", true)), FiberBucket::Manual);
+        for (frames = 0; end.Step() && frames < 200; ++frames) {
+            if (isReplaced && frames == 20) cat.GetTracks().Clear(0);
+            Frames(1);
+        }
+        EXPECT_NEAR(frames, isReplaced ? 21 : 120, 2);
+    }
+
     TryShowSlot(cat.GetSkeleton(), "Hat", false);
     EXPECT_EQ(cat.GetSkeleton().FindSlot("Hat")->color.a, 0);
     TryShowSlot(cat.GetSkeleton(), "Shoe", false);

@@ -59,8 +59,19 @@ Routine<> WaitUntilEvent(Figure figure, std::string animation, std::string event
     while (figure && figure->GetTracks().Current(0) == entry && entry->Time() < time) co_await Frame{};
 }
 
+Routine<> WaitForEnd(engine::Tracks::Entry entry) {
+    bool isOver = entry->IsCompleted();
+    const auto end = [&isOver] { isOver = true; };
+    On completed{entry->Completed, end}, replaced{entry->Ended, end};
+    while (!isOver) co_await Frame{};
+}
+
+void TrySetSlotColor(engine::Skeleton& skeleton, std::string_view slot, const Color& color) {
+    if (auto* found = skeleton.FindSlot(slot)) found->color = color;
+}
+
 void TryShowSlot(engine::Skeleton& skeleton, std::string_view slot, bool show) {
-    if (auto* found = skeleton.FindSlot(slot)) found->color = show ? Color{1, 1, 1, 1} : Color{0, 0, 0, 0};
+    TrySetSlotColor(skeleton, slot, show ? Color{1, 1, 1, 1} : Color{0, 0, 0, 0});
 }
 
 }  // namespace views

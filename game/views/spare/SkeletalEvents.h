@@ -18,6 +18,9 @@ std::string GetEndOfLoopEventName(Figure figure, const std::string& animation, s
 Routine<> WaitUntilEvent(Figure figure, std::string animation, std::string event,
                          std::function<void(float secondsLeft)> duration);
 
+Routine<> WaitForEnd(engine::Tracks::Entry entry);  // of its first round; or until another animation takes its place
+
+void TrySetSlotColor(engine::Skeleton& skeleton, std::string_view slot, const Color& color);
 void TryShowSlot(engine::Skeleton& skeleton, std::string_view slot, bool show);
 
 }  // namespace views
