@@ -110,7 +110,9 @@ Routine<> AftermathView::AnimateBannerOut() {
 void AftermathView::FlyCoins(int number, Vec3 from, float delay) {
     if (isHurried) return;
     sent += number;
-    for (int i = 0; i < number; ++i) flights.Run(FlyCoin(from, delay + 0.04f * static_cast<float>(i)), true);
+    constexpr float untilNextPair = 0.08f;
+    for (int i = 0; i < number; ++i)
+        flights.Run(FlyCoin(from, delay + untilNextPair * static_cast<float>(i / 2)), true);
 }
 
 void AftermathView::FlyRemainingCoins(int total, const std::vector<Vec3>& from) {

@@ -61,6 +61,17 @@ TEST(AftermathTest, TheLastGoalIsTickedOffBeforeCoinsTakeItsPlace) {
     }
 }
 
+TEST(AftermathTest, CoinsFlyInPairs) {
+    features::TestGame game;
+    OpenLevel(game);
+    game.Play("win");
+    const auto& view = game.Await<AftermathView>();
+    std::string counted;
+    for (int last = 0; last < 6; game.Frames(1))
+        if (std::exchange(last, view.Amount()) != view.Amount()) counted += std::to_string(view.Amount());
+    EXPECT_EQ(counted, "246");
+}
+
 TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     for (bool skips : {false, true}) {
         features::TestGame game;
