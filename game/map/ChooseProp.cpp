@@ -427,13 +427,13 @@ void ChoosePropSystemComposer::ReportMissingLook(const std::string& propId) cons
 }
 
 void ChoosePropSystemComposer::Report(const PropSelectedInfo& choice) {
-    auto* variation = choice.Prop ? choice.Prop->CurrentVariation() : nullptr;
-    if (!variation || IdOf(*choice.Prop).empty()) return;
+    if (!choice.Prop || IdOf(*choice.Prop).empty()) return;
+    const auto* variation = choice.Prop->CurrentVariation();
     Object* area = &choice.Prop->GetObject();
     while (area->Parent()) area = area->Parent();
     PropChosenEvent event;
     event.MapPropId = IdOf(*choice.Prop);
-    event.PropVariation = choice.Prop->GetObject().name + variation->Name();
+    event.PropVariation = choice.Prop->GetObject().name + (variation ? variation->Name() : "");
     event.FirstPick = choice.FirstPick;
     event.ConfirmedChoice = choice.ConfirmedChoice;
     event.ContextId = choice.ContextId;

@@ -5,6 +5,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
+#include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Placements.h"
@@ -324,6 +325,23 @@ TEST_F(ChoosePropTest, WhoIsAskedAlreadyIsNotAskedTwice) {
         game.Play(fmt::format("{}\nwait 1", touch));
         EXPECT_FALSE(Chooser().IsPlayerChoosing()) << touch;
     }
+}
+
+TEST_F(ChoosePropTest, EachChoiceIsToldAlsoOfAThingThatShowsNoLookOfItsOwn) {
+    Enter();
+    const auto told = [&](bool confirms) {
+        Fiber choice(Chooser().ChooseProp({.prop = Fountain()}));
+        game.Seconds(1);
+        if (confirms) game.Play("tap 2");
+        game.Play(confirms ? "tap build" : "key escape");
+        game.Seconds(2);
+        const auto& event = *game.Get<analytics::Analytics>().Last("propChosen");
+        return event["PropVariation"].Text() + event["ConfirmedChoice"].Write();
+    };
+    EXPECT_EQ(told(true), "FountainChesttrue");
+    Fountain().SetCurrentVariation(nullptr);
+    for (auto& look : Fountain().Variations()) look->GetObject().SetActive(true);
+    EXPECT_EQ(told(false), "Fountainfalse");
 }
 
 TEST_F(ChoosePropTest, WhatATaskHasPaidForIsBuiltWhateverElseHeChooses) {

@@ -263,8 +263,9 @@ void MapCamera::RestoreLocation(bool disregardZoom) {
     Vec3 place = startPosition;
     for (int i = 0; i < 3; ++i) place[i] = Stored(placeDomain, suffix + "." + "xyz"[i], place[i]);
     GetTransform().SetLocalPosition(place);
-    const float usual = (DefaultOrthoSize - MaxOrthoSize) / (MinOrthoSize - MaxOrthoSize);
-    if (!disregardZoom) SetNormalizedZoom(Stored(zoomDomain, suffix, usual));
+    if (disregardZoom) return;
+    SetOrthographicSize(DefaultOrthoSize);
+    SetNormalizedZoom(Stored(zoomDomain, suffix, NormalizedZoom()));
 }
 
 void MapCamera::ResetPersistedLocationValuesForMap(const std::string& mapId) {

@@ -154,9 +154,9 @@ Routine<> MapCameraController::Pinch() {
     const float startDistance = glm::distance(area.GetTouchPosition(0), area.GetTouchPosition(1));
     for (Vec2 last = (area.GetTouchPosition(0) + area.GetTouchPosition(1)) / 2.f;; co_await Frame{}) {
         const Vec2 first = area.GetTouchPosition(0), second = area.GetTouchPosition(1), middle = (first + second) / 2.f;
-        const float distance = glm::distance(first, second);
-        if (IsZoomingEnabled && startDistance > 0)
-            ZoomAround(distance > 0 ? startSize * startDistance / distance : camera.MaxOrthoSize, last);
+        constexpr float least = 0.01f;  // pixels, where both meet: as far away as may be
+        const float distance = std::max(glm::distance(first, second), least);
+        if (IsZoomingEnabled && startDistance > 0) ZoomAround(startSize * startDistance / distance, last);
         if (IsPanningEnabled) MoveRig(camera.Position(), camera.Position() + OnGround(middle - last));
         last = middle;
     }

@@ -113,6 +113,20 @@ TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
     }
     EXPECT_TRUE(std::isfinite(camera.OrthoSize()) && std::isfinite(camera.Position().x));
     EXPECT_LT(glm::length(camera.Position()), 200);
+
+    // If they meet there later, he sees as much as he may: all of the map, while nothing limits him.
+    camera.LimitsEnabled = false;
+    Input::PointerMoved(1, {440, 600});
+    world.Pass(1 / 60.f);
+    Input::PointerUp(1, {440, 600});
+    world.Pass(1 / 60.f);
+    Input::PointerDown(1, {440, 600});
+    world.Pass(1 / 60.f);
+    for (int x : {400, 336}) {
+        Input::PointerMoved(1, {x, 600});
+        world.Pass(1 / 60.f);
+    }
+    EXPECT_NEAR(camera.View().height, 40000, 1);
 }
 
 TEST_F(TouchesTest, OnlyWhoTouchesAndLetsGoHasTapped) {
