@@ -10,6 +10,7 @@
 #include "game/levelplay/GameBoard.h"
 #include "game/match3/Boosters.h"
 #include "game/match3/Shuffle.h"
+#include "game/match3/effects/FlyingEffects.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/MaskOverlay.h"
@@ -284,8 +285,10 @@ std::optional<float> BoosterRunner::Rake(GameBoard& board, Point cell) {
         const float duration = glm::distance(match3::LogicToVisual(start), match3::LogicToVisual(end)) / rakeSpeed;
         match3::EffectParameters parameters{.delay = time, .duration = duration};
         parameters.targets.push_back({visuals.WorldPositionFromLocation(end)});
-        Spawn(board, "BoosterClearCross", visuals.WorldPositionFromLocation(start), parameters);
-        hits.AddLocations(time, line, duration, start, end, Curve::Linear());
+        const auto* rake = dynamic_cast<const match3::BoosterClearCross*>(
+            Spawn(board, "BoosterClearCross", visuals.WorldPositionFromLocation(start), parameters));
+        const Curve way = rake && rake->Duration() > 0 ? rake->movementCurve : Curve::Linear();
+        hits.AddLocations(time, line, duration / way.Length(), start, end, way);
         time += duration;
     }
     hits.Execute();
