@@ -93,7 +93,7 @@ bool LevelSimulationBoosterModifer::CanTargetPosition(Point location) const {
     if (!cell) return false;
     if (cell->FindComponentInCell<Collectable>() || cell->FindComponentInCell<Gatherer>()) return false;
     if (cell->FindComponentInCell<Explosive>() || cell->FindComponentInCell<HittableSpawner>()) return true;
-    if (auto* chained = cell->FindComponentInCell<ContiguousBlocker>()) return !chained->Broken();
+    if (auto* chained = cell->FindComponentInCell<ContiguousBlocker>(); chained && !chained->Broken()) return true;
     auto* shield = cell->FindComponentInCell<DamageBlocker>();
     return cell->FindComponentInCell<Health>() && !(shield && shield->IsBlockingDamage);
 }
