@@ -62,7 +62,7 @@ int Estimate(const Entity& goal, const Pieces& pieces, int left, bool spawns) {
         if (const auto group = GroupOf(*piece)) {
             ++groups[*group];
         } else {
-            costs.push_back(HitsNeeded(*piece) + (IsCaged(*piece) && !(isOrdinary && spawns)));
+            costs.push_back(HitsNeeded(*piece) + (IsCaged(*piece) && !nugget && !(isOrdinary && spawns)));
         }
     }
     for (auto& [group, size] : groups) costs.push_back(size);

@@ -1,5 +1,6 @@
 #include "game/match3/LockAndKey.h"
 
+#include "engine/base/Log.h"
 #include "game/match3/LevelSimulation.h"
 
 namespace match3 {
@@ -144,10 +145,16 @@ void LockAndKeySystem::HidePieces(Entity& lock) {
 void LockAndKeySystem::CreatePlaceholder(Entity& lock, Cell& cell, const Entity* replaced) {
     auto& own = *lock.GetComponent<LockAndKey>();
     Entity* placeholder = simulation.CreatePieceAt(own.ReplacementPiece.id, cell.Position());
-    auto* replacement = placeholder ? placeholder->GetComponent<match3::ReplacementPiece>() : nullptr;
-    if (!replacement)
-        throw std::logic_error(
-            fmt::format("{} hides nothing: '{}' is no placeholder", lock.Id(), own.ReplacementPiece.id));
+    if (!placeholder) {  // something must keep the place free
+        LogError("{} has no placeholder '{}'", lock.Id(), own.ReplacementPiece.id);
+        placeholder = &GetWorld().CreateEntity();
+        placeholder->AddComponent<Identifiable>()->Id = own.ReplacementPiece.id;
+        placeholder->AddComponent<BoardPosition>()->SetPosition(cell.Position());
+        placeholder->AddComponent<CellElement>();
+        placeholder->AddComponent<CellLayer>();
+    }
+    auto* replacement = placeholder->GetComponent<match3::ReplacementPiece>();
+    if (!replacement) replacement = placeholder->AddComponent<match3::ReplacementPiece>();
     replacement->GroupId = own.GroupId;
     if (replaced) {
         replacement->ReplacedPieceId = replaced->Id();

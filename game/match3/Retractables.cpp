@@ -111,7 +111,8 @@ RetractableBlockerSystem::Chain RetractableBlockerSystem::BuildChain(Retractable
     Chain chain{&start};
     while (true) {
         RetractableBlocker& last = *chain.back();
-        const Point from = PositionOf(last), before(last.PreviousLinkX, last.PreviousLinkY);
+        const Point from = PositionOf(last);
+        const Point before(std::exchange(last.PreviousLinkX, -100), std::exchange(last.PreviousLinkY, -100));
         RetractableBlocker* next = nullptr;
         int best = 0;
         for (Entity* entity : entities) {

@@ -1,6 +1,7 @@
 #include "game/match3/effects/BoardEffects.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Clock.h"
 #include "engine/scene/Template.h"
 #include "game/match3/Explosives.h"
 #include "game/match3/LockAndKey.h"
@@ -176,6 +177,13 @@ void GathererAnimator::LogicEntityAdded(Entity& entity) {
            [this, &entity](Entity& piece) { Gather(entity, piece); });
 }
 
+// A piece that is still falling is taken only when it has landed.
+static Routine<> WhenGone(const Entity& twin, std::function<void(float waited)> action) {
+    float waited = 0;
+    for (; !twin.IsRemoved(); waited += engine::Clock::FrameTime()) co_await Frame{};
+    action(waited);
+}
+
 void GathererAnimator::Gather(Entity& entity, Entity& piece) {
     Entity *from = EntityReference::Of(piece), *to = EntityReference::Of(entity);
     if (!from || !to) return;
@@ -199,13 +207,15 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
     CollectGoalAnimator::Order(flying);
     const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
     EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece)};
-    Runner().Run([this, parameters, middle, order, coming, gatherer = entity.GetComponent<Gatherer>(),
-                  start = from->GetComponent<Transform2d>(), end = to->GetComponent<Transform2d>()]() mutable {
+    const auto fly = [this, parameters, middle, order, coming, gatherer = entity.GetComponent<Gatherer>(),
+                      start = from->GetComponent<Transform2d>(),
+                      end = to->GetComponent<Transform2d>()](float waited) mutable {
         const Object& board = *GetObject().Parent();
         const auto place = [&](Vec2 at) { return board.transform.PointToWorld({at, 0}); };
         parameters.delay = order->Delay;
         if (gatherer->GoalAmountLeft() <= 0 && gatherer->GathererAttackDelay > 0) {
-            const float time = gatherer->GathererAttackDelay - 0.1f;  // until it sets out, full as it is
+            // Until it sets out, full as it is.
+            const float time = std::max(gatherer->GathererAttackDelay - 0.1f - waited, 0.1f);
             parameters.delay = std::min(order->Delay, time / 2);
             parameters.duration = time - parameters.delay;
         }
@@ -216,7 +226,8 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
             effect->onFinished = [gatherer, coming] { gatherer->OnHitted.Raise(); };
         else
             gatherer->OnHitted.Raise();
-    });
+    };
+    Runner().Run(WhenGone(*from, fly));
 }
 
 }  // namespace match3

@@ -236,6 +236,28 @@ TEST_F(Effects, ARocketIsFilledBeforeItSetsOut) {
     EXPECT_EQ(rockets, 1);
 }
 
+TEST_F(Effects, APieceThatStillFallsIsGatheredWhenItHasLanded) {
+    PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"S": {"piece": "SpaceRocket", "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 9}}},
+        "board": ["gg", "rr", "rrS"]})");
+    level.board.Step(0);
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 5; ++i) level.Step();
+    ASSERT_EQ(EffectPool::Instance().CountPlaying("GatheredPieceEffect"), 4);
+    std::vector<const Entity*> falling;
+    for (int x : {0, 1})
+        falling.push_back(
+            EntityReference::Of(*level.simulation.FindCellFromPosition({x, 0})->Elements().front()->entity));
+    int gathered = 0;
+    On heard{EffectPool::EffectSpawned, [&](const std::string& name, SpawnedEffect&) {
+                 if (name != "GatheredPieceEffect") return;
+                 EXPECT_LE(++gathered, std::ranges::count_if(falling, &Entity::IsRemoved));
+             }};
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 60; ++i) level.Step();
+    EXPECT_EQ(gathered, 2);
+}
+
 TEST_F(Effects, WordsAreNotHiddenByAPadlock) {
     PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"K": ["Cookie", {"piece": "Lock", "Gatherer": {"gathererGoal": 3}}]}, "board": ["KKb", "KKg"]})");

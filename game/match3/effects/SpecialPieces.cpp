@@ -199,7 +199,9 @@ void VisualContiguousBlocker::LateUpdate() {
     const float depth = GetTransform().LocalPosition().z + 0.05f;
     const auto places =
         LayWire({Vec2(GetTransform().LocalPosition()) + wirePivot, depth}, {linked->Position + wirePivot, depth});
-    const size_t shown = std::max<size_t>(std::lround(drawnPart * static_cast<float>(places.size())), 1);
+    const float gone = std::clamp(FiberAnimation::Interpolate(1 - drawnPart, retractCurve), 0.0f, 1.0f);
+    const float part = isRetracting ? 1 - gone : drawnPart;
+    const size_t shown = std::max<size_t>(std::lround(part * static_cast<float>(places.size())), 1);
     const size_t first = isRetracting ? 0 : places.size() - shown;
     wire->points.clear();
     for (size_t i = first; i < first + shown; ++i) wire->points.push_back(board->transform.PointToWorld(places[i]));

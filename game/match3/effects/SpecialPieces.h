@@ -92,6 +92,7 @@ public:
     FIELD() Vec2 wirePivot{0, 30};  // where wires begin and end, from the piece's middle
     FIELD() float wireThickness = 6;
     FIELD() float wireDrawingTime = 0;  // it is drawn from its far end, in so many seconds
+    FIELD() Curve retractCurve;         // how much of it has gone by then
     FIELD() std::string turnOnEffect;
     FIELD() std::string removeEffect;
 

@@ -40,7 +40,9 @@ Routine<> CollectGoalAnimatePivot::Animate(AnimationData data) {
     data.piece->transform.SetPosition(data.startPosition);
     data.piece->transform.SetLocalScale(data.startScale);
     const Curve curve = movementCurve;
+    const std::string sprite = flyingSprite;
     co_await Wait{data.delay};
+    if (data.piece && !sprite.empty()) data.piece->Get<ui::UISprite>()->SetSprite(sprite);
     co_await FiberAnimation::Animate(0, curve, [=](float t) {
         if (!data.piece) return;
         data.piece->transform.SetPosition(FiberAnimation::LerpNoClamp(data.startPosition, data.endPosition, t));
@@ -53,7 +55,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
     const Vec2 start = data.startPosition, end = Vec2(data.endPosition) + endOffset, way = end - start;
     const float length = std::max(glm::length(way), 1.0f);
     const Vec2 aside = Vec2(-way.y, way.x) / length;
-    const int count = std::max(static_cast<int>(std::ceil(length / distancePerNode)), 2);
+    const int count = distancePerNode > 0 ? std::max(static_cast<int>(std::ceil(length / distancePerNode)), 2) : 2;
     std::vector<Vec2> nodes{start};
     const float side = GlobalRandom::Float() < 0.5f ? -1.0f : 1.0f;
     for (int i = 1; i < count; ++i)

@@ -40,6 +40,7 @@ protected:
 class COMPONENT() CollectGoalAnimatePivot : public VisualAnimator {
 public:
     FIELD() Curve movementCurve;
+    FIELD() std::string flyingSprite;  // another picture on the way
     Routine<> Animate(AnimationData data) override;
 };
 

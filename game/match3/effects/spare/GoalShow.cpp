@@ -28,7 +28,8 @@ Routine<> CollectGoalShowAnimator::Animate(AnimationData data) {
             first->timeScale = preAnimationSpeed;
             co_await Wait{first->Duration() / preAnimationSpeed + afterPreAnimationWaitDuration};
         }
-        if (body && !flyingAnimation.empty()) body->GetTracks().Set(0, flyingAnimation, true);
+        if (body && !flyingAnimation.empty()) body->GetTracks().Set(0, flyingAnimation, loopAnimation);
+        co_await Wait{delayBetweenSkeletalAndBezier};
     }
     co_await AnimateBezier(std::move(data), 0);
 }

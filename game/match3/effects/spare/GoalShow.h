@@ -17,12 +17,14 @@ public:
     FIELD() float delay = 0;           // hidden so long, and then it
     FIELD() float fadeDuration = 0;    // fades in
 
-    // A figure in the picture's place: plays once before it sets out, and over and over on its way.
+    // A figure in the picture's place: plays once before it sets out, and then on its way.
     FIELD() Handle<engine::Template> figure;
     FIELD() std::string preMovementAnimation;
     FIELD() float preAnimationSpeed = 1;
     FIELD() float afterPreAnimationWaitDuration = 0;
     FIELD() std::string flyingAnimation;
+    FIELD() bool loopAnimation = true;
+    FIELD() float delayBetweenSkeletalAndBezier = 0;  // begins to fly so long after that animation
 
     Routine<> Animate(AnimationData data) override;
 };
