@@ -283,14 +283,17 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
     return {widest, height};
 }
 
-// Those of scripts without blanks end where phrases do. Without such marks they have none: lines may end nearly anywhere.
+// Those of scripts without blanks end where phrases do. Without such marks only katakana are words: other lines may end nearly
+// anywhere.
 float UIFont::WidestWord(std::u16string_view text, float size) {
     constexpr char16_t firstOfEastAsia = 0x2E80;
     const bool hasPhrases = text.contains(foundation::phraseEnd);
+    const auto isKatakana = [](char16_t c) { return c >= u'ァ' && c <= u'ー' && c != u'・'; };
     float widest = 0, width = 0;
     for (char16_t c : text) {
         if (c == u'\r') continue;  // ends no line here
-        const bool isInWord = c > ' ' && c != '-' && c != foundation::phraseEnd && (hasPhrases || c < firstOfEastAsia);
+        const bool isInWord =
+            c > ' ' && c != '-' && c != foundation::phraseEnd && (hasPhrases || c < firstOfEastAsia || isKatakana(c));
         width = isInWord ? width + GetWidth(c, size) : 0;
         widest = std::max(widest, width);
     }

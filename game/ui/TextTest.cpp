@@ -116,6 +116,7 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_EQ(Letters::Shown(fit(u"とても\rむずかしい\u200Bレベル", {200, 100}, 40, true).text),
               "とてもむずかしい|レベル")
         << "nor does an even line end within a phrase";
+    EXPECT_EQ(Letters::Shown(fit(u"プレイヤー", {90, 100}, 40, true).text), "プレイヤー");
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
 }
