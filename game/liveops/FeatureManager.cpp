@@ -165,7 +165,8 @@ bool FeatureManager::IsCompatible(const std::string& id, const Handler& handler)
 }
 
 void FeatureManager::ReportUnreadable(const std::string& type, const std::string& id, const char* problem) {
-    reports->LogError("GetFeatureInstanceMetaData Failed to deserialize feature data", {type, id, problem});
+    reports->LogError(fmt::format("GetFeatureInstanceMetaData Failed to deserialize feature data {} : {}", type, id),
+                      {}, problem);
 }
 
 void FeatureManager::ReportReset(const Type& record, const char* problem) {
@@ -175,7 +176,7 @@ void FeatureManager::ReportReset(const Type& record, const char* problem) {
 
 void FeatureManager::ReportFailedMerge(const std::string& type, const FeatureTypeData& own,
                                        const FeatureTypeData& cloud, const char* problem) {
-    reports->LogError("MergeMultipleFailed", {type, AsText(own), AsText(cloud), problem});
+    reports->LogError("MergeMultipleFailed", {type, AsText(own), AsText(cloud)}, problem);
 }
 
 // False if it stays behind.
@@ -188,8 +189,8 @@ bool FeatureManager::UpgradeMetaData(Handler& handler, const std::string& id) {
         try {
             upgraded = handler.UpgradeMetaData(json, version, version + 1);
         } catch (const std::exception& error) {
-            reports->LogError("FailedUpgradingMetaData",
-                              {handler.facts.type, id, std::to_string(version), error.what()});
+            reports->LogError("FailedUpgradingMetaData", {handler.facts.type, id, std::to_string(version)},
+                              error.what());
         }
         if (!upgraded) return false;
         json = std::move(*upgraded);

@@ -46,11 +46,16 @@ void FeatureReports::ForgetAvailability(const std::string& id) {
     if (availability.Availability.erase(id)) availabilityBook.Save(availability);
 }
 
-void FeatureReports::LogError(const char* name, std::vector<std::string> data) {
-    Log::Error("FeatureManager", "{}: {}", name, fmt::join(data, ", "));
+void FeatureReports::LogError(const std::string& name, std::vector<std::string> data,
+                              std::optional<std::string> exception) {
+    Log::Error("FeatureManager", "{}: {} {}", name, fmt::join(data, ", "), exception.value_or(""));
     data.resize(4);
-    analytics.LogEvent(analytics::ClientErrorEvent{
-        .errorName = name, .data0 = data[0], .data1 = data[1], .data2 = data[2], .data3 = data[3]});
+    analytics.LogEvent(analytics::ClientErrorEvent{.errorName = name,
+                                                   .exception = std::move(exception),
+                                                   .data0 = data[0],
+                                                   .data1 = data[1],
+                                                   .data2 = data[2],
+                                                   .data3 = data[3]});
 }
 
 }  // namespace liveops

@@ -100,7 +100,8 @@ public:
     void LogReset(const std::string& record, const std::string& problem) {
         analytics.LogEvent(ErrorReportingFixedIncompatibleFeatureDataTypes{record, problem, record});
     }
-    void LogError(const char* name, std::vector<std::string> data);
+    // With what a caught exception says, if there was one.
+    void LogError(const std::string& name, std::vector<std::string> data, std::optional<std::string> exception = {});
 
 private:
     analytics::IAnalytics& analytics;

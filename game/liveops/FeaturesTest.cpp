@@ -419,7 +419,9 @@ TEST_F(FeaturesTest, AMergeRuleThatFailsKeepsNothingElseBack) {
     there.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas[0].CustomData.As<RaceData>().Progress = 9;
     state.MergeFromOther(there, &last);
     EXPECT_EQ(race->Data()->Progress, 9);
-    EXPECT_TRUE(Reported("clientError"));
+    const auto* told = game.Get<analytics::Analytics>().Last("clientError");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["exception"].Text(), "no way");
     Manager().Forget(broken);
 }
 

@@ -152,12 +152,14 @@ void Attacker::PreSerialize() {
 void Attacker::PostDeserialize() {
     GroupList read;
     for (const ObjectAsJson& stored : GroupsSerialized) {
+        const Json members = stored.Json.empty() ? Json(Json::Object{}) : Json::Parse(stored.Json);
+        if (!members.IsObject()) continue;
         for (const Type* type : Type::Implementing(TypeOf<AttackTargetGroup>)) {
             auto* name = type->Find("JsonType");
             if (!name || name->Text() != stored.Id) continue;
             void* group = type->New();
             read.emplace_back(static_cast<AttackTargetGroup*>(type->Cast(group, TypeOf<AttackTargetGroup>)));
-            if (!stored.Json.empty()) ReadJson(group, *type, Json::Parse(stored.Json));
+            ReadJson(group, *type, members);
         }
     }
     SetGroups(std::move(read));

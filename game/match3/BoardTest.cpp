@@ -127,6 +127,15 @@ TEST(BoardTest, LargePiecesCoverCellsAndFallAsAWhole) {
     EXPECT_EQ(board.Text(), "\n__\n__\nBB\nBB\n");
 }
 
+TEST(BoardTest, AnEditorSeesTheColoursOfABlockerToo) {
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "count": 9}], "colors": ["Blue", "Red"],
+        "legend": {"M": "MultiColorBlocker"}, "board": ["M"]})");
+    LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
+    shown.LoadLevel(*level, LevelDifficulty::Normal, 1);
+    EXPECT_EQ(shown.FindCellFromPosition({0, 0})->FindComponentInCell<MultiColorable>()->GetColors(),
+              (std::vector{ColorType::Blue, ColorType::Red}));
+}
+
 TEST(MatchingTest, ClustersOfTouchingPieces) {
     Board board(fmt::format(R"({}, "board": ["rrbr"])", noSpawn));
     std::vector<int> groups, sizes;

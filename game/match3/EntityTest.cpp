@@ -1,5 +1,6 @@
 #include "game/match3/Entity.h"
 
+#include "game/match3/Attacks.h"
 #include "game/match3/EntityJson.h"
 #include "game/match3/EntityTemplate.h"
 #include "game/match3/Gravity.h"
@@ -179,6 +180,16 @@ TEST(EntityJsonTest, ElementJsonAdjustsATemplate) {
     EXPECT_THROW(DeserializeComponentsFromJson(made, "{", true), JsonError);
     DeserializeComponentsFromJson(made, R"({"Swappable":{}})", false);
     EXPECT_FALSE(made.HasComponent<Teleport>());
+}
+
+TEST(EntityJsonTest, AttacksThatCantBeReadAreLeftOut) {
+    Entity piece;
+    DeserializeComponentsFromJson(piece, R"({"Attacker": {"g": [{"id": "Nope", "d": {}}, {"id": "Points", "d": "5"},
+        {"id": "Line", "d": {"l": 1}}]}})",
+                                  true);
+    const auto& groups = piece.GetComponent<Attacker>()->Groups();
+    ASSERT_EQ(groups.size(), 1u);
+    EXPECT_TRUE(dynamic_cast<const LineTargetGroup*>(groups.front().get()));
 }
 
 TEST(EntityJsonTest, TemplatesRefuseWhatMeansNothing) {

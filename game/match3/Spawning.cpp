@@ -270,7 +270,9 @@ std::vector<ColorType> DefaultRandomColorProvider::GetPossibleColors() const {
 void MultiColorBlockerSystem::EntityAdded(Entity& entity) {
     auto& colors = *entity.GetComponent<MultiColorable>();
     if (colors.GetColors().empty()) {  // else it comes from a restored board
-        colors.SetColors(simulation.RandomColors().GetPossibleColors());
+        // Of the level, since a board that is only shown spawns nothing.
+        const auto types = simulation.Level() ? simulation.Level()->SpawnTypes() : std::vector<SpawnType>();
+        colors.SetColors(DefaultRandomColorProvider(types).GetPossibleColors());
         if (auto* health = entity.GetComponent<Health>()) {
             health->SetHitpoints(std::max(1, static_cast<int>(colors.GetColors().size())));
         }
