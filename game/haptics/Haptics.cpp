@@ -32,6 +32,7 @@ bool HapticFeedback::IsDeviceSupported() { return engine::Phone::Get().Vibrate !
 void HapticFeedback::SetEnabled(bool enabled) {
     isEnabled = state->IsEnabled = enabled;
     state.Save();
+    HapticChanged.Raise();
     if (enabled) {
         analytics.LogEvent(HapticFeedbackEnabledAnalyticsEvent{});
     } else {

@@ -24,6 +24,9 @@ struct HapticFeedbackClientSystemComposer : composition::SystemComposer {
                 needs.areas, "Settings/HapticsToggleButton", [this] { return haptics.IsEnabled(); },
                 [this](bool on) { haptics.SetEnabled(on); });
     }};
+    On changed{haptics.HapticChanged, [this] {
+                   if (toggle) toggle->Refresh();
+               }};
     On effect{match3::EffectPool::EffectSpawned,
               [this](const std::string& name, match3::SpawnedEffect&) { haptics.Play(name); }};
     On won{needs.wins.LevelCompletedSequenceCreated, [this] { haptics.Play("LevelCompleted"); }};

@@ -36,6 +36,15 @@ TEST(HapticsTest, PatternsAreFeltByWhoeverSwitchedThemOn) {
     game.Play("tap SettingsButton\nuntil SettingsView\nwait 0.5\ntap HapticsSwitch");
     EXPECT_TRUE(haptics.IsEnabled());
     EXPECT_TRUE(game.Get<analytics::Analytics>().Last("hapticFeedbackEnabled"));
+    const auto looksOn = [&] {
+        const auto lines = game.View<settings::SettingsView>()->GetObject().FindAllBelow<settings::ToggleButton>();
+        return std::ranges::any_of(
+            lines, [](auto* line) { return line->GetObject().name.contains("Haptics") && line->toggle->isOn; });
+    };
+    EXPECT_TRUE(looksOn());
+    TurnOff(haptics);
+    EXPECT_FALSE(looksOn()) << "by another hand";
+    TurnOn(haptics);
     haptics.Play("Magic2MagicEffect");
     EXPECT_EQ(felt, "1 ");
     game.Seconds(0.2f);

@@ -23,10 +23,11 @@ template <class E> E Fill(E event, const AbServerTest& test) {
     return event;
 }
 
-void ReportProblem(analytics::IAnalytics& analytics, const char* name, const backend::AbTestDTO& test) {
-    analytics.LogEvent(analytics::ClientErrorEvent{
-        .errorName = name, .data0 = test.Id, .data1 = JsonSerializer::ToJson(test).Write()});
+void ReportProblem(analytics::IAnalytics& analytics, const char* name, const std::string& id, std::string test) {
+    analytics.LogEvent(analytics::ClientErrorEvent{.errorName = name, .data0 = id, .data1 = std::move(test)});
 }
+
+std::optional<std::string> IfAny(const std::string& id) { return id.empty() ? std::nullopt : std::optional(id); }
 
 template <class List, class Id, class Value> auto* Find(List& list, Id id, const Value& value) {
     auto found = std::ranges::find(list, value, id);
@@ -139,7 +140,9 @@ void AbTests::TakeOver(const std::vector<Active>& received) {
     for (auto& test : received) {
         if (!test.Group) continue;
         const bool isNew = listed.insert(test.Id).second;
-        if (!isNew) ReportProblem(analytics, "ReceivedDuplicateAbTestFromServer", test);
+        if (!isNew)
+            ReportProblem(analytics, "ReceivedDuplicateAbTestFromServer", test.Id,
+                          JsonSerializer::ToJson(test).Write());
         if (const auto* known = Find(before, &Active::Id, test.Id)) {
             if (known->Group->Id != test.Group->Id) ChangeGroup(known->Group->Id, test);
         } else if (isNew) {
@@ -166,12 +169,14 @@ void AbTests::Begin(const Active& test) {
         Save();
     }
     AbTest* const own = FindTest(test.DefinitionHash);
-    if (!own) return ReportProblem(analytics, "TestReceivedForNonSupportedResponder", test);
+    if (!own && !test.Group->Control)
+        return ReportProblem(analytics, "TestReceivedForNonSupportedResponder", test.Id,
+                             JsonSerializer::ToJson(test).WriteIndented());
     std::erase_if(state.ReceivedTests, [&](auto& known) { return known.Id == test.Id; });
     state.ActivatedTests.push_back(test);
     Save();
     analytics.LogEvent(Fill(AbTestActivatedEvent{}, test));
-    own->Update();
+    if (own) own->Update();
 }
 
 void AbTests::End(const std::string& id, const char* reason) {
@@ -196,9 +201,9 @@ void AbTests::TakeOver(const std::vector<AbServerTest>& received, const std::str
             known.erase(known.begin() + (same - known.data()));
         } else {
             analytics.LogEvent(Fill(AbTestReceivedEvent{.AbTestType = "server",
-                                                        .AssetBundleId = test.AssetBundle,
-                                                        .ScheduledFeatureId = test.ScheduledFeature,
-                                                        .ConfigId = test.Config},
+                                                        .AssetBundleId = IfAny(test.AssetBundle),
+                                                        .ScheduledFeatureId = IfAny(test.ScheduledFeature),
+                                                        .ConfigId = IfAny(test.Config)},
                                     test));
         }
         known.push_back(test);  // the latest comes last

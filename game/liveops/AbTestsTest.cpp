@@ -74,6 +74,9 @@ TEST_F(AbTestsTest, ATestThatEndsOrIsUnknownChangesNothing) {
     EXPECT_FALSE(isApplied);
     RestartGame();
     EXPECT_EQ(Refresh({unknown}), "clientError ") << "it has come before";
+    unknown.Group->Control = true;
+    EXPECT_EQ(Refresh({unknown}), "abTestActivated ") << "who plays as always needs nothing for it";
+    Refresh({});
     Refresh({InGroup("a")});
     screens.reset();  // the next version has no such test
     EXPECT_EQ(Refresh({}), "abTestDeactivated ");
@@ -97,6 +100,9 @@ TEST_F(AbTestsTest, TestsOfTheServiceAreToldWhereTheyCameFrom) {
     const char* configuration = "/game/v4/configuration/get";
     const char* one = R"({"abTests": [{"testId": "s1", "groupId": "g", "config": "c"}]})";
     EXPECT_EQ(hear(one, configuration), "abTestReceived ");
+    const Json told = *game.Get<analytics::Analytics>().Last("abTestReceived");
+    EXPECT_EQ(told["ConfigId"].Text(), "c");
+    EXPECT_FALSE(told.Has("AssetBundleId")) << "it changes none";
     EXPECT_EQ(hear(one, "/game/v2/features/get"), "") << "known";
     EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 1u);
     EXPECT_EQ(tests.ServerTestsOf("/game/v2/features/get").Items().size(), 0u);

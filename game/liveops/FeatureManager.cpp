@@ -74,6 +74,7 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         hasMerged = true;
         for (auto* handler : handlers) GiveLocalMetaData(GetFeatureTypeData(*handler), handler->facts.metaVersion);
         TellEnds();
+        Save();  // two phones may have ended more than is remembered
     });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
     safe = screens.MidChange.Register([this](ChangeInfo) { return WhileScreenIsCovered(); });
@@ -189,7 +190,10 @@ bool FeatureManager::UpgradeMetaData(Handler& handler, const std::string& id) {
         try {
             upgraded = handler.UpgradeMetaData(json, version, version + 1);
         } catch (const std::exception& error) {
-            reports->LogError("FailedUpgradingMetaData", {handler.facts.type, id, std::to_string(version)},
+            const auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
+            const auto one = std::ranges::find(running, id, &Running::Id);
+            reports->LogError("FailedUpgradingMetaData",
+                              {handler.facts.type, one == running.end() ? id : AsText(*one), std::to_string(version)},
                               error.what());
         }
         if (!upgraded) return false;

@@ -49,13 +49,13 @@ void FeatureReports::ForgetAvailability(const std::string& id) {
 void FeatureReports::LogError(const std::string& name, std::vector<std::string> data,
                               std::optional<std::string> exception) {
     Log::Error("FeatureManager", "{}: {} {}", name, fmt::join(data, ", "), exception.value_or(""));
-    data.resize(4);
+    const auto part = [&](size_t i) { return i < data.size() ? std::optional(data[i]) : std::nullopt; };
     analytics.LogEvent(analytics::ClientErrorEvent{.errorName = name,
                                                    .exception = std::move(exception),
-                                                   .data0 = data[0],
-                                                   .data1 = data[1],
-                                                   .data2 = data[2],
-                                                   .data3 = data[3]});
+                                                   .data0 = part(0),
+                                                   .data1 = part(1),
+                                                   .data2 = part(2),
+                                                   .data3 = part(3)});
 }
 
 }  // namespace liveops

@@ -88,7 +88,8 @@ public:
     template <class E> void Log(const FeatureData& feature, E event = {}) {
         event.FeatureInstanceId = feature.Id;
         event.FeatureType = feature.Type;
-        event.IsLocal = feature.IsLocal();
+        if constexpr (!std::is_same_v<E, FeatureEndedDueToExpirationAndMissingMetaDataEvent>)
+            event.IsLocal = feature.IsLocal();
         analytics.LogEvent(std::move(event));
     }
     void LogReceived(const FeatureData& feature);  // once, as long as the service lists it

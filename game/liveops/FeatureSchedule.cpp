@@ -72,7 +72,8 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
                 ForHandlers(answer.Unsupported)};
     std::erase_if(metaData, [&](auto& entry) {
-        return !isRunning(entry.first) && !Contains(schedule.available, entry.first, &FeatureData::Id);
+        return !isRunning(entry.first) &&
+               (State().IsDeactivated(entry.first) || !Contains(schedule.available, entry.first, &FeatureData::Id));
     });
     storedMetaData.Save({metaData});
 

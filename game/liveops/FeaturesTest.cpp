@@ -348,6 +348,20 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     EXPECT_TRUE(running().empty());
 }
 
+TEST_F(FeaturesTest, WhatTwoDevicesHaveEndedIsNotRememberedWithoutEnd) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    const auto ended = [&] -> auto& {
+        return settings.GetSettings<FeatureManagerPersistableState>()->DeactivatedFeatures;
+    };
+    for (int i = 0; i < 400; ++i) ended().push_back(fmt::format("there {}", i));
+    persistence::CloudUserSettings account{.UserId = "ann"};
+    settings.UserSettingsToHashTable(account.Private, account.Public);
+    for (int i = 0; i < 400; ++i) ended()[i] = fmt::format("here {}", i);
+    settings.MergeFromCloud(account, nullptr);
+    EXPECT_EQ(ended().size(), FeatureManagerPersistableState::MAX_DEACTIVATED_FEATURES);
+    EXPECT_TRUE(Reported("DeactivatedFeatureTrimmed"));
+}
+
 // His other phone, and the service's copy, go on with it meanwhile.
 TEST_F(FeaturesTest, WhoLogsOutLeavesHisContestAndFindsItAgain) {
     const auto settings = [&] -> auto& { return game.Get<persistence::UserSettings>(); };

@@ -1,5 +1,6 @@
 #include "game/levelplay/spare/FirstAttemptRockets.h"
 
+#include "game/foundation/Logging.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace levelplay {
@@ -16,6 +17,7 @@ void FirstAttemptRockets::Decide(bool isInGroup) {
     const auto wanted = test.Parameters<liveops::FirstAttemptBiasedRocketsAbTestMetadata>();
     isCandidate = isInGroup && wanted && levelsAhead >= wanted->MinimumLevelsBeforeEndOfContent;
     areBiased = areBiased && isCandidate;
+    Log::Debug("AbTests", "[FirstAttemptBiasedRockets] Is in A/B test group: {}", isCandidate ? "True" : "False");
 }
 
 void FirstAttemptRockets::Follow(CorePlayFlow& flow) {

@@ -5,6 +5,7 @@
 #include "game/levelplay/spare/ChargeAndDrop.h"
 #include "game/levelplay/spare/FlyingLifeIcons.h"
 #include "game/levelplay/spare/LevelObjectiveView.h"
+#include "game/levelplay/spare/OnlyCharacter.h"
 #include "game/levelplay/spare/SeasonalResult.h"
 
 namespace levelplay {
@@ -73,6 +74,21 @@ TEST_F(LevelShowsTest, WhatASeasonLetsSparkleGoesWithTheTap) {
     EXPECT_TRUE(sparks.IsPlaying());
     view.Clicked.Raise();
     EXPECT_FALSE(sparks.IsPlaying());
+}
+
+TEST_F(LevelShowsTest, WhoPlaysALevelAloneStandsInPlaceOfTheChoice) {
+    auto& shown = Object::Create("Only").Add<OnlyCharacter>();
+    Object &first = Object::Create("first"), &other = Object::Create("other"), &choice = Object::Create("choice");
+    shown.odrinContainer = &first;
+    shown.pemmetContainer = &other;
+    shown.objectsToDisable = {&choice};
+    const auto seen = [&] { return std::array{first.IsActive(), other.IsActive(), choice.IsActive()}; };
+    shown.Show("A", 7);
+    EXPECT_EQ(seen(), (std::array{true, false, false}));
+    shown.Show("B", 7);
+    EXPECT_EQ(seen(), (std::array{false, true, false}));
+    shown.Hide();
+    EXPECT_EQ(seen(), (std::array{false, false, true}));
 }
 
 TEST_F(LevelShowsTest, AnAbilityIsChargedByPiecesOfItsColour) {

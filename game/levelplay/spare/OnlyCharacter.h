@@ -4,20 +4,22 @@
 // none yet.
 
 #include "game/foundation/Localization.h"
+#include "game/levelplay/Characters.h"
 #include "game/ui/Label.h"
 
 namespace levelplay {
 
 class COMPONENT() OnlyCharacter : public engine::Component {
 public:
-    FIELD() Handle<Object> odrinContainer;
+    FIELD() Handle<Object> odrinContainer;  // everybody's
     FIELD() Handle<Object> pemmetContainer;
     FIELD() Handle<ui::UILabel> levelLabel;
     FIELD() std::vector<Handle<Object>> objectsToDisable;  // meanwhile
 
     void Show(std::string_view characterId, int humanLevel) {
         if (levelLabel) levelLabel->SetText(fmt::format("{} {}", L::Get("Level"), humanLevel));
-        Switch(characterId == "B", characterId == "A");
+        const bool isEverybodys = characterId == RpgPersistableState().CurrentCharacterId;
+        Switch(isEverybodys, !isEverybodys);
     }
     void Hide() { Switch(false, false); }
 
