@@ -200,6 +200,23 @@ TEST(MechanicsTest, EachKindOfPiece) {
     }
 }
 
+TEST(ButterfliesTest, OnARestoredBoardTheSameAreOpen) {
+    static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
+    const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],
+        "colors": {"Red": 0}, "legend": {"B": "Butterfly"}, "board": ["BBBBBBBB vv"]})");
+    for (int seed = 0; seed < 9; ++seed) {
+        LevelSimulation simulation(pieces);
+        simulation.LoadLevel(*level, LevelDifficulty::Normal, seed);
+        simulation.SetState(simulation.GetState());
+        Point open;
+        while (simulation.FindCellFromPosition(open)->FindComponentInCell<DamageBlocker>()->IsBlockingDamage) ++open.x;
+        auto hammer = LevelSimulationBoosterModifer(simulation).CreateBooster(open);
+        hammer.AddLocation(open, 0);
+        hammer.Execute();
+        EXPECT_TRUE(simulation.FindCellFromPosition(open)->Elements().empty()) << "it has closed before the hit";
+    }
+}
+
 TEST(ButterfliesTest, TheLastOnesStayOpenAndDoNotThreatenToClose) {
     static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     const auto level = Level::FromJson(R"({"goals": [{"piece": "Cookie", "color": "Purple", "count": 99}],

@@ -37,7 +37,15 @@ void SwitchCollectablePrioritySystem::EntityRemoved(Entity& entity) {
 }
 
 void SwitchCollectablePrioritySystem::Update(float) {
-    if (firstPick && !collectables.empty()) PickNewActiveComponents({});
+    if (firstPick && !collectables.empty()) return PickNewActiveComponents({});
+    if (!actives.empty()) return;
+    for (auto* collectable : collectables) {  // of a board that has been restored: who was open still is
+        const bool isOpen = !collectable->entity->GetComponent<DamageBlocker>()->IsBlockingDamage;
+        if (isOpen && std::ssize(actives) < maxActive) actives.push_back(collectable);
+    }
+    if (actives.empty()) return;
+    picker.OverridePrioritizedComponents(actives);
+    CountTurnsOfActives();
 }
 
 void SwitchCollectablePrioritySystem::PickNewActiveComponents(const Collectables& switchables) {
