@@ -71,6 +71,10 @@ TEST(Analytics, AFactIsToldWhenItChangesAndAQuietOneWithTheNext) {
     EXPECT_EQ(told(0, 0), "");
     EXPECT_EQ(told(0, 3), "");
     EXPECT_EQ(told(1, 4), R"({"Rain":1,"Wind":4})");
+    weather.Snow = 2;
+    EXPECT_EQ(told(1, 4), R"({"Rain":1,"Wind":4,"Snow":2})");
+    weather.Snow.reset();
+    EXPECT_EQ(told(1, 4), R"({"Rain":1,"Wind":4})") << "what has melted no longer holds";
     EXPECT_THROW(service.RegisterState<WeatherFacts>([](WeatherFacts& facts) { facts.Rain = 9; }), std::logic_error);
     EXPECT_EQ(told(1, 4), "") << "the first one still says how it is";
 }

@@ -13,6 +13,7 @@ struct EVENT("coinsFound", "Test") CoinsFoundEvent : BasicEvent {
 };
 struct EVENT("WeatherGlobalState", "Test") WeatherFacts : GlobalState {
     int Rain = 0, Wind = 0;
+    std::optional<int> Snow;
 };
 
 }  // namespace analytics

@@ -319,6 +319,14 @@ TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {
     EXPECT_EQ(EventStore(folder).Pools(), store.Pools());
 }
 
+TEST_F(EventReporterTest, AFrameThatTellsMuchFillsSeveralPools) {
+    EventStore store(data);
+    for (int i = 0; i < 40; ++i) store.Add(fmt::format(R"({{"text":"{}"}})", std::string(1000, 'x')));
+    EXPECT_TRUE(store.Flush());
+    EXPECT_EQ(store.Pools().size(), 3u);
+    for (auto& pool : store.Pools()) EXPECT_LT(store.TakeForUpload(pool).size(), 17'100u) << "one request takes it";
+}
+
 TEST_F(EventReporterTest, EveryEventHasItsColumns) {
     EXPECT_GT(Definitions().size(), 4u);
     const Json record =

@@ -36,14 +36,45 @@ void EventStore::BeginPool() {
     while (pools.size() > mostPools) Remove(pools.front());
 }
 
+// Behind the object that begins there; npos if it has no end.
+static size_t EndOfObject(std::string_view text, size_t begin) {
+    int depth = 0;
+    bool isText = false;
+    for (size_t i = begin; i < text.size(); ++i) {
+        const char c = text[i];
+        if (isText) {
+            if (c == '\\') ++i;
+            if (c == '"') isText = false;
+        } else if (c == '"') {
+            isText = true;
+        } else if (c == '{') {
+            ++depth;
+        } else if (c == '}' && --depth == 0) {
+            return i + 1;
+        }
+    }
+    return text.npos;
+}
+
+// The first events, each with its comma, until there are more than so many bytes.
+static std::string_view Beginning(std::string_view events, int64_t most) {
+    size_t length = 0;
+    do {
+        const size_t end = EndOfObject(events, length);
+        length = end == events.npos ? events.size() : end + 1;
+    } while (length < events.size() && static_cast<int64_t>(length) <= most);
+    return events.substr(0, length);
+}
+
 bool EventStore::Flush() {
     if (engine::Clock::RealTime() < nextTry) return waiting.empty();
     while (!waiting.empty()) {
         if (current.empty() || end.Length > longestPool) BeginPool();
         try {
-            Files::Append(folder + "/" + current, waiting);
-            end.Length += static_cast<int64_t>(waiting.size());
-            waiting.clear();
+            const size_t length = Beginning(waiting, longestPool - end.Length).size();
+            Files::Append(folder + "/" + current, std::string_view(waiting).substr(0, length));
+            end.Length += static_cast<int64_t>(length);
+            waiting.erase(0, length);
         } catch (const std::exception& error) {
             const bool isFull = errno == ENOSPC || errno == EDQUOT;
             Log::Warning(category, "Events can't be kept: {}", error.what());
@@ -65,26 +96,6 @@ bool EventStore::Flush() {
 }
 
 std::vector<std::string> EventStore::Pools() const { return pools; }
-
-// Behind the object that begins there; npos if it has no end.
-static size_t EndOfObject(std::string_view text, size_t begin) {
-    int depth = 0;
-    bool isText = false;
-    for (size_t i = begin; i < text.size(); ++i) {
-        const char c = text[i];
-        if (isText) {
-            if (c == '\\') ++i;
-            if (c == '"') isText = false;
-        } else if (c == '"') {
-            isText = true;
-        } else if (c == '{') {
-            ++depth;
-        } else if (c == '}' && --depth == 0) {
-            return i + 1;
-        }
-    }
-    return text.npos;
-}
 
 // A kill may have cut the last event short, and a phone whose battery died may have left a hole: only what can be read
 // counts.

@@ -32,10 +32,12 @@ void GlobalStates::TellChanges() {
         const std::string name(state.type->Find("Event")->Text());
         Json now = analytics.ParametersNow(state);
         auto& last = told.States[name];
-        const bool isSame = std::ranges::all_of(now.Entries(), [&](auto& entry) {
-            return IsSame(std::as_const(last.Parameters)[entry.first], entry.second) ||
-                   state.quiet.contains(entry.first);
-        });
+        auto areIn = [&](const Json& others, const Json& these) {
+            return std::ranges::all_of(these.Entries(), [&](auto& entry) {
+                return IsSame(others[entry.first], entry.second) || state.quiet.contains(entry.first);
+            });
+        };
+        const bool isSame = areIn(last.Parameters, now) && areIn(now, last.Parameters);  // one may have gone
         if (last.Day == today && isSame) continue;
         last = {engine::NewUuid(), today, now};
         isChanged = true;

@@ -28,6 +28,7 @@ void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) con
         else
             Log::Info(category, "Ignoring parameter {} due to unhandled type", key);
     }
+    Log::Info(category, "Telling of {}: {}", name, taken.Write());
     if (plugin) plugin->Call("logEvent", name, taken);
 }
 

@@ -141,6 +141,7 @@ void Attribution::Hear(AttributionSdkComponent& component) {
     heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
         const std::string text = sharing.ReferralLinkMessage.empty() ? link : sharing.ReferralLinkMessage + "\n" + link;
         if (link.empty()) return Log::Warning(category, "[ShareUtil] Empty link — nothing to share.");
+        Log::Debug(category, "The invitation is made: {}", link);
         if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"))
             share->Call("shareTextFiltered", Json(), sharing.ReferralLinkMessageTitle, text, Json(), false);
     });
@@ -154,8 +155,10 @@ void Attribution::AddInvite(const std::string& by) {
 }
 
 On Attribution::HearInvites(const std::function<void(const std::string& by)>& hear) {
-    for (auto& by : std::vector(invites)) hear(by);
-    return On(UserInvited, hear);
+    const std::vector<std::string> earlier = invites;
+    On later(UserInvited, hear);
+    for (auto& by : earlier) hear(by);
+    return later;
 }
 
 std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("ownId") : ""; }
@@ -167,10 +170,12 @@ void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
     const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
     if (at != form.npos && at + domain.size() < form.size())
         sdk->Call("setInviteTemplate", form.substr(at + domain.size()));
-    sdk->Call("makeInviteLink", Json(Json::Object{{"af_sub1", params.ProfileId},
-                                                  {"af_dp", scheme},
-                                                  {"deep_link_value", "invite"},
-                                                  {"deep_link_sub1", params.ProfileId}}));
+    const Json asked = Json::Object{{"af_sub1", params.ProfileId},
+                                    {"af_dp", scheme},
+                                    {"deep_link_value", "invite"},
+                                    {"deep_link_sub1", params.ProfileId}};
+    Log::Debug(category, "An invitation is made, in the form of '{}': {}", form, asked.Write());
+    sdk->Call("makeInviteLink", asked);
 }
 
 void Attribution::Promote(const char* method, const std::string& game) const {

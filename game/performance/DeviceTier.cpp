@@ -92,7 +92,7 @@ std::optional<Tier> DeviceTier::FindScored(const std::string& model) const {
         const int score = found != scores.end() ? static_cast<int>(found->second) : unknown;
         if (score == unknown) continue;
         const TierType type = TierOfScore(score, from);
-        if (type == TierType::None) return std::nullopt;
+        if (type == TierType::None) break;
         return Tier{type,
                     DeviceToTierMappingInfo::PassmarkMapping,
                     score,
