@@ -22,8 +22,13 @@ std::optional<size_t> MusicPlayer::PickNext() {
         for (auto& tune : tunes) weights.push_back(tune.randomWeight);
     }
     std::vector<size_t> playable;
-    for (size_t i = 0; i < tunes.size(); ++i)
-        if (tunes[i].IsThere()) playable.push_back(i);
+    for (size_t i = 0; i < tunes.size(); ++i) {
+        if (tunes[i].IsThere()) {
+            playable.push_back(i);
+        } else {
+            weights[i] = tunes[i].randomWeight;  // nobody remembers it when it comes back
+        }
+    }
     if (playable.empty()) return std::nullopt;
 
     float total = 0;
@@ -94,9 +99,9 @@ void MusicPlayer::Step(float part) {
         if (!present.IsPlaying() || present.Time() >= length - fade) {
             const auto before = previous;
             const auto next = PickNext();
-            const bool fades = next != before && fade > 0;
-            if (fades) voices.back().fading = -1 / fade;
-            Start(next, 0, fades ? fade : 0);
+            const float seconds = next == before ? 0 : fade > 0 ? fade : 0.25f;
+            if (seconds > 0) voices.back().fading = -1 / seconds;
+            Start(next, 0, seconds);
         }
     }
     for (auto& voice : voices) {

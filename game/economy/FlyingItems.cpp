@@ -99,7 +99,7 @@ Routine<> InventoryItemAnimator::Animate(StartPoint from, bool reportStartAnimat
     if (reportStartAnimation) ReportStart();
     OnExit end{[this] { ReportEnd(); }};
     startPoint = std::move(from);
-    for (auto& flight : std::vector(animations)) co_await Run(flight);
+    for (auto& flight : std::exchange(animations, {})) co_await Run(flight);
 }
 
 Routine<> InventoryItemAnimator::AnimateInventoryItem(Vec3 from, std::string item, int startAmount, int endAmount,

@@ -1,5 +1,7 @@
 #include "game/reports/InventoryReports.h"
 
+#include "game/accounts/ExternalAccounts.h"
+
 namespace reports {
 
 void InventoryReports::Tell(const economy::ItemChangeInfo& change, int total) const {
@@ -22,6 +24,16 @@ void InventoryReports::Tell(const economy::ItemChangeInfo& change, int total) co
         isUsed ? log(CoinsUsedEvent()) : log(CoinsReceivedEvent());
     else
         isUsed ? log(ItemsUsedEvent()) : log(ItemsReceivedEvent());
+}
+
+void InventoryReports::TellOfMerged(const std::string& item, int change) const {
+    ItemsAndCoinsReceivedFromCloudMergingEvent event{
+        .ItemType = item, .AmountReceived = change, .TotalAmount = needs.inventory.GetAmount(item)};
+    if (const auto user = needs.accounts.GetUser()) {
+        if (user->AccountType == "facebook") event.FacebookId = user->Id;
+        if (user->AccountType == "apple") event.AppleId = user->Id;
+    }
+    needs.analytics.LogEvent(event);
 }
 
 }  // namespace reports

@@ -8,6 +8,10 @@
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 
+namespace accounts {
+class ExternalAccountRepository;
+}
+
 namespace reports {
 
 struct EVENT() BasicItemsChangedEvent : analytics::BasicEvent {
@@ -50,9 +54,11 @@ struct EVENT("unlimitedItemActivated", "Inventory") UnlimitedItemActivatedEvent 
 // What the player has won or spent on his other devices.
 struct EVENT("itemsAndCoinsReceivedFromCloudMerging", "Inventory") ItemsAndCoinsReceivedFromCloudMergingEvent
     : analytics::BasicEvent {
-    std::string ItemType;    // the item's id
-    int AmountReceived = 0;  // may be negative
-    int TotalAmount = 0;     // here, after that
+    std::string ItemType;                   // the item's id
+    int AmountReceived = 0;                 // may be negative
+    int TotalAmount = 0;                    // here, after that
+    std::optional<std::string> FacebookId;  // of who has signed in there
+    std::optional<std::string> AppleId;     // of who has signed in there
 };
 
 // Gifts of kinds that are not the inventory's.
@@ -83,13 +89,11 @@ struct InventoryReports : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         economy::InventoryService& inventory;
         economy::UnlimitedItemsService& unlimitedItems;
+        accounts::ExternalAccountRepository& accounts;
     } needs;
     On changed{needs.inventory.Counted,
                [this](const economy::ItemChangeInfo& change, int total) { Tell(change, total); }};
-    On merged{needs.inventory.ItemMerged, [this](const std::string& item, int change) {
-                  needs.analytics.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{
-                      .ItemType = item, .AmountReceived = change, .TotalAmount = needs.inventory.GetAmount(item)});
-              }};
+    On merged{needs.inventory.ItemMerged, [this](const std::string& item, int change) { TellOfMerged(item, change); }};
     On unlimited{needs.unlimitedItems.UnlimitedItemAdded, [this](const economy::ItemChangeInfo& change, int before) {
                      needs.analytics.LogEvent(
                          UnlimitedItemActivatedEvent{.ItemType = change.Item,
@@ -100,6 +104,7 @@ struct InventoryReports : composition::SystemComposer {
                  }};
 
     void Tell(const economy::ItemChangeInfo& change, int total) const;
+    void TellOfMerged(const std::string& item, int change) const;
 };
 
 }  // namespace reports

@@ -3,6 +3,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/scene/Scene.h"
+#include "game/accounts/ExternalAccounts.h"
 #include "game/analytics/Definitions.h"
 #include "game/composition/LifeCycle.h"
 #include "game/economy/InventorySystem.h"
@@ -22,6 +23,20 @@
 
 using namespace reports;
 
+namespace {
+
+struct AppleUser : accounts::IExternalAccount {
+    std::string AccountType() const override { return "apple"; }
+    bool IsSessionValid() const override { return true; }
+    std::optional<accounts::ExternalUser> GetUser() const override {
+        return accounts::ExternalUser{.Id = "ann", .AccountType = "apple"};
+    }
+    Routine<bool> DoLogin() override { co_return true; }
+    Routine<bool> DoLogout(bool) override { co_return true; }
+};
+
+}  // namespace
+
 TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     MemoryStorage storage;
     MemoryString boot;
@@ -36,7 +51,13 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
                  if (change.Item == "UnlimitedLives" && change.ChangeByAmount > 0)
                      inventory.Consume(change.Item, change.ChangeByAmount, "clock");
              }};
-    InventoryReports reports{.needs = {analytics, inventory, system.unlimitedItemsService}};
+    MemoryString configured, version;
+    ConfigurationService configuration(configured, version, 1, true);
+    accounts::ExternalAccountRepository accounts(
+        analytics, configuration.GetConfiguration<accounts::ExternalAccountsSynchronizationConfiguration>());
+    AppleUser ann;
+    accounts.RegisterExternalAccount(ann);
+    InventoryReports reports{.needs = {analytics, inventory, system.unlimitedItemsService, accounts}};
     auto told = [&](const char* name) {
         const Json* event = analytics.Last(name);
         return event ? fmt::format("{} {} {}", (*event)["TotalAmount"].Int(), (*event)["ShopItemProduct"].Text(),
@@ -60,7 +81,7 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     settings.SettingsSynced.Raise();
     EXPECT_EQ(told("coinsReceived"), "100 levelWon 100") << "no gift";
     EXPECT_EQ(analytics.Last("itemsAndCoinsReceivedFromCloudMerging")->Write(),
-              R"({"ItemType":"Coin","AmountReceived":5,"TotalAmount":75})");
+              R"({"ItemType":"Coin","AmountReceived":5,"TotalAmount":75,"AppleId":"ann"})");
     system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 600);
     system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 3600, "gift");
     EXPECT_EQ(analytics.Last("unlimitedItemActivated")->Write(),
