@@ -49,6 +49,8 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     logged = On(analytics.EventLogged, [this](const LoggedEvent& event) {
         Record(event, event.Name == gameEnded ? lastActiveTime : Now(), SessionOf(event.Name));
     });
+    Log::Info(category, "{} {} ({}) tells of {}", Constants::CORVANE_ANALYTICS_APP_ID, SystemInfo::GetVersionName(),
+              SystemInfo::GetVersionCode(), SystemInfo::GetDeviceId());
     NewSession();
     TellOfStart(true);
     for (auto& event : earlier) Record(event, Now(), SessionId());
@@ -101,6 +103,7 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
+    if (!before.empty() && before != user) Log::Info(category, "The user id has changed from {} to {}", before, user);
     if (!installId.IsSet()) analytics.Tell(UnregisteredDevice::startEvent, unregistered.Begin(SessionId(), Now()));
     if (!isFirst) analytics.Tell(gameEnded, Json::Object{});
     if (isFirst) {
@@ -116,6 +119,7 @@ void EventReporter::TellOfStart(bool coldBooted) {
 }
 
 void EventReporter::PauseChanged(bool isPaused) {
+    if (!isPaused) Log::Info(category, "The game is back after {:.0f} seconds", Now() - lastActiveTime);
     if (!isPaused && Now() - lastActiveTime > longestAbsence) {
         NewSession();
         TellOfStart(false);
