@@ -15,6 +15,12 @@ CorvaneRequest::CorvaneRequest(CorvaneRequestConfiguration settings) : configura
     if (configuration.maxRequests < 1) throw std::invalid_argument("maxRequests has to be 1 or higher!");
 }
 
+// Nobody waits for it any more, but the server may: what has begun arrives.
+static Routine<> Finish(CorvaneRequest::Request request) {
+    while (!request->IsDone()) co_await Frame{};
+    Log::Info("CorvaneRequest", "Done after all: URL={}, error={}", request->url, request->Error());
+}
+
 Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority priority) {
     const std::string id = engine::NewUuid();
     while (IsPaused()) co_await Frame{};
@@ -26,6 +32,9 @@ Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority p
 
     RequestStarted.Raise(id);
     request->Send();
+    OnExit finish{[&] {
+        if (!request->IsDone()) FiberCtrl::Pool.Run(Finish(request), false);
+    }};
     const double start = Clock::RealTime();
     const double timeout = takesSlot ? configuration.requestTimeout : configuration.interactiveRequestTimeout;
     while (!request->IsDone() && Clock::RealTime() - start < timeout) co_await Frame{};

@@ -72,6 +72,15 @@ TEST_F(WebQueueTest, TheSlowestAreGivenUp) {
     log.clear();
     EXPECT_EQ(Frames(20), "b=none ");
     EXPECT_EQ(Frames(40), "a=none ");
+
+    const auto request = std::make_shared<WebRequest>("https://test.garden/c");
+    Fiber givenUp([](this auto, CorvaneRequest& queue, CorvaneRequest::Request request) -> Routine<> {
+        co_await queue.Run(request);
+    }(queue, request));
+    givenUp.Terminate();
+    EXPECT_GT(request.use_count(), 1) << "it arrives though nobody waits for it";
+    Frames(201);
+    EXPECT_EQ(request.use_count(), 1);
 }
 
 TEST_F(WebQueueTest, ASampleOfAllPhonesTellsHowLongItTook) {
