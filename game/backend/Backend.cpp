@@ -1,5 +1,6 @@
 #include "game/backend/Backend.h"
 
+#include "engine/base/Collections.h"
 #include "game/platform/SystemInfo.h"
 
 namespace backend {
@@ -12,6 +13,8 @@ const char* NameOf(Auth mode) {
 Backend::Backend() : deviceUid(platform::SystemInfo::GetDeviceId()) {}
 
 void Backend::AddContext(std::string key, std::function<std::string()> value) {
+    if (Contains(contexts, key, &Context::key))
+        throw std::logic_error(fmt::format("The context has a value for {} already!", key));
     contexts.push_back({std::move(key), std::move(value)});
 }
 
@@ -44,7 +47,8 @@ void Backend::RaiseEvents(const Json& answer, const std::string& endpoint) const
 ReplyStatus ReadStatus(const Json& answer) {
     if (!answer.IsObject())
         return {ReturnCode::UnexpectedError, "No response data available - errorInfo not available"};
-    const int64_t code = answer["returnCode"].Int();
+    const Json& given = answer["returnCode"];  // the number, or its name
+    const int64_t code = given.IsText() ? TypeOf<ReturnCode>.ValueOf(given.Text()).value_or(-1) : given.Int();
     const bool isKnown =
         (code >= -15 && code <= 1) || (code >= -21 && code <= -18) || code == -404 || code == -1000 || code == -10000;
     const ReturnCode known = isKnown    ? static_cast<ReturnCode>(code)

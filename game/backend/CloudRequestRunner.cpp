@@ -140,7 +140,9 @@ Routine<ReplyStatus> CloudRequestRunner::Execute(CloudRequest request) {
     const Turn turn{request.priority};
     OnExit release{[&] { Release(turn); }};
     Enqueue(turn);
+    Log::Info(category, "Request '{}' entering queue with priority '{}'", request.endpoint, NameOf(request.priority));
     while (running || waiting.front() != &turn) co_await Frame{};
+    Log::Info(category, "Request '{}' completed queue with priority '{}'", request.endpoint, NameOf(request.priority));
     waiting.pop_front();
     running = &turn;
     ReplyStatus status = co_await Ask(request);

@@ -159,6 +159,7 @@ TEST_F(CloudRequestRunnerTest, NoFailureThrows) {
              {answers(std::string(33 << 20, ' ')), ClientConnectionError, "The answer is longer than 33554432 bytes"},
              {answers(R"({"returnCode":-16})"), UnexpectedError, ""},
              {answers(R"({"returnCode":-9,"errorInfo":"a \"name\""})"), ValidationError, "a \"name\""},
+             {answers(R"({"returnCode":"NotFound"})"), NotFound, ""},
              {answers(R"({"count":true})"), UnexpectedError, nullptr},
              {[this] { secret.reset(); }, AuthenticationFailed, "Authentication unavailable, request aborted..."},
              {[this] { secret = "abcde"; }, NoError, ""},

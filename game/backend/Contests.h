@@ -63,7 +63,7 @@ enum class PresentResponseResult {
     PreviouslyPresented = 2,  // perhaps on another phone of his
 };
 struct GenericTournamentProfilePresentResult : GenericTournamentProfileBaseResponseDTO {
-    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::TournamentActive;
 };
 inline constexpr Endpoint<GenericTournamentJoinParameters, GenericTournamentProfileStatusResult>
     GenericTournamentProfileJoin{"/game/v3/generic-tournament/join"};

@@ -57,8 +57,9 @@ void TimeTracker::Save() const {
 void TimeTracker::TakeOverOldTimers(ILocalStorage& storage) {
     const auto old = storage.Signed("", "PersistedTimeStampManager");
     if (!old->Exists()) return;
-    const auto json = JsonSerializer::ParseText(old->Load());
-    if (!json) Log::Error(category, "Persisted timers' JSON was malformatted");
+    const std::string text = old->Load();
+    const auto json = JsonSerializer::ParseText(text);
+    if (!text.empty() && !(json && json->IsObject())) Log::Error(category, "Persisted timers' JSON was malformatted");
     for (auto& [identifier, entry] : (json ? *json : Json())["timeStamps"].Entries()) {
         const auto start = DateTime::Parse(entry["ts"].Text(), "yyyy-MM-dd HH:mm:ss");
         if (!start || HasTimer(identifier)) continue;

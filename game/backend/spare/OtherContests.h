@@ -35,7 +35,7 @@ struct GenericTournamentStatusResult : GenericTournamentBaseResponseDTO {
     KEY("endAt") int EndAt = 0;
 };
 struct GenericTournamentPresentResult : GenericTournamentBaseResponseDTO {
-    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::TournamentActive;
 };
 struct GenericTournamentV4EntryDTO : GenericTournamentBaseEntryDTO {
     KEY("_id") std::string Id;
@@ -80,7 +80,7 @@ struct GenericTournamentV4GetPastUnclaimedResult : GenericTournamentV4Answer {
     KEY("teamCompetitors") std::optional<GenericTournamentV4TeamCompetitors> TeamCompetitors;
 };
 struct GenericTournamentV4PresentResult : GenericTournamentV4GetPastUnclaimedResult {
-    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::Unknown;
+    KEY("presentResult") PresentResponseResult PresentResult = PresentResponseResult::TournamentActive;
 };
 struct GenericTournamentV4TeamsLeaderboardResult : GenericTournamentV4Answer {
     KEY("teamCompetitors") std::optional<GenericTournamentV4TeamCompetitors> TeamCompetitors;
