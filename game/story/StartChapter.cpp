@@ -28,6 +28,7 @@ void StartChapter::Activate() {
         Main().CurrentChapter() > 1 || Main().GetChapterProgressionNormalized() >= mostProgress)
         return;
     state->StartedElsewhere = true;
+    state->Chapter = first;
     cheater.CheatToTask({StorylineDatabase::Main, first});  // it saves both
 }
 
@@ -45,8 +46,7 @@ void StartChapter::GoOnAsBefore() {
 
 bool StartChapter::ShouldHidePlaces() const {
     constexpr int chaptersThere = 30;
-    return ShouldHideChapterNumber() && state->StartedElsewhere &&
-           Main().CurrentChapter() < config->Chapter + chaptersThere;
+    return ShouldHideChapterNumber() && state->StartedElsewhere && Main().CurrentChapter() < First() + chaptersThere;
 }
 
 std::string StartChapter::WithoutDay(const std::string& english, const std::string& text) const {

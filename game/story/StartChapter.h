@@ -19,12 +19,14 @@ struct CONFIG("StartChapter") StartChapterConfig {
 
 struct RECORD("sc") StartChapterPersistableState {
     KEY("startThai") bool StartedElsewhere = false;
+    KEY("chapter") int Chapter = 1;  // on which he has begun
     // The account that this device has just met knows him: he is no new player.
     bool wasOnHisWay = false;
 
     void MergeFromOther(const StartChapterPersistableState& newest, const StartChapterPersistableState* last) {
         wasOnHisWay = !last && StartedElsewhere && !newest.StartedElsewhere;
         StartedElsewhere &= newest.StartedElsewhere;
+        Chapter = newest.Chapter;
     }
 };
 
@@ -34,7 +36,7 @@ public:
                  StorylineProgressionCollection& stories, StoryProgressCheater& cheater);
     void Activate();  // at each start, before the stories are there
 
-    int First() const { return state->StartedElsewhere ? config->Chapter : 1; }  // on which he has begun
+    int First() const { return state->Chapter; }  // on which he has begun, also once the trial is over
     bool ShouldHideChapterNumber() const { return config->Chapter > 0; }
     bool ShouldHidePlaces() const;
     std::string WithoutDay(const std::string& english, const std::string& text) const;  // of a new day's title

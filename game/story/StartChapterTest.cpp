@@ -50,6 +50,7 @@ TEST_F(StartChapterTest, ANewPlayerBeginsThereAndIsNotTold) {
     game.Kill();
     Open(0);
     EXPECT_TRUE(HasPlaces()) << "the trial is over";
+    EXPECT_EQ(game.Get<StartChapter>().First(), 3) << "the lessons of his first day go on";
 }
 
 TEST_F(StartChapterTest, WhoIsOnHisWayStaysThere) {
