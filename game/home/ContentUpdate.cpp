@@ -51,8 +51,9 @@ Routine<> ContentUpdate::Tell() const {
 }
 
 Routine<> ContentUpdate::CheckForDownloads(ChangeInfo change) {
-    const double now = engine::Clock::RealTime();
-    if (!LeadsToMap(change) || now - lastChecked < cooldown) co_return;
+    constexpr int64_t pause = 60'000;
+    const int64_t now = engine::Clock::UtcMilliseconds();  // it also goes on while the phone sleeps
+    if (!LeadsToMap(change) || std::abs(now - lastChecked) < pause) co_return;
     lastChecked = now;
     needs.bundles.CheckForDownloads();
 }

@@ -63,8 +63,7 @@ struct ContentUpdate : composition::SystemComposer {
     Routine<> Tell() const;
 
     // ---- What has failed to download is tried again on the way to the map, once a minute at most ----
-    static constexpr double cooldown = 60;
-    double lastChecked = -cooldown;
+    int64_t lastChecked = 0;  // milliseconds since 1970
     On returning{needs.screens.MidChange.Register([this](ChangeInfo change) { return CheckForDownloads(change); })};
     Routine<> CheckForDownloads(ChangeInfo change);
 };

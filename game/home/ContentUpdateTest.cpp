@@ -1,5 +1,6 @@
 #include "game/home/ContentUpdate.h"
 
+#include "engine/base/Clock.h"
 #include "engine/device/WebTrouble.h"
 #include "game/content/ContentAhead.h"
 #include "game/content/ListedBundlesTestTypes.h"
@@ -85,6 +86,22 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
     EXPECT_EQ(Main().AllTasks().at(0)->Title, "Second") << "from the start on";
     List("");
     EXPECT_EQ(game.Get<content::BundleLocator>().IsChangePending(), true);
+}
+
+TEST_F(ContentUpdateTest, WhatHasFailedIsTriedAgainOnTheWayToTheMap) {
+    site.files = {{"a", Manifest("First")}};
+    Begin(3);
+    engine::WebOffline("*/a");
+    List("a");
+    game.Seconds(1);
+    engine::WebOk();
+    TitleAfterAChangeOfScreen();
+    auto& content = game.Get<content::BundleLocator>();
+    EXPECT_FALSE(content.IsChangePending()) << "it was tried just now";
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 60'000);  // the phone slept
+    TitleAfterAChangeOfScreen();
+    game.Seconds(1);
+    EXPECT_TRUE(content.IsChangePending());
 }
 
 TEST_F(ContentUpdateTest, WhatThePlayerHasIsNeverMissingAfterwards) {

@@ -7,6 +7,7 @@
 #include "game/content/RequiredDownloads.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/end-of-story/EndOfStory.h"
+#include "game/features/garden/locations/LocationHub.h"
 #include "game/home/ContentUpdate.h"
 #include "game/home/HomeStory.h"
 #include "game/story/ChapterDownloads.h"
@@ -61,6 +62,10 @@ protected:
         change("ChapterNeedsDatabase", [&](Json& json) {
             json["chapters"].Append(Json::Object{
                 {"storylineId", "Main"}, {"chapter", 7}, {"words", Json::Array(words.begin(), words.end())}});
+        });
+        change("RequiredDownloadsDatabase", [](Json& json) {
+            json["areasRequiredByChapters"].Append(Json::Object{
+                {"storylineId", "Main"}, {"chapter", 8}, {"areaNames", Json::Array{"LivingRoom", "Moon"}}});
         });
         const int id = content::AssetIdentifier{"Story_Main_07", {}}.GetHashCode();
         files.emplace_back("AssetBundleUrlDatabase.json",
@@ -146,6 +151,24 @@ TEST_F(NewDayTest, WhoseGameIsTooOldForItIsInvitedToUpdate) {
     game.Play("tap TasksButton");
     game.Await<features::live_version::LiveVersionUpdateView>().NotNow.Raise();
     game.Seconds(1);
+}
+
+TEST_F(NewDayTest, ItMayNeedPlacesOfAnyMap) {
+    Publish();
+    std::vector<std::string> needed;
+    for (auto& one : game.Get<story::ChapterDownloads>().Content({"Main", 8})) needed.push_back(one->identifier);
+    EXPECT_EQ(needed, (std::vector<std::string>{"Moon", "House_Ground", "House_LivingRoom", "Main_Ground"}));
+}
+
+TEST_F(NewDayTest, WhoWantedToTravelGoesOnAfterwards) {
+    game.Get<features::locations::LocationHub>();
+    site.files["new"] = Manifest({});
+    site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", "new"}});
+    auto& news = game.Await<ContentManifestUpdateView>();
+    Fiber travelling(game.Get<features::locations::LocationHub>().Show());
+    news.Close();
+    game.Await<features::locations::LocationHubView>();
+    EXPECT_TRUE(game.Get<content::BundleLocator>().GetSource().IsDownloaded);
 }
 
 // What this build notes of its days, it knows itself.

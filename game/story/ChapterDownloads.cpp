@@ -34,10 +34,12 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
     auto add = [&](const std::string& bundle) {
         if (!Contains(bundles, bundle)) bundles.push_back(bundle);
     };
+    auto areasOf = [&](const std::string& mapId) {
+        return assets.LoadAsset<map::MapAreaSceneDatabase>(content::NameOf<map::MapAreaSceneDatabase>(mapId));
+    };
     auto addAreas = [&](const std::string& mapId, auto isNeeded) {
         add(map::GroundOf(mapId));
-        const auto map = assets.LoadAsset<map::MapAreaSceneDatabase>(content::NameOf<map::MapAreaSceneDatabase>(mapId));
-        if (map)
+        if (const auto map = areasOf(mapId))
             for (auto& area : map->areaScenes)
                 if (isNeeded(area)) add(area.assetBundleId.id);
     };
@@ -51,10 +53,25 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
     std::set<std::string> maps{map::MapsSetup::DefaultMapID};
     if (tasks)
         for (auto* task : tasks->GetTasksInChapter(chapter)) maps.insert(task->MapId);
+    const auto setup = assets.LoadAsset<map::MapsSetup>();
+    const auto allMaps = setup ? setup->MapIDs() : std::vector<std::string>();
     if (const auto listed = assets.LoadAsset<RequiredDownloadsDatabase>())
-        for (auto& one : listed->areasRequiredByChapters | IsOf(chapter) | std::views::take(1))
+        for (auto& one : listed->areasRequiredByChapters | IsOf(chapter) | std::views::take(1)) {
+            for (auto& name : one.areaNames) {
+                const auto hasIt = [&](auto& mapId) {
+                    const auto map = areasOf(mapId);
+                    return map && map->GetAreaByName(name);
+                };
+                if (std::ranges::any_of(maps, hasIt)) continue;
+                const auto other = std::ranges::find_if(allMaps, hasIt);
+                if (other != allMaps.end())
+                    maps.insert(*other);
+                else
+                    add(name);  // whoever wants to fetch it is told that nobody has it
+            }
             for (auto& mapId : maps)
                 addAreas(mapId, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
+        }
     return bundles;
 }
 

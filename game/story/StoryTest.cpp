@@ -21,6 +21,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/story/ChapterDownloads.h"
 #include "game/story/Places.h"
+#include "game/story/spare/QuietDownloads.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
@@ -512,6 +513,19 @@ TEST_F(StoryTest, ADayFetchesThePlacesWhereItPlays) {
                         fetched, [&](auto& one) { return one->identifier.ends_with("_" + thing->area); }))
                         << info.ID << ", line " << action->line << ": " << name << " in " << thing->area;
     }
+}
+
+TEST_F(StoryTest, ADayCanBeFetchedWithoutAView) {
+    const StoryPrerequisiteDownloader days(game.Get<ChapterDownloads>().storyPrerequisites,
+                                           game.Get<composition::Prerequisites>());
+    const StorylineChapter late{"Main", 6};
+    EXPECT_TRUE(days.AreDownloadsRequired(late));
+    std::vector<float> progress;
+    Fiber fetching(days.Download(late, [&](float now) { progress.push_back(now); }));
+    for (int i = 0; i < 600 && !fetching.IsTerminated(); ++i) game.Frames(1);
+    EXPECT_FALSE(days.AreDownloadsRequired(late));
+    EXPECT_TRUE(std::ranges::is_sorted(progress));
+    EXPECT_FALSE(days.AreDownloadsRequired({"Main", 99})) << "it needs nothing";
 }
 
 TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {

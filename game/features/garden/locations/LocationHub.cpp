@@ -102,7 +102,8 @@ std::vector<LocationHubEntry> LocationHub::GetEntries() const {
 
 Routine<> LocationHub::Show() {
     needs.analytics.LogEvent(LocationsTabClickedEvent{});
-    if (co_await needs.content.TellIfNews()) co_return;  // the map comes anew after that
+    if (co_await needs.content.TellIfNews())  // the map comes anew after that, perhaps with more places
+        while (!needs.content.telling.IsTerminated()) co_await Frame{};
     const auto entries = GetEntries();
     auto& made = Create<LocationHubView>("LocationHub/LocationHubView");
     const Handle<LocationHubView> view = made;
