@@ -8,6 +8,7 @@
 #include "game/cloud/CloudConfiguration.h"
 #include "game/composition/Prerequisites.h"
 #include "game/content/ListedBundles.h"
+#include "game/foundation/Logging.h"
 #include "game/levelplay/PlayFlow.h"
 
 namespace cloud {
@@ -76,6 +77,9 @@ struct CloudAssetBundlesSystem : SystemComposer {
     Routine<CloudDelivery> Synchronize() {
         auto reply = co_await needs.backend.Call(
             backend::AssetBundlesGet, {needs.bundles.ListVersion(), needs.targeting.GetTargetingParameters()});
+        if (reply.code == backend::ReturnCode::NoErrorAlreadyLatestVersion)
+            Log::Info("ManualAssetBundles", "Available asset bundle list already up to date. Version: {}",
+                      needs.bundles.ListVersion());
         if (reply.code != backend::ReturnCode::NoError || reply.result.Version == 0) co_return nullptr;
         co_return [this, list = std::move(reply.result)] { needs.bundles.TakeOver(list); };
     }

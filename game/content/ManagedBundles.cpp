@@ -26,6 +26,7 @@ std::string ManagedAssetBundleManager::FindNewer() {
         if (!one.HandOver.HasHandlers()) continue;
         const auto found = listed.AvailableAssetBundles().find(name);
         if (found == listed.AvailableAssetBundles().end()) {
+            one.bundle.reset();  // some may still show it, but nobody else gets it
             if (!std::exchange(one.url, "").empty()) one.HandOver.Raise(nullptr);
         } else if (const std::string& url = found->second.Url; url != one.url && !failed.contains(url)) {
             if (downloader.IsAssetBundleCached(url)) return name;

@@ -102,7 +102,6 @@ LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::I
       booted(life.BootCompleted, [this] { TellOfBoot(); }),
       returned(life.ApplicationWillEnterForeground,
                [this] {
-                   if (samples.empty()) return;
                    Log::Info(category, "Application has left the foreground, live profiler samples have been cleared");
                    samples.clear();  // the pause would count
                }),
@@ -154,14 +153,15 @@ void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger
         open->End();
         const LiveProfilerSampleEvent& result = open->Result();
         const double seconds = result.SampleDurationMS / 1000.;
-        analytics.LogEvent(analytics::ClientErrorEvent{
-            .errorName = "LiveProfiler.BeginSampleCalledTwiceForSameID",
-            .data0 = "Id (sampleID or uniqueSampleId): " + result.SampleID,
-            .data1 = "Trigger: " + result.SampleTrigger,
-            .data2 = "Context: " + result.SampleContext,
-            .data3 = fmt::format("DurationMS: {}", result.SampleDurationMS),
-            .data4 = fmt::format("DurationFrames: {}", result.SampleDurationFrames),
-            .data5 = fmt::format("MeanFPS: {:.2f}", seconds > 0 ? result.SampleDurationFrames / seconds : 0)});
+        if (!Application::IsQuitting())
+            analytics.LogEvent(analytics::ClientErrorEvent{
+                .errorName = "LiveProfiler.BeginSampleCalledTwiceForSameID",
+                .data0 = "Id (sampleID or uniqueSampleId): " + result.SampleID,
+                .data1 = "Trigger: " + result.SampleTrigger,
+                .data2 = "Context: " + result.SampleContext,
+                .data3 = fmt::format("DurationMS: {}", result.SampleDurationMS),
+                .data4 = fmt::format("DurationFrames: {}", result.SampleDurationFrames),
+                .data5 = fmt::format("MeanFPS: {:.2f}", seconds > 0 ? result.SampleDurationFrames / seconds : 0)});
         samples.erase(key);
     }
     auto& sample = samples.try_emplace(key, id, trigger, context).first->second;

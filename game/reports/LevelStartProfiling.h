@@ -19,6 +19,7 @@ struct WrenfieldLiveProfiling : composition::SystemComposer {
     On started;
     On created{needs.events.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) {
                    started = On(flow.LevelSessionStarted, [this](levelplay::LevelSessionRunner& session) {
+                       if (session.PlayFlow.PlayFlowContext->SkipLevelStartView()) return;
                        const levelplay::LevelProxy& level = session.PlayFlow.LevelProxy;
                        opening.emplace("LevelStartView", fmt::format("Level_{}", level.HumanNumber()),
                                        level.DisplayName());
