@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/types/Tables.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Texts.h"
 
 namespace analytics {
 
@@ -51,7 +52,7 @@ void CheckChange(const Type& event) {
         "Stakeholder cannot be null or empty. You need to provide the name of the person who requested the change"};
     auto* change = event.Find("EventChanged");
     for (size_t i = 0; change && i < problems.size(); ++i)
-        if (change->Text(i).empty()) throw std::invalid_argument(problems[i]);
+        if (Trim(change->Text(i)).empty()) throw std::invalid_argument(problems[i]);
 }
 
 }  // namespace
