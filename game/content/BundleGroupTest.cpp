@@ -1,4 +1,4 @@
-#include "game/content/BundleGroup.h"
+#include "game/content/spare/BundleGroup.h"
 
 #include "engine/assets/Resources.h"
 #include "engine/device/WebTrouble.h"

@@ -1,4 +1,4 @@
-#include "game/economy/LifeRequests.h"
+#include "game/economy/spare/LifeRequests.h"
 
 #include "engine/scene/Template.h"
 #include "game/foundation/FiberHelper.h"

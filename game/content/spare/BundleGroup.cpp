@@ -1,4 +1,4 @@
-#include "game/content/BundleGroup.h"
+#include "game/content/spare/BundleGroup.h"
 
 #include "engine/base/Collections.h"
 
