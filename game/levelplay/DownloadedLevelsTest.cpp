@@ -86,19 +86,24 @@ TEST_F(DownloadedLevelsTest, ADayOpensWithTheLevelsThatItNeeds) {
     game.Get<LevelLimiterSystemComposer>();
     auto& chapters = game.Get<story::AvailableChapters>();
     const int before = chapters.GetMaxReleasedChapter("Main");
-    const Json day = Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", before + 1}};
-    game.Schedule({{.Id = "later",
-                    .Type = "vistel-release",
-                    .EndAt = game.Now() + 3600,
-                    .Meta = Json::Object{{"MaxChapterForStories", Json::Array{day}},
-                                         {"MinimumLevelDatabaseRevision",
-                                          LevelDatabaseCollection::Get("Main").DatabaseRevision() + 1}},
-                    .MetaVersion = 3}});
+    const auto release = [&](int chapter, int revision) {
+        const Json day = Json::Object{{"StoryId", "Main"}, {"MaxAvailableChapter", chapter}};
+        game.Schedule({{.Id = fmt::format("day {}", chapter),
+                        .Type = "vistel-release",
+                        .EndAt = game.Now() + 3600,
+                        .Meta = Json::Object{{"MaxChapterForStories", Json::Array{day}},
+                                             {"MinimumLevelDatabaseRevision", revision}},
+                        .MetaVersion = 3}});
+    };
+    release(before + 1, LevelDatabaseCollection::Get("Main").DatabaseRevision() + 1);
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), before);
     const std::string newer = "Main_levels_999999999_4f0c.assetbundle";
-    site.files = {{newer, Levels(2)}};
+    site.files = {{newer, Levels(2)}, {"two", Levels(2)}};
     List(newer);
     EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), before + 1);
+    List("two");
+    release(before + 2, 0);
+    EXPECT_EQ(chapters.GetMaxReleasedChapter("Main"), before + 2) << "it needs none, whatever these are";
     List("");
 }
 

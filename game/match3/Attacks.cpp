@@ -149,10 +149,18 @@ void Attacker::PreSerialize() {
     groups = nullptr;
 }
 
+static Json MembersIn(const std::string& text) {
+    try {
+        return text.empty() ? Json(Json::Object{}) : Json::Parse(text);
+    } catch (const JsonError&) {
+        return {};
+    }
+}
+
 void Attacker::PostDeserialize() {
     GroupList read;
     for (const ObjectAsJson& stored : GroupsSerialized) {
-        const Json members = stored.Json.empty() ? Json(Json::Object{}) : Json::Parse(stored.Json);
+        const Json members = MembersIn(stored.Json);
         if (!members.IsObject()) continue;
         for (const Type* type : Type::Implementing(TypeOf<AttackTargetGroup>)) {
             auto* name = type->Find("JsonType");

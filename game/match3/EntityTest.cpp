@@ -185,7 +185,7 @@ TEST(EntityJsonTest, ElementJsonAdjustsATemplate) {
 TEST(EntityJsonTest, AttacksThatCantBeReadAreLeftOut) {
     Entity piece;
     DeserializeComponentsFromJson(piece, R"({"Attacker": {"g": [{"id": "Nope", "d": {}}, {"id": "Points", "d": "5"},
-        {"id": "Line", "d": {"l": 1}}]}})",
+        {"id": "Points", "d": "{"}, {"id": "Line", "d": {"l": 1}}]}})",
                                   true);
     const auto& groups = piece.GetComponent<Attacker>()->Groups();
     ASSERT_EQ(groups.size(), 1u);

@@ -32,10 +32,11 @@ int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
     int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
     if (chapter == 0) return 0;
     const auto meta = release.Meta();
-    const auto revision = [this] {
+    const int needed = meta ? meta->MinimumLevelDatabaseRevision : 0;
+    const auto revision = [this] {  // not all levels that come later have one
         return RevisionOfLevels ? RevisionOfLevels() : platform::SystemInfo::GetVersionCode();
     };
-    if (meta && revision() >= meta->MinimumLevelDatabaseRevision)
+    if (meta && (needed <= 0 || revision() >= needed))
         for (auto& one : meta->MaxChapterForStories)
             if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);
     int& highest = released->MaxReleasedChapters[storylineId];
