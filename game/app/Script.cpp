@@ -29,6 +29,7 @@ wait 2
 dismiss BoosterUnlockedView(Clone)/panel/take
 wait 1
 dismiss ChooseCharacterPowerView(Clone)/panel/close
+dismiss StepView
 tap LevelStartView(Clone)/panel/play
 until GameView
 wait 3
@@ -113,6 +114,10 @@ bool Script::Tap(const std::string& name, Vec2 at, int heldFrames) {
 bool Script::Dismiss(const std::string& name) {
     auto* object = FindActive(name);
     const int beat = frames % 20;
+    if (name == "StepView") {
+        if (object ? beat == 0 || beat == 2 : frames > 0) Input::KeyChanged(Key::Escape, object && beat == 0);
+        return !object || (frames >= 3600 && GiveUp());
+    }
     if (object && beat == 0) Input::PointerDown(finger, place = PlaceOf(*object).value_or(place));
     if (!object || beat == 2) Input::PointerUp(finger, place);
     return !object || (frames >= 3600 && GiveUp());

@@ -21,7 +21,7 @@ struct TeamUserDTO : ProfileDTO {
     KEY("helps") int Helps = 0;  // given by him
 };
 struct TeamDTO {
-    KEY("type") TeamType Type = TeamType::open;
+    KEY("type") std::optional<TeamType> Type = TeamType::open;
     KEY("_id") std::string Id;
     KEY("name") std::string Name;
     KEY("description") std::string Description;

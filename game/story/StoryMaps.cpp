@@ -58,6 +58,7 @@ void StoryMaps::Prepare(TaskRunContext& run) {
         auto* called = dynamic_cast<MapActionSpeak*>(action);
         const std::string actor = action->MoveableId();
         if (auto id = said ? said->speaker : called ? called->SpeakerId : actor; !id.empty()) cast.insert(id);
+        if (said && !said->listener.empty()) cast.insert(said->listener);
         if (!actor.empty()) actors.insert(actor);
     }
     ClearStage();

@@ -56,17 +56,17 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     object Fox +MapObjectID +MapMoveable
     object Owl +MapObjectID +MapMoveable
     object Crow +MapObjectID +MapMoveable
+    object Hen +MapObjectID +MapMoveable
     object Jay +MapObjectID +MapMoveable
     object Kite +MapObjectID +MapMoveable +MapDisablable disableByDefault=true)";
     const auto garden = engine::Template::Read(engine::ReadOutline(outline, "garden"), "garden");
     auto& area = garden->Create();
     world.GetMap().AddArea(area);
-    for (auto& one : area.Children()) one->SetActive(one->name == "Crow" || one->name == "Jay");
-    const auto task = engine::Template::Read(
-        ReadTask(
-            "task \"A visit\"\nOwl: Who?\nSpeak who=Crow text=Me!\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]",
-            "Visit"),
-        "Visit");
+    for (auto& one : area.Children()) one->SetActive(one->name == "Crow" || one->name == "Hen" || one->name == "Jay");
+    const auto task = engine::Template::Read(ReadTask("task \"A visit\"\nOwl to Hen: Who?\nSpeak who=Crow "
+                                                      "text=Me!\nPlace who=Fox at=[1,2]\nPlace who=Kite at=[3,4]",
+                                                      "Visit"),
+                                             "Visit");
     const ITaskInfo info{.ID = "Visit", .StorylineId = "Main", .MapId = world.GetMap().CurrentMap, .Chapter = 1};
     TaskRunContext run(*task->Root().Get<MapTask>(), info, world);
     game.Get<TaskRunEvents>().TaskRunStarted.Raise(run);
@@ -76,5 +76,6 @@ TEST(StoryMapsTest, WhoDoesSomethingInATaskIsThereOnceItHasTurnedDark) {
     EXPECT_FALSE(area.FindChild("Owl")->IsActive()) << "it is only heard";
     EXPECT_FALSE(area.FindChild("Kite")->IsActive()) << "it waits until the task brings it";
     EXPECT_TRUE(area.FindChild("Crow")->IsActive()) << "it calls out something";
+    EXPECT_TRUE(area.FindChild("Hen")->IsActive()) << "it is spoken to";
     EXPECT_FALSE(area.FindChild("Jay")->IsActive());
 }

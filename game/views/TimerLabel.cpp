@@ -18,6 +18,7 @@ void TimerWithLabel::Setup(float seconds, Options with) {
     options = std::move(with);
     lastTimerUpdateTimestamp = Now();
     isRunning = isOver = false;
+    if (std::exchange(isEndless, false)) GetObject().SetActive(true);
     if (options.StartUpdatingImmediately) StartUpdating();
 }
 
@@ -78,6 +79,11 @@ void TimerWithLabel::UpdateTimerLabel() {
     secondsLeft -= std::max(0.0, now - std::exchange(lastTimerUpdateTimestamp, now));
     if (options.SecondsLeft) secondsLeft = static_cast<double>(options.SecondsLeft());
     const auto total = static_cast<int64_t>(std::nearbyint(secondsLeft));
+    constexpr int64_t tenYears = int64_t{10} * 365 * 86400;
+    if (total > tenYears) {
+        isEndless = true;
+        return GetObject().SetActive(false);
+    }
     if (timeLeftLabel) {
         ShowClock(*timeLeftLabel, total >= 1);
         timeLeftLabel->SetText(TimeFor(*timeLeftLabel, std::max<int64_t>(total, 0), options));

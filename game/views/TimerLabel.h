@@ -18,7 +18,7 @@ struct TimerOptions {
     std::function<int64_t()> SecondsLeft;  // asked again each time, where the end may move
 };
 
-// Counts down, twice a second.
+// Counts down, twice a second. What has no end shows no time.
 class COMPONENT() TimerWithLabel : public Component {
 public:
     using Options = TimerOptions;
@@ -37,7 +37,7 @@ private:
     void UpdateTimerLabel();
     Options options;
     double secondsLeft = 0, lastTimerUpdateTimestamp = 0, nextUpdate = 0;
-    bool isRunning = false, isOver = false;
+    bool isRunning = false, isOver = false, isEndless = false;
 };
 
 // Several things at one place, one after the other: each turns like a card and is the next one. Runs until it is ended.

@@ -467,6 +467,11 @@ TEST_F(WidgetsTest, ATooltipGoesWithTheNextTapAndATimerEndsOnce) {
     Frames(60);
     EXPECT_EQ(ended, 12) << "also by who came after a time that was up at once";
 
+    timer.Setup(2e9f);
+    EXPECT_FALSE(clock.IsActive()) << "it has no end";
+    timer.Setup(60);
+    EXPECT_TRUE(clock.IsActive());
+
     timer.timeLeftLabel->textHeight = 28;
     constexpr int detailed = DetailedDaysFormatting, unified = UnifiedTimerFormatting, hour = 3600;
     for (auto& [width, seconds, format, text] :

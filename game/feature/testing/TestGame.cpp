@@ -196,7 +196,10 @@ Json TestGame::Parts::AnswerFeatures(const Json& parameters) const {
 
 void TestGame::Play(const std::string& text) {
     auto script = app::Script::Read(text);
-    while (script.BeforeFrame()) Frames(1);
+    while (script.BeforeFrame()) {
+        Frames(1);
+        script.AfterFrame();
+    }
     if (script.HasFailed()) throw std::runtime_error(script.Complaint());
 }
 

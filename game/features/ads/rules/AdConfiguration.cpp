@@ -61,7 +61,7 @@ AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configura
     progressed = On(levels.ProgressChanged, [this] { Resolve(); });
     returned = On(life.ApplicationWillEnterForeground, [this] { Resolve(); });
     booted = On(life.BootCompleted, [this] {
-        if (state->PersistedInstallTime.empty()) {
+        if (!DateTime::Parse(state->PersistedInstallTime, timeFormat)) {
             const int seconds = this->installTime.GetSecondsSinceFirstInstall();
             state->PersistedInstallTime = DateTime::UtcNow().AddSeconds(-seconds).Format(timeFormat);
             state.Save();

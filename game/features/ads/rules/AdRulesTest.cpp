@@ -4,6 +4,7 @@
 #include "game/features/ads/rules/AdConfiguration.h"
 #include "game/features/ads/rules/spare/UnlockLevels.h"
 #include "game/foundation/JsonSerializer.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::ads {
 namespace {
@@ -38,6 +39,9 @@ TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
     EXPECT_FALSE(rules.GetBannerConfig());
     game.Away(oneDay);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
+    persistence::Saved<AdsPersistableState>(game.Get<persistence::UserSettings>())->PersistedInstallTime = "soon";
+    game.Away(60);
+    EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "what can't be read is no first start";
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - int64_t{2 * oneDay} * 1000);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetActiveInterstitialConfig()) << "the phone's clock was ahead";
 }

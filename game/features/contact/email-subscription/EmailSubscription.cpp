@@ -64,8 +64,14 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
         }
         view->error->SetText("");
         view->ShowLoadingSpinner(true);
-        isNew = co_await Subscribe(address);
-        isDone = true;
+        const auto isFirst = co_await Subscribe(address);
+        if (isFirst) {
+            isNew = *isFirst;
+            isDone = true;
+        } else if (view) {
+            view->error->SetText(L::Get("Something went wrong! Please try again later."));
+            view->ShowLoadingSpinner(false);
+        }
     }
     if (view) state->UserChosenDontAskAgain |= view->dontAskAgainToggle->isOn;  // else others have closed it
     if (isPrompt) state->LastLevelUserPrompted = needs.levels.CurrentLevel();
@@ -85,12 +91,13 @@ std::string EmailSubscription::FormattedListName() const {
     return name;
 }
 
-// True for the first time.
-Routine<bool> EmailSubscription::Subscribe(std::string address) {
+// True for the first time; none if it failed.
+Routine<std::optional<bool>> EmailSubscription::Subscribe(std::string address) {
     const auto reply = co_await needs.backend.Call(
         backend::EmailSubscriptionsSubscribe, {.ListName = FormattedListName(), .ContactEmail = std::move(address)},
         backend::Priority::Interactive);
-    co_return reply.WasSuccessful() && !std::exchange(state->HasSubscribed, true);
+    if (!reply.WasSuccessful()) co_return std::nullopt;
+    co_return !std::exchange(state->HasSubscribed, true);
 }
 
 }  // namespace features::email_subscription

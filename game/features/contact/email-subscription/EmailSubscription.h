@@ -106,7 +106,7 @@ private:
     bool HasSeenAll() const;
     Routine<> Prompt(views::IViewPresentation& views);
     Routine<> Ask(views::IViewPresentation& views, bool isPrompt);
-    Routine<bool> Subscribe(std::string address);
+    Routine<std::optional<bool>> Subscribe(std::string address);
     std::string FormattedListName() const;
 };
 

@@ -36,6 +36,8 @@ TEST(EliminationTest, HardAndLateLevelsCountForMoreAndWithoutFinalistsAllArrive)
     EXPECT_EQ(DrawPlayersLeft(meta, {"normal", "hard"}, random), (Counts{100, 100}));
     settings.FinalPlayersAmounts = {{0, 1}};
     EXPECT_EQ(DrawPlayersLeft(meta, {"normal"}, random), Counts{1}) << "himself";
+    settings.FinalPlayersAmounts = {{600, 1}};
+    EXPECT_EQ(DrawPlayersLeft(meta, {"normal"}, random), Counts{100}) << "nobody joins on the way";
     settings.FinalPlayersAmounts = {{50, 0}, {10, 1}};
     settings.LevelTypeEliminationWeights = {{"normal", {1, 2}}, {"hard", {4, 5}}};
     settings.ProgressEliminationWeightMultipliers.WeightMultipliers = {1, 1, 4};
@@ -643,7 +645,7 @@ TEST_F(BattleRoyaleTest, TheButtonOnTheMapFollowsTheSprint) {
     Win();
     EXPECT_EQ(shown(), "1/3 1d 2");
     Lose();
-    EXPECT_EQ(shown(), "- 00:1") << "the rest";
+    EXPECT_EQ(shown(), "- 10:0") << "the rest";
 }
 
 // He missed, has rested, and did not begin anew: nothing was cut short.

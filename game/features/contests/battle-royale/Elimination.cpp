@@ -20,7 +20,8 @@ static int DrawFinalAmount(const BattleRoyaleMetaData& meta, foundation::IRandom
     if (total <= 0) return meta.StartingNumberOfPlayers;
     int drawn = random.Range(0, total);
     for (auto& one : amounts)
-        if ((drawn -= std::max(0, one.Weight)) < 0) return std::max(one.AmountOfPlayers, 1);  // himself
+        if ((drawn -= std::max(0, one.Weight)) < 0)
+            return std::clamp(one.AmountOfPlayers, 1, std::max(meta.StartingNumberOfPlayers, 1));  // himself
     return meta.StartingNumberOfPlayers;
 }
 

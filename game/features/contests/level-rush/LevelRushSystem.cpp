@@ -32,7 +32,7 @@ void LevelRushSystem::PlayerIsBetweenLevels() {
 
 std::string LevelRushSystem::Reminder(int secondsLeft) {
     return L::Format("Time to get going! There are only {0} hours left in the {MaineName}'s Harrow Derby!",
-                     secondsLeft / 3600.);
+                     std::round(secondsLeft / 360.) / 10);
 }
 
 std::optional<Json> LevelRushSystem::Upgrade(Json meta, int from) {

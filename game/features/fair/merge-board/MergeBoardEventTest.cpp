@@ -611,6 +611,10 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
     EXPECT_EQ(feature->album.Film(), 10);
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
     EXPECT_EQ(steps, 2);
+    game.Configure(R"({"MergeBoardConfig": {"Enabled": false}})");
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 40, "Gift");
+    const Json later = *game.Get<analytics::Analytics>().Last("photoAlbumStageUnlockedEvent");
+    EXPECT_EQ(later["PhotoAlbumFeatureInstanceId"].Text(), "DISABLED");
     feature->fair.End();
     EXPECT_EQ(Inventory().GetAmount(InventoryItem::PhotoAlbumCurrency), 0) << "the next one begins without";
 }

@@ -249,7 +249,8 @@ void ConsecutiveOffers::GivePrize(const std::string& id) {
     auto& inventory = services.needs.inventory;
     const auto prize = prizes.Find(promised);  // none: its figure has yet to arrive, and it is his all the same
     const bool isOwned = prize ? prize->isOwned : inventory.GetAmount(promised) > 0;
-    live.Always().NewPrize = promised;
+    auto& news = live.Always().NewPrizes;
+    if (!Contains(news, promised)) news.push_back(promised);
     if (!isOwned) inventory.Add(promised, 1, "ConsecutiveOffer");
 }
 
@@ -264,10 +265,12 @@ void ConsecutiveOffers::EndIfAllIsBought(const std::string& id) {
 
 // Who closes the game in the middle of it sees it the next time.
 Routine<> ConsecutiveOffers::ShowNews() {
-    if (!prizes.Find(live.Always().NewPrize)) co_return;  // none, or it can't be seen yet
-    co_await prizes.Celebrate(live.Always().NewPrize);
-    live.Always().NewPrize.clear();
-    live.Save();
+    for (const std::string id : std::vector(live.Always().NewPrizes)) {
+        if (!prizes.Find(id)) continue;  // it can't be seen yet
+        co_await prizes.Celebrate(id);
+        std::erase(live.Always().NewPrizes, id);
+        live.Save();
+    }
 }
 
 // The nearest one before it that he could have now leads to it.

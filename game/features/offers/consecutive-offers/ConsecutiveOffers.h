@@ -87,7 +87,7 @@ struct ConsecutiveOffersInstanceCustomData : SpecialOfferInstanceCustomDataBase 
 };
 struct ConsecutiveOffersCustomData : SpecialOfferCustomData {
     KEY("ps") std::map<std::string, int> PrizesShown;  // how often each was promised
-    KEY("np") std::string NewPrize;                    // that he has yet to be shown on this phone; or empty
+    KEY("nps") std::vector<std::string> NewPrizes;     // that he has yet to be shown on this phone
     void MergeFromOther(const ConsecutiveOffersCustomData& newest, const ConsecutiveOffersCustomData* last);
 };
 using ConsecutiveOffer =

@@ -188,7 +188,7 @@ TEST_F(ChainInGameTest, AnOfferThatHisOtherPhoneHasBoughtWhileHeWasGettingCoinsC
 }
 
 TEST_F(ChainInGameTest, WhoHasBoughtAllOnTwoPhonesHasThePrize) {
-    game.Schedule({Offer("chain"), Offer("other")});
+    game.Schedule({Offer("chain"), Offer("other", R"([{"identifier": "Rabbit"}])")});
     game.ShowMap();
     game.Await<ConsecutiveOfferView>();
     game.Get<ConsecutiveOffers>().EndAndBegin();
@@ -196,9 +196,14 @@ TEST_F(ChainInGameTest, WhoHasBoughtAllOnTwoPhonesHasThePrize) {
     ASSERT_EQ(live.IdsOn().size(), 2);
     for (auto& id : live.IdsOn()) live.Data(id)->PurchasedOffers = {"b", "a"};
     live.Changed.Raise();
-    game.Await<FinalPrizeView>();
+    const Handle first = &game.Await<FinalPrizeView>();
     EXPECT_EQ(Amount("Fox"), 1);
+    EXPECT_EQ(Amount("Rabbit"), 1);
     EXPECT_TRUE(game.Get<ConsecutiveOffers>().Shown().empty());
+    first->Closed.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(first);
+    EXPECT_TRUE(game.View<FinalPrizeView>()) << "each is welcomed";
 }
 
 TEST_F(ChainInGameTest, APrizeWhoseFigureHasYetToArriveIsHisAndIsShownLater) {

@@ -1,7 +1,5 @@
 #include "game/features/shop/screen/ShopTutorials.h"
 
-#include "game/home/HomeScreen.h"
-
 namespace features::shop {
 
 // At his first start with this shop, and for good.
@@ -19,9 +17,7 @@ bool ShopTutorials::CanRun() const {
            config->TutorialsConfig.TutorialsEnabled;
 }
 
-bool ShopTutorials::CanRunAtMap() const {
-    return CanRun() && HasReachedMinimumLevel() && needs.flows.IsFlowInStack<home::MainMapState>();
-}
+bool ShopTutorials::CanRunAtMap() const { return CanRun() && HasReachedMinimumLevel(); }
 
 Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& breakFlow) {
     if (!needs.tutorials.AreAllowed() || !IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial())

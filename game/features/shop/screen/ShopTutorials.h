@@ -24,7 +24,6 @@ struct ShopTutorials : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         tutorials::Tutorials& tutorials;
         Placements& placements;
-        FlowStack& flows;
         store::Store& store;
         ShopScreen& screen;
     } needs;

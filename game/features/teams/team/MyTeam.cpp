@@ -35,7 +35,7 @@ Routine<bool> MyTeam::Synchronize() {
     const auto reply = co_await backend.Call(backend::GetTeam, {}, backend::Priority::Interactive);
     if (!reply.WasSuccessful() || logouts != before) co_return false;
     Set(reply.result.Team.value_or(TeamDTO{}));
-    TellStatus();
+    TellStatus(team.Id);
     co_return true;
 }
 
@@ -50,15 +50,14 @@ Routine<> MyTeam::LookUp(bool trustsSaved) {
     if (!account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await backend.Call(backend::GetTeam, {.Fields = {"_id"}});
     if (!reply.WasSuccessful()) co_return;
-    if (trustsSaved && reply.result.Team.value_or(TeamDTO{}).Id == team.Id)
-        TellStatus();
-    else
-        co_await Synchronize();
+    const std::string now = reply.result.Team.value_or(TeamDTO{}).Id;
+    const int before = logouts;
+    if ((trustsSaved && now == team.Id) || (!co_await Synchronize() && logouts == before)) TellStatus(now);
 }
 
-void MyTeam::TellStatus() const {
-    TeamStatusEvent status{.ProfileId = ProfileId(), .IsInTeam = IsMember()};
-    if (IsMember()) status.TeamId = team.Id;
+void MyTeam::TellStatus(const std::string& teamId) const {
+    TeamStatusEvent status{.ProfileId = ProfileId(), .IsInTeam = !teamId.empty()};
+    if (!teamId.empty()) status.TeamId = teamId;
     analytics.LogEvent(status);
 }
 

@@ -91,7 +91,7 @@ public:
     // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.
     Routine<> LookUp(bool trustsSaved = true);
     void Set(TeamDTO now);
-    void TellStatus() const;  // for statistics; each answer of the service does so by itself
+    void TellStatus(const std::string& teamId) const;  // for statistics; each answer of the service does so by itself
 
 private:
     void Show(TeamDTO now);

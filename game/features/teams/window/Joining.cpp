@@ -134,7 +134,7 @@ Routine<bool> Joining::Leave() {
     }
     analytics.LogEvent(TeamLeftEvent{{.TeamId = team.Id}, "MANUAL", team.MembersCount - 1, mine.ProfileId()});
     mine.Set({});
-    mine.TellStatus();
+    mine.TellStatus("");
     co_return true;
 }
 
