@@ -50,8 +50,9 @@ static std::string Escaped(std::string_view address) {
 }
 
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
+    Log::Info(category, "{} bundles are listed now, version {}; known was version {}",
+              newest.AssetBundles ? newest.AssetBundles->size() : 0, newest.Version, list.AvailableAssetBundlesVersion);
     if (!newest.AssetBundles) return;
-    Log::Info(category, "{} bundles are listed now, version {}", newest.AssetBundles->size(), newest.Version);
     list.AvailableAssetBundlesVersion = newest.Version;
     list.AvailableAssetBundles.clear();
     for (auto& [id, one] : *newest.AssetBundles)

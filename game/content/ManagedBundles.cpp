@@ -52,6 +52,7 @@ Routine<> ManagedAssetBundleManager::LoadAll() {
         auto& one = managed[name];
         one.url = url;
         one.bundle = result.assetBundle;
+        Log::Info("ManagedAssetBundles", "'{}' is open: {}", name, url);
         one.HandOver.Raise(result.assetBundle);
     }
 }

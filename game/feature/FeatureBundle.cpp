@@ -134,6 +134,7 @@ Routine<> FeatureBundle::Download() {
         openId = id;
         bundle = result.assetBundle;
         AssetsDownloaded.Raise();
+        Log::Info("ViewAssetBundles", "Completed downloading '{}'", id);
         if (auto* features = liveops::FeatureManager::Instance(); features && isNeeded()) features->NewsCame.Raise();
     }
 }

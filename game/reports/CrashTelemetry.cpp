@@ -140,6 +140,7 @@ static void UnhookFromLog() { Tell("unhookFromLog"); }
 // Only the first error: what follows is its consequence.
 void CrashTelemetrySystem::KeepCrash() {
     crashed.End();
+    Log::Debug(category, "Unhandled exception detected. Starting crash procedure.");
     attachments.Store();
     attachments.Send();
     UnhookFromLog();
