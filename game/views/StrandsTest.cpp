@@ -126,6 +126,7 @@ TEST_F(FigureTest, EventsCanBeLookedUpByTheLoopsThatTheyName) {
     while (wait.Step() && frames < 100) Frames(1), ++frames;
     EXPECT_NEAR(frames, 15, 2);
 
+    EXPECT_TRUE(Fiber(WaitForEnd(cat.GetTracks().Set(0, "Fly", false))).IsTerminated());
     for (const bool isReplaced : {false, true}) {
         Fiber end(WaitForEnd(cat.GetTracks().Set(0, "Play", true)), FiberBucket::Manual);
         for (frames = 0; end.Step() && frames < 200; ++frames) {

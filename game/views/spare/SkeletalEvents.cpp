@@ -60,6 +60,7 @@ Routine<> WaitUntilEvent(Figure figure, std::string animation, std::string event
 }
 
 Routine<> WaitForEnd(engine::Tracks::Entry entry) {
+    if (!entry) co_return;  // there is no such animation
     bool isOver = entry->IsCompleted();
     const auto end = [&isOver] { isOver = true; };
     On completed{entry->Completed, end}, replaced{entry->Ended, end};
