@@ -7,6 +7,7 @@
 #include "game/features/contests/level-rush/spare/SituationViews.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/persistence/UserSettings.h"
+#include "game/platform/Notifications.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
 
@@ -90,6 +91,17 @@ TEST_F(LevelRushTest, ItWaitsForItsLevelAndForEnoughOfThem) {
         EXPECT_EQ(rush->event.IsOn(), begins) << level;
         rush->event.End();
     }
+}
+
+TEST_F(LevelRushTest, AReminderNamesNoFractionsOfMinutes) {
+    game.Configure(R"({"LevelRushConfig": {"Enabled": true, "FeatureNotificationSettings": {
+        "NotificationsEnabled": true, "NotificationTimes": [4000, 43200]}}})");
+    std::string told;
+    const On planned{game.Get<platform::LocalNotifications>().NotificationScheduled,
+                     [&](const platform::Notification& one) { told += one.Body; }};
+    Schedule();
+    ComeToMap();
+    EXPECT_TRUE(told.contains("only 1.1 hours") && told.contains("only 12 hours")) << told;
 }
 
 TEST_F(LevelRushTest, ItBeginsByItselfOnceAtALevel) {

@@ -172,9 +172,19 @@ TEST_F(TeamsTest, WhatAnotherPhoneHasChangedIsKnownWhenHeComesBack) {
     Join();
     game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
     game.own.Ask(backend::LeaveTeam);
-    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    auto& comesBack = game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground;
+    comesBack.Raise();
     game.Seconds(2);
     EXPECT_FALSE(mine->IsMember());
+
+    game.backend.answers[backend::GetTeam.path] = [](const Json& asked) {
+        return Json::Parse(asked["fields"].Items().empty() ? R"({"returnCode": -1})"
+                                                           : R"({"team": {"_id": "bees", "type": null}})");
+    };
+    comesBack.Raise();
+    game.Seconds(2);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("teamStatus"))["TeamId"].Text(), "bees")
+        << "also if nothing else is known of it";
 }
 
 TEST_F(TeamsTest, WhoeverChangesTeamsOnAnotherPhoneIsInTheNewOneHereToo) {
