@@ -111,7 +111,8 @@ public:
     explicit AdNetwork(Services services);
 
     Event<AdEvent, const AdInfo&> Happened;
-    Event<bool> Started;  // or could not
+    Event<bool> Started;     // or could not
+    bool hasBanner = false;  // on screen, as who shows it says
 
     void Refresh();  // asks for a film if one may be offered anywhere, and starts if that is new
     void Request(AdFormat format);

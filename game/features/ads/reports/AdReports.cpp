@@ -65,7 +65,8 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
 
 void AdReports::Tell(AdEvent what, const AdInfo& ad) {
     const bool isFetched = what == AdEvent::Loaded || what == AdEvent::LoadError;
-    if (isFetched && ad.Format == AdFormat::Banner) return;  // a strip is fetched anew all the time
+    const bool isUnseen = what == AdEvent::Opened && !needs.network.hasBanner;  // it was hidden before it came
+    if (ad.Format == AdFormat::Banner && (isFetched || isUnseen)) return;       // a strip is fetched anew all the time
     auto& analytics = needs.analytics;
     switch (what) {
         case AdEvent::Requested:
@@ -117,14 +118,14 @@ void AdReports::TellStart(const AdInfo& ad) {
         isGivenUp = false;
         isSeen = !isFilm;
     }
-    // Nobody offers an interstitial. A film that was not offered anew bears an empty id.
-    const auto& offer =
-        transactions.try_emplace(ad.Placement, Transaction{.id = isFilm ? "" : engine::NewUuid()}).first;
+    // A film that was not offered anew bears an empty id. What nobody offers has one for each time that it is shown.
+    Transaction& offer = transactions[ad.Placement];
+    if (!isFilm && !offer.rewards) offer.id = engine::NewUuid();
     auto event = About<AdImpressionStartedEvent>(ad);
     event.RevenuePrecision = IfAny(ad.RevenuePrecision);
     event.Country = IfAny(ad.Country);
-    event.Rewards = offer->second.rewards;
-    event.AdsContext = offer->second.context;
+    event.Rewards = offer.rewards;
+    event.AdsContext = offer.context;
     needs.analytics.LogEvent(event);
 }
 
@@ -154,10 +155,10 @@ void AdReports::TellRules() const {
     if (told.Load() == now) return;
     told.Save(now);
     ActiveAdConfigurationChangedEvent event;
-    event.ConfigName = now.ConfigName;
-    event.RewardedVideoLevelBucketName = now.RewardedVideosRuleId;
-    event.InterstitialLevelBucketName = now.InterstitialsRuleId;
-    event.BannerLevelBucketName = now.BannersRuleId;
+    event.ConfigName = IfAny(now.ConfigName);
+    event.RewardedVideoLevelBucketName = IfAny(now.RewardedVideosRuleId);
+    event.InterstitialLevelBucketName = IfAny(now.InterstitialsRuleId);
+    event.BannerLevelBucketName = IfAny(now.BannersRuleId);
     needs.analytics.LogEvent(event);
 }
 

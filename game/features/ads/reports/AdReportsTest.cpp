@@ -69,6 +69,38 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     engine::Plugin::ResetScripts();
 }
 
+TEST(AdReportsTest, WhatNobodyOffersHasAnIdForEachShowingAlsoAfterOneThatBrokeOff) {
+    TestGame game;
+    game.Get<AdReports>();
+    game.Get<AdNetwork>().hasBanner = true;
+    for (const AdFormat format : {AdFormat::Interstitial, AdFormat::Banner}) {
+        std::set<std::string> ids;
+        for (const AdEvent event : {AdEvent::Opened, AdEvent::OpenError, AdEvent::Opened}) {
+            game.Get<AdNetwork>().Happened.Raise(event, {.Format = format, .Placement = "MainMap"});
+            ids.insert((*game.Get<analytics::Analytics>().Last("adImpressionStarted"))["TransactionId"].Text());
+        }
+        EXPECT_EQ(ids.size(), 2u);
+    }
+}
+
+TEST(AdReportsTest, WhichRulesHoldIsToldOnceForEachChange) {
+    TestGame game;
+    const auto told = [&](const std::string& name) {
+        game.Configure(fmt::format(R"({{"AdConfig": {{"configName": "{}",
+            "configurationSelectionRules": [{{"ruleId": "films"}}],
+            "configurationsRulesMatching": [{{"ruleId": "films", "RewardedVideoContextConfigurationNames": []}}]}}}})",
+                                   name));
+        game.Get<AdReports>();
+        game.Seconds(1);
+        const Json* last = game.Get<analytics::Analytics>().Last("activeAdConfigurationChanged");
+        return last ? last->Write() : "nothing";
+    };
+    EXPECT_EQ(told("A"), R"({"ConfigName":"A","RewardedVideoLevelBucketName":"films"})") << "and none for the others";
+    game.Kill();
+    EXPECT_EQ(told("A"), "nothing");
+    EXPECT_EQ(told(""), R"({"RewardedVideoLevelBucketName":"films"})");
+}
+
 TEST(AdReportsTest, WhoLooksAtCrashesSeesOnceWhichFilmsHadNoEnd) {
     TestGame game;
     game.Get<AdTelemetry>();
