@@ -38,11 +38,10 @@ std::vector<int> ReengagementReward::DelaysToPlan() const {
     return delays;
 }
 
-// By the service's clock, or else who sets his own forward and back would be welcomed each time. None until it has answered.
-std::optional<DateTime> ReengagementReward::Now() const {
+// By the service's clock, or else who sets his own forward and back would be welcomed each time.
+DateTime ReengagementReward::Now() const {
     const int64_t time = needs.features.ServerTime();
-    if (time == 0) return DateTime::UtcNow();  // it was never reached
-    return isTimeTold ? std::optional(DateTime::FromUnix(static_cast<double>(time))) : std::nullopt;
+    return time == 0 ? DateTime::UtcNow() : DateTime::FromUnix(static_cast<double>(time));  // 0: it was never reached
 }
 
 // He has just come, and what is planned agrees with the settings, which may arrive later than he.
@@ -51,13 +50,18 @@ bool ReengagementReward::IsNoted(const LocalStorage& record, DateTime now) const
     return record.LastVisit && std::abs(now - *record.LastVisit) < aMoment && planned == DelaysToPlan();
 }
 
+// Whether he was away for so long that it brings a gift, only the service can say. All else is noted without a line, too: who
+// plays on a journey is not away.
 void ReengagementReward::NoteVisit() {
     double absence = 8 * 3600;  // more than a night, or what the lowest tier asks for
-    for (auto& tier : Tiers()) absence = std::min<double>(absence, tier.SecondsAwayRequired);
+    const auto tiers = Tiers();
+    if (!tiers.empty()) absence = std::min<double>(absence, tiers.front().SecondsAwayRequired);
     LocalStorage record = storage.Load();
-    const auto now = Now();
-    if (!now || IsNoted(record, *now)) return;
-    const double away = std::clamp(*now - record.LastVisit.value_or(*now), 0.0, double(INT32_MAX));
+    const bool isSure = isTimeTold || needs.features.ServerTime() == 0;
+    const DateTime before = record.LastVisit.value_or(Now()), now = isSure ? Now() : std::max(Now(), before);
+    if (IsNoted(record, now)) return;
+    const double away = std::clamp(now - before, 0.0, double(INT32_MAX));
+    if (!isSure && !tiers.empty() && away >= tiers.front().SecondsAwayRequired) return;
     if (away >= absence && away > 0) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
     record.LastVisit = now;
     ScheduleNotifications(record);

@@ -77,7 +77,7 @@ struct ReengagementReward : composition::SystemComposer {
 
 private:
     bool IsAvailable() const;
-    std::optional<DateTime> Now() const;
+    DateTime Now() const;
     bool IsNoted(const LocalStorage& record, DateTime now) const;
     std::vector<RewardTier> Tiers() const;
     std::vector<int> DelaysToPlan() const;

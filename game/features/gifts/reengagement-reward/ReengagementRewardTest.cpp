@@ -31,6 +31,13 @@ protected:
         Begin();
         return game.Get<InventoryService>().Coins();
     }
+    void HearTime(int64_t serviceTime) {
+        game.backend.answers.clear();  // they tell the phone's time
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(serviceTime));
+        auto& features = game.Get<liveops::FeatureManager>();
+        features.Save();
+        features.OnFeatureListUpdated.Raise();
+    }
     TestGame game;
     int level = 2, shortest = oneDay;
     ReengagementReward* feature;
@@ -55,11 +62,7 @@ TEST_F(ReengagementRewardTest, WhoSetsHisClockForwardWasNotAway) {
     const int64_t start = game.Now();
     const auto coinsAt = [&](int64_t serviceTime) {
         Configure();
-        game.backend.answers.clear();  // they tell the phone's time
-        game.backend.ServerTimeUpdated.Raise(static_cast<int>(serviceTime));
-        auto& features = game.Get<liveops::FeatureManager>();
-        features.Save();
-        features.OnFeatureListUpdated.Raise();
+        HearTime(serviceTime);
         game.ShowMap();
         game.Seconds(6);
         return game.Get<InventoryService>().Coins();
@@ -73,6 +76,19 @@ TEST_F(ReengagementRewardTest, WhoSetsHisClockForwardWasNotAway) {
     }
     game.Away(12 * oneDay);
     EXPECT_EQ(coinsAt(start + 12 * oneDay), 100);
+}
+
+TEST_F(ReengagementRewardTest, WhoPlaysWithoutALineIsNotAway) {
+    HearTime(game.Now());
+    for (int visits = 0; visits < 4; ++visits) {
+        game.Away(oneDay / 2);
+        Begin();
+    }
+    game.Away(oneDay / 2);
+    Configure();
+    HearTime(game.Now());
+    Begin();
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 0);
 }
 
 TEST_F(ReengagementRewardTest, WhoHasPlayedYesterdayWasNotMissed) {
