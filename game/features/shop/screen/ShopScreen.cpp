@@ -167,7 +167,9 @@ void ShopScreen::AddConfigured() {
         if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }, false));
     add(FreeReward());
     const auto& gifts = slots.SmallSlots.FreeRewards.Freebies;
-    if (!gifts.empty()) freebie->FreebieIndex = PlaceIn(gifts, freebie->FreebieIndex);  // also if it grows again
+    if (gifts.empty() || PlaceIn(gifts, freebie->FreebieIndex) == freebie->FreebieIndex) return;
+    freebie->FreebieIndex = 0;  // also if the list grows again
+    freebie.Save();
 }
 
 ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create, bool isBig) {
@@ -283,8 +285,10 @@ bool ShopScreen::HasFreeReward() const {
     const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;
     const auto takesPlace = [&](const std::string& id) {
         const auto pack = std::ranges::find(packs, id, &CoinPackPurchasableSlot::Id);
-        if (pack == packs.end()) return id == FreeRewardsSlot::FixedId || Contains(others, id, &ShopItem::Id);
-        return CanBePaid(*pack) && services.shop.IsOffered(*pack->Purchase->With(pack->AllRewards()));
+        if (pack != packs.end())
+            return CanBePaid(*pack) && services.shop.IsOffered(*pack->Purchase->With(pack->AllRewards()));
+        const auto other = std::ranges::find(others, id, &ShopItem::Id);
+        return id == FreeRewardsSlot::FixedId || (other != others.end() && !other->isBig && other->ShouldBeVisible());
     };
     return std::ranges::any_of(std::array{false, true}, [&](bool isComplete) {
         const auto& small = config->Page(Segment(), isComplete).SmallSlotsToShow;
