@@ -345,8 +345,8 @@ void Teams::AddMembership() {
     service.On(JoinTeam, [this](Asked& asked, const TeamIdParameters& wanted) {
         const ProfileDTO me = OwnProfile(service, asked);
         const Team team = Wanted(wanted.TeamId);
-        MayEnter(me, team, asked.now);
         if (team.isClosed) throw Refusal(ReturnCode::NotAllowedOperation, "The owner must let him in");
+        MayEnter(me, team, asked.now);
         life->GoOn(team.id, asked.now);
         Enter(team.id, me.Id, asked.now);
         life->Joined(team.id, me.Id, asked.now);

@@ -373,18 +373,26 @@ TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
     EXPECT_TRUE(game.View<views::BasicDialogView>());
 }
 
+// The list that he has chosen it from is older than what it asks for now.
 TEST_F(TeamsTest, WhoIsRefusedByAnotherTeamKeepsHisOwn) {
     Join();
     const std::string own = mine->Get().Id;
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
-    const std::string other =
-        ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon", .RequiredLevel = 900}}).Team->Id;
-    auto& window = game.Get<TeamWindow>();
-    window.Do(window.Join({.Id = other, .Name = "Night Owls"}));  // as when it has asked for less until now
-    game.Play("tap SwitchTeamView(Clone)/dialog/switch\nuntil BasicDialogView\nwait 1");
-    game.Wait(mine->Synchronize());
-    EXPECT_EQ(mine->Get().Id, own);
+    for (const backend::TeamSettingsDTO& asks : {backend::TeamSettingsDTO{.RequiredLevel = 900}, {.Type = "closed"}}) {
+        auto settings = asks;
+        settings.Name = "Night Owls";
+        settings.Banner = "Moon";
+        const std::string other = ann.Ask(backend::CreateTeam, {settings}).Team->Id;
+        auto& window = game.Get<TeamWindow>();
+        window.Do(window.Join({.Id = other, .Name = "Night Owls"}));
+        game.Play(
+            "tap SwitchTeamView(Clone)/dialog/switch\nuntil BasicDialogView\nwait 1\n"
+            "tap BasicDialogView(Clone)/panel/first\nwait 1");
+        game.Wait(mine->Synchronize());
+        EXPECT_EQ(mine->Get().Id, own) << asks.Type;
+        ann.Ask(backend::LeaveTeam);
+    }
 }
 
 TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
