@@ -102,7 +102,7 @@ TEST_F(ContestsTest, TheEndIsToldOnceAndUntilItIsHeard) {
     service->Travel(30 * oneDay);
     EXPECT_EQ(ann->Call(GenericTournamentProfileGetPastUnclaimed, {"race"}).result.FeatureId, id);
     engine::WebLose("*/present");
-    EXPECT_EQ(present(*ann), Unknown);
+    EXPECT_FALSE(ann->Call(GenericTournamentProfilePresent, {id}).WasAnswered());
     engine::WebOk();
     Open();
     EXPECT_EQ(present(*ann), Presented);

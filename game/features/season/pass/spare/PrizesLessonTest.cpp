@@ -27,8 +27,9 @@ TEST(PrizesLessonTest, ItStopsAtEachGreatPrizeAndLastsAsLong) {
 }
 
 TEST(TimeLimitedStagesTest, EachSideHasItsOwn) {
-    const Stages stages{{.Stage = 1, .PremiumRewards = {}, .FreeRewards = {.TimeLimitedRewardSeconds = 60}},
-                        {.Stage = 2, .PremiumRewards = {.TimeLimitedRewardSeconds = 60}, .FreeRewards = {}},
+    const SeasonPassRewardsGroupConfig limited{.RewardItems = {{}}, .TimeLimitedRewardSeconds = 60};
+    const Stages stages{{.Stage = 1, .PremiumRewards = {}, .FreeRewards = limited},
+                        {.Stage = 2, .PremiumRewards = limited, .FreeRewards = {}},
                         {.Stage = 3, .PremiumRewards = {.IsTimeLimitedDoubleUp = true}, .FreeRewards = {}}};
     EXPECT_EQ(TimeLimitedStages(stages, Side::Free), std::vector{1});
     EXPECT_EQ(TimeLimitedStages(stages, Side::Premium), std::vector{2});
