@@ -214,9 +214,15 @@ Routine<> BattleRoyaleScreens::ShowReward(Views& views) {
 
 // ---- What costs coins ----
 
+// The service may change it while he looks.
+static FeaturePurchaseSettings SettingsOf(const BattleRoyale& race, std::string_view what) {
+    const auto& types = race.Meta().CustomSettings.ContinuePurchaseTypesSettings;
+    return what == Identifiers::CancelCooldownGameItemIdentifier ? types.CancelCooldown : types.ReplaySprint;
+}
+
 Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
     race.Remember(&Seen::CancelCooldownPlacementShown, true);
-    const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.CancelCooldown;
+    const auto settings = SettingsOf(race, Identifiers::CancelCooldownGameItemIdentifier);
     auto& view = services.assets.Create<BattleRoyaleCooldownView>("Views/BattleRoyaleCooldownView");
     view.Refresh(race.GetShownRest(), settings.CoinPrice, Player());
     view.ShowPurchase(settings.Enabled);
@@ -231,7 +237,7 @@ Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
 Routine<> BattleRoyaleScreens::ShowReplay(Views& views) {
     if (!race.CanReplaySprint()) co_return;
     race.Remember(&Seen::ReplaySprintPlacementShown, true);
-    const auto settings = race.Meta().CustomSettings.ContinuePurchaseTypesSettings.ReplaySprint;
+    const auto settings = SettingsOf(race, Identifiers::ReplaySprintGameItemIdentifier);
     auto& view = services.assets.Create<BattleRoyaleReplaySprintView>("Views/BattleRoyaleReplaySprintView");
     view.Refresh(race.GetSecondsLeft(), settings.CoinPrice, Player());
     if (co_await Sell(views, &view, Identifiers::ReplaySprintGameItemIdentifier, settings,
@@ -252,7 +258,8 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
         if (!hasBought) co_await Frame{};
     }
     co_await state->Close();
-    if (price.Enabled && !hasBought) services.reports.SendContinuePurchaseResult(what, false, price.CoinPrice);
+    if (!hasBought && SettingsOf(race, what).Enabled)
+        services.reports.SendContinuePurchaseResult(what, false, price.CoinPrice);
     co_return hasBought;
 }
 

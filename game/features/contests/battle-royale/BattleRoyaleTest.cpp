@@ -335,6 +335,8 @@ TEST_F(BattleRoyaleTest, WhatIsNoLongerSoldCostsNothing) {
     game.Seconds(3);
     EXPECT_EQ(Has("Coin"), 1000);
     EXPECT_EQ(race->GetState(), State::Failed);
+    EXPECT_FALSE(game.Get<analytics::Analytics>().Last("skerrowRushContinuePurchaseResult"))
+        << "he has not turned it down";
 }
 
 TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
