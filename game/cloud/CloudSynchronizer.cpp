@@ -66,11 +66,9 @@ Routine<bool> CloudSynchronizer::Synchronize(bool isNewSession) {
             undelivered.push_back({one.name, one.auth, std::move(take)});
     }
     SynchronizationCompleted.Raise();
-    if (isFirstOfSession) {
-        const bool hasEverSynced = stored.Load().HasEverSynced;
-        analytics.LogEvent(CloudSynchronizedEvent{.IsFirstSynchronization = hasEverSynced});
-        if (!hasEverSynced) stored.Save({true});
-    }
+    const bool hasEverSynced = stored.Load().HasEverSynced;
+    if (isFirstOfSession) analytics.LogEvent(CloudSynchronizedEvent{.IsFirstSynchronization = hasEverSynced});
+    if (!hasEverSynced) stored.Save({true});
     co_return true;
 }
 

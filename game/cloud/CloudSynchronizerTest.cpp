@@ -115,7 +115,9 @@ TEST_F(CloudSynchronizerTest, APassHasAnOrderAndIsTakenOverLater) {
 
 // Who comes back before the line is up, or loses it on the way, has all that is new in this visit, and not in his next one.
 TEST_F(CloudSynchronizerTest, WhatANewVisitOwesIsOwedUntilItWasDone) {
+    Pass(false);
     Pass(true);
+    EXPECT_EQ((*analytics.Last("cloudSynchronized"))["IsFirstSynchronization"], Json(true)) << "one was through before";
     engine::Phone::Get().reachability = 0;
     EXPECT_EQ(Pass(true), "refused");
     engine::Phone::Get().reachability = 2;
