@@ -311,7 +311,7 @@ Routine<bool> UserSettingsCloudSynchronizer::SwitchUser(CloudUserSettings theirs
     // Everything in the game stands on the other progress; it begins anew.
     FiberCtrl::Pool.Run(
         [](this auto) -> Routine<> {
-            co_await Wait{1};
+            co_await FiberHelper::WaitForRealtime(1);
             engine::Application::Quit();
         }(),
         false);

@@ -108,6 +108,22 @@ TEST_F(PersistenceTest, ARecordWithRefusedNamesIsNotWritten) {
     EXPECT_EQ(Session(folder).purse->Items.size(), 1u);
 }
 
+TEST_F(PersistenceTest, WhatCouldNotBeWrittenIsTriedAgainWithTheNext) {
+    bool refuses = true;
+    Preferences preferences(folder);
+    UserSettings settings(preferences, {.dataValidation = [&](const Json&) {
+                              if (refuses) throw std::runtime_error("not now");
+                          }});
+    Saved<PurseState>(settings)->Coins = 30;
+    settings.SaveLocalSettings();
+    FrameEnds();
+    refuses = false;
+    Saved<LedgerState>(settings)->Earned = 40;
+    settings.SaveLocalSettings();
+    FrameEnds();
+    EXPECT_EQ(Session(folder).purse->Coins, 30);
+}
+
 TEST_F(PersistenceTest, ADamagedRecordCostsNothingElse) {
     const std::string prefix = "UserSettingsManagerLocalPrivateUserSettings_";
     {
@@ -149,6 +165,21 @@ TEST_F(PersistenceTest, RecordsOfAnEarlierVersionAreTakenOver) {
         run.purse.Save();
         FrameEnds();
     }
+}
+
+// Else every old name would go up as a change of the player's.
+TEST_F(PersistenceTest, TheCopyOfTheAccountIsReadInTheFormOfToday) {
+    CloudUserSettings copy;
+    copy.Private = Json::Object{{"purse", Json::Object{{"coins", 40}}}};
+    Session(folder).settings.SetCloudCopy(copy);
+    Preferences preferences(folder);
+    const UserSettings settings(preferences, {.versionConverter = [](Json& priv, Json&) {
+                                    Json* purse = priv.Find("purse");
+                                    if (!purse || !purse->Has("coins")) return;
+                                    const Json coins = (*purse)["coins"];
+                                    *purse = Json::Object{{"co", coins}};
+                                }});
+    EXPECT_EQ(settings.CloudCopy()->Private["purse"].Write(), R"({"co":40})");
 }
 
 TEST_F(PersistenceTest, ARecordThatHasBecomePublicIsFoundWhereItWas) {

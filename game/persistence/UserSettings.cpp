@@ -116,6 +116,8 @@ void UserSettings::Add(const Type& type) {
 void UserSettings::Load() {
     try {
         cloudCopy = JsonSerializer::Decode<CloudUserSettings>(storedCloudCopy->Load());
+        if (cloudCopy && initialization.versionConverter)
+            initialization.versionConverter(cloudCopy->Private, cloudCopy->Public);
     } catch (const JsonException& error) {
         Log::Error(category, "The copy of the account's settings can't be read: {}", error.what());
     }
@@ -216,6 +218,7 @@ bool UserSettings::Save(Record& record) {
         record.written = std::move(text);
         return true;
     } catch (const std::exception& error) {  // the others are saved all the same
+        record.wasFetched = true;            // and this one is tried again with them
         Log::Error(category, "Record '{}' can't be saved: {}", record.name, error.what());
         return false;
     }

@@ -13,6 +13,9 @@ using economy::InventoryItem;
 // ---- Another version ----
 
 void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersion, const std::string& minVersion) {
+    if (minVersion.empty())
+        return descriptionLabel->SetText(
+            L::Get("Your progress was saved by a newer game. Until the update it stays on this phone only."));
     descriptionLabel->SetText(
         L::Format("Your progress was saved by a newer game. It needs version {0}, and this is {1}. Until the update it "
                   "stays on this "
@@ -21,7 +24,8 @@ void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersi
 }
 
 Routine<> UserSettingsCompatibilitySystem::TellOnce(views::IViewPresentation& views) {
-    const bool isStillSo = needs.compatibility.IsBlocked();  // he may have logged out since
+    // He may have logged out since. Where the service names no version nothing is blocked, and he is told all the same.
+    const bool isStillSo = needs.compatibility.IsBlocked() || needs.compatibility.MinRequiredVersion.empty();
     if (wasShown || !isStillSo || !needs.compatibility.ShouldShowIncompatibleView) co_return;
     if (needs.version.DoesVersionNeedUpdating()) co_return;  // he is asked to update anyway
     wasShown = true;

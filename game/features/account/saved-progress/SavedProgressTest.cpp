@@ -10,13 +10,13 @@
 
 namespace features::saved_progress {
 
-// The service has a progress that only version 9.9 can read.
-static void NeedNewerVersion(TestGame& game, int newestVersion) {
+// The service has a progress that only a newer version can read.
+static void NeedNewerVersion(TestGame& game, int newestVersion, const std::string& required = "9.9") {
     game.Get<UserSettingsCompatibilitySystem>();
     game.Configure(
         R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "IncompatibleVersionPlacement", "Enabled": true}]}}})");
     game.Configure(fmt::format(R"({{"LiveVersionConfig": {{"VersionNumber": {}}}}})", newestVersion));
-    game.Get<cloudsave::Compatibility>().Refused("9.9");
+    game.Get<cloudsave::Compatibility>().Refused(required);
 }
 
 TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame) {
@@ -38,6 +38,14 @@ TEST(SavedProgressTest, WhoMustUpdateIsToldOnceAndNotWhileTheGameAsksForTheSame)
     EXPECT_FALSE(game.View<UserSettingsIncompatibilityView>());
     game.Play("tap UserSettingsIncompatibilityButton");
     EXPECT_TRUE(&game.Await<UserSettingsIncompatibilityView>());
+}
+
+TEST(SavedProgressTest, WhoIsRefusedWithoutAVersionIsToldToo) {
+    TestGame game;
+    NeedNewerVersion(game, 0, "");
+    game.ShowMap();
+    EXPECT_FALSE(game.Await<UserSettingsIncompatibilityView>().descriptionLabel->text.contains("version"));
+    EXPECT_FALSE(game.Get<cloudsave::Compatibility>().IsBlocked());
 }
 
 TEST(SavedProgressTest, WhoHasLoggedOutSinceNeedsNoUpdate) {
