@@ -33,7 +33,7 @@ bool IsLookedThrough(const UIView& view) { return view.GetObject().Get<TutorialI
 // content stands on a view of its own above that, where the places are those of the step's view.
 class Curtain {
 public:
-    Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, bool isDark)
+    Curtain(UIViewManager& views, UIView& view, views::MaskOverlay& darkness, float alpha)
         : views(views), darkness(darkness) {
         for (auto& layer : views.Layers())
             if (layer->View) covered.push_back(layer->View);
@@ -41,7 +41,7 @@ public:
         camera = views.FindCameraFromObjectLayer(view.GetObject().layer);
         if (camera) blockedOthers = std::exchange(camera->BlockOtherCameras, true);
         if (auto* top = views.GetTopLayerView()) darkness.SetDepthAboveView(*top);
-        darkness.SetAlpha(isDark ? 0.66f : 0);
+        darkness.SetAlpha(alpha);
         darkness.Enable();
 
         Object& object = Object::Create("StepView");
@@ -336,7 +336,7 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     }
     if (!darkness) darkness = std::make_unique<views::MaskOverlay>();
     darkness->RemoveAllCutoutsFromLayer("");
-    Curtain curtain(views, *view, *darkness, step.hasDarkOverlay);
+    Curtain curtain(views, *view, *darkness, running && step.hasDarkOverlay ? running->alpha : 0);
     Object& content = look->Create(&curtain.above->GetObject());
     if (auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include)) {
         usual->target = step.target;

@@ -56,6 +56,7 @@ struct TutorialDefinition {
     FIELD() TutorialPersistBehaviour persistBehaviour = TutorialPersistBehaviour::OnFinish;
     FIELD() std::string tutorialConditionId;  // empty: always
     FIELD() std::string tutorialModelId;
+    FIELD() float alpha = 0.66f;  // how dark it is around what is lit
 };
 class ASSET() TutorialsDatabase : public engine::DataAsset {
 public:

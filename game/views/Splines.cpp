@@ -92,6 +92,13 @@ void CurvedMesh::DrawMesh(std::vector<Vec2> along) {
     Build(0);
 }
 
+Vec2 CurvedMesh::PointAt(int index) const { return index >= 0 && index < std::ssize(points) ? points[index] : Vec2(0); }
+
+Vec2 CurvedMesh::DirectionAt(int index, int reach) const {
+    const bool isWithin = index >= reach && index + reach < std::ssize(points);
+    return isWithin ? Unit(points[index + reach] - points[index - reach]) : Vec2(0);
+}
+
 void CurvedMesh::Build(int removed) {
     mesh.Clear();
     const int count = static_cast<int>(points.size());
@@ -102,8 +109,8 @@ void CurvedMesh::Build(int removed) {
         const float part = static_cast<float>(i) / static_cast<float>(count - 1);
         const engine::Pixel shade =
             engine::Premultiplied({1, 1, 1, alphaCurve.KeyCount() > 0 ? alphaCurve.Evaluate(part) : 1});
-        mesh.vertices.push_back({Vec3(points[i] - side, 0), shade, {part * length, 0}});
-        mesh.vertices.push_back({Vec3(points[i] + side, 0), shade, {part * length, 1}});
+        mesh.vertices.push_back({Vec3(points[i] - side, 0), shade, {startV + part * length, startU}});
+        mesh.vertices.push_back({Vec3(points[i] + side, 0), shade, {startV + part * length, endU}});
         if (i == 0) continue;
         for (int corner : {-2, -1, 0, -1, 1, 0}) mesh.indices.push_back(static_cast<uint16_t>(2 * i + corner));
     }

@@ -60,6 +60,9 @@ public:
     FIELD() engine::Curve alphaCurve;  // along it; none: opaque
     FIELD() engine::Curve reverseAnimationVelocityCurve;
     FIELD() float length = 1;  // of the texture, along the whole
+    FIELD() float startV = 0;  // where it begins there, and from where to where it lies across
+    FIELD() float startU = 0;
+    FIELD() float endU = 1;
 
     struct MeshInfo {
         Vec3 CurveEndPoint{0, 0, 0}, CurveEndPointDirection{0, 0, 0};
@@ -69,6 +72,9 @@ public:
 
     void DrawMesh(std::vector<Vec2> along);  // in this object's space
     void ClearMesh() { DrawMesh({}); }
+    // For what lies on the band: the place of one of its points, and the way there, from so many before it to as many after.
+    Vec2 PointAt(int index) const;
+    Vec2 DirectionAt(int index, int reach = 1) const;
     Routine<> ReverseAnimateMesh(int steps, float duration);
     void Collect(std::vector<engine::Submesh>& submeshes) override;
 

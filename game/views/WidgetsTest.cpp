@@ -692,6 +692,8 @@ TEST_F(WidgetsTest, SplinesPassTheirNodesSmoothly) {
     ribbon.DrawMesh({{0, 0}, {10, 0}, {20, 0}, {30, 0}, {40, 0}});
     std::vector<engine::Submesh> drawn;
     ribbon.Collect(drawn);
+    EXPECT_TRUE(near(ribbon.PointAt(1), {10, 0}) && near(ribbon.DirectionAt(1), {1, 0}));
+    EXPECT_TRUE(near(ribbon.PointAt(5), {0, 0}) && near(ribbon.DirectionAt(1, 2), {0, 0})) << "not so far";
     EXPECT_EQ(drawn[0].mesh->vertices.size(), 10u);
     EXPECT_EQ(drawn[0].mesh->indices.size(), 24u);
     Fiber fiber(ribbon.ReverseAnimateMesh(3, 0.5f));
@@ -731,6 +733,10 @@ TEST_F(WidgetsTest, FiguresIdleAfterWhatTheyPlayOnce) {
     EXPECT_EQ(figure.AnimationName(), "Wave");
     Frames(200);
     EXPECT_EQ(figure.AnimationName(), "Idle");
+    animator.startTime = 0.5f;
+    figure.GetObject().SetActive(false);
+    figure.GetObject().SetActive(true);
+    EXPECT_NEAR(figure.GetTracks().Current(0)->Time(), 0.5f, 0.01f) << "as often as it is shown";
     EXPECT_TRUE(FinishAnimations(figure));
     figure.GetTracks().ClearAll();
     EXPECT_FALSE(FinishAnimations(figure));

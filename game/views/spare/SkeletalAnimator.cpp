@@ -36,12 +36,19 @@ void SkeletalAnimator::Started() {
             tracks.Add(0, idleAnimation, true);
         }
     }
-    if (auto entry = tracks.Current(0); entry && startTime > 0) entry->SetTime(entry->endTime * startTime);
+    JumpToStartTime();
     if (!breakIdleAnimation.empty()) fiber.Start(BreakIdle());
 }
 
 void SkeletalAnimator::Enabled() {
-    if (hasStarted && !breakIdleAnimation.empty()) fiber.Start(BreakIdle());
+    if (!hasStarted) return;
+    JumpToStartTime();
+    if (!breakIdleAnimation.empty()) fiber.Start(BreakIdle());
+}
+
+void SkeletalAnimator::JumpToStartTime() {
+    auto* figure = startTime > 0 ? Figure() : nullptr;
+    if (auto entry = figure ? figure->GetTracks().Current(0) : nullptr) entry->SetTime(entry->endTime * startTime);
 }
 
 void SkeletalAnimator::StartAnimation() {

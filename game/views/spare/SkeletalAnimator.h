@@ -21,7 +21,7 @@ public:
     FIELD() std::string animationToPlay;  // by StartAnimation
     FIELD() std::string breakIdleAnimation;
     FIELD() float timeBetweenBreaks = 5;
-    FIELD() float startTime = 0;  // part of the first animation, so that equal figures don't move alike
+    FIELD() float startTime = 0;  // part of what plays when it is enabled, so that equal figures don't move alike
 
     // Only these frames of one animation, over and over; 30 are a second.
     FIELD() std::string loopedAnimation;
@@ -37,6 +37,7 @@ protected:
 
 private:
     engine::SkeletalAnimation* Figure() const;
+    void JumpToStartTime();
     Routine<> BreakIdle();
     void KeepWithinFrames(engine::SkeletalAnimation& figure) const;
     bool hasStarted = false;
