@@ -74,7 +74,7 @@ public:
     bool IsOpaqueAt(Vec2 onPicture) const;  // a point of the map's pictures, see ClientGameSetup
 
     // Keeps its place in the order, whatever moves it.
-    void Lock() { isLocked = true; }
+    void Lock();
     void Unlock() { isLocked = false, place.reset(); }
 
     void Collect(std::vector<engine::Submesh>& submeshes) override;
@@ -88,6 +88,7 @@ private:
         unsigned version = 0;
         engine::Matrix toWorld{1};
     };
+    void Sort();
     void Fill() const;
     void FillGlow() const;
     void AddQuad(engine::Mesh& to, engine::Pixel color) const;

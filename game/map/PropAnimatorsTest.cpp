@@ -46,14 +46,19 @@ TEST(PropAnimatorsTest, PiecesComeOneAfterTheOtherAndAreWholeAgainWhenCutShort) 
 
 TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArrives) {
     TestMap world;
-    Object& arch = world.AddArea("Arch", "object Arch +MapProjectedImage order=-33");
-    auto& picture = *arch.Get<MapProjectedImage>();
-    picture.Lock();
-    for (float height : {0.f, 50.f}) {  // it bounces
-        arch.transform.SetLocalPosition({0, height, 0});
+    world.AddArea("Garden", R"(object area
+    object Arch +MapObjectID +MapProp
+        object Wood +MapPropVariation id=1 icon=W +MapProjectedImage order=-33 +PropAnimator +PropBounceAnimation Duration=1 BounceOffset=[0,50,0] BounceCurve=[[0,1],[1,0]])");
+    auto& arch = world.Get<MapProp>("Arch");
+    arch.SetCurrentVariation(1);
+    auto& look = arch.CurrentVariation()->GetObject();
+    Fiber building(arch.WaitForBuildAnimation());
+    for (float height : {50.f, 25.f}) {  // it comes down
+        EXPECT_NEAR(look.transform.LocalPosition().y, height, 2);
         std::vector<engine::Submesh> drawn;
-        picture.Collect(drawn);
-        EXPECT_NEAR(picture.sortingDistance.value_or(0), 33, 0.01f) << height;
+        look.Get<MapProjectedImage>()->Collect(drawn);
+        EXPECT_NEAR(look.Get<MapProjectedImage>()->sortingDistance.value_or(0), 33, 0.01f) << height;
+        world.Pass(0.5f);
     }
 }
 
