@@ -119,9 +119,9 @@ TEST_F(Sprites, FillLikeAGauge) {
     const std::tuple<UIFilledSprite::FillDirection, float, bool, const char*> cases[] = {
         {Horizontal, 0.5f, false, "#.#."}, {Horizontal, 0.5f, true, ".#.#"},  {Vertical, 0.5f, false, "..##"},
         {Vertical, 0.5f, true, "##.."},    {Radial90, 0.5f, false, "..##"},   {Radial90, 0.5f, true, "##.."},
-        {Radial180, 0.5f, false, "..##"},  {Radial180, 0.5f, true, "##.."},   {Radial360, 0.25f, false, "#..."},
-        {Radial360, 0.25f, true, ".#.."},  {Radial360, 0.75f, false, "#.##"}, {Radial360, 1, true, "####"},
-        {Radial90, 0, false, "...."},
+        {Radial180, 0.5f, false, "..##"},  {Radial180, 0.5f, true, "##.."},   {Radial180, 0.3f, false, "..##"},
+        {Radial180, 0.7f, true, "##.."},   {Radial360, 0.25f, false, "#..."}, {Radial360, 0.25f, true, ".#.."},
+        {Radial360, 0.75f, false, "#.##"}, {Radial360, 1, true, "####"},      {Radial90, 0, false, "...."},
     };
     for (auto& [direction, amount, inverted, wanted] : cases)
         EXPECT_EQ(covers(direction, amount, inverted), wanted) << int(direction) << " " << amount << " " << inverted;

@@ -14,11 +14,13 @@ void UIFilledSprite::SetFillAmount(float amount) {
 
 namespace {
 
-// The part of the unit square that a clock's hand has swept, as a fan around the middle. Angles run clockwise from the
-// top; `turn` is the whole sweep and `start` where it begins.
+// The part of the unit square that a clock's hand has swept, as a fan around the middle. `turn` is the whole sweep and
+// `start` where it begins. Angles run clockwise from the top, and are stretched with the square where the middle is at its
+// side: a quarter of the sweep covers a quarter.
 void AddSweep(MeshData& mesh, Vec2 center, float start, float turn, const std::function<void(Vec2)>& add) {
+    const Vec2 reaches = glm::max(center, 1.f - center);
     auto edge = [&](float degrees) {  // where a ray from the middle leaves the square
-        const Vec2 d(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
+        const Vec2 d = reaches * Vec2(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)));
         float reach = 10;
         if (std::abs(d.x) > 1e-5f) reach = std::min(reach, ((d.x > 0 ? 1 : 0) - center.x) / d.x);
         if (std::abs(d.y) > 1e-5f) reach = std::min(reach, ((d.y > 0 ? 1 : 0) - center.y) / d.y);
@@ -28,7 +30,7 @@ void AddSweep(MeshData& mesh, Vec2 center, float start, float turn, const std::f
     const Vec2 corners[] = {{1, 1}, {1, 0}, {0, 0}, {0, 1}};
     for (int round = 0; round < 2; ++round)
         for (Vec2 corner : corners) {
-            const Vec2 d = corner - center;
+            const Vec2 d = (corner - center) / reaches;
             const float angle = glm::degrees(std::atan2(d.x, d.y)) + (d.x < 0 ? 360 : 0) + 360 * round;
             if (glm::length(d) > 0 && angle > start + 0.01f && angle < start + turn - 0.01f) angles.push_back(angle);
         }
