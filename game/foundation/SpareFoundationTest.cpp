@@ -100,6 +100,9 @@ TEST(SpareFoundationTest, FilesAreNamedAsToolsWantThem) {
     EXPECT_EQ(EnumerateFiles(folder, "*.view"), Names{folder + "/Main.view"});
     EXPECT_EQ(EnumerateFiles(folder, "*.view", PathMode::NameOnly, true), (Names{"Main.view", "Shop.view"}));
     EXPECT_EQ(EnumerateFiles(folder + "/Views", "*", PathMode::EnginePath), Names{"Assets/Views/Shop.view"});
+    EXPECT_EQ(EnumerateDirectories(folder, "V*", PathMode::EnginePath), Names{"Assets/Views"});
+    EXPECT_EQ(EnumerateDirectories(folder, "*.view"), Names{});
+    EXPECT_NEAR(CreatedAt(folder + "/Main.view"), Files::WrittenAt(folder + "/Main.view"), 2);
     Files::SetAssetFolder("");
     Files::Delete(folder);
 }
