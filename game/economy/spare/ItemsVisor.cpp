@@ -34,6 +34,9 @@ void AnimatedInventoryItemsVisor::Initialize(const InventoryService& inventory, 
 
 Routine<> AnimatedInventoryItemsVisor::FlipForever() {
     const Vec3 scale = inventoryItemsPivot->transform.LocalScale();
+    const OnExit restore{[&] {  // others may be shown here next
+        if (inventoryItemsPivot) inventoryItemsPivot->transform.SetLocalScale(scale);
+    }};
     const auto set = [this](size_t i, float alpha) {
         if (auto& shown = shownItems[i % shownItems.size()]) shown->SetAlpha(alpha);
     };
