@@ -51,9 +51,9 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         self->GetTransform().SetLocalAngles({0, 0, tilt});
         self->GetTransform().SetLocalScale(1);
     }};
-    const auto pose = [=](float nearness, float width) {
+    const auto pose = [=](float nearness, float width, float size = 1.8f) {
         if (!self) return;
-        const float scale = 1 + 0.8f * nearness;
+        const float scale = glm::mix(1.f, size, nearness);
         self->GetTransform().SetLocalPosition({glm::mix(Vec2(place), Vec2(near), nearness), near.z});
         self->GetTransform().SetLocalAngles({0, 0, tilt * (1 - nearness)});
         self->GetTransform().SetLocalScale({scale * width, scale, 1});
@@ -70,8 +70,9 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         }
         pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
     });
-    co_await Wait{0.4f};
-    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1); });
+    constexpr float largest = 2.1f;
+    co_await FiberAnimation::Animate(0.4f, [=](float part) { pose(1, 1, glm::mix(1.8f, largest, Smooth(part))); });
+    co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1, largest); });
     Sounds::Play("Land");
     if (!self) co_return;
     GetObject().FindBelow<engine::ParticleSystem>()->Play();

@@ -927,8 +927,14 @@ TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
     const auto& photo = game.View<album::PhotoAlbumView>()->photos[1]->GetTransform();
-    for (int i = 0; i < 160; ++i, game.Seconds(0.05f))
+    float turning = 0, largest = 0;
+    for (int i = 0; i < 160; ++i, game.Seconds(0.05f)) {
         ASSERT_GT(std::cos(glm::radians(photo.LocalAngles().z)), 0.99f) << "after " << i;
+        const Vec3 size = photo.LocalScale();
+        float& most = size.x < size.y - 0.01f ? turning : largest;
+        most = std::max(most, size.y);
+    }
+    EXPECT_GT(largest, turning + 0.2f) << "once it has turned over it comes nearer still";
     EXPECT_FALSE(feature->album.IsNew({"GardenFair", "OpeningDay", "WarmBuns"}));
 }
 
