@@ -119,9 +119,10 @@ Routine<> BattleRoyaleSystem::PopUpReward(PlacementViewMediator& views) {
     if (needs.placements.HasRoomFor(screens.HasNews(false) ? 2 : 1)) co_await screens.ShowReward(views);
 }
 
-// The last jump comes with the chest.
+// The last jump comes with the chest, which he may have opened on his other phone.
 Routine<> BattleRoyaleSystem::PopUpNews(PlacementViewMediator& views, bool isOut) {
-    if (IsReady() && screens.HasNews(isOut) && !race.Data().IsPrizeWaiting()) co_await screens.ShowNews(views);
+    const bool fits = isOut ? !race.Data().IsPrizeWaiting() : race.GetState() == State::InProgress;
+    if (IsReady() && screens.HasNews(isOut) && fits) co_await screens.ShowNews(views);
 }
 
 Routine<> BattleRoyaleSystem::Invite(PlacementViewMediator& views, bool& breakFlow) {

@@ -371,6 +371,25 @@ TEST_F(BattleRoyaleTest, WhoRestsOnOnePhoneDoesNotBeginOnTheOther) {
     }
 }
 
+// He has won a level here, and there the others.
+TEST_F(BattleRoyaleTest, NoJumpComesUpForAChestThatTheOtherPhoneHasOpened) {
+    auto& placements = game.Get<Placements>();
+    placements.only = "BattleRoyaleProgressionUpdated";
+    game.ShowMap();
+    game.Seconds(3);
+    for (bool isOpened : {true, false}) {
+        ASSERT_TRUE(race->StartSprint());
+        Win();
+        auto& data = *system->event.Data();
+        if (isOpened) data.ProgressionState = State::Completed;
+        data.ReadyToClaimReward = data.RewardClaimed = isOpened;
+        placements.PlayerHasPlayed();
+        game.Get<FeatureManager>().NewsCame.Raise();
+        game.Seconds(3);
+        EXPECT_EQ(game.View<BattleRoyaleProgressView>() == nullptr, isOpened);
+    }
+}
+
 TEST_F(BattleRoyaleTest, ANewRaceDoesNotInviteBecauseOfARestInTheOldOne) {
     const auto comeToMap = [this] { game.Get<FeatureManager>().MomentCame.Raise(Moment::Map); };
     ASSERT_TRUE(race->StartSprint());
