@@ -307,6 +307,12 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     game.ShowMap();
     auto& view = game.Await<LeagueEndView>();
     EXPECT_EQ(view.rank->text, rank);
+    constexpr auto all = engine::Inactive::Include;
+    EXPECT_EQ(view.rows->GetObject().FindAllBelow<LeagueZone>(all).size(), 1u)
+        << "nobody goes down from the lowest one";
+    for (auto* row : view.rows->GetObject().FindAllBelow<LeaderboardItem>(all))
+        EXPECT_EQ(row->arrow->GetObject().IsActive(),
+                  std::stoi(row->rankLabel->text) <= Mine().Config().Tiers.at(0).ThresholdForPromotion);
     for (size_t i = 0; i < presents; ++i) OpenPresent();
     view.rows->GetObject().FindBelow<LeaderboardItem>()->rewardTooltip->Show();
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("Tooltip"))["FeatureInstanceID"].Text(), id);

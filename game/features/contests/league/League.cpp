@@ -44,6 +44,12 @@ void LeagueTypeCustomData::MergeFromOther(const LeagueTypeCustomData& newest, co
     ChangedTimestamp = newest.ChangedTimestamp;
 }
 
+LeagueSegment LeagueOutcome::SegmentOf(int rank) const {
+    using enum LeagueSegment;
+    if (rank > 0 && rank <= lastToGoUp) return Promoted;
+    return firstToGoDown > 0 && rank >= firstToGoDown ? Demoted : Remain;
+}
+
 LeagueOutcome LeagueOutcome::ForLater() const {
     auto kept = *this;
     for (auto* gifts : {&kept.groupGifts, &kept.rewards})
@@ -414,7 +420,9 @@ League::Outcome League::Settle() {
                     .GroupClaimed = data.HighestClaimedGroupRewardIndex,
                     .tier = tier,
                     .highestTier = HighestTier(),
-                    .segment = SegmentOf(rank)};
+                    .segment = SegmentOf(rank),
+                    .lastToGoUp = tier < HighestTier() ? TierConfig().ThresholdForPromotion : 0,
+                    .firstToGoDown = tier > 0 ? TierConfig().ThresholdForDemotion : 0};
     const int reached = std::max(data.WholeScore(), data.PendingLeagueProgress);
     outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore());
     outcome.groupGifts = ClaimGroupGoals();

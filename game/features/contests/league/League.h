@@ -154,11 +154,14 @@ struct LeagueOutcome {
     KEY("nt") int newTier = 0;
     KEY("ht") int highestTier = 4;  // of that league; earlier versions kept none, and all had five
     KEY("s") LeagueSegment segment = LeagueSegment::Remain;
+    KEY("up") int lastToGoUp = 0;  // ranks; 0: nobody, and earlier versions kept none
+    KEY("dn") int firstToGoDown = 0;
     KEY("r") std::vector<LeagueGift> rewards;
     KEY("l") int pointsTooLate = 0;  // that never reached the service
 
     TournamentLeaderboard Board() const { return TournamentLeaderboard(Entries); }
     TournamentRewards Prizes() const { return {RankRewards, DefaultRewards}; }
+    LeagueSegment SegmentOf(int rank) const;
     LeagueOutcome ForLater() const;  // without the counters that wait
 };
 

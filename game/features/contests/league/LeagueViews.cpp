@@ -193,13 +193,21 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     note->SetText(L::Format("Too late to count: {0}", L::FormatNumber(outcome.pointsTooLate)));
 
     const auto entries = board.WithUserAt(outcome.PreviousRank).Entries;
-    rows->BuildList<LeaderboardItem>(entries, *row, [&](int index, LeaderboardItem& item) {
-        const auto& entry = entries[static_cast<size_t>(index)];
-        item.Show(entry, prizes, inventory);
-        objective.ShowOn(*item.objectiveSprite);
-        if (item.rewardTooltip)
-            bubbles.emplace_back(item.rewardTooltip->Shown, [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
-    });
+    std::vector<LeaderboardList::Insert> zones;
+    AddZone(zones, outcome.lastToGoUp, goingUp, outcome.tier + 1);
+    AddZone(zones, outcome.firstToGoDown - 1, goingDown, outcome.tier - 1);
+    rows->BuildList<LeaderboardItem>(
+        entries, *row,
+        [&](int index, LeaderboardItem& item) {
+            const auto& entry = entries[static_cast<size_t>(index)];
+            item.Show(entry, prizes, inventory);
+            item.ShowSegment(outcome.SegmentOf(entry.Rank));
+            objective.ShowOn(*item.objectiveSprite);
+            if (item.rewardTooltip)
+                bubbles.emplace_back(item.rewardTooltip->Shown,
+                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
+        },
+        std::move(zones));
     groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, board.GetTotalScore(), outcome.GroupClaimed, objective,
                      inventory);
     if (outcome.rewards.empty()) claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));

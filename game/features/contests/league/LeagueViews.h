@@ -143,7 +143,7 @@ private:
 class COMPONENT() LeagueEndView : public views::UIView {
 public:
     FIELD() Handle<LeaderboardList> rows;
-    FIELD() Handle<engine::Template> row;
+    FIELD() Handle<engine::Template> row, goingUp, goingDown;
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UITextureQuad> medal;  // of the first three
     FIELD() Handle<ui::UILabel> rank;

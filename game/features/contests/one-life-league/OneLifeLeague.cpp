@@ -151,10 +151,18 @@ void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveL
                                 const InventoryService& inventory) {
     LeagueEndView::Show(outcome, objective, inventory);
     const int stage = Beanstalk::StageForRank(outcome.Board().GetUserRank());
-    beanstalk->Show(stage, stage);
+    const int seen = Beanstalk::StageForRank(outcome.PreviousRank);
+    beanstalk->Show(stage, seen);
+    growing.Start(Grow(seen, stage));
+}
+
+Routine<> OneLifeLeagueEndView::Grow(int from, int to) {
+    co_await Wait{0.4f};  // as his row in the list
+    co_await beanstalk->Grow(from, to);
 }
 
 Routine<> OneLifeLeagueEndView::Celebrate(int rank) {
+    growing.Terminate();
     feast->SetActive(true);
     return beanstalk->Celebrate(Beanstalk::StageForRank(rank));
 }

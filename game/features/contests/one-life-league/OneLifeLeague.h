@@ -49,7 +49,7 @@ private:
     Fiber growing;
 };
 
-// At the end the stalk is as high as he has come.
+// At the end the stalk grows as high as he has come, from where he last saw himself.
 class COMPONENT() OneLifeLeagueEndView : public LeagueEndView {
 public:
     FIELD() Handle<Beanstalk> beanstalk;
@@ -57,6 +57,10 @@ public:
               const InventoryService& inventory) override;
     FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
     Routine<> Celebrate(int rank) override;
+
+private:
+    Routine<> Grow(int from, int to);
+    Fiber growing;
 };
 
 struct OneLifeLeague : composition::SystemComposer {

@@ -200,7 +200,7 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
     EXPECT_EQ(Mine().league.Latest()->GetUserScore(), 20 - Mine().league.QualifyingGoal());
 }
 
-TEST_F(OneLifeLeagueTest, TheFeastComesWhenHeTakesWhatTheEndGives) {
+TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGives) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 12);
     Mine().league.ClaimQualificationRewards();
     Mine().Commit();
@@ -210,11 +210,16 @@ TEST_F(OneLifeLeagueTest, TheFeastComesWhenHeTakesWhatTheEndGives) {
     game.FollowSchedule();
     game.Wait(Mine().league.Finish());
     ASSERT_TRUE(Mine().league.event.Always().Ended);
-    Mine().league.event.Always().Ended->groupGifts.clear();
+    auto& ended = *Mine().league.event.Always().Ended;
+    ended.groupGifts.clear();
+    ended.PreviousRank = Beanstalk::StageForRank(ended.Board().GetUserRank()) > 5 ? 50 : 1;
     game.Get<Placements>().only = "OneLifeLeaguePopups";
     game.ShowMap();
     auto& view = game.Await<OneLifeLeagueEndView>();
+    const auto stage = [&view] { return view.beanstalk->stalk->GetTracks().Current(0)->Time(); };
+    const float before = stage();
     game.Seconds(4);
+    EXPECT_GT(std::abs(stage() - before), 0.1f) << "from where he last saw himself";
     EXPECT_FALSE(view.feast->IsActive());
     view.Claimed.Raise();
     game.Seconds(0.5f);
