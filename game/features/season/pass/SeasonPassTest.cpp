@@ -980,8 +980,12 @@ TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSea
     comeToMap();
     EXPECT_EQ(season->Multiplier(), 1);
 
-    schedule("s1", "long", 40 * oneDay);
+    schedule("s1", "long", 40 * oneDay + 5400);
     EXPECT_EQ(season->Multiplier(), 2);
+    Fiber asked(feature->screens.ShowDoubleTokens(feature->needs.views));
+    auto& view = game.Await<SeasonPassPopUp>();
+    EXPECT_EQ(view.timer->timeLeftLabel->text, "40d 1h") << "as on the badge that he has tapped";
+    view.OnClose.Raise();
     feature->feature.End();
     schedule("s2", "long", 40 * oneDay);
     ASSERT_TRUE(season->IsOn());

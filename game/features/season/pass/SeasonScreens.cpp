@@ -538,7 +538,8 @@ Routine<> SeasonScreens::ShowTicket() {
 
 Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
     return Tell(views, "Screens/SeasonPassDoubleTokensMainView", [this](auto& view) {
-        view.timer->Setup(static_cast<float>(services.doubleTokens.SecondsLeft()));
+        view.timer->Setup(static_cast<float>(services.doubleTokens.SecondsLeft()),
+                          {.TimeFormatOptions = DetailedDaysFormatting});
         view.words->SetText(fmt::format("x{}", services.doubleTokens.Multiplier()));
     });
 }
