@@ -56,17 +56,17 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     glow->GetObject().SetActive(spawns && !isCovered);
     if (isCovered) badge->GetObject().SetActive(false);
     ShowClock(isCovered ? 0 : rest);
-    const bool isWanted = !isCovered && game.GetObjectives().IsWanted(Piece->Id());
-    tick->GetObject().SetActive(isWanted);
-    star->GetObject().SetActive(!isWanted && game.Pieces().IsFinalPiece(Piece->Id()));
+    tick->GetObject().SetActive(!isCovered && game.GetObjectives().IsWanted(Piece->Id()));
+    star->GetObject().SetActive(game.Pieces().IsFinalPiece(Piece->Id()));
     if (isCovered) text.clear();
     if (sprite != shownIcon) icon->SetSprite(shownIcon = sprite);
     if (text != shownText) number->SetText(shownText = text);
 
-    // Under a web it is pale; in a bubble small; under a crate nobody sees it.
-    const bool isWebbed = isCovered && !game.BubbleOver(*Piece);
-    if (const Color tint = isWebbed ? Color{0.86f, 0.82f, 0.76f, 0.72f} : Color{1, 1, 1, 1}; icon->color != tint)
-        icon->SetColor(tint);
+    // In a bubble it is a little darker; under a web pale, too; under a crate nobody sees it.
+    const Color tint = !isCovered                ? Color{1, 1, 1, 1}
+                       : game.BubbleOver(*Piece) ? Color{0.85f, 0.85f, 0.85f, 1}
+                                                 : Color{0.86f, 0.82f, 0.76f, 0.72f};
+    if (icon->color != tint) icon->SetColor(tint);
     const bool isSeen = Piece->Is(PieceRole::Crate) || !board.Get(Piece->At, Layer::Attachments);
     if (body->IsActive() != isSeen) body->SetActive(isSeen);
 }

@@ -1028,6 +1028,25 @@ TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
     EXPECT_EQ(seen, (std::set<int64_t>{0, 3}));
 }
 
+TEST_F(MergeBoardEventTest, OneSeesWhatAPieceIsAndWhetherItIsFree) {
+    feature->Content();
+    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose8", 2}}, .CanBeLooped = true}};
+    auto& view = JoinAsOldHand();
+    const auto& rose = *view.board->Find(Put(view, "Rose8"));
+    view.board->RefreshAll();
+    EXPECT_TRUE(rose.tick->GetObject().IsActive()) << "somebody wants it";
+    EXPECT_TRUE(rose.star->GetObject().IsActive()) << "and it is the last of its chain";
+    for (const char* cover : {"Web", "Bubble"}) {
+        const Color free = rose.icon->color;
+        const PiecePtr above = view.Game()->GetBoard().Create(cover, rose.Piece->At);
+        view.board->RefreshAll();
+        EXPECT_LT(rose.icon->color.r, free.r) << cover;
+        view.Game()->GetBoard().Remove(above);
+        view.board->RefreshAll();
+        EXPECT_EQ(rose.icon->color, free) << cover;
+    }
+}
+
 TEST_F(MergeBoardEventTest, HowMuchEnergyIsLeftIsSeenAtAGlance) {
     const auto& bar = *JoinAsOldHand().energyBar;
     game.Seconds(1);
