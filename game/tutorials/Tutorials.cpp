@@ -165,11 +165,15 @@ void Tutorials::AddDataProvider(const std::string& id, DataProvider provider) {
 // ---- What is done ----
 
 const TutorialModel* Tutorials::ModelOf(const std::string& persistId) const {
+    // Whose feature is not there keeps nothing.
+    static const TutorialModel forgetful{.HasCompleted = [](auto&) { return false; },
+                                         .SetCompleted = [](auto&, bool) {}};
     if (!database) return nullptr;
     const auto& all = database->tutorialDefinitions;
     const auto found = std::ranges::find(all, persistId, &TutorialDefinition::persistId);
-    const auto model = found == all.end() ? models.end() : models.find(found->tutorialModelId);
-    return model == models.end() ? nullptr : &model->second;
+    if (found == all.end() || found->tutorialModelId.empty()) return nullptr;
+    const auto model = models.find(found->tutorialModelId);
+    return model == models.end() ? &forgetful : &model->second;
 }
 
 bool Tutorials::HasCompletedTutorial(const std::string& persistId) const {
@@ -180,7 +184,7 @@ bool Tutorials::HasCompletedTutorial(const std::string& persistId) const {
 void Tutorials::SetCompletedTutorial(const std::string& persistId, bool completed) {
     if (auto* model = ModelOf(persistId)) return model->SetCompleted(persistId, completed);
     completed ? state->Add(persistId) : void(std::erase(state->CompletedTutorials, persistId));
-    state.Save();
+    if (state->Has(persistId) == completed) state.Save();
 }
 
 // ---- What may run ----
@@ -195,6 +199,9 @@ bool Tutorials::IsEnabled() const {
 }
 
 UIView* Tutorials::FindView(const std::string& name) const {
+    auto* top = views.GetTopLayerView();  // what is pinned above it hides nothing
+    if (top && top->GetObject().IsActiveInHierarchy() && TemplateName(*top) == name)
+        return top->IsClosing() ? nullptr : top;
     for (auto layer = views.Layers().rbegin(); layer != views.Layers().rend(); ++layer) {
         auto& view = (*layer)->View;
         if (!view) continue;

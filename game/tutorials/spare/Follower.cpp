@@ -8,7 +8,7 @@ void TutorialElementFollower::SetupElement(const Stage& stage) {
 }
 
 void TutorialElementFollower::LateUpdate() {
-    if (target) GetTransform().SetPosition(target->transform.Position());
+    GetTransform().SetPosition(target ? target->transform.Position() : Vec3(0));
 }
 
 }  // namespace tutorials
