@@ -23,12 +23,10 @@ struct ActionRecord : composition::SystemComposer {
     } needs;
     std::deque<UIAction> actions;
     Event<const UIAction&> ActionLogged;
-    On obtained{needs.views.OnViewStackPush, [this](UIView& view) { LogAction("Obtain:" + view.GetObject().name); }};
-    On released{needs.views.OnViewStackPop, [this](UIView& view) { LogAction("Release:" + view.GetObject().name); }};
     On clicked{ui::UIButton::AnyClicked, [this](ui::UIButton& button) { LogButton(button); }};
 
-    static inline Event<const std::string&> Rearranged;  // several views at once: how
-    On rearranged{Rearranged, [this](const std::string& how) { LogAction(how); }};
+    static inline Event<const std::string&> Changing;  // before views come, go or change their order: how
+    On changing{Changing, [this](const std::string& how) { LogAction(how); }};
 
     void LogAction(std::string action);
     void LogButton(const ui::UIButton& button);

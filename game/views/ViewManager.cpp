@@ -416,6 +416,7 @@ std::shared_ptr<UIViewState> UIViewManager::Show(UIView& view) {
 }
 
 UIViewLayer& UIViewManager::ObtainLayer(UIView& view) {
+    ActionRecord::Changing.Raise("Obtain:" + view.GetObject().name);
     int number = firstLayer;
     if (IsPinned(view)) {
         number = view.GetObject().Get<ManualSortingViewComponent>()->ManualSortingLayer;
@@ -447,6 +448,7 @@ void UIViewManager::ReleaseView(UIView& view) {
 void UIViewManager::ReleaseLayer(UIViewLayer& layer) {
     auto place = std::ranges::find_if(layerStack, [&](auto& one) { return one.get() == &layer; });
     if (place == layerStack.end()) return;
+    if (layer.View) ActionRecord::Changing.Raise("Release:" + layer.View->GetObject().name);
     gone.push_back(std::move(*place));
     layerStack.erase(place);
     Handle<UIView> view = layer.View;
@@ -505,7 +507,7 @@ bool UIViewManager::IsEscapeKeyDownAndAvailable(int layer) const {
 }
 
 void UIViewManager::MoveViewToTop(UIView& view) {
-    ActionRecord::Rearranged.Raise("MoveToTop:" + view.GetObject().name);
+    ActionRecord::Changing.Raise("MoveToTop:" + view.GetObject().name);
     auto* layer = GetViewLayerWithView(view);
     auto* top = TopLayer();
     if (!layer || layer == top) return;
@@ -519,7 +521,7 @@ void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
     if (!moved || !GetViewLayerWithView(other)) throw std::logic_error("Provided view was not found in layer stack.");
     if (&view == &other) return;
     auto from = std::ranges::find_if(layerStack, [&](auto& layer) { return layer.get() == moved; });
-    ActionRecord::Rearranged.Raise("MoveBelow:" + other.GetObject().name + ":" + view.GetObject().name);
+    ActionRecord::Changing.Raise("MoveBelow:" + other.GetObject().name + ":" + view.GetObject().name);
     auto taken = std::move(*from);
     layerStack.erase(from);
     auto to = std::ranges::find_if(layerStack, [&](auto& layer) { return layer->View == &other; });
@@ -530,7 +532,7 @@ void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
 }
 
 void UIViewManager::CloseAll(const std::vector<UIView*>& exceptions) {
-    if (!layerStack.empty()) ActionRecord::Rearranged.Raise("CloseAll");
+    if (!layerStack.empty()) ActionRecord::Changing.Raise("CloseAll");
     std::vector<Handle<UIView>> open;
     for (auto layer = layerStack.rbegin(); layer != layerStack.rend(); ++layer) open.push_back((*layer)->View);
     for (auto& view : open) {  // handlers may close and show others meanwhile
@@ -553,7 +555,9 @@ void UIViewManager::SetFrontFill(float alpha) {
     if (!fadeObject) return;
     auto& mesh = fadeQuad->Get<engine::MeshRenderer>()->mesh;
     mesh.Clear();
-    const float wide = screen.size.y > 0 ? screen.size.x / screen.size.y : 1;
+    const float height = screen.size.y - screen.bottomZone;  // the zone stays as it is
+    const float wide = height > 0 ? screen.size.x / height : 1, part = height > 0 ? height / screen.size.y : 1;
+    fadeObject->Get<Camera>()->viewport = {0, 1 - part, 1, part};
     mesh.AddQuad({-wide, -1, 2 * wide, 2}, {0, 0, 1, 1},
                  engine::Premultiplied({fadeColor.r, fadeColor.g, fadeColor.b, alpha}));
     fadeObject->SetActive(alpha > 0);

@@ -10,6 +10,7 @@
 #include "game/ui/Settings.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ActionRecord.h"
 #include "game/views/LayerAnimations.h"
 #include "game/views/LoadingView.h"
 #include "game/views/StackAnimation.h"
@@ -453,6 +454,20 @@ TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {
     settings->defaultLayerAnimation = &own;
     EXPECT_EQ(Make().GetViewLayerAnimation(), &own);
     settings->defaultLayerAnimation = nullptr;
+}
+
+TEST_F(ViewTest, TheRecordHasWhatWasOpenAsEachThingWasDone) {
+    ActionRecord record{{}, {*manager}};
+    auto &shop = Make(), &offer = Make();
+    shop.GetObject().name = "Shop";
+    offer.GetObject().name = "Offer";
+    manager->ShowViewInstance(shop);
+    manager->ShowViewInstance(offer);
+    offer.CloseImmediately();
+    std::string told;
+    for (auto& action : record.actions)
+        told += fmt::format("{} [{}] ", action.action, fmt::join(action.viewStack, ","));
+    EXPECT_EQ(told, "Obtain:Shop [] Obtain:Offer [Shop] Release:Offer [Shop,Offer] ");
 }
 
 TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {
