@@ -205,6 +205,7 @@ void UIMultiLabel::SetPivot(UIPivot value) {
 }
 void UIMultiLabel::SetDefaultFont(Handle<UIFont> value) {
     defaultFont = value;
+    DestroyAllInnerLabels();
     UpdateLabels();
 }
 void UIMultiLabel::SetDefaultFontStyle(Handle<UIFontStyle> value) {
@@ -232,7 +233,11 @@ void UIMultiLabel::ResetAnimations() {
 }
 void UIMultiLabel::DestroyAllInnerLabels() {
     for (auto& line : std::exchange(labelLines, {}))
-        for (auto& label : line) label->GetObject().Destroy();
+        for (auto& label : line) {
+            if (!label) continue;
+            label->GetObject().SetActive(false);
+            label->GetObject().Destroy();
+        }
 }
 
 // ---- Life ----
@@ -286,11 +291,14 @@ void UIMultiLabelTypewriter::UpdateTypewriterEffect() {
     if (multiLabel.Text().empty()) return;
     const auto& lines = multiLabel.LabelLines();
     // A line may be empty, and a new layout may have fewer labels than the one before.
-    while (line < lines.size() && label >= lines[line].size()) {
-        ++line;
-        label = 0;
-    }
-    if (line >= lines.size()) return ShowFullText();
+    const auto isAnyLeft = [&] {
+        while (line < lines.size() && label >= lines[line].size()) {
+            ++line;
+            label = 0;
+        }
+        return line < lines.size();
+    };
+    if (!isAnyLeft()) return ShowFullText();
     UISingleLabel& current = *lines[line][label];
     if (!current.CanIncrementTypingProgress) {
         current.CanIncrementTypingProgress = true;
@@ -300,6 +308,7 @@ void UIMultiLabelTypewriter::UpdateTypewriterEffect() {
     if (current.typingProgress >= 1) {
         current.SetTypingProgress(1);
         ++label;
+        if (!isAnyLeft()) ShowFullText();
     }
 }
 

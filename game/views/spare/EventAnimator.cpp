@@ -12,10 +12,15 @@ Routine<> UIScaleAnimation::Animate(Handle<Object> target) {
     OnExit restore{[=] {
         if (wobbled && button) button->SetConstantWobble(true);
     }};
-    co_await FiberAnimation::Animate(0, scaleCurve, [target](float size) {
+    float last = 1;
+    co_await FiberAnimation::Animate(0, scaleCurve, [target, &last](float size) {
+        last = size;
         if (target) target->transform.SetLocalScale(size);
     });
-    while (clampForever && target) co_await Frame{};
+    while (clampForever && target) {
+        target->transform.SetLocalScale(last);
+        co_await Frame{};
+    }
 }
 
 void UIEventAnimator::Start(const Handle<UIEventAnimation>& animation) {

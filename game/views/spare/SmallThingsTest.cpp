@@ -17,6 +17,7 @@
 #include "game/views/spare/ScaleByParent.h"
 #include "game/views/spare/TeamsDialogFrame.h"
 #include "game/views/spare/TransformFollower.h"
+#include "game/views/spare/WidgetFades.h"
 
 namespace views {
 namespace {
@@ -110,6 +111,27 @@ TEST_F(SmallThingsTest, WhatPulsesAndFadesComesBackToItsColour) {
     }
     EXPECT_NEAR(low, 0.4f, 0.02f);
     EXPECT_NEAR(high, 0.6f, 0.02f);
+}
+
+TEST_F(SmallThingsTest, ColoursStayBetweenTheirEndsAndWhatIsRepeatedEndsWithItsOwner) {
+    Object& lamp = Object::Create("lamp");
+    auto& widget = lamp.Add<UILabel>();
+    Fiber fiber(FadeAlpha(&widget, 0, 0.5f, 1, engine::Curve({{0, 0}, {0.5f, 2}, {1, 1}})));
+    Seconds(0.5f);
+    EXPECT_EQ(widget.Alpha(), 0.5f);
+    fiber.Start(AnimateColor(&widget, {1, 0, 0, 1}, {0, 0, 1, 1}, 1));
+    Seconds(0.5f);
+    EXPECT_NEAR(widget.color.r, 0.5f, 0.05f);
+    EXPECT_NEAR(widget.color.b, 0.5f, 0.05f);
+
+    int times = 0;
+    Repeat(&lamp, [&] { ++times; }, 0.5f);
+    EXPECT_EQ(times, 0);
+    Seconds(1.2f);
+    EXPECT_EQ(times, 3);
+    lamp.Destroy();
+    Seconds(1);
+    EXPECT_EQ(times, 3);
 }
 
 TEST_F(SmallThingsTest, ABounceEndsWhereItBegan) {
