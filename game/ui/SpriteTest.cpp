@@ -127,6 +127,9 @@ TEST_F(Sprites, FillLikeAGauge) {
         EXPECT_EQ(covers(direction, amount, inverted), wanted) << int(direction) << " " << amount << " " << inverted;
     gauge.SetFillAmount(1.5f);
     EXPECT_EQ(gauge.fillAmount, 1);
+    gauge.fillDirection = Horizontal;
+    gauge.fillAmount = 1.5f;
+    EXPECT_EQ(Shown(gauge), "0..100x0..100 0..20, ") << "a clip may go beyond";
 }
 
 TEST_F(Sprites, RepeatTheirInnerPart) {

@@ -49,7 +49,8 @@ void AddSweep(MeshData& mesh, Vec2 center, float start, float turn, const std::f
 
 void UIFilledSprite::OnFill(MeshData& mesh) {
     auto* sprite = Sprite();
-    if (!sprite || fillAmount < 0.001f) return;
+    const float fill = Clamp01(fillAmount);  // a clip may go beyond
+    if (!sprite || fill < 0.001f) return;
     const Rect uv = UsedAtlas()->TexCoords(sprite->outer);
     const Vec2 size = Size();
     auto add = [&](Vec2 p) {  // within the unit square, y upwards
@@ -61,15 +62,15 @@ void UIFilledSprite::OnFill(MeshData& mesh) {
         for (Vec2 corner : {high, Vec2(high.x, low.y), low, Vec2(low.x, high.y)}) add(corner);
     };
     auto sweep = [&](Vec2 center, float from, float whole) {
-        const float turn = whole * fillAmount;
-        if (fillAmount > 0.999f) return addRect({0, 0}, {1, 1});
+        const float turn = whole * fill;
+        if (fill > 0.999f) return addRect({0, 0}, {1, 1});
         AddSweep(mesh, center, invert ? from : from + whole - turn, turn, add);
     };
     switch (fillDirection) {
         case FillDirection::Horizontal:
-            return invert ? addRect({1 - fillAmount, 0}, {1, 1}) : addRect({0, 0}, {fillAmount, 1});
+            return invert ? addRect({1 - fill, 0}, {1, 1}) : addRect({0, 0}, {fill, 1});
         case FillDirection::Vertical:
-            return invert ? addRect({0, 1 - fillAmount}, {1, 1}) : addRect({0, 0}, {1, fillAmount});
+            return invert ? addRect({0, 1 - fill}, {1, 1}) : addRect({0, 0}, {1, fill});
         case FillDirection::Radial90:
             return sweep({0, 0}, 0, 90);
         case FillDirection::Radial180:
