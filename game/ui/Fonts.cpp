@@ -2,6 +2,8 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Log.h"
+#include "game/ui/Settings.h"
+#include "game/ui/UIMath.h"
 
 namespace ui {
 
@@ -68,12 +70,20 @@ void UIBitmapFont::AfterLoad() {
         engine::LogError("Can't find the sprite '{}' of the font '{}' in its atlas", spriteName, name);
 }
 
-Handle<Material> UIBitmapFont::GetMaterial() { return Last().atlas ? Last().atlas->SpriteMaterial() : nullptr; }
+Handle<Material> UIBitmapFont::GetMaterial() {
+    if (Last().atlas) return Last().atlas->SpriteMaterial();
+    if (!Last().texture) return nullptr;
+    if (!own) own = std::make_unique<Material>(UIProjectSettings::DEFAULT_SHADER);
+    own->texture = Last().texture;
+    return own.get();
+}
 
 std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wanted, bool) {
     auto& font = Last();
     auto found = std::ranges::find(font.glyphs, static_cast<int>(character), &BMGlyph::index);
-    auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : nullptr;
+    UIAtlas::Sprite whole;
+    if (font.texture) whole.outer = {0, 0, float(font.texture->width), float(font.texture->height)};
+    const auto* sprite = font.atlas ? font.atlas->GetSprite(font.spriteName) : font.texture ? &whole : nullptr;
     if (found == font.glyphs.end() || !sprite) return std::nullopt;
     // Glyphs have their places on the whole picture; its empty margins may be trimmed, and with them some of a glyph.
     const Vec2 first(sprite->outer.x, sprite->outer.y), kept(sprite->outer.width, sprite->outer.height);
@@ -84,7 +94,9 @@ std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wa
 
     const float k = wanted / font.size;
     const Vec2 low(found->offsetX + from.x - place.x, font.base - found->offsetY - (to.y - place.y));
-    const Rect uv = font.atlas->TexCoords({from.x, from.y, size.x, size.y});
+    const Rect area{from.x, from.y, size.x, size.y};
+    const Rect uv = font.atlas ? font.atlas->TexCoords(area)
+                               : UIMath::ConvertToTexCoords(area, whole.outer.width, whole.outer.height);
     return GlyphInfo{found->advance * k, size.x * k, size.y * k, low * k, (low + size) * k, uv, 0};
 }
 

@@ -40,7 +40,7 @@ protected:
     int SizeFor(float size, bool) const override { return RequestSize(size); }
 };
 
-// Glyphs that were drawn beforehand, in a sprite of an atlas.
+// Glyphs that were drawn beforehand, in a sprite of an atlas or on a texture of their own.
 class ASSET() UIBitmapFont : public UIFont {
 public:
     struct BMGlyph {
@@ -55,6 +55,7 @@ public:
     };
     FIELD() Handle<UIAtlas> atlas;
     FIELD() std::string spriteName;
+    FIELD() Handle<Texture> texture;  // without an atlas
     FIELD() std::vector<BMGlyph> glyphs;
     FIELD() int size = 32;
     FIELD() int base = 24;  // from the top of a line to the baseline
@@ -64,11 +65,12 @@ public:
     std::optional<GlyphInfo> GetGlyphInfo(char32_t character, float size, bool calcOnly) override;
     float GetAscentFromFontSize(float wanted) override { return Last().base * wanted / Last().size; }
     float GetLineHeightFromFontSize(float wanted) override { return wanted; }
-    bool IsValid() const override { return Last().atlas && !Last().glyphs.empty(); }
+    bool IsValid() const override { return (Last().atlas || Last().texture) && !Last().glyphs.empty(); }
     void AfterLoad() override;
 
 private:
     const UIBitmapFont& Last() const;
+    std::unique_ptr<Material> own;
 };
 
 }  // namespace ui

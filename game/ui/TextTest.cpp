@@ -171,6 +171,13 @@ TEST(Text, DrawnGlyphsAreFoundOnAPictureWithoutItsMargins) {
         EXPECT_EQ(glyph->max, max) << character;
     }
     EXPECT_FALSE(font.GetGlyphInfo(U'3', 40, false));
+
+    Texture page(100, 50);
+    font.atlas = nullptr;
+    EXPECT_FALSE(font.IsValid());
+    font.texture = page;
+    EXPECT_TRUE(font.IsValid() && font.GetMaterial()->texture == &page);
+    EXPECT_EQ(font.GetGlyphInfo(U'2', 40, false)->uv, (Rect{0.05f, 0.6f, 0.15f, 0.4f})) << "on a texture of its own";
 }
 
 TEST(Text, CodesInBrackets) {

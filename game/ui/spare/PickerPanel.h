@@ -18,6 +18,7 @@ public:
     Event<int> IndexChanged;  // while scrolling
 
     int SnapIndex() const { return currentSnapIndex; }
+    void SetSnapIndex(int index) { currentSnapIndex = Clamped(static_cast<float>(index)); }  // without scrolling there
     void SetSnapIndex(int index, bool animation);
     void AddToContent(UIElement& element) override { PlaceAfterOthers(element); }
     void OnPress(bool pressed) override;
