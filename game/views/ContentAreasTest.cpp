@@ -70,5 +70,7 @@ TEST(ContentAreasTest, WhomTheServerLeavesOutKeepsHisPlace) {
     };
     EXPECT_EQ(order("GameBoard", {"Stranger", "BeginnersLuckGameboardArea", "AttemptsTournamentMP", "SeasonPass"}),
               "SeasonPass AttemptsTournamentMP BeginnersLuckGameboardArea Stranger");
+    EXPECT_EQ(order("GameBoard", {"AttemptsTournamentMP", "features.SeasonPass"}),
+              "features.SeasonPass AttemptsTournamentMP");
     EXPECT_EQ(order("LevelStartView", {"AttemptsTournamentMP", "LevelRush"}), "LevelRush AttemptsTournamentMP");
 }
