@@ -69,6 +69,11 @@ void ActivityManager::onRequestPermissionsResult(std::string granted) {
     onRequestPermissionsResultEvent.Raise(answer == "true");
 }
 
-void ActivityManager::onTrimMemory(std::string level) { onTrimMemoryEvent.Raise(std::stoi(level)); }
+void ActivityManager::onTrimMemory(std::string level) {
+    size_t end = 0;
+    const int number = std::stoi(level, &end);
+    if (end != level.size()) throw std::invalid_argument("No level of memory: " + level);
+    onTrimMemoryEvent.Raise(number);
+}
 
 }  // namespace platform
