@@ -816,12 +816,17 @@ TEST_F(BoostersTest, BeforeThereIsAChoiceBothStandTogetherAndWorryAboutWhoHasFai
         EXPECT_TRUE(characters.together->IsActive());
         return characters.figures.back()->AnimationName();
     };
-    auto& first = OpenLevel();
-    EXPECT_EQ(figures(first), "Idle");
-    StartPlay(first);
-    game.Play("lose");
-    game.Await<OutOfMovesView>().CloseClicked.Raise();
-    EXPECT_EQ(figures(game.Await<LevelStartView>()), "Worried");
+    auto* view = &OpenLevel();
+    EXPECT_EQ(figures(*view), "Idle");
+    for (const bool hasPlayed : {false, true}) {
+        StartPlay(*view);
+        if (hasPlayed) game.Play("move");
+        game.Seconds(3);
+        game.Play("lose");
+        game.Await<OutOfMovesView>().CloseClicked.Raise();
+        view = &game.Await<LevelStartView>();
+        EXPECT_EQ(figures(*view), hasPlayed ? "Worried" : "Idle");
+    }
 }
 
 TEST_F(BoostersTest, TheStartViewMayGoWhileNewBoostersAreHandedOutOverIt) {

@@ -145,12 +145,12 @@ void CharacterChoice::Follow(CorePlayFlow& created) {
 
 void CharacterChoice::StartViewCreated(CharacterSwitchButton& created) {
     if (!flow) return created.GetObject().SetActive(false);  // only looked at
-    const bool isRetry = flow->FinalLevelAttempt() != nullptr;
+    const auto* former = flow->FinalLevelAttempt();
     const std::string& preferred = flow->LevelProxy.LevelAsset().preferredCharacterId;
-    if (!isRetry && !preferred.empty()) model.SetVisitor(preferred);
+    if (!former && !preferred.empty()) model.SetVisitor(preferred);
     created.GetObject().SetActive(IsOffered());
     created.together->SetActive(!IsOffered());
-    if (isRetry)
+    if (former && former->DidPlayAndFail())
         for (auto& figure : created.figures) figure->SetAnimationName("Worried");
     created.Recommend(preferred);
     startView = &created;
