@@ -16,7 +16,12 @@ void ChestVisual::Started() {
 
 void ChestVisual::Disabled() {
     fading.Terminate();
-    if (auto* figure = Figure()) figure->GetSkeleton().color.a = 1;  // for when it is shown again
+    SetAlpha(1);  // for when it is shown again
+}
+
+void ChestVisual::SetAlpha(float alpha) {
+    for (auto* figure : {Figure(), shimmer.Get()})
+        if (figure && figure->IsValid()) figure->GetSkeleton().color.a = alpha;
 }
 
 void ChestVisual::Init(int tier) {
@@ -38,7 +43,8 @@ void ChestVisual::SetSkin(const std::string& name) {
 }
 
 void ChestVisual::Play(const std::string& animation, bool loops) {
-    if (auto* figure = Figure()) figure->GetTracks().Set(0, animation, loops);
+    for (auto* figure : {Figure(), shimmer.Get()})
+        if (figure && figure->IsValid()) figure->GetTracks().Set(0, animation, loops);
 }
 
 void ChestVisual::OpenChest() {
@@ -67,7 +73,7 @@ Routine<> ChestVisual::PostOpenFadeOut() {
     const Vec3 size = GetTransform().LocalScale();
     OnExit restore{[&] { GetTransform().SetLocalScale(size); }};
     co_await FiberAnimation::Animate(animationOpenDuration, animationOpenCurve, [this, size](float t) {
-        if (auto* figure = Figure()) figure->GetSkeleton().color.a = Clamp01(1 - t);
+        SetAlpha(Clamp01(1 - t));
         GetTransform().SetLocalScale(size * (1 + (fadeSizeMultiplier - 1) * t));
     });
 }

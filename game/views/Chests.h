@@ -17,6 +17,7 @@ enum class GiftRewardTier { Regular = -1, Silver = 0, Gold = 1, Bronze = 2, Diam
 class COMPONENT() ChestVisual : public Component {
 public:
     FIELD() Handle<engine::SkeletalAnimation> skeletalAnimation;  // none: the one beside it
+    FIELD() Handle<engine::SkeletalAnimation> shimmer;            // lies over it and moves along
     FIELD() Handle<engine::ParticleSystem> openParticles;
     FIELD() float animationOpenDuration = 0.6f;
     FIELD() engine::Curve animationOpenCurve;
@@ -48,6 +49,7 @@ protected:
 
 private:
     engine::SkeletalAnimation* Figure() const;
+    void SetAlpha(float alpha);
     void Play(const std::string& animation, bool loops);
     Routine<> PostOpenFadeOut();
     Fiber fading;
