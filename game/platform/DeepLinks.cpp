@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/Activity.h"
 
@@ -79,7 +80,10 @@ DeepLinksController::DeepLinksController(composition::IApplicationLifeCycleEvent
              }),
       foreground(life.ApplicationWillEnterForeground, [this] { HandleDeepLink(); }) {}
 
-void DeepLinksController::Add(IDeepLinkHandler& handler) { handlers.emplace(handler.GetDomain(), &handler); }
+void DeepLinksController::Add(IDeepLinkHandler& handler) {
+    handlers.emplace(handler.GetDomain(),
+                     Guarded(std::function([&handler](const DeepLink& link) { handler.Handle(link); })));
+}
 
 void DeepLinksController::HandleDeepLink() {
     if (!Links().Call<bool>("hasDeepLink")) return;
@@ -97,7 +101,7 @@ void DeepLinksController::NotifyDeepLinkHandlers(const std::string& url) {
         Log::Error(category, "{}", error.what());
     }
     auto found = link ? handlers.find(link->GetDomain()) : handlers.end();
-    if (found != handlers.end()) found->second->Handle(*link);
+    if (found != handlers.end()) found->second(*link);
     LinkOpened.Raise(url, found != handlers.end());
 }
 

@@ -43,7 +43,7 @@ public:
 private:
     void HandleDeepLink();
 
-    std::map<std::string, IDeepLinkHandler*> handlers;
+    std::map<std::string, std::function<void(const DeepLink&)>> handlers;
     On booted, foreground;
     Fiber fiber;
 };

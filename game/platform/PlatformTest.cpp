@@ -8,6 +8,7 @@
 #include "engine/device/Simulators.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/GameSession.h"
@@ -133,6 +134,14 @@ TEST_F(PlatformTest, ALinkReachesItsHandlerOnce) {
     DeepLinksController links(life);
     links.Add(first);
     links.Add(second);
+    struct Broken : IDeepLinkHandler {
+        std::string GetDomain() override { return "broken"; }
+        void Handle(const DeepLink&) override { throw std::runtime_error("broken"); }
+    } broken;
+    {
+        const foundation::FeatureGuard::Building feature("game/features/broken");
+        links.Add(broken);
+    }
     std::vector<std::pair<std::string, bool>> opened;
     On report{links.LinkOpened, [&](const std::string& url, bool hasHandler) { opened.emplace_back(url, hasHandler); }};
 
@@ -150,6 +159,7 @@ TEST_F(PlatformTest, ALinkReachesItsHandlerOnce) {
     engine::EngineLog::SetTerminal(false);
     engine::OpenLinkCommand("no address");
     engine::OpenLinkCommand("garden://elsewhere");
+    engine::OpenLinkCommand("garden://broken");  // the game goes on, and the link counts
     links.NotifyDeepLinkHandlers("");
     engine::EngineLog::SetTerminal(true);
     Application::SetFocus(false);
@@ -157,7 +167,8 @@ TEST_F(PlatformTest, ALinkReachesItsHandlerOnce) {
     EXPECT_EQ(opened, (std::vector<std::pair<std::string, bool>>{{"garden://season-pass/start", true},
                                                                  {"garden://season-pass/back", true},
                                                                  {"no address", false},
-                                                                 {"garden://elsewhere", false}}));
+                                                                 {"garden://elsewhere", false},
+                                                                 {"garden://broken", true}}));
 }
 
 TEST_F(PlatformTest, AlertsAnswer) {
