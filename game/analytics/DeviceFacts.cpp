@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/device/Phone.h"
+#include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
 
 namespace analytics {
@@ -34,6 +35,15 @@ std::string LanguageCodeOf(engine::SystemLanguage language) {
     return number < codes.size() ? codes[number] : "en";
 }
 
+// If the phone can't answer just now, its last answer stays.
+template <class T> static void Ask(T& fact, auto question) {
+    try {
+        fact = static_cast<T>(question());
+    } catch (const std::exception& error) {
+        Log::Warning("Analytics", "The phone does not say how it is: {}", error.what());
+    }
+}
+
 void DeviceFactsReader::Fill(DeviceFacts& facts, const std::string& installId) {
     const Phone& phone = Phone::Get();
     if (!known) {
@@ -59,11 +69,11 @@ void DeviceFactsReader::Fill(DeviceFacts& facts, const std::string& installId) {
     constexpr int64_t minute = 60'000;
     if (const int64_t now = engine::Clock::UtcMilliseconds(); !readAt || std::abs(now - readAt) > minute) {
         readAt = now;
-        known->AdTrackingEnabled = SystemInfo::GetAdTrackingEnabled();
-        known->AvailableExternalStorage = static_cast<double>(SystemInfo::GetAvailableExternalStorage());
-        known->AvailableInternalStorage = static_cast<double>(SystemInfo::GetAvailableInternalStorage());
-        known->TotalExternalStorage = static_cast<double>(SystemInfo::GetTotalExternalStorage());
-        known->TotalInternalStorage = static_cast<double>(SystemInfo::GetTotalInternalStorage());
+        Ask(known->AdTrackingEnabled, SystemInfo::GetAdTrackingEnabled);
+        Ask(known->AvailableExternalStorage, SystemInfo::GetAvailableExternalStorage);
+        Ask(known->AvailableInternalStorage, SystemInfo::GetAvailableInternalStorage);
+        Ask(known->TotalExternalStorage, SystemInfo::GetTotalExternalStorage);
+        Ask(known->TotalInternalStorage, SystemInfo::GetTotalInternalStorage);
         known->TimezoneOffset = TimezoneOffsetOf(engine::Clock::UtcOffsetSeconds());
     }
     facts = *known;

@@ -13,8 +13,8 @@ namespace analytics {
 // What the phone is, what it runs, and how it is set.
 struct EVENT("DeviceGlobalState", "GlobalState") DeviceFacts : GlobalState {
     bool AdTrackingEnabled = false;           // The player lets advertisements follow him
-    double AvailableExternalStorage = 0;      // Free bytes of a memory card; -1 if the phone does not say
-    double AvailableInternalStorage = 0;      // Free bytes of the phone itself
+    double AvailableExternalStorage = -1;     // Free bytes of a memory card; -1 if the phone does not say
+    double AvailableInternalStorage = -1;     // Free bytes of the phone itself
     std::string DeviceLanguageCode;           // Such as "it"; "en" for a language without a code
     std::string DeviceModel;                  // Maker and model in one text; newer: "Model"
     std::string DeviceName;                   // The same; newer: "Device"
@@ -30,8 +30,8 @@ struct EVENT("DeviceGlobalState", "GlobalState") DeviceFacts : GlobalState {
     std::string platform;                     // "ANDROID" or "FIREOS"
     std::string Store;                        // For which this build was made
     std::string TimezoneOffset;               // From UTC in whole hours, such as "+02"
-    double TotalExternalStorage = 0;          // Bytes of a memory card; -1 if the phone does not say
-    double TotalInternalStorage = 0;          // Bytes of the phone itself
+    double TotalExternalStorage = -1;         // Bytes of a memory card; -1 if the phone does not say
+    double TotalInternalStorage = -1;         // Bytes of the phone itself
     std::string TrackingAuthorizationStatus;  // Always "NotSupported": another kind of phone asks for it
     std::string TypeAllocationCode;           // The first eight digits of its IMEI, which name the model, or "N/A"
     std::string userId;                       // By which events know this phone

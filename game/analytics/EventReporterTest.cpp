@@ -319,6 +319,23 @@ TEST_F(EventReporterTest, AnEventThatWasCutOffCostsNoOther) {
     EXPECT_EQ(EventStore(folder).Pools(), store.Pools());
 }
 
+TEST_F(EventReporterTest, APhoneThatCannotSayHowItIsLosesNoEvent) {
+    auto& phone = *engine::Plugin::Find("org.corvane.SystemInfo");
+    Run run(*this);
+    run.Find(1);
+    phone.Script("getAvailableInternalStorageSize", {.error = "busy"});
+    phone.Script("getTotalExternalStorageSize", {.answer = 5});
+    Seconds(70);
+    Arrived();
+    run.Find(2);
+    Seconds(7);
+    engine::Plugin::ResetScripts();
+    EXPECT_EQ(Arrived(), "DeviceGlobalState coinsFound2 ");
+    const Json& facts = *run.analytics.Last("DeviceGlobalState");
+    EXPECT_EQ(facts["AvailableInternalStorage"].Number(), double(int64_t(32) << 30)) << "it keeps what it has said";
+    EXPECT_EQ(facts["TotalExternalStorage"].Number(), 5);
+}
+
 TEST_F(EventReporterTest, AFrameThatTellsMuchFillsSeveralPools) {
     EventStore store(data);
     for (int i = 0; i < 40; ++i) store.Add(fmt::format(R"({{"text":"{}"}})", std::string(1000, 'x')));
