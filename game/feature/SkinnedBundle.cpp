@@ -21,4 +21,13 @@ std::string SkinOf(std::string_view feature, const std::string& named) {
     return "";
 }
 
+std::vector<std::string> OfferedIds(const liveops::LiveFeatureBase& feature) {
+    auto ids = feature.IdsOn();
+    for (auto& one : feature.manager.Schedule().available) {
+        const auto* meta = one.Type == feature.facts.type ? feature.manager.GetMetaData(one.Id) : nullptr;
+        if (meta && meta->MetaDataVersion <= feature.facts.metaVersion && !Contains(ids, one.Id)) ids.push_back(one.Id);
+    }
+    return ids;
+}
+
 }  // namespace features

@@ -45,13 +45,17 @@ std::vector<std::string> SkinsOf(std::string_view feature);
 // none.
 std::string SkinOf(std::string_view feature, const std::string& named);
 
-// What the instances of a feature need that are on or could begin, each by what the service says of it.
+// Those that are on or that the service offers, also while the player must still wait for them.
+std::vector<std::string> OfferedIds(const liveops::LiveFeatureBase& feature);
+
+// What they need, each by what the service says of it: it may come before he meets them.
 template <class Live>
 composition::PrerequisiteList NeededBy(
     const Live& feature,
     std::type_identity_t<std::function<composition::PrerequisiteList(const typename Live::MetaData&)>> needs) {
     composition::PrerequisiteList all;
-    for (auto& meta : feature.AllMetaData()) std::ranges::copy(needs(*meta), std::back_inserter(all));
+    for (auto& id : OfferedIds(feature))
+        if (const auto meta = feature.Meta(id)) std::ranges::copy(needs(*meta), std::back_inserter(all));
     return all;
 }
 
@@ -76,10 +80,11 @@ public:
               [&live] { return live.Meta() != nullptr; }) {
         services.prerequisites.RegisterProvider(
             Guarded(std::function([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
-                if (!isPlayerReady()) return composition::PrerequisiteList();
-                return NeededBy(live, [&](auto& meta) {
-                    return composition::PrerequisiteList{content::BundlePrerequisite(SkinOf(feature, meta.Skin))};
-                });
+                composition::PrerequisiteList all;
+                if (!isPlayerReady()) return all;
+                for (auto& meta : live.AllMetaData())
+                    all.push_back(content::BundlePrerequisite(SkinOf(feature, meta->Skin)));
+                return all;
             })));
     }
 };

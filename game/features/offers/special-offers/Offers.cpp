@@ -5,6 +5,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/RewardsText.h"
+#include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/Localization.h"
@@ -177,7 +178,7 @@ composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) con
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     constexpr int levelsAhead = 10;  // the player's next one among them
     composition::PrerequisiteList all;
-    for (auto& id : live.KnownIds())
+    for (auto& id : OfferedIds(live))
         if (HasReachedLevel(id, levelsAhead - 1)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
     return all;
 }

@@ -10,6 +10,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/newtoday/NewTodaySystem.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/offers/special-offers/spare/PaidFirst.h"
 #include "game/features/offers/special-offers/spare/RewardView.h"
@@ -172,6 +173,20 @@ TEST_F(SpecialOffersTest, APictureThatDidNotComeIsFetchedWhenHeIsAtTheMapAgain) 
     game.ShowMap();
     game.Seconds(2);
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+}
+
+TEST_F(SpecialOffersTest, WhoMustWaitForHisFirstOfferHasItsPicturesByThen) {
+    game.Configure(R"({"NewToday": {"Things": [{"Feature": "special-offer", "Level": 12}]}})");
+    game.Get<NewToday>();
+    auto& live = game.Get<SpecialOffersSystemComposer>().live;
+    engine::WebSlow(3, "/Autumn.png");
+    game.Schedule({Offer("a")});
+    game.Seconds(5);
+    ASSERT_FALSE(live.IsOn());
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);
+    game.ShowMap();
+    engine::WebOk();
+    EXPECT_TRUE(live.IsOn());
 }
 
 TEST_F(SpecialOffersTest, APictureThatCanNotBeReadLeavesTheUsualOneAndTheGoods) {
