@@ -196,7 +196,21 @@ void GravitySystem::Update(float) {
     for (size_t i = 0; i < entities.size(); ++i) anyFalling |= ApplyGravity(*entities[i]);
 }
 
-bool GravitySystem::ApplyGravity(Entity& piece) {
+// A large piece falls as a whole: also across a hole as high as itself, but not onto what small ones fall past.
+bool GravitySystem::HasRoomBelow(const CellElement& piece, const Cell& from, Point to) const {
+    const Point way = to - from.Position();
+    if (way == Point(0, -1)) return true;
+    if (way.x != 0 || -way.y < piece.Size.y) return false;
+    auto& cells = GetWorld().Find<CellLookupSystem>();
+    for (int i = 0; i < piece.Size.x; ++i)
+        for (int y = -1; y >= way.y; --y) {
+            const bool isCell = cells.TryGetCellAtPosition(piece.Cell()->Position() + Point(i, y));
+            if (isCell != (y == way.y)) return false;
+        }
+    return true;
+}
+
+bool GravitySystem::ApplyGravity(Entity& piece) const {
     auto& element = *piece.GetComponent<CellElement>();
     if (!element.Cell() || element.Size.x < 1) return false;
     const int layer = piece.GetComponent<CellLayer>()->Layer;
@@ -205,8 +219,7 @@ bool GravitySystem::ApplyGravity(Entity& piece) {
     for (int i = 0; i < element.Size.x && cell; ++i, cell = cell->GetNeighborCell({1, 0})) {
         Entity* below = cell->GetGravityNeighbor(false);
         if (!below) return false;
-        // A large piece would come to lie on what small ones fall past.
-        if (element.IsMega() && PositionOf(*below) != cell->Position() + Point(0, -1)) return false;
+        if (element.IsMega() && !HasRoomBelow(element, *cell, PositionOf(*below))) return false;
         for (CellElement* other : below->GetComponent<Cell>()->Elements()) {
             auto* otherLayer = other->entity->GetComponent<CellLayer>();
             if (otherLayer && (otherLayer->Layer == layer || other->entity->HasComponent<LayerBlocker>())) return false;

@@ -134,7 +134,8 @@ protected:
     void WorldCleared() override { anyFalling = disableNextStep = false; }
 
 private:
-    static bool ApplyGravity(Entity& piece);
+    bool ApplyGravity(Entity& piece) const;
+    bool HasRoomBelow(const CellElement& piece, const Cell& from, Point to) const;
 
     const bool isOn;
     bool anyFalling = false;
