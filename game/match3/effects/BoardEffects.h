@@ -91,7 +91,8 @@ protected:
 // A copy of each gathered piece flies to its gatherer, which counts it when it arrives.
 class COMPONENT() GathererAnimator : public VisualSystem {
 public:
-    FIELD() std::string flyingPiece;
+    FIELD() std::string flyingPiece;                          // an effect
+    FIELD() std::map<std::string, std::string> flyingPieces;  // by id, of pieces that go a way of their own
 
     GathererAnimator() : VisualSystem(MaskOf<Gatherer, BoardPosition, EntityReference>(), {}) {}
 

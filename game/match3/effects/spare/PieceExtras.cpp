@@ -11,8 +11,10 @@ void VisualRocketFillWithAnimation::OnCreated(Gatherer& gatherer) {
     };
     Fill(part());
     React(gatherer.OnHitted, [this, part] {
-        rising.Start(FiberAnimation::Animate(
-            duration, [this, from = bar->fillAmount, to = part()](float done) { Fill(glm::mix(from, to, done)); }));
+        rising.Start(FiberAnimation::Animate(duration, [this, from = bar->fillAmount, to = part()](float done) {
+            const float risen = std::clamp(FiberAnimation::Interpolate(done, fillCurve), 0.0f, 1.0f);
+            Fill(glm::mix(from, to, risen));
+        }));
     });
 }
 

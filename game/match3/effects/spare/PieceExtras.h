@@ -13,7 +13,8 @@ class COMPONENT() VisualRocketFillWithAnimation : public VisualComponent<Gathere
 public:
     FIELD() Handle<ui::UIFilledSprite> bar;
     FIELD() Handle<Object> surface;  // below the bar, and rides on it
-    FIELD() float duration = 0.25f;  // until it has risen
+    FIELD() float duration = 0.2f;   // until it has risen
+    FIELD() Curve fillCurve;         // of how much of the rise is done by then; none: steadily
 
 protected:
     void OnCreated(Gatherer& gatherer) override;
