@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "game/match3/Health.h"
+#include "game/match3/visual/PieceLooks.h"
 
 namespace match3 {
 
@@ -162,7 +163,11 @@ void VisualColorChangerEffect::Create(Entity& piece) {
         const EffectPlace place = Self().Place(effectSpawnPosition.Get());
         if (isFirst && !removedEffectName.empty())
             Run([name = removedEffectName, place, color = data.NewColor] { Spawn(name, place, {.color = color}); });
-        Run([name = effectName, place, parameters] { Spawn(name, place, parameters); });
+        // From then on the effect sees to it.
+        const auto old = std::make_shared<const ColorType>(data.PreviousColor);
+        auto* shown = look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
+        if (shown) shown->KeepColor(old);
+        Run([name = effectName, place, parameters, old] { Spawn(name, place, parameters); });
     });
 }
 

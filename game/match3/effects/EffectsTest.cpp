@@ -10,6 +10,7 @@
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/effects/SpecialPieces.h"
 #include "game/match3/effects/spare/PieceEffects.h"
+#include "game/match3/visual/PieceLooks.h"
 #include "game/match3/visual/VisualGravity.h"
 #include "game/match3/visual/VisualSimulation.h"
 #include "game/ui/Label.h"
@@ -256,6 +257,40 @@ TEST_F(Effects, APieceThatStillFallsIsGatheredWhenItHasLanded) {
     level.simulation.Simulate(Point(0, 0));
     for (int i = 0; i < 60; ++i) level.Step();
     EXPECT_EQ(gathered, 2);
+}
+
+TEST_F(Effects, APieceKeepsItsColourUntilThePaintArrives) {
+    PlayedLevel level(R"({"colors": ["Red", "Green", "Blue", "Yellow"], "goals": [{"piece": "Butterfly", "count": 9}],
+        "legend": {"P": {"piece": "PaintMixer", "color": "Pink", "Counter": {"startValue": 1}}},
+        "board": ["......", "......", "......", "......", "..PP..", "......"]})");
+    const std::array<Point, 10> besideMixers{
+        {{1, 1}, {4, 1}, {2, 2}, {3, 2}, {2, 0}, {3, 0}, {0, 0}, {5, 0}, {0, 3}, {5, 3}}};
+    int painted = 0;
+    for (int tap = 0; tap < 12; ++tap) {
+        const auto tapped = std::ranges::find_if(besideMixers, [&](Point place) {
+            return level.simulation.FindCellFromPosition(place)->FindComponentInCell<Matchable>()->GroupSize() > 1;
+        });
+        if (tapped == besideMixers.end()) break;
+        level.simulation.Simulate(*tapped);
+        std::map<const Entity*, std::vector<std::string>> looks;
+        for (int i = 0; i < 200; ++i) {
+            level.Step();
+            for (const Entity* piece : level.simulation.World().Entities()) {
+                const Entity* twin = EntityReference::Of(*piece);
+                auto* look = twin ? twin->GetComponent<Renderable>() : nullptr;
+                auto* shown = look && look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>() : nullptr;
+                if (!shown) continue;
+                auto& seen = looks[piece];
+                if (seen.empty() || seen.back() != shown->nakedIcon->SpriteName)
+                    seen.push_back(shown->nakedIcon->SpriteName);
+            }
+        }
+        for (auto& [piece, seen] : looks) {
+            painted += seen.size() > 1;
+            EXPECT_LE(seen.size(), 2u) << "tap " << tap << ": " << fmt::format("{}", fmt::join(seen, ", "));
+        }
+    }
+    EXPECT_GT(painted, 9);
 }
 
 TEST_F(Effects, WordsAreNotHiddenByAPadlock) {

@@ -50,10 +50,16 @@ void VisualPieceSprite::Show(const Entity& piece) { sprite->SetSprite(SpriteName
 
 void VisualNormalPiece::OnCreated(Colorable& newColorable, Matchable& matchable) {
     colorable = &newColorable;
+    oldColor.reset();
     // Power and direction are read when playback comes to the change.
     Follow(colorable->ColorChanged, [this] { UpdateInstantly(); });
     Follow(matchable.GroupSizeChanged, [this] { UpdateInstantly(); });
     UpdateInstantly();
+}
+
+void VisualNormalPiece::UpdateInstantly() {
+    const auto old = oldColor.lock();
+    SetColorInstantly(old ? *old : CurrentColor());
 }
 
 void VisualNormalPiece::SetColorInstantly(ColorType color) {

@@ -35,13 +35,16 @@ public:
 
     ColorType CurrentColor() const { return colorable ? colorable->Color() : ColorType::Random; }
     void SetColorInstantly(ColorType color);
-    void UpdateInstantly() { SetColorInstantly(CurrentColor()); }
+    void UpdateInstantly();
+    // Shown while that is there: the rules have coloured the piece already.
+    void KeepColor(const std::shared_ptr<const ColorType>& old) { oldColor = old; }
 
 protected:
     void OnCreated(Colorable& colorable, Matchable& matchable) override;
 
 private:
     Colorable* colorable = nullptr;
+    std::weak_ptr<const ColorType> oldColor;
 };
 
 class ASSET() VisualNormalPiecesSetup : public engine::DataAsset {
