@@ -5,7 +5,6 @@
 #include "game/content/AssetIdentifier.h"
 #include "game/content/BundleSystems.h"
 #include "game/foundation/Localization.h"
-#include "game/levelplay/DownloadedLevels.h"
 #include "game/platform/SystemInfo.h"
 #include "game/views/ViewManager.h"
 
@@ -40,8 +39,6 @@ static void GiveValues(DIContainer& container) {
     container.For<composition::ConfigurationSystem>()
         .WhenInjecting<int>("versionCode")
         .UseObject(platform::SystemInfo::GetVersionCode());
-    container.For<levelplay::ManagedLevelBundles>().WhenInjecting<std::vector<std::string>>().UseObject(
-        std::vector<std::string>{"Main"});
     // Without a service all content is the game's own.
     if (!container.CanResolve(TypeOf<content::AutomaticAssetBundlesParameters>))
         container.For<content::AutomaticAssetBundlesSystem>()
