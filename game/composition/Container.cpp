@@ -256,13 +256,14 @@ void* DIContainer::Answer(const Request& wanted) {
         answer = rule->type->Cast(rule->object.get(), *wanted.type);
     } else if (Producer* producer = Choose(wanted, rule && rule->kind == Rule::Use ? *rule->type : *wanted.type)) {
         stack.back().chosen = producer;
-        (stack.size() > 1 ? producer->implicitly : producer->explicitly) = true;
-        if (wanted.consumer && !Contains(producer->consumers, wanted.consumer->type)) {  // it may need several things
-            wanted.consumer->dependencies.push_back(producer->type);
-            producer->consumers.push_back(wanted.consumer->type);
-        }
         if (!producer->wasTried) built = Build(*producer);
         if (producer->product) {
+            (stack.size() > 1 ? producer->implicitly : producer->explicitly) = true;
+            if (wanted.consumer &&
+                !Contains(producer->consumers, wanted.consumer->type)) {  // it may need several things
+                wanted.consumer->dependencies.push_back(producer->type);
+                producer->consumers.push_back(wanted.consumer->type);
+            }
             if (recording) recording->producer = producer->type;
             for (auto& [type, object] : producer->product->instances)
                 if (!answer && object) answer = type->Cast(object, *wanted.type);
