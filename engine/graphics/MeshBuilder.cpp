@@ -20,26 +20,28 @@ void MeshBuilder::AddRing(const Matrix& world, const Vec2& size, const Rect& are
     add(-1, 1, area.x, area.Top());
 }
 
-void MeshBuilder::AddIndices(size_t first, std::initializer_list<int> indices) {
-    for (int index : indices) mesh.indices.push_back(static_cast<uint16_t>(first + index));
+void MeshBuilder::AddTriangles(size_t first, std::initializer_list<std::array<int, 3>> triangles, bool flip) {
+    for (auto [a, b, c] : triangles)
+        for (int index : {a, flip ? c : b, flip ? b : c}) mesh.indices.push_back(static_cast<uint16_t>(first + index));
 }
 
-void MeshBuilder::AddQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color) {
+void MeshBuilder::AddQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color,
+                          bool flip) {
     const size_t first = mesh.vertices.size();
     AddRing(world, size, textureCoords, color);
-    AddIndices(first, {0, 1, 2, 2, 3, 0});
+    AddTriangles(first, {{0, 2, 1}, {0, 3, 2}}, flip);
 }
 
 void MeshBuilder::AddInsetQuad(const Matrix& world, const Vec2& size, const Rect& textureCoords, const Color& color,
-                               const Color& edgeColor, float edgeWidth) {
+                               const Color& edgeColor, float edgeWidth, bool flip) {
     const size_t first = mesh.vertices.size();
     AddRing(world, size, textureCoords, edgeColor);
     AddRing(world, size * edgeWidth, textureCoords, color);
     for (int i = 0; i < 4; ++i) {
         const int next = (i + 1) % 4;
-        AddIndices(first, {i, next, 4 + next, 4 + next, 4 + i, i});
+        AddTriangles(first, {{i, 4 + i, 4 + next}, {i, 4 + next, next}}, flip);
     }
-    AddIndices(first, {4, 5, 6, 6, 7, 4});
+    AddTriangles(first, {{4, 7, 6}, {4, 6, 5}}, flip);
 }
 
 void MeshBuilder::TransformVertices(const Matrix& world) {

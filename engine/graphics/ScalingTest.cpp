@@ -41,6 +41,11 @@ TEST(ScalingTest, MeshBuilder) {
     builder.Combine(other);
     EXPECT_EQ(builder.mesh.vertices.size(), 12u);
     EXPECT_EQ(builder.mesh.indices.size(), 36u);
-    EXPECT_EQ(builder.mesh.indices.back(), 8);
+    EXPECT_EQ(builder.mesh.indices.back(), 9);
     EXPECT_EQ(builder.mesh.vertices[8].position, Vec3(-0.5f, -0.5f, 0));
+
+    other.Clear();
+    other.AddQuad(Matrix(1), {1, 1}, {0, 0, 1, 1}, white);
+    other.AddQuad(Matrix(1), {1, 1}, {0, 0, 1, 1}, white, true);
+    EXPECT_EQ(other.mesh.indices, (std::vector<uint16_t>{0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7}));
 }
