@@ -73,13 +73,13 @@ Routine<> Boot_DI::ResolveObjects() {
     container->Resolve<composition::LocalizationSystem>();
     ShowProgressView();
     co_await Frame{};
+    co_await UpdateProgressView(0.1f);
     const auto systems = container->RemainingSystems();
-    const size_t aStep = systems.size() / 12 + 1;
-    for (size_t i = 0; i < systems.size(); ++i) {
-        if (i % aStep == 0) co_await UpdateProgressView(0.1f + 0.6f * static_cast<float>(i) / systems.size());
-        container->Resolve(*systems[i]);
+    constexpr size_t steps = 12;
+    for (size_t step = 1, i = 0; step <= steps; ++step) {
+        for (; i < systems.size() * step / steps; ++i) container->Resolve(*systems[i]);
+        co_await UpdateProgressView(0.1f + 0.05f * static_cast<float>(step));
     }
-    co_await UpdateProgressView(0.7f);
 }
 
 void Boot_DI::ShowProgressView() {
