@@ -12,9 +12,9 @@ Routine<CloudDelivery> SynchronizeConfiguration(backend::Backend& backend, backe
                                        {configuration.GetVersion(), targeting.GetTargetingParameters()});
     if (!reply.WasSuccessful()) co_return nullptr;
     Json& modules = reply.result.Configuration;
-    if (!modules.IsNull()) co_return [&configuration, modules = std::move(modules)] { configuration.Update(modules); };
+    if (modules.IsObject()) co_return [&configuration, modules = std::move(modules)] { configuration.Update(modules); };
     if (reply.code != backend::ReturnCode::NoErrorAlreadyLatestVersion)
-        Log::Error("CloudConfiguration", "Was expecting newer configuration but it was null");
+        Log::Error("CloudConfiguration", "Was expecting newer configuration but it was {}", modules.KindName());
     co_return nullptr;
 }
 
