@@ -1,5 +1,7 @@
 #include "game/foundation/ObjectPool.h"
 
+#include "engine/base/Collections.h"
+
 namespace foundation {
 
 SceneObjectPool::SceneObjectPool(Handle<Object> source, int batchSize)
@@ -12,7 +14,7 @@ void SceneObjectPool::Alloc(int amount) {
 }
 
 void SceneObjectPool::PutBack(std::vector<Handle<Object>>& free, Handle<Object> instance) {
-    if (!instance) return;
+    if (!instance || Contains(free, instance)) return;
     instance->SetActive(false);
     instance->SetParent(nullptr, Keep::Local);
     free.push_back(std::move(instance));

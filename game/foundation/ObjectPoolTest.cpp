@@ -16,6 +16,8 @@ TEST(ObjectPoolTest, CopiesComeAndGo) {
     taken[0]->SetParent(coin.Get(), Keep::Local);
     pool->Destroy(taken[0]);
     pool->Destroy(nullptr);
+    pool->Destroy(taken[0]);
+    EXPECT_EQ(pool->FreeCount(), 5) << "one copy never serves two";
     EXPECT_FALSE(taken[0]->IsActive());
     EXPECT_EQ(pool->Instantiate(), taken[0]);
     EXPECT_TRUE(taken[0]->IsActiveInHierarchy());
