@@ -387,10 +387,10 @@ std::string ReadText(const Json& json) {
 }
 
 int64_t ReadEnumeration(const Type& type, const Json& json) {
-    if (!json.IsNumber() && !json.IsText()) Fail(json, "a name or number");
-    const auto number = Parsed<int>(ReadText(json));
-    if (number) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
-    if (auto value = type.ValueOf(json.Text())) return *value;
+    if (json.IsNull()) Fail(json, "a name or number");
+    const std::string text = ReadText(json);
+    if (const auto number = Parsed<int>(text)) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
+    if (auto value = type.ValueOf(text)) return *value;
     return type.ValueOf("Unknown").value_or(0);
 }
 
