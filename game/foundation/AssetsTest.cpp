@@ -69,6 +69,7 @@ TEST(AssetsTest, Lists) {
     AddNewAndPruneOld(list, {"b2", "c2", "c3"}, [](auto& a, auto& b) { return a[0] == b[0]; });
     EXPECT_EQ(list, (std::vector<std::string>{"b1", "c2"}));
     EXPECT_EQ(GetItemsNotIn<int>({1, 2, 2, 3}, {2}), (std::vector{1, 3}));
+    EXPECT_EQ(GetItemsNotIn<int>({1, 2, 3}, {5}, [](int a, int b) { return a % 2 == b % 2; }), std::vector{2});
     std::vector<int> numbers{1, 2, 3};
     MoveUp(numbers, 1);
     MoveDown(numbers, 3);

@@ -23,10 +23,11 @@ template <class T, class F> void AddNewAndPruneOld(std::vector<T>& current, cons
     std::erase_if(current, [&](const T&) { return !isKept[i++]; });
 }
 
-template <class T> std::vector<T> GetItemsNotIn(const std::vector<T>& superset, const std::vector<T>& subset) {
+template <class T, class F = std::equal_to<>>
+std::vector<T> GetItemsNotIn(const std::vector<T>& superset, const std::vector<T>& subset, F equal = {}) {
     std::vector<T> items;
     for (const T& item : superset)
-        if (!Contains(subset, item)) items.push_back(item);
+        if (std::ranges::none_of(subset, [&](const T& other) { return equal(item, other); })) items.push_back(item);
     return items;
 }
 

@@ -12,9 +12,9 @@ uint32_t NoiseRNG::Value(uint32_t position, uint32_t seed) {
 }
 
 int NoiseRNG::IntInRange(uint32_t value, int minInclusive, int maxExclusive) {
-    if (value == 0) return minInclusive;  // the formula would give one less
     const double width = static_cast<double>(maxExclusive) - minInclusive;
-    return static_cast<int>(std::ceil(value / 4294967295.0 * width + minInclusive)) - 1;
+    const double drawn = std::ceil(value / 4294967295.0 * width + minInclusive) - 1;
+    return static_cast<int>(std::max<double>(drawn, minInclusive));  // 0, or next to nothing, would give one less
 }
 
 int NoiseRNG::Range(int minInclusive, int maxExclusive) {

@@ -12,6 +12,7 @@ TEST(RandomTest, Noise) {
     EXPECT_EQ(random.Range(0, 10), 2);
     EXPECT_EQ(NoiseRNG::IntInRange(0, 5, 10), 5);
     EXPECT_EQ(NoiseRNG::IntInRange(1, 0, 10), 0);
+    EXPECT_EQ(NoiseRNG::IntInRange(1, 2'000'000'000, 2'000'000'010), 2'000'000'000);
     EXPECT_EQ(NoiseRNG::IntInRange(0xFFFFFFFF, 0, 10), 9);
     EXPECT_EQ(NoiseRNG::IntInRange(0xFFFFFFFF, INT_MIN, INT_MAX), INT_MAX - 1);
     EXPECT_THROW(EngineRandomFactory().MakeRandom(1), std::invalid_argument);

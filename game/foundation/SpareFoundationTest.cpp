@@ -7,6 +7,7 @@
 #include "game/foundation/spare/FileLists.h"
 #include "game/foundation/spare/FixedOrder.h"
 #include "game/foundation/spare/ListHelpers.h"
+#include "game/foundation/spare/SingleInstance.h"
 #include "game/foundation/spare/StopWatch.h"
 
 using namespace foundation;
@@ -75,12 +76,26 @@ TEST(SpareFoundationTest, ListHelpersLeaveAloneWhatIsNotThere) {
     EXPECT_EQ(Map(odd, [](int number) { return fmt::format("{}", number); }), (std::vector<std::string>{"5", "7"}));
     EXPECT_TRUE(std::isnan(Average(Range(5, 0))));
     EXPECT_EQ(RandomString(3, 4, "a"), "aaa");
+    EXPECT_EQ(RandomPortrait(list, -4), "b");
+    EXPECT_EQ(RandomPortrait(std::vector<std::string>()), "");
+}
+
+TEST(SpareFoundationTest, OfSomeClassesThereIsOneObject) {
+    struct Gardener : SingleInstance<Gardener> {};
+    std::optional<Gardener> first(std::in_place);
+    EXPECT_THROW(Gardener(), std::logic_error);
+    EXPECT_EQ(Gardener::Instance(), &*first);
+    Gardener::ResetInstance();
+    const Gardener second;
+    first.reset();
+    EXPECT_EQ(Gardener::Instance(), &second) << "the first one doesn't take it along";
 }
 
 TEST(SpareFoundationTest, PathsOfAssetsAndFiles) {
     EXPECT_EQ(AssetPathUtility::AssetPathToResourcePath("Art/Resources/Effects/Spark.asset"), "Effects/Spark");
     EXPECT_EQ(AssetPathUtility::AssetPathToResourcePath("Art/Resources/Views/Main"), "Views/Main");
     EXPECT_EQ(AssetPathUtility::AssetPathToUniqueIdentifier("C:\\Art/Spark.asset"), "C__Art_Spark");
+    EXPECT_THROW(AssetPathUtility::AssetPathToUniqueIdentifier("Spark"), std::out_of_range);
     EXPECT_EQ(CorvanePath::Combine("a\\b", "c"), "a/b/c");
     EXPECT_EQ(CorvanePath::Combine("a", "/b"), "/b");
     EXPECT_EQ(CorvanePath::Combine({"a", "/b"}), "a//b");

@@ -53,15 +53,12 @@ std::string ToConcatenatedString(const std::vector<std::string>& parameters, int
 std::string UnescapeUnicodeSequences(std::string_view text) {
     std::u16string units = ToUtf16(text), result;
     for (size_t i = 0; i < units.size(); ++i) {
+        const bool isMarked = i + 5 < units.size() && units[i] == u'\\' && units[i + 1] == u'u';
+        const std::string four = isMarked ? ToUtf8(units.substr(i + 2, 4)) : "";
+        const std::string_view digits = Trim(four);
+        const char* const end = digits.data() + digits.size();
         unsigned code = 0;
-        bool isSequence = i + 5 < units.size() && units[i] == u'\\' && units[i + 1] == u'u';
-        for (size_t k = 2; k < 6 && isSequence; ++k) {
-            const char16_t digit = units[i + k];
-            const char* const digits = "0123456789abcdef0123456789ABCDEF";
-            const char* found = digit > 0 && digit < 0x80 ? std::strchr(digits, digit) : nullptr;
-            isSequence = found != nullptr;
-            if (found) code = code * 16 + (found - digits) % 16;
-        }
+        const bool isSequence = !digits.empty() && std::from_chars(digits.data(), end, code, 16).ptr == end;
         result += isSequence ? static_cast<char16_t>(code) : units[i];
         if (isSequence) i += 5;
     }
@@ -108,6 +105,7 @@ std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::
         Log::Error("RuntimeTools", "A text of {} characters is not Base64", data.size());
         return std::nullopt;
     }
+    Log::Info("RuntimeTools", "A receipt has been decoded");
     std::string text = *decoded;
     std::erase_if(text, [](char c) { return std::string_view("{}\" \t\r\n").contains(c); });
     std::map<std::string, std::string> entries;

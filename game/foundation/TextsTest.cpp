@@ -17,6 +17,7 @@ TEST(TextsTest, Texts) {
     EXPECT_EQ(ToConcatenatedString({"äöü", "äöüä"}, 8), "äöü,äöüä") << "characters count, and not bytes";
     EXPECT_EQ(ToConcatenatedString({"xäöüxäöü"}, 7), "xäö...");
     EXPECT_EQ(UnescapeUnicodeSequences(R"(caf\u00e9 \u00 \uZZZZ)"), R"(café \u00 \uZZZZ)");
+    EXPECT_EQ(UnescapeUnicodeSequences(R"(\u 41 \u4 1b)"), R"(A\u4 1b)") << "blanks may stand around the digits";
     EXPECT_EQ(UrlDecode("a%2Bb+c%zz%"), "a b c%zz%");
     EXPECT_EQ(ParseQueryParams("x?a=1&b&c=%20"),
               (std::map<std::string, std::string>{{"a", "1"}, {"b", ""}, {"c", " "}}));

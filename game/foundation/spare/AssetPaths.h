@@ -15,6 +15,7 @@ struct AssetPathUtility {
     }
     // "Art/Effects/Spark.asset" is known as "Art_Effects_Spark".
     static std::string AssetPathToUniqueIdentifier(std::string_view path) {
+        if (!path.contains('.')) throw std::out_of_range(fmt::format("'{}' is no asset's path", path));
         std::string name(path.substr(0, path.rfind('.')));
         for (char separator : {'/', '\\', ':'}) std::ranges::replace(name, separator, '_');
         return name;

@@ -9,8 +9,9 @@ bool JoinableEvent::JoinWindowOpen(int joinWindowDuration) const {
 
 int JoinableEvent::SecondsLeft(DateTime joinedAt, int eventDuration, int maxPlayTime) const {
     const DateTime start = DateTime::Parse(startDate, "yyyy-MM-dd").value_or(DateTime());
-    const int overrun = static_cast<int>(start.AddSeconds(eventDuration) - joinedAt.AddSeconds(maxPlayTime));
-    return std::min(maxPlayTime, maxPlayTime + overrun) - static_cast<int>(DateTime::UtcNow() - joinedAt);
+    const double overrun = std::trunc(start.AddSeconds(eventDuration) - joinedAt.AddSeconds(maxPlayTime));
+    const double left = maxPlayTime + std::min(0.0, overrun) - std::trunc(DateTime::UtcNow() - joinedAt);
+    return static_cast<int>(std::max<double>(left, INT_MIN));  // without a start it has long been over
 }
 
 }  // namespace foundation

@@ -6,6 +6,7 @@
 //     auto names = Map(offers, [](const Offer& offer) { return offer.name; });
 
 #include "engine/base/Collections.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 
 namespace foundation {
@@ -64,6 +65,16 @@ inline std::string RandomString(int minLength, int maxLengthExclusive, std::stri
     std::string text(GlobalRandom::Int(minLength, maxLengthExclusive), ' ');
     for (char& c : text) c = characterPool[GlobalRandom::Int(0, static_cast<int>(characterPool.size()))];
     return text;
+}
+
+// For a player without a picture: the same seed gives the same one, -1 gives any.
+template <class T> T RandomPortrait(const std::vector<T>& portraits, int seed = -1) {
+    if (portraits.empty()) {
+        Log::Warning("RuntimeTools", "There are no portraits to choose from");
+        return {};
+    }
+    if (seed == -1) seed = GlobalRandom::Int(0, 1000);
+    return portraits[std::abs(seed % static_cast<int>(portraits.size()))];
 }
 
 }  // namespace foundation
