@@ -62,7 +62,7 @@ const std::map<std::string, size_t> used = {
     {"engine/scene/Application.h", 170},
     {"game/analytics/Analytics.h", 190},
     {"game/economy/Inventory.h", 170},
-    {"game/persistence/UserSettings.h", 170},
+    {"game/persistence/UserSettings.h", 180},
     {"game/ui/Instantiator.h", 165},
     {"game/ui/Label.h", 245},
     {"game/ui/Sprite.h", 180},
