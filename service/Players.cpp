@@ -215,7 +215,8 @@ static void AddInbox(Service& service) {
         if (!std::erase_if(received.Items, [&](auto& item) { return item.Id == wanted.InboxItemId; }))
             throw Refusal(ReturnCode::NotAllowedOperation, "It was used before");
         service.records.Save(me, received);
-        service.records.changed = {"ReceivedItem " + wanted.InboxItemId};  // the next one he uses is another matter
+        service.records.changed.clear();  // not the whole inbox: the next one that he uses is another matter
+        service.records.NoteChange("ReceivedItem", wanted.InboxItemId);
         return NullResult();
     });
 }

@@ -202,8 +202,8 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     }
 }
 
-// Nobody repeats what was said a while ago, as long as there is anything else to say; then it is what was said longest ago. Who
-// has won all levels talks of the garden.
+// Nobody repeats what was said a while ago, as long as there is anything else to say; then it is what was said longest ago.
+// Who has won all levels talks of the garden.
 void TeamLife::Speak(const Team& team, const std::string& who, std::string_view topic, const std::string& about,
                      int64_t time) {
     const int level = OtherPlayer::OfProfile(who)->Level(time);
@@ -211,22 +211,17 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
     const auto& lines = talk[topic][LanguageOf(team.country)].Items();
     if (lines.empty()) return;
     const std::string name = about.empty() ? std::to_string(level) : about;
-    std::map<std::string, size_t> said;  // the latest first
+    std::vector<std::string> said;  // the latest first
     teams.file.Each(
         "SELECT text FROM message WHERE team = ? ORDER BY id DESC LIMIT 60",
-        [&](const Row& row) { said.emplace(row.Text(0), said.size()); }, team.id);
+        [&](const Row& row) { said.push_back(row.Text(0)); }, team.id);
     const size_t first = Draw(team.id, time);
-    std::string words;
-    size_t longest = 0;
-    for (size_t i = 0; i < lines.size(); ++i) {
-        const std::string line = fmt::format(fmt::runtime(lines[(first + i) % lines.size()].Text()), name);
-        const auto found = said.find(line);
-        const size_t ago = found == said.end() ? said.size() : found->second;
-        if (!words.empty() && ago <= longest) continue;
-        words = line;
-        longest = ago;
-    }
-    teams.Say(team.id, who, "text", words, static_cast<double>(time));
+    std::vector<std::string> choice;
+    for (size_t i = 0; i < lines.size(); ++i)
+        choice.push_back(fmt::format(fmt::runtime(lines[(first + i) % lines.size()].Text()), name));
+    const auto words =
+        std::ranges::max_element(choice, {}, [&](auto& line) { return std::ranges::find(said, line) - said.begin(); });
+    teams.Say(team.id, who, "text", *words, static_cast<double>(time));
 }
 
 // ---- What they do because of somebody ----

@@ -103,12 +103,13 @@ void EventReporter::NewSession() {
 void EventReporter::TellOfStart(bool coldBooted) {
     const std::string user = SystemInfo::GetDeviceId(), before = lastUser->Load();
     const bool isFirst = isFirstSession->Load() != "False" || user != before;
-    if (!before.empty() && before != user) Log::Info(category, "The user id has changed from {} to {}", before, user);
+    const bool hasNewId = !before.empty() && user != before;
+    if (hasNewId) Log::Info(category, "The user id has changed from {} to {}", before, user);
     if (!installId.IsSet()) analytics.Tell(UnregisteredDevice::startEvent, unregistered.Begin(SessionId(), Now()));
     if (!isFirst) analytics.Tell(gameEnded, Json::Object{});
     if (isFirst) {
         analytics.LogEvent(NewPlayerEvent{SystemInfo::GetStore()});
-        if (!before.empty() && before != user) analytics.LogEvent(UserIdChangedEvent{before});
+        if (hasNewId) analytics.LogEvent(UserIdChangedEvent{before});
         isFirstSession->Save("False");
         lastUser->Save(user);
     }
@@ -119,12 +120,13 @@ void EventReporter::TellOfStart(bool coldBooted) {
 }
 
 void EventReporter::PauseChanged(bool isPaused) {
-    if (!isPaused) Log::Info(category, "The game is back after {:.0f} seconds", Now() - lastActiveTime);
-    if (!isPaused && Now() - lastActiveTime > longestAbsence) {
-        NewSession();
-        TellOfStart(false);
-    }
     if (!isPaused) {
+        const double absence = Now() - lastActiveTime;
+        Log::Info(category, "The game is back after {:.0f} seconds", absence);
+        if (absence > longestAbsence) {
+            NewSession();
+            TellOfStart(false);
+        }
         for (auto* sender : {&production, &staging}) sender->ChooseAddress();
         BeginToSend();  // also that a phone without an id is there
     }

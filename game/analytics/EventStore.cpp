@@ -71,10 +71,10 @@ bool EventStore::Flush() {
     while (!waiting.empty()) {
         if (current.empty() || end.Length > longestPool) BeginPool();
         try {
-            const size_t length = Beginning(waiting, longestPool - end.Length).size();
-            Files::Append(folder + "/" + current, std::string_view(waiting).substr(0, length));
-            end.Length += static_cast<int64_t>(length);
-            waiting.erase(0, length);
+            const std::string_view events = Beginning(waiting, longestPool - end.Length);
+            Files::Append(folder + "/" + current, events);
+            end.Length += static_cast<int64_t>(events.size());
+            waiting.erase(0, events.size());
         } catch (const std::exception& error) {
             const bool isFull = errno == ENOSPC || errno == EDQUOT;
             Log::Warning(category, "Events can't be kept: {}", error.what());

@@ -1,6 +1,6 @@
 #pragma once
 
-// Events on the phone until the service has them: files of at most 16 kB, called pools. They outlive kills and weeks
+// Events on the phone until the service has them: files of about 16 kB, called pools. They outlive kills and weeks
 // without a network; when the disk is full the oldest go first.
 //
 // A pool that was once on its way takes no more events, so the service can tell it from all others and counts each event

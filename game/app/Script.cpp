@@ -29,7 +29,7 @@ wait 2
 dismiss BoosterUnlockedView(Clone)/panel/take
 wait 1
 dismiss ChooseCharacterPowerView(Clone)/panel/close
-dismiss StepView
+leave StepView
 tap LevelStartView(Clone)/panel/play
 until GameView
 wait 3
@@ -114,13 +114,16 @@ bool Script::Tap(const std::string& name, Vec2 at, int heldFrames) {
 bool Script::Dismiss(const std::string& name) {
     auto* object = FindActive(name);
     const int beat = frames % 20;
-    if (name == "StepView") {
-        if (object ? beat == 0 || beat == 2 : frames > 0) Input::KeyChanged(Key::Escape, object && beat == 0);
-        return !object || (frames >= 3600 && GiveUp());
-    }
     if (object && beat == 0) Input::PointerDown(finger, place = PlaceOf(*object).value_or(place));
     if (!object || beat == 2) Input::PointerUp(finger, place);
     return !object || (frames >= 3600 && GiveUp());
+}
+
+bool Script::Leave(const std::string& name) {
+    const bool isThere = FindActive(name);
+    const int beat = frames % 20;
+    if (isThere ? beat == 0 || beat == 2 : frames > 0) Input::KeyChanged(Key::Escape, isThere && beat == 0);
+    return !isThere || (frames >= 3600 && GiveUp());
 }
 
 bool Script::Calm() {
@@ -223,6 +226,7 @@ bool Script::Run(const std::string& line) {
     if (command == "tap") return Tap(name, hasPlace ? from : nowhere, 2);
     if (command == "hold") return Tap(name, hasPlace ? from : nowhere, 90);
     if (command == "dismiss") return Dismiss(name);
+    if (command == "leave") return Leave(name);
     if (command == "calm") return Calm();
     if (command == "advance") return Advance(std::atoi(name.c_str()));
     if (command == "follow") return Follow(name);

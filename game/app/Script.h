@@ -5,7 +5,8 @@
 //   tap NAME           presses and releases what has this name or path, once it rests on the screen; waits up to 10 s
 //   tap X Y            the same at a place, in parts of the screen from the lower left: tap 0.5 0.1
 //   hold …             the same, but releases after a while
-//   dismiss NAME       taps it again and again until it is gone, such as a talk; a hint, StepView, goes by the back key
+//   dismiss NAME       taps it again and again until it is gone, such as a talk
+//   leave NAME         presses the phone's back key until it is gone, such as a hint
 //   calm               closes all that comes up over the map, until nothing more comes
 //   advance N          plays and wins the next N levels, from the map and back to it
 //   follow FOLDER      plays the story as far as the stars reach: reads all that is said, and takes the first look that is
@@ -52,6 +53,7 @@ private:
     bool Run(const std::string& line);
     bool Tap(const std::string& name, engine::Vec2 at, int heldFrames);
     bool Dismiss(const std::string& name);
+    bool Leave(const std::string& name);
     bool Calm();
     bool Advance(int levels);
     bool Follow(const std::string& folder);

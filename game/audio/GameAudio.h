@@ -23,7 +23,7 @@ struct VistelAudioSystem : composition::SystemComposer {
     composition::Step sounds{[this] { Sounds::AreOn = needs.settings.IsAllowedToPlaySoundEffects(); }};
     On soundsOn{needs.settings.SoundEffectsOn, [] {
                     Sounds::AreOn = true;
-                    Sounds::Play("Toggle");  // the click itself came too early
+                    Sounds::Play("Toggle");  // the click of the switch came while they were off
                 }};
     On soundsOff{needs.settings.SoundEffectsOff, [] { Sounds::AreOn = false; }};
     std::optional<engine::Silence> inBackground;

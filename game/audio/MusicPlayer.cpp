@@ -26,7 +26,7 @@ std::optional<size_t> MusicPlayer::PickNext() {
         if (tunes[i].IsThere()) {
             playable.push_back(i);
         } else {
-            weights[i] = tunes[i].randomWeight;  // nobody remembers it when it comes back
+            weights[i] = tunes[i].randomWeight;  // when it comes back it counts as new
         }
     }
     if (playable.empty()) return std::nullopt;
@@ -99,7 +99,8 @@ void MusicPlayer::Step(float part) {
         if (!present.IsPlaying() || present.Time() >= length - fade) {
             const auto before = previous;
             const auto next = PickNext();
-            const float seconds = next == before ? 0 : fade > 0 ? fade : 0.25f;
+            constexpr float shortFade = 0.25f;  // where tunes have no cross-fade
+            const float seconds = next == before ? 0 : fade > 0 ? fade : shortFade;
             if (seconds > 0) voices.back().fading = -1 / seconds;
             Start(next, 0, seconds);
         }

@@ -96,11 +96,17 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
     for (auto& screen : database->fullScreenAmbient) expect(screen.soundFx);
 }
 
+// With all that sounds by itself.
+struct SoundingGame : features::TestGame {
+    SoundingGame() {
+        Get<MusicTrackStack>();
+        engine::Clock::Advance(1);  // what was played before is over
+    }
+};
+
 // A level comes and goes behind a loading screen: what closes then is its last window.
 TEST_F(SoundsTest, OnlyAViewThatIsSeenToMoveIsHeard) {
-    features::TestGame game;
-    game.Get<MusicTrackStack>();
-    engine::Clock::Advance(1);
+    SoundingGame game;
     auto& views = game.Get<views::UIController>();
     auto& view = Object::Create("View").Add<views::UIView>();
     for (const bool moves : {true, false}) {
@@ -114,9 +120,7 @@ TEST_F(SoundsTest, OnlyAViewThatIsSeenToMoveIsHeard) {
 }
 
 TEST_F(SoundsTest, WhoSwitchesSoundsOnHearsIt) {
-    features::TestGame game;
-    game.Get<MusicTrackStack>();
-    engine::Clock::Advance(1);
+    SoundingGame game;
     auto& settings = game.Get<AudioSettings>();
     settings.SetIsAllowedToPlaySoundEffects(false);
     const int before = Sounds::NumOfAudioSourcesPlaying();

@@ -1,6 +1,7 @@
 #include "game/backend/Backend.h"
 
 #include "engine/base/Collections.h"
+#include "game/foundation/FeatureGuard.h"
 #include "game/platform/SystemInfo.h"
 
 namespace backend {
@@ -70,6 +71,10 @@ bool MatchesEndpoint(std::string_view endpoint, std::string_view pattern) {
         if (wanted != "*" && wanted != given) return false;
     }
     return true;
+}
+
+void TargetingParameters::RegisterTargetingParametersProvider(std::function<Json()> provider) {
+    providers.push_back(Guarded(std::move(provider)));
 }
 
 Json TargetingParameters::GetTargetingParameters() const {

@@ -124,9 +124,7 @@ bool MatchesEndpoint(std::string_view endpoint, std::string_view pattern);
 class TargetingParameters {
 public:
     // A function that gives an object with keys that nobody else gives.
-    void RegisterTargetingParametersProvider(std::function<Json()> provider) {
-        providers.push_back(std::move(provider));
-    }
+    void RegisterTargetingParametersProvider(std::function<Json()> provider);
     Json GetTargetingParameters() const;  // asks all of them; throws for a key that comes twice
 
 private:

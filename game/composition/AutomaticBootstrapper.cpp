@@ -77,9 +77,8 @@ void* AutomaticBootstrapper::Argument(const Type& wanted, const Type& composer, 
         if (rule.composer != &composer || rule.wanted != &wanted || !rule.implementation) continue;
         if (implementation++ == occurrence) return Implementor(rule);
     }
-    const auto exact = std::ranges::find(results, &wanted, &std::pair<const Type*, void*>::first);
-    if (exact != results.end()) return exact->second;  // also if its system has left it empty
-    if (!wanted.IsAbstract()) return nullptr;
+    const bool isOffered = Contains(results, &wanted, &std::pair<const Type*, void*>::first);
+    if (isOffered || !wanted.IsAbstract()) return Find(wanted);  // none while its system has left it empty
     const auto all = FindAll(wanted);
     if (all.size() > 1)
         throw std::logic_error(fmt::format(

@@ -259,8 +259,8 @@ void* DIContainer::Answer(const Request& wanted) {
         if (!producer->wasTried) built = Build(*producer);
         if (producer->product) {
             (stack.size() > 1 ? producer->implicitly : producer->explicitly) = true;
-            if (wanted.consumer &&
-                !Contains(producer->consumers, wanted.consumer->type)) {  // it may need several things
+            // Once, though it may need several things of this producer.
+            if (wanted.consumer && !Contains(producer->consumers, wanted.consumer->type)) {
                 wanted.consumer->dependencies.push_back(producer->type);
                 producer->consumers.push_back(wanted.consumer->type);
             }

@@ -2,6 +2,7 @@
 
 #include "engine/types/Type.h"
 #include "game/composition/LifeCycle.h"
+#include "game/foundation/FeatureGuard.h"
 
 namespace composition {
 
@@ -12,6 +13,10 @@ std::type_index KindOf(const Prerequisite& prerequisite) { return typeid(prerequ
 void Prerequisites::RegisterResolver(std::type_index kind, IPrerequisiteResolver& resolver) {
     if (!resolvers.emplace(kind, &resolver).second)
         throw std::logic_error("A prerequisite type has a resolver already");
+}
+
+void Prerequisites::RegisterProvider(std::function<PrerequisiteList()> provider) {
+    providers.push_back(Guarded(std::move(provider)));
 }
 
 IPrerequisiteResolver& Prerequisites::ResolverOf(const Prerequisite& prerequisite) const {

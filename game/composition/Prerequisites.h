@@ -39,7 +39,7 @@ class Prerequisites {
 public:
     // For exactly this class, not for those derived from it.
     template <class T> void RegisterResolver(IPrerequisiteResolver& resolver) { RegisterResolver(typeid(T), resolver); }
-    void RegisterProvider(std::function<PrerequisiteList()> provider) { providers.push_back(std::move(provider)); }
+    void RegisterProvider(std::function<PrerequisiteList()> provider);
 
     bool ArePrerequisitesResolved(const PrerequisiteList& prerequisites) const;
     PrerequisiteList GetUnresolvedPrerequisites(const PrerequisiteList& prerequisites) const;

@@ -4,6 +4,8 @@
 
 namespace content {
 
+static const Category category = "ManagedAssetBundles";
+
 On ManagedAssetBundleManager::Register(const std::string& name, std::function<void(const Bundle&)> handler) {
     auto& one = managed[name];
     if (one.bundle.expired()) one.url.clear();
@@ -44,7 +46,7 @@ Routine<> ManagedAssetBundleManager::LoadAll() {
         const std::string url = listed.AvailableAssetBundles().at(name).Url;
         const DownloadResult result = co_await downloader.DownloadAssetBundle(url, name);
         if (!result.Success()) {
-            Log::Info("ManagedAssetBundles", "'{}' can't be opened: {}", name, result.error);
+            Log::Info(category, "'{}' can't be opened: {}", name, result.error);
             failed.insert(url);
             continue;
         }
@@ -52,7 +54,7 @@ Routine<> ManagedAssetBundleManager::LoadAll() {
         auto& one = managed[name];
         one.url = url;
         one.bundle = result.assetBundle;
-        Log::Info("ManagedAssetBundles", "'{}' is open: {}", name, url);
+        Log::Info(category, "'{}' is open: {}", name, url);
         one.HandOver.Raise(result.assetBundle);
     }
 }

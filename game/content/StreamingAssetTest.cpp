@@ -52,6 +52,10 @@ protected:
         return text ? text->text : "none";
     }
 
+    static Routine<> Download(DownloadingAsset& asset, std::optional<std::string>& error) {
+        error = co_await asset.Download({});
+    }
+
     static inline bool lineIsDown = false;  // for a moment
     const std::string folder = fmt::format("/tmp/streaming-asset-test-{}", getpid());
     AssetBundleUrlDatabase database;
@@ -110,10 +114,7 @@ TEST_F(StreamingAssetTest, WhatIsMissingDoesNoHarm) {
     lost.Load();
     unknown.Load();
     std::optional<std::string> error;
-    Fiber fiber;
-    fiber.Start([](this auto, DownloadingAsset& asset, std::optional<std::string>& error) -> Routine<> {
-        error = co_await asset.Download({});
-    }(controller->Get("Lost"), error));
+    Fiber fiber(Download(controller->Get("Lost"), error));
     Pass([&] { return error.has_value(); });
     EXPECT_TRUE(error->contains("HTTP 404")) << *error;
     EXPECT_EQ(TextOf(lost), "none");
@@ -129,9 +130,7 @@ TEST_F(StreamingAssetTest, WhoHasJoinedADownloadThatFailsTriesHimself) {
     StreamingAsset shaky("Shaky");
     shaky.Load();
     std::optional<std::string> error;
-    Fiber joined([](this auto, DownloadingAsset& asset, std::optional<std::string>& error) -> Routine<> {
-        error = co_await asset.Download({});
-    }(controller->Get("Shaky"), error));
+    Fiber joined(Download(controller->Get("Shaky"), error));
     Pass([&] { return error.has_value(); });
     EXPECT_EQ(*error, "");
     EXPECT_TRUE(shaky.IsDownloaded());

@@ -14,6 +14,10 @@ namespace economy {
 
 using engine::Clock;
 
+bool IsPaidInCoins(const std::string& item, int changeByAmount) {
+    return item == InventoryItem::Coin && changeByAmount < 0;
+}
+
 InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryService& inventory, Options options)
     : visual(visual), inventory(inventory), options(std::move(options)) {
     if (!this->options.initialize) return;

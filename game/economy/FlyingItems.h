@@ -41,6 +41,9 @@ private:
     const float size;
 };
 
+// A filter for who shows only what has been paid.
+bool IsPaidInCoins(const std::string& item, int changeByAmount);
+
 // Shows changes one after the other. Made by VisualInventory::CreateAnimator; it gathers what changes, and Animate runs
 // that once. While it lives the counters stand still.
 class InventoryItemAnimator final : public std::enable_shared_from_this<InventoryItemAnimator> {

@@ -95,8 +95,7 @@ Routine<> OutOfLivesView::BuyLives() {
     if (priceLabel && priceLabel->text != services->purchaser.GetFormattedPrice()) co_return Refresh();  // it is new
     const bool isUnlimited = services->lives.HasUnlimitedLives();
     auto animator = services->visualInventory.CreateAnimator({.filter = [=](const std::string& item, int change) {
-        return (item == InventoryItem::Life && change > 0 && !isUnlimited) ||
-               (item == InventoryItem::Coin && change < 0);
+        return (item == InventoryItem::Life && change > 0 && !isUnlimited) || IsPaidInCoins(item, change);
     }});
     if (co_await services->purchaser.TryBuyLives([lives = &services->lives] { return lives->IsOutOfLives(); })) {
         co_await AnimateAndLeave(animator);

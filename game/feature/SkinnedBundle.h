@@ -15,7 +15,6 @@
 #include "engine/base/Asset.h"
 #include "game/content/RequiredDownloads.h"
 #include "game/feature/FeatureBundle.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/LiveFeature.h"
 
@@ -45,10 +44,10 @@ std::vector<std::string> SkinsOf(std::string_view feature);
 // none.
 std::string SkinOf(std::string_view feature, const std::string& named);
 
-// Those that are on or that the service offers, also while the player must still wait for them.
+// The instances of a feature that are on or that the service offers, also while the player must still wait for them.
 std::vector<std::string> OfferedIds(const liveops::LiveFeatureBase& feature);
 
-// What they need, each by what the service says of it: it may come before he meets them.
+// What those instances need, each by what the service says of it: so it can be there before he meets them.
 template <class Live>
 composition::PrerequisiteList NeededBy(
     const Live& feature,
@@ -78,14 +77,13 @@ public:
                   return SkinOf(feature, meta ? meta->Skin : "");
               },
               [&live] { return live.Meta() != nullptr; }) {
-        services.prerequisites.RegisterProvider(
-            Guarded(std::function([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
-                composition::PrerequisiteList all;
-                if (!isPlayerReady()) return all;
-                for (auto& meta : live.AllMetaData())
-                    all.push_back(content::BundlePrerequisite(SkinOf(feature, meta->Skin)));
-                return all;
-            })));
+        services.prerequisites.RegisterProvider([feature, &live, isPlayerReady = std::move(isPlayerReady)] {
+            composition::PrerequisiteList all;
+            if (!isPlayerReady()) return all;
+            for (auto& meta : live.AllMetaData())
+                all.push_back(content::BundlePrerequisite(SkinOf(feature, meta->Skin)));
+            return all;
+        });
     }
 };
 

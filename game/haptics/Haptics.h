@@ -51,7 +51,7 @@ public:
     static bool IsDeviceSupported();
     bool IsEnabled() const { return isEnabled; }  // what another phone has chosen counts from the next start on
     void SetEnabled(bool enabled);
-    Event<> HapticChanged;  // by a press of the switch, also one that changes nothing
+    Event<> HapticChanged;  // it was switched, perhaps to what it was
 
     void StartHapticFeedback(HapticFeedbackType type) const;
     Event<> OnVibrationStart;

@@ -63,7 +63,7 @@ protected:
             json["chapters"].Append(Json::Object{
                 {"storylineId", "Main"}, {"chapter", 7}, {"words", Json::Array(words.begin(), words.end())}});
         });
-        change("RequiredDownloadsDatabase", [](Json& json) {
+        change("RequiredDownloadsDatabase", [](Json& json) {  // of the day after it, as nobody can fetch the moon
             json["areasRequiredByChapters"].Append(Json::Object{
                 {"storylineId", "Main"}, {"chapter", 8}, {"areaNames", Json::Array{"LivingRoom", "Moon"}}});
         });
@@ -89,10 +89,13 @@ protected:
         Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
         while (!loading.IsTerminated()) game.Frames(1);
     }
-    void Publish(std::set<std::string> words = {}) {
+    ContentManifestUpdateView& Announce(std::set<std::string> words = {}) {
         site.files["new"] = Manifest(std::move(words));
         site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", "new"}});
-        game.Await<ContentManifestUpdateView>().Close();  // the story goes on
+        return game.Await<ContentManifestUpdateView>();
+    }
+    void Publish(std::set<std::string> words = {}) {
+        Announce(std::move(words)).Close();  // the story goes on
         while (!game.Get<content::BundleLocator>().GetSource().IsDownloaded) game.Frames(1);
         game.Seconds(3);
     }
@@ -162,9 +165,7 @@ TEST_F(NewDayTest, ItMayNeedPlacesOfAnyMap) {
 
 TEST_F(NewDayTest, WhoWantedToTravelGoesOnAfterwards) {
     game.Get<features::locations::LocationHub>();
-    site.files["new"] = Manifest({});
-    site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"ContentManifest", "new"}});
-    auto& news = game.Await<ContentManifestUpdateView>();
+    auto& news = Announce();
     Fiber travelling(game.Get<features::locations::LocationHub>().Show());
     news.Close();
     game.Await<features::locations::LocationHubView>();

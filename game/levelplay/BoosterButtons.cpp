@@ -210,13 +210,10 @@ Routine<> BoosterSelectionController::Buy(std::shared_ptr<economy::Purchase> pur
         while (!isWanted && !state->ClosingResult.has_value()) co_await Frame{};
         if (!isWanted) co_return;
         place = view.icon->GetTransform().Position();
-        const Vec3 button = view.price->GetTransform().Position();
-        auto coins = visualInventory.CreateAnimator({.filter = [](const std::string& paid, int change) {
-            return paid == economy::InventoryItem::Coin && change < 0;
-        }});
+        auto coins = visualInventory.CreateAnimator({.filter = economy::IsPaidInCoins});
         const auto result = co_await shop.Purchase(purchase, booster->MetaData.inGameShopItemIdentifier);
         if (result.Success && !state->ClosingResult.has_value())
-            co_await coins->Animate([button](auto&) { return button; });
+            co_await coins->Animate([button = view.price->GetTransform().Position()](auto&) { return button; });
         isWanted = false;
     }
     co_await state->Close();

@@ -117,9 +117,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer, const economy::CatalogItem*
     if (!item) co_return;
     offer.isBuying = true;
     OnExit done([&offer] { offer.isBuying = false; });
-    auto price = visualInventory.CreateAnimator({.filter = [](const std::string& paid, int change) {
-        return paid == economy::InventoryItem::Coin && change < 0;
-    }});
+    auto price = visualInventory.CreateAnimator({.filter = economy::IsPaidInCoins});
     const auto purchase = item->Purchase->Clone();
     const auto hasOne = [this] { return inventory.GetAmount("Continue") > 0; };
     purchase->isStillOffered = [hasOne] { return !hasOne(); };  // one may come with his coins

@@ -9,19 +9,23 @@ void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistabl
                                                    const LevelAttemptsPersistableState* last) {
     if (!last) {
         *this = newest;
-    } else if (MainLevelProgression < newest.MainLevelProgression ||
-               (MainLevelProgression == newest.MainLevelProgression &&
-                AttemptsForLastLevel < newest.AttemptsForLastLevel)) {
+    } else if (std::tie(MainLevelProgression, AttemptsForLastLevel) <
+               std::tie(newest.MainLevelProgression, newest.AttemptsForLastLevel)) {
         AttemptsForLastLevel = newest.AttemptsForLastLevel;
         WithoutMove = newest.WithoutMove;
     }
 }
 
-void LevelAttempts::LevelEnded(bool completed, bool hasMoved) {
+void LevelAttempts::LevelEnded(bool completed) {
     state->MainLevelProgression = levels.CurrentLevel();
     state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;
-    state->WithoutMove = completed ? 0 : state->WithoutMove + !hasMoved;
+    if (completed) state->WithoutMove = 0;
     state.Save();
+}
+
+void LevelAttempts::LeftBeforeFirstMove() {
+    ++state->WithoutMove;
+    LevelEnded(false);
 }
 
 int MovesFromFailsConfig::GetMovesForFail(int fails) const {

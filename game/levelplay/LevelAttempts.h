@@ -24,7 +24,8 @@ public:
     LevelAttempts(persistence::UserSettings& settings, MainLevelsManager& levels) : state(settings), levels(levels) {}
     int GetAttempts() const { return state->AttemptsForLastLevel; }  // also those that he left before the first move
     int GetAttemptsWithMoves() const { return state->AttemptsForLastLevel - state->WithoutMove; }
-    void LevelEnded(bool completed, bool hasMoved = true);
+    void LevelEnded(bool completed);
+    void LeftBeforeFirstMove();  // in place of that
 
 private:
     const persistence::Saved<LevelAttemptsPersistableState> state;

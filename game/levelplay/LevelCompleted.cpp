@@ -24,7 +24,8 @@ void LevelCompletedView::ShowCoins(int coins) {
 
 void LevelCompletedView::Update() {
     const float dt = engine::Clock::FrameTime();
-    if (std::exchange(shownFor, shownFor + dt) == 0) streakParticles->Play();
+    if (shownFor == 0) streakParticles->Play();
+    shownFor += dt;
     rays->transform.SetLocalAngles(rays->transform.LocalAngles() + Vec3(0, 0, 12 * dt));
     if (!isWaiting) return;
     const float pulse = shownFor - popCurve.Length();

@@ -109,7 +109,7 @@ private:
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
     WonItems won, shown;  // of the present level; and those that fly on the next screen
-    bool isOver = false;  // what comes now is another matter, and is shown elsewhere
+    bool isOver = false;  // the show of the last win: what comes now is another matter, and flies by itself
     On arrived;
     Fiber flying;
 };

@@ -1,7 +1,8 @@
 #pragma once
 
 // A level gives a star, and a task of the story costs some: as many levels are open as the released days can use. The
-// configuration may name another number (LevelReleaseConfig).
+// configuration may name another number (LevelReleaseConfig). The other way round, a day may wait for newer levels: it learns
+// here which ones have come.
 
 #include "game/levelplay/Levels.h"
 #include "game/levelplay/MainLevels.h"

@@ -40,7 +40,11 @@ void LevelResults::Follow(CorePlayFlow& flow) {
         co_return;
     }));
     keep(flow.LevelEndedHook.Register([this](this auto, LevelAttempt& ended) -> Routine<> {
-        if (attempt) open.LevelAttemptEnded ? attempts.LevelEnded(false, false) : Decide(ended.FinalEndState);
+        if (attempt && open.LevelAttemptEnded) {
+            attempts.LeftBeforeFirstMove();
+        } else if (attempt) {
+            Decide(ended.FinalEndState);
+        }
         moved.End();
         attempt = nullptr;
         co_return;

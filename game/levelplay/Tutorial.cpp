@@ -235,6 +235,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
     auto& clicks = board.Simulation().System<match3::ClickSystem>();
     clicks.Predicate = AllowedPieces(step);
     const Handle<const BoosterButton> booster = boosters ? boosters->ButtonOf(step.boosterId) : nullptr;
+    // It pauses the game, but not while he aims with a booster, and not where any press leads on.
     const On back{view.BackPressed, [&] {
                       const bool isTaken = booster && booster->Booster()->Selected();
                       auto* game = board.GetObject().FindAbove<GameView>();
@@ -242,7 +243,7 @@ Routine<> TutorialFlow::DoStep(TutorialStep step, views::MaskOverlay& dark) {
                   }};
     if (step.dismissType == HighlightBooster && booster) {
         // He may try it at once.
-        boosters->SetLesson(BoosterRunner::Lesson{step.boosterId, {}, false});
+        boosters->SetLesson(BoosterRunner::Lesson{.boosterId = step.boosterId, .isFree = false});
         OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
         int framesSinceTap = -1;
         while (booster && !booster->Booster()->Selected() && !state->ClosingResult.has_value()) {
@@ -275,17 +276,15 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
     lesson.isFree = UsesBooster(step);
     boosters->SetLesson(std::move(lesson));
     OnExit end([this] { boosters->SetLesson(BoosterRunner::Lesson{}); });
-    bool isAtWork = false, isUsed = false;
-    On begun{boosters->InGameBoosterActivated, [&] { isAtWork = true; }};
+    bool isUsed = false;
     On used{boosters->InGameBoosterActivatedFinishedAnimation, [&] { isUsed = true; }};
     const Booster& booster = *button->Booster();
     const Handle<TutorialStepView> shown = &view;
     for (bool wasSelected = true; !isUsed && button && shown; co_await Frame{}) {
         const bool isSelected = booster.Selected();
-        isAtWork &= isSelected;
         if (!isSelected) {  // in each frame: it moves when the window changes
             view.PointAt(button->GetTransform().Position(), button->GetObject());
-        } else if (step.fingerLocation && !isAtWork) {
+        } else if (step.fingerLocation && !booster.Disabled) {  // until it is at work
             view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
         } else {
             view.finger->SetActive(false);

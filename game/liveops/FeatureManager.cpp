@@ -428,9 +428,10 @@ Routine<> FeatureManager::WhileScreenIsCovered() {
 // To the end of the player's own time or of the feature, whichever comes first.
 int64_t FeatureManager::TimeLeft(const Running& running, int64_t now) const {
     const auto& feature = running.Feature();
-    if (running.FeatureInstanceActivationData.ActivationServerTimeStamp < 0) return 0;  // the service took it away
+    const int64_t begun = running.FeatureInstanceActivationData.ActivationServerTimeStamp;
+    if (begun < 0) return 0;  // the service took it away
     const int64_t longest = feature.MaxDuration < 1 ? seconds32 : feature.MaxDuration;
-    const int64_t passed = std::max<int64_t>(now - running.FeatureInstanceActivationData.ActivationServerTimeStamp, 0);
+    const int64_t passed = std::max<int64_t>(now - begun, 0);
     return std::max<int64_t>(std::min(longest - passed, feature.CorrectedEndUnixTime() - now), 0);
 }
 

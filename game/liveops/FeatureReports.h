@@ -88,6 +88,7 @@ public:
     template <class E> void Log(const FeatureData& feature, E event = {}) {
         event.FeatureInstanceId = feature.Id;
         event.FeatureType = feature.Type;
+        // Statistics know that one without it.
         if constexpr (!std::is_same_v<E, FeatureEndedDueToExpirationAndMissingMetaDataEvent>)
             event.IsLocal = feature.IsLocal();
         analytics.LogEvent(std::move(event));

@@ -104,6 +104,15 @@ Routine<> MapAreaSceneController::LoadBundle(MapAreaScene& area) {
     });
 }
 
+// The large pictures of which all others are cut.
+static std::vector<std::string> PagesOf(engine::Bundle& bundle) {
+    auto paths = bundle.List();
+    std::erase_if(paths, [&](auto& path) {
+        return path.contains('/') || path.starts_with("Scenes") || !bundle.ReadFile(path, ".json");
+    });
+    return paths;
+}
+
 Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     const int most = needs.performance->MaxSimultaneousAreaLoads;
     while (needs.performance->LimitToOneMapLoadingTaskAtATime ? IsStreaming() : most > 0 && loads >= most)
@@ -111,12 +120,9 @@ Routine<> MapAreaSceneController::LoadScene(MapAreaScene& area) {
     const auto loading = Profiled("LoadMapArea", area);
     ++loads;
     OnExit done{[&] { --loads; }};
-    {  // The large pictures first and in the background, or else the scene would read them at once.
+    {  // These first and in the background, or else the scene would read them at once.
         const auto reading = Profiled("LoadMapAreaAtlases", area);
-        auto pages = area.bundle->List();
-        std::erase_if(pages, [&](auto& path) {
-            return path.find('/') != path.npos || !area.bundle->ReadFile(path, ".json") || path.starts_with("Scenes");
-        });
+        const auto pages = PagesOf(*area.bundle);
         for (size_t i = 0; i < pages.size(); ++i) {
             co_await area.bundle->LoadAsync<engine::Texture>(pages[i]);
             area.SetProgress(std::max(area.progress, static_cast<float>(i + 1) / static_cast<float>(pages.size() + 1)));

@@ -1,5 +1,6 @@
 #include "game/map/Areas.h"
 
+#include "game/foundation/Texts.h"
 #include "game/map/Definitions.h"
 
 namespace map {
@@ -22,8 +23,7 @@ std::string NameOfArea(const Object& area) {
     constexpr std::string_view mark = "(Clone)";
     std::string name = area.name;
     for (size_t at; (at = name.find(mark)) != name.npos;) name.erase(at, mark.size());
-    const size_t first = name.find_first_not_of(" \t\r\n"), last = name.find_last_not_of(" \t\r\n");
-    return first == name.npos ? "" : name.substr(first, last - first + 1);
+    return std::string(Trim(name));
 }
 
 void MapAreasService::AddArea(Object& area) {

@@ -170,7 +170,7 @@ void MapNavigationMesh::Load(const MapCollisionsAsset& collisions) {
 
 // Who waits for ways waits for those of the next map.
 void MapNavigationMesh::Unload() {
-    building = std::make_shared<engine::Background>();
+    building = std::make_shared<engine::Background>();  // never done
     mesh = nullptr;
 }
 

@@ -113,13 +113,11 @@ TEST_F(TouchesTest, TwoFingersOnOnePixelLeaveTheMapWhereItIs) {
     }
     EXPECT_TRUE(std::isfinite(camera.OrthoSize()) && std::isfinite(camera.Position().x));
     EXPECT_LT(glm::length(camera.Position()), 200);
+}
 
-    // If they meet there later, he sees as much as he may: all of the map, while nothing limits him.
-    camera.LimitsEnabled = false;
-    Input::PointerMoved(1, {440, 600});
-    world.Pass(1 / 60.f);
-    Input::PointerUp(1, {440, 600});
-    world.Pass(1 / 60.f);
+TEST_F(TouchesTest, WhoseFingersMeetSeesAsMuchAsHeMay) {
+    camera.LimitsEnabled = false;  // then that is all of the map
+    Input::PointerDown(0, {336, 600});
     Input::PointerDown(1, {440, 600});
     world.Pass(1 / 60.f);
     for (int x : {400, 336}) {

@@ -196,7 +196,8 @@ void GravitySystem::Update(float) {
     for (size_t i = 0; i < entities.size(); ++i) anyFalling |= ApplyGravity(*entities[i]);
 }
 
-// A large piece falls as a whole: also across a hole as high as itself, but not onto what small ones fall past.
+// A large piece falls as a whole: also across a hole, if it falls by its own height at least, but not onto what small ones
+// fall past.
 bool GravitySystem::HasRoomBelow(const CellElement& piece, const Cell& from, Point to) const {
     const Point way = to - from.Position();
     if (way == Point(0, -1)) return true;

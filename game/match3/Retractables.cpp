@@ -112,6 +112,7 @@ RetractableBlockerSystem::Chain RetractableBlockerSystem::BuildChain(Retractable
     while (true) {
         RetractableBlocker& last = *chain.back();
         const Point from = PositionOf(last);
+        // It is linked to none (-100) until the next one is found.
         const Point before(std::exchange(last.PreviousLinkX, -100), std::exchange(last.PreviousLinkY, -100));
         RetractableBlocker* next = nullptr;
         int best = 0;

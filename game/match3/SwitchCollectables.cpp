@@ -37,9 +37,15 @@ void SwitchCollectablePrioritySystem::EntityRemoved(Entity& entity) {
 }
 
 void SwitchCollectablePrioritySystem::Update(float) {
-    if (firstPick && !collectables.empty()) return PickNewActiveComponents({});
-    if (!actives.empty()) return;
-    for (auto* collectable : collectables) {  // of a board that has been restored: who was open still is
+    if (firstPick && !collectables.empty()) {
+        PickNewActiveComponents({});
+    } else if (actives.empty()) {
+        FindActives();
+    }
+}
+
+void SwitchCollectablePrioritySystem::FindActives() {
+    for (auto* collectable : collectables) {
         const bool isOpen = !collectable->entity->GetComponent<DamageBlocker>()->IsBlockingDamage;
         if (isOpen && std::ssize(actives) < maxActive) actives.push_back(collectable);
     }

@@ -42,6 +42,7 @@ private:
     using Collectables = std::vector<SwitchCollectable*>;
 
     void Reset();
+    void FindActives();  // on a board that has been restored: who was open still is
     void PickNewActiveComponents(const Collectables& switchables);
     Collectables PickInitialActiveComponents();
     void FillMissingActives(bool duringTap);

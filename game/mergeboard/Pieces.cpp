@@ -19,6 +19,7 @@ PieceSet::PieceSet(std::map<std::string, PieceChain> given) : chains(std::move(g
     auto add = [&](PieceDefinition& piece, const std::vector<PieceDefinition>* chain, int level) {
         if (!places.try_emplace(piece.Id, Place{&piece, chain, level}).second)
             throw std::runtime_error("Duplicate entry found for: " + piece.Id);
+        // A number that makes no sense stops nobody's game.
         piece.Cost = std::max(piece.Cost, 0);
         piece.MaxSpawns = std::max(piece.MaxSpawns, 1);
     };

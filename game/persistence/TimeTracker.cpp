@@ -58,9 +58,9 @@ void TimeTracker::TakeOverOldTimers(ILocalStorage& storage) {
     const auto old = storage.Signed("", "PersistedTimeStampManager");
     if (!old->Exists()) return;
     const std::string text = old->Load();
-    const auto json = JsonSerializer::ParseText(text);
-    if (!text.empty() && !(json && json->IsObject())) Log::Error(category, "Persisted timers' JSON was malformatted");
-    for (auto& [identifier, entry] : (json ? *json : Json())["timeStamps"].Entries()) {
+    const Json json = JsonSerializer::ParseText(text).value_or(Json());
+    if (!text.empty() && !json.IsObject()) Log::Error(category, "Persisted timers' JSON was malformatted");
+    for (auto& [identifier, entry] : json["timeStamps"].Entries()) {
         const auto start = DateTime::Parse(entry["ts"].Text(), "yyyy-MM-dd HH:mm:ss");
         if (!start || HasTimer(identifier)) continue;
         timers.push_back(std::make_shared<Timer>(

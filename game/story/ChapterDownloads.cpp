@@ -28,19 +28,34 @@ static auto IsOf(const StorylineChapter& chapter) {
     return std::views::filter([&](auto& one) { return StorylineChapter{one.storylineId, one.chapter} == chapter; });
 }
 
+static Handle<map::MapAreaSceneDatabase> AreasOf(const std::string& mapId, content::IVistelAssetLoader& assets) {
+    return assets.LoadAsset<map::MapAreaSceneDatabase>(content::NameOf<map::MapAreaSceneDatabase>(mapId));
+}
+
+// The map that has this place: one of these, or else any.
+static std::optional<std::string> FindMap(const std::string& areaName, const std::set<std::string>& likely,
+                                          content::IVistelAssetLoader& assets) {
+    const auto hasIt = [&](auto& mapId) {
+        const auto areas = AreasOf(mapId, assets);
+        return areas && areas->GetAreaByName(areaName);
+    };
+    if (const auto found = std::ranges::find_if(likely, hasIt); found != likely.end()) return *found;
+    const auto setup = assets.LoadAsset<map::MapsSetup>();
+    const auto all = setup ? setup->MapIDs() : std::vector<std::string>();
+    const auto found = std::ranges::find_if(all, hasIt);
+    return found == all.end() ? std::nullopt : std::optional(*found);
+}
+
 // Where the things stand that its tasks change, and those beside which they play.
 static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, content::IVistelAssetLoader& assets) {
     std::vector<std::string> bundles;
     auto add = [&](const std::string& bundle) {
         if (!Contains(bundles, bundle)) bundles.push_back(bundle);
     };
-    auto areasOf = [&](const std::string& mapId) {
-        return assets.LoadAsset<map::MapAreaSceneDatabase>(content::NameOf<map::MapAreaSceneDatabase>(mapId));
-    };
     auto addAreas = [&](const std::string& mapId, auto isNeeded) {
         add(map::GroundOf(mapId));
-        if (const auto map = areasOf(mapId))
-            for (auto& area : map->areaScenes)
+        if (const auto areas = AreasOf(mapId, assets))
+            for (auto& area : areas->areaScenes)
                 if (isNeeded(area)) add(area.assetBundleId.id);
     };
     const auto tasks = assets.LoadAsset<TaskInfoDatabase>();
@@ -53,22 +68,13 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
     std::set<std::string> maps{map::MapsSetup::DefaultMapID};
     if (tasks)
         for (auto* task : tasks->GetTasksInChapter(chapter)) maps.insert(task->MapId);
-    const auto setup = assets.LoadAsset<map::MapsSetup>();
-    const auto allMaps = setup ? setup->MapIDs() : std::vector<std::string>();
     if (const auto listed = assets.LoadAsset<RequiredDownloadsDatabase>())
         for (auto& one : listed->areasRequiredByChapters | IsOf(chapter) | std::views::take(1)) {
-            for (auto& name : one.areaNames) {
-                const auto hasIt = [&](auto& mapId) {
-                    const auto map = areasOf(mapId);
-                    return map && map->GetAreaByName(name);
-                };
-                if (std::ranges::any_of(maps, hasIt)) continue;
-                const auto other = std::ranges::find_if(allMaps, hasIt);
-                if (other != allMaps.end())
-                    maps.insert(*other);
+            for (auto& name : one.areaNames)
+                if (const auto mapId = FindMap(name, maps, assets))
+                    maps.insert(*mapId);
                 else
                     add(name);  // whoever wants to fetch it is told that nobody has it
-            }
             for (auto& mapId : maps)
                 addAreas(mapId, [&](auto& area) { return Contains(one.areaNames, area.areaName); });
         }

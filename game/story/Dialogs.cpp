@@ -163,7 +163,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     isDismissed = false;
     do {
         co_await Frame{};
-        isDismissed = isAnswered();
+        isDismissed = isAnswered();  // a key counts also while they still turn
     } while (turning.Step() || !isDismissed);
     more->SetActive(false);
 }

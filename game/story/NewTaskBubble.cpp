@@ -84,6 +84,12 @@ void NewTaskButton::Show(std::vector<const ITaskInfo*> tasks) {
             std::move(tasks), [this](auto& task) { return needs.panel.PictureOf(task); }, !HasBegun());
 }
 
+std::vector<const ITaskInfo*> NewTaskButton::StillToDo(std::vector<const ITaskInfo*> tasks) const {
+    const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
+    std::erase_if(tasks, [&](auto* one) { return !Contains(active, one); });
+    return tasks;
+}
+
 // The player has come to the map.
 void NewTaskButton::Remind() {
     if (needs.storylines.DoesStorylineExist(StorylineDatabase::Main) && !HasBegun())
@@ -92,25 +98,21 @@ void NewTaskButton::Remind() {
 
 void NewTaskButton::TaskEnded(const ITaskInfo& task) {
     auto* bubble = Bubble();
-    if (!IsForMain(task) || !bubble) return;  // without one the new ones wait for the next end
-    bubble->StopAnimating();                  // of a whole day one task after the other is new, and done
-    auto tasks = std::exchange(unlockedTasks, {});
-    const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
-    std::erase_if(tasks, [&](auto* one) { return !Contains(active, one); });  // done since, such as this one
-    Show(std::move(tasks));
+    if (!IsForMain(task) || !bubble) return;            // without one the new ones wait for the next end
+    bubble->StopAnimating();                            // of a whole day one task after the other is new, and done
+    Show(StillToDo(std::exchange(unlockedTasks, {})));  // some are done since, such as this one
 }
 
 void NewTaskButton::DropOutdated() {
     auto* bubble = Bubble();
     if (!bubble || bubble->Tasks.empty()) return;
-    const auto active = needs.storylines.GetMainStorylineProgression().GetActiveTasks();
-    const auto isOutdated = [&](auto* task) { return !Contains(active, task); };
-    const bool showsOutdated = isOutdated(bubble->Tasks.front());
-    std::erase_if(bubble->Tasks, isOutdated);
-    if (!showsOutdated) return;
-    auto others = bubble->Tasks;
-    bubble->StopAnimating();
-    Show(std::move(others));
+    auto left = StillToDo(bubble->Tasks);
+    if (Contains(left, bubble->Tasks.front())) {
+        bubble->Tasks = std::move(left);
+    } else {
+        bubble->StopAnimating();
+        Show(std::move(left));
+    }
 }
 
 Routine<> NewTaskButton::Pressed() {

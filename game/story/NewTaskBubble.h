@@ -70,6 +70,7 @@ private:
     bool HasBegun() const;  // his first task is done
     void Remind();
     void TaskEnded(const ITaskInfo& task);
+    std::vector<const ITaskInfo*> StillToDo(std::vector<const ITaskInfo*> tasks) const;
     void Show(std::vector<const ITaskInfo*> tasks);
     void DropOutdated();  // the story went on elsewhere, such as on another phone
     Routine<> Pressed();

@@ -24,6 +24,12 @@ struct NewTaskBubbleTest : testing::Test {
         auto* bubble = game.Get<NewTaskButton>().Bubble();
         return bubble && bubble->pivot->IsActive() ? bubble->CurrentTask : nullptr;
     }
+    const ITaskInfo& BeginFirstTask() {
+        const ITaskInfo* first = Main().AllTasks().at(1);
+        Main().JumpTo(Main().CurrentChapter(), first);
+        game.Get<StoryEvents>().BrowseTasksStarted.Raise();
+        return *first;
+    }
     TestGame game;
     StorylineProgression& Main() { return game.Get<StorylineProgressionCollection>().GetMainStorylineProgression(); }
 };
@@ -41,21 +47,19 @@ TEST_F(NewTaskBubbleTest, TheFirstTaskIsShownUntilThePlayerSeesToIt) {
 TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
     auto& main = Main();
     auto& events = game.Get<StoryEvents>();
-    const ITaskInfo* done = main.AllTasks().at(1);
-    main.JumpTo(main.CurrentChapter(), done);
-    events.BrowseTasksStarted.Raise();
-    ITaskInfo elsewhere = *done;
+    const ITaskInfo& done = BeginFirstTask();
+    ITaskInfo elsewhere = done;
     elsewhere.StorylineId = "Wedding";
-    events.NewTaskUnlocked.Raise(*done);
+    events.NewTaskUnlocked.Raise(done);
     events.NewTaskUnlocked.Raise(elsewhere);
-    main.CompleteTask(*done);
+    main.CompleteTask(done);
     const auto unlocked = main.GetActiveTasks();
     ASSERT_EQ(unlocked.size(), 2u);
     events.TaskEnded.Raise(elsewhere);
     game.Seconds(1);
     EXPECT_FALSE(Shown());
 
-    events.TaskEnded.Raise(*done);
+    events.TaskEnded.Raise(done);
     std::vector<const ITaskInfo*> seen{nullptr};
     for (int frame = 0; frame < 600; ++frame, game.Frames(1))
         if (Shown() != seen.back()) seen.push_back(Shown());
@@ -66,13 +70,11 @@ TEST_F(NewTaskBubbleTest, LaterOnesComeAndGoOneAfterTheOtherOnceATaskHasEnded) {
 TEST_F(NewTaskBubbleTest, OfThoseThatAreDoneBeforeTheirTurnOnlyTheOthersAreShown) {
     auto& main = Main();
     auto& events = game.Get<StoryEvents>();
-    const ITaskInfo* first = main.AllTasks().at(1);
-    main.JumpTo(main.CurrentChapter(), first);
-    events.BrowseTasksStarted.Raise();
-    main.CompleteTask(*first);
+    const ITaskInfo& first = BeginFirstTask();
+    main.CompleteTask(first);
     const auto unlocked = main.GetActiveTasks();
     ASSERT_EQ(unlocked.size(), 2u);
-    events.TaskEnded.Raise(*first);
+    events.TaskEnded.Raise(first);
     game.Frames(3);
     main.CompleteTask(*unlocked[0]);
     events.NewTasksUnlocked.Raise();

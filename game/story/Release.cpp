@@ -26,17 +26,19 @@ void AvailableChapters::Update() {
     OnAvailableChaptersUpdated.Raise();
 }
 
+static bool HaveLevelsCome(const ReleaseMetaData& release, const std::function<int()>& revisionOfLevels) {
+    const int needed = release.MinimumLevelDatabaseRevision;
+    if (needed <= 0) return true;  // not all levels that come later have a revision
+    return (revisionOfLevels ? revisionOfLevels() : platform::SystemInfo::GetVersionCode()) >= needed;
+}
+
 int AvailableChapters::GetMaxReleasedChapter(const std::string& storylineId) {
     const auto& inGame = SingletonAsset<MaxChaptersDatabase>::Instance().maxChapters;
     auto entry = std::ranges::find(inGame, storylineId, &MaxChapterForStory::StoryId);
     int chapter = entry == inGame.end() ? 0 : entry->MaxAvailableChapter;
     if (chapter == 0) return 0;
     const auto meta = release.Meta();
-    const int needed = meta ? meta->MinimumLevelDatabaseRevision : 0;
-    const auto revision = [this] {  // not all levels that come later have one
-        return RevisionOfLevels ? RevisionOfLevels() : platform::SystemInfo::GetVersionCode();
-    };
-    if (meta && (needed <= 0 || revision() >= needed))
+    if (meta && HaveLevelsCome(*meta, RevisionOfLevels))
         for (auto& one : meta->MaxChapterForStories)
             if (one.StoryId == storylineId) chapter = std::max(chapter, one.MaxAvailableChapter);
     int& highest = released->MaxReleasedChapters[storylineId];

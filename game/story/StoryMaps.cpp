@@ -54,13 +54,12 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     awaited = run.Info.MapId;
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
     for (auto* action : run.Task.GetActions()) {
-        auto* said = dynamic_cast<MapActionDialog*>(action);
-        auto* called = dynamic_cast<MapActionSpeak*>(action);
-        const std::string actor = action->MoveableId();
-        if (auto id = said ? said->speaker : called ? called->SpeakerId : actor; !id.empty()) cast.insert(id);
-        if (said && !said->listener.empty()) cast.insert(said->listener);
-        if (!actor.empty()) actors.insert(actor);
+        if (auto* said = dynamic_cast<MapActionDialog*>(action)) cast.insert({said->speaker, said->listener});
+        if (auto* called = dynamic_cast<MapActionSpeak*>(action)) cast.insert(called->SpeakerId);
+        actors.insert(action->MoveableId());
     }
+    cast.insert(actors.begin(), actors.end());
+    for (auto* names : {&cast, &actors}) names->erase("");  // most actions are about nobody
     ClearStage();
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
     if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);

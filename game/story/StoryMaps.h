@@ -38,7 +38,7 @@ struct StoryMaps : composition::SystemComposer {
 
     std::string awaited{};  // the running task's map, until it is there
     std::vector<std::shared_ptr<void>> holds{};
-    std::set<std::string> cast{};    // who speaks or does something in it
+    std::set<std::string> cast{};    // who speaks, listens or does something in it
     std::set<std::string> actors{};  // who does something: in the dark he comes, if he was away
     std::vector<Handle<engine::Object>> away{};
     Fiber change{FiberBucket::Update};

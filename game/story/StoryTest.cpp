@@ -125,6 +125,13 @@ protected:
         return loaded;
     }
 
+    // Actions that are played by themselves, beside any task.
+    template <class T> T& Action() {
+        if (!alone) alone.emplace(engine::Object::Create("Task").Add<MapTask>(), *main->AllTasks().front(), *screen);
+        return alone->Task.GetObject().Add<T>();
+    }
+    Routine<> Play(MapAction& action) { return game.Get<MapActionLogicRegistry>().Run(action, *alone); }
+
     // The next one does not begin at once. False if there is no such day.
     bool OpenDay(int chapter) {
         game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] =
@@ -252,6 +259,7 @@ protected:
     std::shared_ptr<home::MainMapState> screen;
     home::HomeStory* home = nullptr;
     StorylineProgression* main = nullptr;
+    std::optional<TaskRunContext> alone;
     std::map<std::string, std::pair<Vec3, Vec3>> homes;
     int begun = 0;            // actions of the task that plays
     int behindPortraits = 0;  // who spoke
@@ -361,25 +369,21 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
 TEST_F(StoryTest, WhoIsPutSomewhereFacesWhereHeShallAtOnce) {
     Enter();
     auto& who = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
-    auto& task = engine::Object::Create("Task").Add<MapTask>();
-    TaskRunContext run(task, *main->AllTasks().front(), *screen);
-    auto& place = task.GetObject().Add<MapActionPlace>();
+    auto& place = Action<MapActionPlace>();
     place.moveableId = "Odrin";
     for (float angle : {0.f, 170.f}) {
         place.angle = angle;
-        Fiber placed(game.Get<MapActionLogicRegistry>().Run(place, run));
+        Fiber placed(Play(place));
         EXPECT_GT(glm::dot(who.GetTransform().DirectionToWorld({0, 0, 1}), who.Direction()), 0.999f) << angle;
     }
 }
 
 TEST_F(StoryTest, AThingMovesOnceItsPlaceHasCome) {
     Enter();
-    auto& task = engine::Object::Create("Task").Add<MapTask>();
-    TaskRunContext run(task, *main->AllTasks().front(), *screen);
-    auto& look = task.GetObject().Add<MapActionZoom>();
+    auto& look = Action<MapActionZoom>();
     look.objectId = "Signpost";
     look.teleport = true;
-    auto& turn = task.GetObject().Add<MapActionPlayAnimation>();
+    auto& turn = Action<MapActionPlayAnimation>();
     turn.map3dModelId = "Windsock";
     turn.animation = "West";
     const auto windsock = [&] {
@@ -387,8 +391,7 @@ TEST_F(StoryTest, AThingMovesOnceItsPlaceHasCome) {
     };
     screen->GetMap().AreaSceneController.UnloadInvisibleAreas();
     ASSERT_FALSE(windsock());
-    auto& logics = game.Get<MapActionLogicRegistry>();
-    Fiber looking(logics.Run(look, run)), turning(logics.Run(turn, run));
+    Fiber looking(Play(look)), turning(Play(turn));
     for (int frame = 0; frame < 100 && !windsock(); ++frame) game.Frames(1);
     game.Frames(3);
     ASSERT_TRUE(windsock());
@@ -401,13 +404,11 @@ TEST_F(StoryTest, WhoIsSentElsewhereOnHisWayGoesThere) {
     camera.LimitsEnabled = false;
     camera.SetPosition(camera.Position() + Vec3(9000, 0, 0));  // nobody sees him, so he need not walk all of it
     auto& who = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
-    auto& task = engine::Object::Create("Task").Add<MapTask>();
-    TaskRunContext run(task, *main->AllTasks().front(), *screen);
     const auto move = [&](Vec2 to) {
-        auto& action = task.GetObject().Add<MapActionMove>();
+        auto& action = Action<MapActionMove>();
         action.moveableId = "Odrin";
         action.target = to;
-        return game.Get<MapActionLogicRegistry>().Run(action, run);
+        return Play(action);
     };
     Fiber first(move({1672, -828})), second(move({1000, -828}));
     for (int frame = 0; frame < 300 && !second.IsTerminated(); ++frame) game.Frames(1);

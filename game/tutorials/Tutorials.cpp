@@ -183,8 +183,9 @@ bool Tutorials::HasCompletedTutorial(const std::string& persistId) const {
 
 void Tutorials::SetCompletedTutorial(const std::string& persistId, bool completed) {
     if (auto* model = ModelOf(persistId)) return model->SetCompleted(persistId, completed);
+    if (persistId.empty()) return;  // it is never done
     completed ? state->Add(persistId) : void(std::erase(state->CompletedTutorials, persistId));
-    if (state->Has(persistId) == completed) state.Save();
+    state.Save();
 }
 
 // ---- What may run ----
@@ -343,11 +344,11 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
     }
     if (!darkness) darkness = std::make_unique<views::MaskOverlay>();
     darkness->RemoveAllCutoutsFromLayer("");
-    Curtain curtain(views, *view, *darkness, running && step.hasDarkOverlay ? running->alpha : 0);
+    Curtain curtain(views, *view, *darkness, step.hasDarkOverlay ? running->alpha : 0);
     Object& content = look->Create(&curtain.above->GetObject());
     if (auto* usual = content.FindBelow<TutorialMessage>(Inactive::Include)) {
         usual->target = step.target;
-        const auto* model = running ? ModelOf(running->persistId) : nullptr;
+        const auto* model = ModelOf(running->persistId);
         if (usual->label) usual->label->SetText(L::Format(step.message, model && model->Name ? model->Name() : ""));
         for (auto* hole : content.FindAllBelow<TutorialElementHighlight>(Inactive::Include)) {
             hole->elementPathToHighlight = step.target;

@@ -124,7 +124,7 @@ private:
     bool IsEnabled() const;
     const TutorialModel* ModelOf(const std::string& persistId) const;
     Routine<> Run(TutorialDefinition definition);
-    Routine<bool> RunStep(TutorialStep step);  // false: its view has gone
+    Routine<bool> RunStep(TutorialStep step);  // false: its view has gone, or the player has put it away
     Routine<> WaitUntilViewReady(TutorialStep step);
     views::UIView* FindView(const std::string& name) const;  // if it is the topmost that counts
 

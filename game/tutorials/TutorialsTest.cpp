@@ -34,6 +34,9 @@ protected:
         made.transform.SetLocalPosition({0, y, 0});
         return *made.Get<ui::UIButton>();
     }
+    static ui::UIButton& ButtonOf(const UIView& view, const char* name) {
+        return *view.GetObject().FindChild(name)->Get<ui::UIButton>();
+    }
     static TutorialDefinition Define(const std::string& name, const std::string& view, const std::string& target) {
         return {.name = name,
                 .steps = {{.stepName = "one", .viewName = view, .message = "Tap!", .target = target}},
@@ -50,8 +53,7 @@ protected:
 
 TEST_F(TutorialsTest, OnlyWhatIsLitCanBeTappedUntilItWas) {
     UIView& view = Show(game, "Dialog");
-    auto &yes = *view.GetObject().FindChild("yes")->Get<ui::UIButton>(),
-         &no = *view.GetObject().FindChild("no")->Get<ui::UIButton>();
+    auto &yes = ButtonOf(view, "yes"), &no = ButtonOf(view, "no");
     no.SetEnabled(false);
     int clicks = 0;
     On clicked{yes.Clicked, [&] { ++clicks; }}, other{no.Clicked, [&] { clicks += 100; }};
@@ -87,8 +89,7 @@ TEST_F(TutorialsTest, NobodyIsAskedToTapWhileNoTapCounts) {
 // Or it would take a gift, or begin a film, for who wants to leave.
 TEST_F(TutorialsTest, TheBackKeyPutsAHintAwayAndDoesNothingElse) {
     UIView& view = Show(game, "Dialog");
-    auto &yes = *view.GetObject().FindChild("yes")->Get<ui::UIButton>(),
-         &no = *view.GetObject().FindChild("no")->Get<ui::UIButton>();
+    auto &yes = ButtonOf(view, "yes"), &no = ButtonOf(view, "no");
     no.clickOnEscapeKey = true;
     int clicks = 0, left = 0;
     On clicked{yes.Clicked, [&] { ++clicks; }}, closed{no.Clicked, [&] { ++left; }};

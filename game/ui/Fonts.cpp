@@ -73,9 +73,9 @@ void UIBitmapFont::AfterLoad() {
 Handle<Material> UIBitmapFont::GetMaterial() {
     if (Last().atlas) return Last().atlas->SpriteMaterial();
     if (!Last().texture) return nullptr;
-    if (!own) own = std::make_unique<Material>(UIProjectSettings::DEFAULT_SHADER);
-    own->texture = Last().texture;
-    return own.get();
+    if (!material) material = std::make_unique<Material>(UIProjectSettings::DEFAULT_SHADER);
+    material->texture = Last().texture;
+    return material.get();
 }
 
 std::optional<GlyphInfo> UIBitmapFont::GetGlyphInfo(char32_t character, float wanted, bool) {

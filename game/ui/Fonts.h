@@ -70,7 +70,7 @@ public:
 
 private:
     const UIBitmapFont& Last() const;
-    std::unique_ptr<Material> own;
+    std::unique_ptr<Material> material;  // for `texture`
 };
 
 }  // namespace ui

@@ -90,7 +90,7 @@ void InputFieldsForm::Started() {
     keyboard.Multiline = hasSeveralLines;
     subscriptions.emplace_back(keyboard.Input, [this](const std::string& text) { Take(text); });
     subscriptions.emplace_back(keyboard.Cancelled, [this, &keyboard](const std::string& text) {
-        Take(forgetsCancelled && !keyboard.WasLeft ? std::string(before) : text);
+        Take(forgetsCancelled && !keyboard.WasLeft ? before : text);
         Leave();
     });
     subscriptions.emplace_back(keyboard.Done, [this](const std::string& text) {

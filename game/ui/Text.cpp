@@ -283,8 +283,8 @@ Vec2 UIFont::Print(std::u16string_view text, float size, const PrintOptions& opt
     return {widest, height};
 }
 
-// Those of scripts without blanks end where phrases do. Without such marks only katakana are words: other lines may end nearly
-// anywhere.
+// Those of scripts without blanks end where phrases do. Without such marks only katakana are words: other lines may end
+// nearly anywhere.
 float UIFont::WidestWord(std::u16string_view text, float size) {
     constexpr char16_t firstOfEastAsia = 0x2E80;
     const bool hasPhrases = text.contains(foundation::phraseEnd);

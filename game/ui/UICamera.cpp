@@ -22,7 +22,7 @@ struct Highlighted {
 
 struct State {
     int inputDisabled = 0;
-    int suspendedLocks = 0, openings = 0;
+    int openings = 0, suspendedLocks = 0;  // InputOpenings that live, and the locks that don't count meanwhile
     Vec2 lastTouchPosition{0, 0};
     Handle<engine::Camera> currentCamera;
     MouseOrTouch* currentTouch = nullptr;
@@ -168,7 +168,7 @@ Vec2 UICamera::LastTouchPosition() { return state.lastTouchPosition; }
 bool UICamera::AnyPointerHeld() {
     return Input::MouseHeld(0) || Input::MouseHeld(1) || Input::MouseHeld(2) || !Input::Touches().empty();
 }
-void UICamera::ResetState() { state = State{.openings = state.openings}; }
+void UICamera::ResetState() { state = State{.openings = state.openings}; }  // whoever holds one still ends it
 
 void UICamera::Update() {
     if (!HandlesEvents()) return;

@@ -10,6 +10,12 @@ engine::SkeletalAnimation* ChestVisual::Figure() const {
     return figure && figure->IsValid() ? figure : nullptr;
 }
 
+std::vector<engine::SkeletalAnimation*> ChestVisual::Figures() const {
+    std::vector<engine::SkeletalAnimation*> figures{Figure(), shimmer.Get()};
+    std::erase_if(figures, [](auto* figure) { return !figure || !figure->IsValid(); });
+    return figures;
+}
+
 void ChestVisual::Started() {
     if (openParticles && fading.IsTerminated()) openParticles->GetObject().SetActive(false);
 }
@@ -20,8 +26,7 @@ void ChestVisual::Disabled() {
 }
 
 void ChestVisual::SetAlpha(float alpha) {
-    for (auto* figure : {Figure(), shimmer.Get()})
-        if (figure && figure->IsValid()) figure->GetSkeleton().color.a = alpha;
+    for (auto* figure : Figures()) figure->GetSkeleton().color.a = alpha;
 }
 
 void ChestVisual::Init(int tier) {
@@ -43,8 +48,7 @@ void ChestVisual::SetSkin(const std::string& name) {
 }
 
 void ChestVisual::Play(const std::string& animation, bool loops) {
-    for (auto* figure : {Figure(), shimmer.Get()})
-        if (figure && figure->IsValid()) figure->GetTracks().Set(0, animation, loops);
+    for (auto* figure : Figures()) figure->GetTracks().Set(0, animation, loops);
 }
 
 void ChestVisual::OpenChest() {

@@ -49,6 +49,7 @@ protected:
 
 private:
     engine::SkeletalAnimation* Figure() const;
+    std::vector<engine::SkeletalAnimation*> Figures() const;  // with the shimmer
     void SetAlpha(float alpha);
     void Play(const std::string& animation, bool loops);
     Routine<> PostOpenFadeOut();

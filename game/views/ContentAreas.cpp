@@ -38,7 +38,7 @@ static const std::vector<std::string>& OrderIn(const DynamicContentAreasConfig& 
 
 size_t ContentAreas::Rank(const std::string& widgetId, const std::string& contentId) const {
     auto &wanted = OrderIn(*config, widgetId), &own = OrderIn(usual, widgetId);
-    const std::string name = contentId.substr(contentId.rfind('.') + 1);  // without what stands before a dot
+    const std::string name = contentId.substr(contentId.rfind('.') + 1);  // it may come in full: "features.SeasonPass"
     const auto place = std::ranges::find(wanted, name);
     if (place != wanted.end()) return static_cast<size_t>(place - wanted.begin());
     return wanted.size() + static_cast<size_t>(std::ranges::find(own, name) - own.begin());

@@ -291,14 +291,14 @@ void UIMultiLabelTypewriter::UpdateTypewriterEffect() {
     if (multiLabel.Text().empty()) return;
     const auto& lines = multiLabel.LabelLines();
     // A line may be empty, and a new layout may have fewer labels than the one before.
-    const auto isAnyLeft = [&] {
+    const auto findNext = [&] {
         while (line < lines.size() && label >= lines[line].size()) {
             ++line;
             label = 0;
         }
         return line < lines.size();
     };
-    if (!isAnyLeft()) return ShowFullText();
+    if (!findNext()) return ShowFullText();
     UISingleLabel& current = *lines[line][label];
     if (!current.CanIncrementTypingProgress) {
         current.CanIncrementTypingProgress = true;
@@ -308,7 +308,7 @@ void UIMultiLabelTypewriter::UpdateTypewriterEffect() {
     if (current.typingProgress >= 1) {
         current.SetTypingProgress(1);
         ++label;
-        if (!isAnyLeft()) ShowFullText();
+        if (!findNext()) ShowFullText();
     }
 }
 

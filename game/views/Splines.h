@@ -60,9 +60,9 @@ public:
     FIELD() engine::Curve alphaCurve;  // along it; none: opaque
     FIELD() engine::Curve reverseAnimationVelocityCurve;
     FIELD() float length = 1;  // of the texture, along the whole
-    FIELD() float startV = 0;  // where it begins there, and from where to where it lies across
-    FIELD() float startU = 0;
-    FIELD() float endU = 1;
+    FIELD() float startV = 0;  // where that begins in the texture
+    FIELD() float startU = 0;  // what of the texture lies across: from here
+    FIELD() float endU = 1;    // to here
 
     struct MeshInfo {
         Vec3 CurveEndPoint{0, 0, 0}, CurveEndPointDirection{0, 0, 0};

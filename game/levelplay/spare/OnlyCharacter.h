@@ -18,6 +18,7 @@ public:
 
     void Show(std::string_view characterId, int humanLevel) {
         if (levelLabel) levelLabel->SetText(fmt::format("{} {}", L::Get("Level"), humanLevel));
+        // As whom everybody begins.
         const bool isEverybodys = characterId == RpgPersistableState().CurrentCharacterId;
         Switch(isEverybodys, !isEverybodys);
     }

@@ -1,35 +1,26 @@
 #include "game/map/spare/Backgrounds.h"
 
+#include "game/foundation/Geometry.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
 #include "game/map/spare/Meshes.h"
 
 namespace map {
 
-// To the left of the way from one corner to the next.
-static Vec2 SideOf(Vec2 from, Vec2 to) {
-    const Vec2 way = to - from;
-    return way == Vec2(0) ? way : glm::normalize(Vec2(-way.y, way.x));
-}
-
 void MapBackground::Collect(std::vector<engine::Submesh>& submeshes) {
     const size_t count = outline.size();
     mesh.Clear();
     if (!texture || count < 3) return;
-    float turn = 0;
-    for (size_t i = 0; i < count; ++i) {
-        const Vec2 a = outline[i], b = outline[(i + 1) % count];
-        turn += a.x * b.y - a.y * b.x;
-    }
+    const float outwards = SignedArea(outline) > 0 ? -edgeSize : edgeSize;
     const auto add = [&](Vec2 corner, engine::Pixel color) {
         const Vec3 place(corner.x, 0, corner.y), seen = GetTransform().PointToWorld(place);
         mesh.vertices.push_back({place, color, Vec2(seen.x, seen.z) / textureSize});
     };
     for (auto& corner : outline) add(corner, engine::Pixel());
     for (size_t i = 0; i < count; ++i) {
-        const Vec2 corner = outline[i],
-                   out = SideOf(outline[(i + count - 1) % count], corner) + SideOf(corner, outline[(i + 1) % count]);
-        add(out == Vec2(0) ? corner : corner + glm::normalize(out) * (turn > 0 ? -edgeSize : edgeSize), {0, 0, 0, 0});
+        const Vec2 before = outline[(i + count - 1) % count], corner = outline[i], after = outline[(i + 1) % count];
+        const Vec2 side = GetNormal(corner - before) + GetNormal(after - corner);
+        add(side == Vec2(0) ? corner : corner + glm::normalize(side) * outwards, {0, 0, 0, 0});
     }
     mesh.indices = Triangulate(outline);
     for (size_t i = 0; i < count; ++i) {

@@ -42,13 +42,17 @@ engine::Mesh OffsetMesh(engine::Mesh mesh, Vec3 offset) {
 
 static float Cross(Vec2 one, Vec2 other) { return one.x * other.y - one.y * other.x; }
 
+float SignedArea(const std::vector<Vec2>& outline) {
+    float twice = 0;
+    for (size_t i = 0; i < outline.size(); ++i) twice += Cross(outline[i], outline[(i + 1) % outline.size()]);
+    return twice / 2;
+}
+
 // Cuts off one corner after the other that sticks out and holds no other.
 std::vector<uint16_t> Triangulate(const std::vector<Vec2>& outline) {
     std::vector<uint16_t> left(outline.size()), triangles;
     std::iota(left.begin(), left.end(), uint16_t{0});
-    float area = 0;
-    for (size_t i = 0; i < outline.size(); ++i) area += Cross(outline[i], outline[(i + 1) % outline.size()]);
-    if (area < 0) std::ranges::reverse(left);
+    if (SignedArea(outline) < 0) std::ranges::reverse(left);
     for (size_t corner = 0, tried = 0; left.size() > 2 && tried < left.size(); ++corner, ++tried) {
         const size_t count = left.size(), middle = corner % count;
         const uint16_t ear[] = {left[(middle + count - 1) % count], left[middle], left[(middle + 1) % count]};

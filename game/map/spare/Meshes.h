@@ -18,6 +18,8 @@ std::optional<Vec3> DoMeshRayCast(const engine::Transform& transform, const engi
 
 engine::Mesh OffsetMesh(engine::Mesh mesh, Vec3 offset);
 
+float SignedArea(const std::vector<Vec2>& outline);  // below zero if it runs clockwise
+
 // Three corners for each triangle. The outline may have dents; where it crosses itself some are missing.
 std::vector<uint16_t> Triangulate(const std::vector<Vec2>& outline);
 

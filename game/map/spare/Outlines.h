@@ -1,6 +1,7 @@
 #pragma once
 
-// Questions to the outlines of what stands in the way on a map (MapCollisionsAsset). Points are x and z on the ground.
+// Questions to the outlines of what stands in the way on a map (MapCollisionsAsset), whose points are x and z on the ground;
+// and where a ray meets the ground itself.
 
 #include "game/map/Navigation.h"
 

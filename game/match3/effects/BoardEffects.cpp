@@ -208,8 +208,8 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
     const auto atlas = Resources::Load<ui::UIAtlas>("Atlases/Pieces");
     EffectParameters parameters{.text = VisualPieceSprite::SpriteName(*atlas, piece)};
     const auto own = flyingPieces.find(piece.Id());
-    const std::string& way = own == flyingPieces.end() ? flyingPiece : own->second;
-    const auto fly = [this, &way, parameters, middle, order, coming, gatherer = entity.GetComponent<Gatherer>(),
+    const std::string& effectName = own == flyingPieces.end() ? flyingPiece : own->second;
+    const auto fly = [this, &effectName, parameters, middle, order, coming, gatherer = entity.GetComponent<Gatherer>(),
                       start = from->GetComponent<Transform2d>(),
                       end = to->GetComponent<Transform2d>()](float waited) mutable {
         const Object& board = *GetObject().Parent();
@@ -223,7 +223,7 @@ void GathererAnimator::Gather(Entity& entity, Entity& piece) {
         }
         parameters.targets.push_back({place(end->Position + middle)});
         auto* effect = EffectPool::Instance().SpawnEffect(
-            way, {place(start->Position), board.layer, board.transform.Scale().x}, parameters);
+            effectName, {place(start->Position), board.layer, board.transform.Scale().x}, parameters);
         if (effect)
             effect->onFinished = [gatherer, coming] { gatherer->OnHitted.Raise(); };
         else

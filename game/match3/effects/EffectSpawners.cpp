@@ -163,7 +163,7 @@ void VisualColorChangerEffect::Create(Entity& piece) {
         const EffectPlace place = Self().Place(effectSpawnPosition.Get());
         if (isFirst && !removedEffectName.empty())
             Run([name = removedEffectName, place, color = data.NewColor] { Spawn(name, place, {.color = color}); });
-        // From then on the effect sees to it.
+        // The piece keeps its old colour as long as this is there: until the effect begins, which then sees to it.
         const auto old = std::make_shared<const ColorType>(data.PreviousColor);
         auto* shown = look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
         if (shown) shown->KeepColor(old);

@@ -46,7 +46,6 @@ static std::string TapsLeft(const Piece& spawner) {
 }
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
-    if (!piece.Description.empty()) return L::Get(piece.Description);
     if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), Marked(*next));
     return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing can be finer!") : "";
 }
@@ -63,6 +62,7 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
         if (!next) return {L::Get(piece.Definition->Description)};
         return {With(L::Get("Tap it: {0}!"), Marked(*next)), {{next->Id}}};
     }
+    // Who eats says how he is just now.
     if (!piece.Consumer() && !piece.Definition->Description.empty()) return {L::Get(piece.Definition->Description)};
     if (piece.Spawner && game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
     if (!piece.Spawner) return {DescribeKind(game.Pieces(), *piece.Definition)};

@@ -549,14 +549,13 @@ void VisualMergeBoard::UpdateHint(float dt) {
     idle = rests || (held && !isShown) ? 0 : idle + dt;
     if (idle <= (isShown ? 10 : 5)) return;
     if (isShown) return StopHint();
-    idle = 5;
     const auto match = game->FindHint();
     const PiecePtr spawner = match || game->IsAnyMergeAvailable() ? nullptr : game->FindSpawner();
-    const bool canHelp = match || spawner, isNew = canHelp && !couldHelp;
-    couldHelp = canHelp;
-    if (!canHelp) idle = 4;  // and looks again in a second
-    if (isNew) idle = 0;     // what has just become possible he may find by himself
-    if (!canHelp || isNew) return;
+    const bool couldHelp = std::exchange(canHelp, match || spawner);
+    idle = !canHelp     ? 4  // it looks again in a second
+           : !couldHelp ? 0  // what has just become possible he may find by himself
+                        : 5;
+    if (!canHelp || !couldHelp) return;
     isSuggesting = spawner != nullptr;
     if (isSuggesting) return SpawnerSuggested.Raise(spawner);
     auto *one = Find(match->OnePiece), *other = Find(match->OtherPiece);

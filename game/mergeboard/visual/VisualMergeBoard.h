@@ -162,7 +162,8 @@ private:
 
     float idle = 0, time = 0, selectedFor = 0;
     std::vector<Handle<VisualMergePiece>> hinted;
-    bool isSuggesting = false, couldHelp = true;
+    bool isSuggesting = false;
+    bool canHelp = true;  // when it last looked: there was something to merge, or to tap
     FiberRunner shows;
 };
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Steps of a lesson that end when one has held the screen for a while, or after some time.
+// Steps of a lesson that end when one has held the screen or a key for a while, or after some time.
 
 #include "game/tutorials/Elements.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// An element of a lesson that stays at a part of the view.
+// An element of a lesson that stays at a part of the view, or in the middle while there is none.
 
 #include "game/tutorials/Elements.h"
 

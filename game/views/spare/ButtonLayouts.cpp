@@ -6,8 +6,7 @@ void ButtonRowLayout::Layout() {
     const auto buttons = GetChildElements(All);
     const auto count = static_cast<float>(buttons.size());
     const Vec2 whole = Element().Size();
-    float width = std::min(whole.x / count, maxElementWidth);
-    width += std::min((whole.x - elementSpacing * (count - 1) - width * count) / count, 0.f);
+    const float width = std::min({maxElementWidth, whole.x / count, (whole.x - elementSpacing * (count - 1)) / count});
     for (size_t i = 0; i < buttons.size(); ++i) {
         const float part = count > 1 ? static_cast<float>(i) / (count - 1) : 0.5f;
         buttons[i]->SetLocalPosition({(whole.x - width) * (part - 0.5f), 0});

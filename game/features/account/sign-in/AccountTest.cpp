@@ -186,7 +186,7 @@ TEST_F(AccountTest, WhoHasSignedInAgainByHimselfIsNotToldThatHeWasLoggedOut) {
     EXPECT_FALSE(game.View<LogoutNotificationView>());
 }
 
-// Whatever the service says to it: he was there.
+// It was he himself, whatever the service says to it.
 TEST_F(AccountTest, WhoFailsToSignInOrSignsOutIsNotToldThatHeWasLoggedOut) {
     const auto known = game.backend.answers[backend::CreateOrUpdateUser.path];
     const auto refuse = [this](const char* endpoint, backend::ReturnCode code) {

@@ -238,11 +238,11 @@ TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {
                      told.push_back(event);
              }};
     banners.ShowBanner("MainMap");
-    EXPECT_FALSE(banners.isActive) << "none has been fetched";
+    EXPECT_FALSE(game.Get<AdNetwork>().hasBanner) << "none has been fetched";
     banners.RequestBanner();
     game.Seconds(2);
     banners.ShowBanner("MainMap");
-    EXPECT_TRUE(banners.isActive);
+    EXPECT_TRUE(game.Get<AdNetwork>().hasBanner);
     game.Seconds(1);
     banners.HideBanner();
     EXPECT_FALSE(banners.CanShow());
@@ -258,7 +258,7 @@ TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {
     banners.RequestBanner();
     game.Seconds(2);
     banners.ShowBanner("MainMap");
-    EXPECT_FALSE(banners.isActive) << "not before the next start";
+    EXPECT_FALSE(game.Get<AdNetwork>().hasBanner) << "not before the next start";
 }
 
 TEST_F(InterstitialsTest, APlaceThatCanWaitHasOneFetchedFirst) {

@@ -2,9 +2,9 @@
 
 namespace features::ads {
 
-void LostTime::Begin() {
+void LostTime::Begin(AdFormat format) {
     began = engine::Clock::RealTime();
-    isSeen = false;
+    isSeen = format == AdFormat::Interstitial;
     running.clear();
     for (const char* item : {InventoryItem::UnlimitedLives, InventoryItem::BoosterBomb_Unlimited,
                              InventoryItem::BoosterCross_Unlimited, InventoryItem::BoosterHelperMissile_Unlimited,

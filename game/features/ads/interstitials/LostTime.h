@@ -18,18 +18,17 @@ struct LostTime : composition::SystemComposer {
     const ConfigGetter<RewardedAdConfig> films = needs.configuration.GetConfiguration<RewardedAdConfig>();
     std::vector<std::string> running;  // when it began
     double began = 0;
-    bool isSeen = false;  // a film, to its end
+    bool isSeen = false;  // to its end; an interstitial is from the start
 
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
                     if (ad.Format == AdFormat::Banner) return;  // it covers nothing
-                    if (event == AdEvent::Opened) Begin();
+                    if (event == AdEvent::Opened) Begin(ad.Format);
                     if (event == AdEvent::Rewarded) isSeen = true;
-                    const bool counts = isSeen || ad.Format == AdFormat::Interstitial;
-                    if ((event == AdEvent::Closed && counts) || event == AdEvent::GivenUp) End(ad.Format);
+                    if ((event == AdEvent::Closed && isSeen) || event == AdEvent::GivenUp) End(ad.Format);
                 }};
 
 private:
-    void Begin();
+    void Begin(AdFormat format);
     void End(AdFormat format);
 };
 

@@ -64,9 +64,9 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
 }
 
 void AdReports::Tell(AdEvent what, const AdInfo& ad) {
-    const bool isFetched = what == AdEvent::Loaded || what == AdEvent::LoadError;
-    const bool isUnseen = what == AdEvent::Opened && !needs.network.hasBanner;  // it was hidden before it came
-    if (ad.Format == AdFormat::Banner && (isFetched || isUnseen)) return;       // a strip is fetched anew all the time
+    const bool isBanner = ad.Format == AdFormat::Banner;
+    if (isBanner && (what == AdEvent::Loaded || what == AdEvent::LoadError)) return;  // it is fetched anew all the time
+    if (isBanner && what == AdEvent::Opened && !needs.network.hasBanner) return;      // it was hidden before it came
     auto& analytics = needs.analytics;
     switch (what) {
         case AdEvent::Requested:
@@ -106,7 +106,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             isGivenUp = true;
             return TellEnd(ad);
         case AdEvent::Closed:
-            if (ad.Format == AdFormat::Banner || !std::exchange(isGivenUp, false)) TellEnd(ad);
+            if (isBanner || !std::exchange(isGivenUp, false)) TellEnd(ad);
             return;
     }
 }

@@ -7,7 +7,6 @@
 #include "game/feature/Day.h"
 #include "game/feature/Films.h"
 #include "game/features/ads/network/AdNetwork.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/story/Storylines.h"
@@ -50,8 +49,8 @@ struct AdTargeting : composition::SystemComposer {
     } needs;
     persistence::Saved<AdsTargetingParametersPersistableState> state{needs.settings};
     composition::Step tells{[this] {
-        needs.targeting.RegisterTargetingParametersProvider(Guarded(std::function([this] { return AboutFilms(); })));
-        needs.targeting.RegisterTargetingParametersProvider(Guarded(std::function([this] { return AboutProgress(); })));
+        needs.targeting.RegisterTargetingParametersProvider([this] { return AboutFilms(); });
+        needs.targeting.RegisterTargetingParametersProvider([this] { return AboutProgress(); });
     }};
     On watched{needs.films.Watched, [this](auto&) { CountFilm(); }};
     On loaded{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {

@@ -46,16 +46,13 @@ TEST_F(EmailSubscriptionTest, ThePlayerIsAskedNowAndThenUntilHeHasAnswered) {
     EXPECT_EQ(told, "") << "this is no address";
     EXPECT_FALSE(IsValidAddress("ü@b.")) << "four letters are too few";
     view->form->SetFieldValues({{"email", "rose@garden.org"}});
-    auto& answer = game.backend.answers[backend::EmailSubscriptionsSubscribe.path];
-    const auto works = std::exchange(answer, [](const Json&) {
-        return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}});
-    });
+    auto answer = game.backend.answers.extract(backend::EmailSubscriptionsSubscribe.path);  // there is no line
     view->ConfirmClicked.Raise();
     game.Seconds(2);
     ASSERT_TRUE(game.View<EmailSubscriptionView>()) << "he can try again";
     EXPECT_TRUE(view->submitButton->IsActive());
     EXPECT_NE(view->error->text, "");
-    answer = works;
+    game.backend.answers.insert(std::move(answer));
     view->ConfirmClicked.Raise();
     game.Frames(1);
     EXPECT_EQ(view->error->text, "") << "this one is";

@@ -8,14 +8,18 @@
 
 namespace features::external_survey {
 
+// Since it has begun it may have been switched off or taken back, and he may have refused it.
+bool ExternalSurvey::MayInvite() const {
+    return survey.IsOn() && survey.Meta() && !survey.Always().DoNotShowAgain &&
+           survey.Data()->Invitation != InvitationResult::No;
+}
+
 Routine<> ExternalSurvey::Run(PlacementViewMediator& views) {
     const std::string id = survey.Id();
     if (id.empty()) co_return;
     if (!survey.Data()->ViewedSurvey) {
+        if (!MayInvite()) co_return;
         const auto meta = survey.Meta();
-        if (!survey.IsOn() || !meta || survey.Always().DoNotShowAgain ||
-            survey.Data()->Invitation == InvitationResult::No)
-            co_return;
         const auto answer = co_await Invite(views);
         if (!answer || survey.Id() != id) co_return;
         survey.Data()->Invitation = *answer;

@@ -85,6 +85,7 @@ struct ExternalSurvey : composition::SystemComposer {
     std::map<std::string, std::string> parameters;  // that the page gets besides the player's id
 
 private:
+    bool MayInvite() const;
     Routine<> Run(PlacementViewMediator& views);
     Routine<std::optional<InvitationResult>> Invite(PlacementViewMediator& views);  // none: the game has closed it
     Routine<> Visit(std::string url);

@@ -68,7 +68,8 @@ struct LiveVersion : composition::SystemComposer {
     bool DoesVersionNeedUpdating() const;
     bool IsMandatoryUpdateAvailable() const;
     bool IsAllowedToNotify() const;
-    // The newer version, which is not asked for here. May stay there for who comes back from the store without it.
+    // The newer version; whether there is one, the caller knows. `stays`: also after a tap that opens the store, for who
+    // comes back without it.
     Routine<> Offer(views::IViewPresentation& views, bool stays = false);
 
 private:

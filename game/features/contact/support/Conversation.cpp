@@ -94,6 +94,7 @@ std::vector<std::string> LinksIn(const std::string& text) {
     return links;
 }
 
+// What it begins with goes everywhere, also from an address within it.
 std::string ShortName(std::string url) {
     for (std::string_view part : {"http://", "https://", "www."})
         if (url.starts_with(part))

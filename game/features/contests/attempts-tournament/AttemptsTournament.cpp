@@ -53,7 +53,7 @@ int GardenShow::FailedTries() const {
     return std::max(0, needs.results.CurrentAttempt() - 1 - (data ? data->TriesBefore : 0));
 }
 
-League::Options GardenShow::WithTries(League::Options league) const {
+League::Options GardenShow::WithRules(League::Options league) const {
     league.begun = [this](LeagueInstanceCustomData& data) { data.TriesBefore = needs.results.CurrentAttempt() - 1; };
     league.thanksWhoNeverJoined = false;
     return league;
@@ -95,7 +95,7 @@ LeagueScreens::Looks GardenShow::Looks() const {
 
 GardenShow::GardenShow(const GardenShowServices& services, Options given)
     : needs(services.needs),
-      league(needs.league, WithTries(given.league)),
+      league(needs.league, WithRules(given.league)),
       options(std::move(given)),
       screens(needs.screens, league, Looks()),
       around(needs.places, Places()),

@@ -134,7 +134,7 @@ private:
     levelplay::LevelProxy NextLevel() const;
     std::string Difficulty() const;
     int FailedTries() const;
-    League::Options WithTries(League::Options league) const;
+    League::Options WithRules(League::Options league) const;
     void Count(const levelplay::LevelResult& level);
     void ReportStart(const levelplay::LevelProxy& level) const;
     void ShowTries(Object& made);

@@ -71,6 +71,12 @@ protected:
         game.FollowSchedule();
     }
     levelplay::MainLevelsManager& Levels() { return game.Get<levelplay::MainLevelsManager>(); }
+    // He is let in, with so many points, and has not seen the list yet.
+    void Enter(League& league, int points = 0) {
+        ASSERT_TRUE(league.event.Begin());
+        league.Won(league.QualifyingGoal() + points);
+        league.ClaimQualificationRewards();
+    }
     WorldGame game;
 };
 
@@ -105,9 +111,7 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
     };
     On logged = listen();
     const auto play = [&](League& league) {
-        ASSERT_TRUE(league.event.Begin());
-        league.Won(league.QualifyingGoal() + 1);
-        league.ClaimQualificationRewards();
+        Enter(league, 1);
         game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
         ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
     };
@@ -124,18 +128,14 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
 
 TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    ASSERT_TRUE(league.event.Begin());
-    league.Won(league.QualifyingGoal());
-    league.ClaimQualificationRewards();
+    Enter(league);
     EXPECT_TRUE(game.Wait(league.Finish()).rewards.empty());
     EXPECT_FALSE(league.event.Always().Ended);
 }
 
 TEST_F(GardenShowTest, EachTryIsToldAsItBegins) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    ASSERT_TRUE(league.event.Begin());
-    league.Won(league.QualifyingGoal());
-    league.ClaimQualificationRewards();
+    Enter(league);
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 1");
     const Json* told = game.Get<analytics::Analytics>().Last("attemptsTournamentLevelStarted");
@@ -147,9 +147,7 @@ TEST_F(GardenShowTest, EachTryIsToldAsItBegins) {
 
 TEST_F(GardenShowTest, ItsListOpensByItselfAgainAfterAWhile) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    ASSERT_TRUE(league.event.Begin());
-    league.Won(league.QualifyingGoal() + 1);
-    league.ClaimQualificationRewards();
+    Enter(league, 1);
     game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
     ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
     league.ClaimGroupGoals();
@@ -191,9 +189,7 @@ TEST_F(GardenShowTest, ItsListOpensByItselfAlsoAfterAStart) {
 
 TEST_F(GardenShowTest, WhoHasAskedHowItGoesIsToldLessOften) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
-    ASSERT_TRUE(league.event.Begin());
-    league.Won(league.QualifyingGoal());
-    league.ClaimQualificationRewards();
+    Enter(league);
     game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
     game.Get<Placements>().only = "none";
     game.ShowMap();
@@ -232,9 +228,7 @@ TEST_F(GardenShowTest, WhatTheLastLevelOnTheWayBringsIsSeen) {
 
 TEST_F(GardenShowTest, ALevelThatBringsNothingCountsAmongThoseOfTheShow) {
     League& league = game.Get<AttemptsTournamentMP>().show.league;
-    ASSERT_TRUE(league.event.Begin());
-    league.Won(league.QualifyingGoal());
-    league.ClaimQualificationRewards();
+    Enter(league);
     league.Won(0);
     EXPECT_EQ(league.event.Data()->LevelProgress, 1);
 }

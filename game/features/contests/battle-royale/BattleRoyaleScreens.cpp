@@ -227,10 +227,11 @@ Routine<> BattleRoyaleScreens::ShowCooldown(Views& views) {
     view.Refresh(race.GetShownRest(), settings.CoinPrice, Player());
     view.ShowPurchase(settings.Enabled);
     if (race.GetSecondsLeft() <= race.GetCooldownSecondsLeft()) view.SayThatItWasTheLast();
-    if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings,
-                      [this, isSold = settings.Enabled] {
-                          return isSold ? race.CanCancelCooldown() : race.GetState() == State::Failed && race.IsOn();
-                      }))
+    // Where no sprint is sold, it only tells how long he rests.
+    const auto stays = [this, isSold = settings.Enabled] {
+        return isSold ? race.CanCancelCooldown() : race.GetState() == State::Failed && race.IsOn();
+    };
+    if (co_await Sell(views, &view, Identifiers::CancelCooldownGameItemIdentifier, settings.CoinPrice, stays))
         co_await ShowStart(views);
 }
 
@@ -240,34 +241,32 @@ Routine<> BattleRoyaleScreens::ShowReplay(Views& views) {
     const auto settings = SettingsOf(race, Identifiers::ReplaySprintGameItemIdentifier);
     auto& view = services.assets.Create<BattleRoyaleReplaySprintView>("Views/BattleRoyaleReplaySprintView");
     view.Refresh(race.GetSecondsLeft(), settings.CoinPrice, Player());
-    if (co_await Sell(views, &view, Identifiers::ReplaySprintGameItemIdentifier, settings,
+    if (co_await Sell(views, &view, Identifiers::ReplaySprintGameItemIdentifier, settings.CoinPrice,
                       [this] { return race.CanReplaySprint(); }))
         co_await ShowStart(views);
 }
 
 Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchaseView> view, std::string what,
-                                        FeaturePurchaseSettings price, std::function<bool()> isOffered) {
+                                        int price, std::function<bool()> isOffered) {
     bool wants = false, hasBought = false;
     Fiber info;
     On asks{view->InfoPressed, [&] { info.Start(ShowInfo(services.views)); }};
     On buys{view->GoPressed, [&] { wants = true; }};
     auto state = views.ShowView(*view);
     while (!hasBought && isOffered() && !state->ClosingResult.has_value()) {
-        if (wants) hasBought = co_await Buy(view, what, price.CoinPrice, isOffered);
+        if (wants) hasBought = co_await Buy(view, what, price, isOffered);
         wants = false;  // also what he has tapped meanwhile
         if (!hasBought) co_await Frame{};
     }
     co_await state->Close();
-    if (!hasBought && SettingsOf(race, what).Enabled)
-        services.reports.SendContinuePurchaseResult(what, false, price.CoinPrice);
+    if (!hasBought && SettingsOf(race, what).Enabled) services.reports.SendContinuePurchaseResult(what, false, price);
     co_return hasBought;
 }
 
 // The sprint begins in the frame in which it is paid.
 Routine<bool> BattleRoyaleScreens::Buy(Handle<BattleRoyalePurchaseView> view, std::string what, int price,
                                        std::function<bool()> isOffered) {
-    auto coins = services.visualInventory.CreateAnimator(
-        {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
+    auto coins = services.visualInventory.CreateAnimator({.filter = IsPaidInCoins});
     auto purchase = std::make_shared<CoinPurchase>();
     purchase->CoinPrice = price;
     purchase->Rewards = {{Identifiers::ContinuePurchaseDomainIdentifier, what, 1}};

@@ -64,8 +64,8 @@ private:
     Routine<> ShowFindingPlayers(Views& views);
     Routine<> ShowInfo(Views& views);
     // Offers a sprint for coins, as long as `isOffered`; true if he has bought it.
-    Routine<bool> Sell(Views& views, Handle<BattleRoyalePurchaseView> view, std::string what,
-                       FeaturePurchaseSettings price, std::function<bool()> isOffered);
+    Routine<bool> Sell(Views& views, Handle<BattleRoyalePurchaseView> view, std::string what, int price,
+                       std::function<bool()> isOffered);
     Routine<bool> Buy(Handle<BattleRoyalePurchaseView> view, std::string what, int price,
                       std::function<bool()> isOffered);
     const accounts::Avatar& Player() const { return services.profiles.GetLocalProfile().Avatar; }

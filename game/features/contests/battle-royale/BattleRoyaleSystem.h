@@ -5,7 +5,6 @@
 #include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/features/contests/battle-royale/BattleRoyaleScreens.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayFlow.h"
@@ -78,16 +77,14 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     FeatureBundle assets{needs.bundles, needs.life, [this] {
                              return event.Id().empty() ? "" : SkinOf("BattleRoyale", race.Meta().CustomSettings.Skin);
                          }};
-    composition::Step skins{[this] {
-        needs.prerequisites.RegisterProvider(Guarded(std::function([this] { return GetPrerequisites(); })));
-    }};
+    composition::Step skins{[this] { needs.prerequisites.RegisterProvider([this] { return GetPrerequisites(); }); }};
     BattleRoyaleScreens screens{{race, assets, reports, needs.settings, needs.shop, needs.inventory,
                                  needs.visualInventory, needs.bought, needs.profiles, needs.levelFlows, needs.views}};
 
     // ---- Levels ----
     bool hasPlayed = false;  // a level, while it was on; in this run of the game
-    bool isOfRace = false;   // the level that is played, or was last: else it neither helps nor harms
-    // Nor does one that he plays as a sprint begins.
+    bool isOfRace = false;   // the level that is played, or was last: others neither help nor harm
+    // Nor does one that he is playing already as a sprint begins.
     const levelplay::BegunWhile counts{needs.flows, [this] { return race.GetState() == State::InProgress; }};
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Decide(level); }};
     On opened, left;
@@ -95,12 +92,11 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                    opened = On(flow.LevelSessionStarted, [this](auto& session) { Open(session); });
                    left = On(flow.LevelSessionEnded, [this](auto&) { hasPlayed |= race.IsOn(); });
                }};
-    levelplay::AroundLevel around{
-        needs.places,
-        {.id = "BattleRoyale", .assets = &assets, .loses = {.look = "Widgets/BattleRoyaleLoss", .isThere = [this] {
-                                                                return isOfRace && counts && race.IsOn() &&
-                                                                       race.GetState() == State::InProgress;
-                                                            }}}};
+    levelplay::AroundLevel around{needs.places,
+                                  {.id = "BattleRoyale",
+                                   .assets = &assets,
+                                   .isThere = [this] { return IsPlaceAtStake(); },
+                                   .loses = {.look = "Widgets/BattleRoyaleLoss"}}};
 
     // ---- On the map ----
     MapButton button{needs.buttons,
@@ -150,6 +146,9 @@ struct BattleRoyaleSystem : composition::SystemComposer {
 private:
     void Open(const levelplay::LevelSessionRunner& session);
     void Decide(const levelplay::LevelResult& level);
+    bool IsPlaceAtStake() const {  // in the level that is played
+        return isOfRace && counts && race.IsOn() && race.GetState() == State::InProgress;
+    }
     void End(const BattleRoyaleEvent::Ended& over);
     void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);
     bool IsButtonThere() const;

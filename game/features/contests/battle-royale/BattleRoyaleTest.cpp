@@ -50,8 +50,7 @@ protected:
         game.Configure(R"({"BattleRoyale": {"UnlocksAtLevel": 3}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
         Begin();
-        game.Schedule(
-            {{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = Json::Parse(meta), .MetaVersion = 11}});
+        Schedule(Json::Parse(meta));
         system->event.EndOrBegin();
         game.Frames(2);  // its pictures come
     }
@@ -60,6 +59,13 @@ protected:
         race = &system->race;
         game.Frames(1);
         game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
+    }
+    void Schedule(Json rules, std::string id = "r1") {
+        game.Schedule({{.Id = std::move(id),
+                        .Type = "battle-royale",
+                        .EndAt = end,
+                        .Meta = std::move(rules),
+                        .MetaVersion = 11}});
     }
     void Away(int64_t seconds) {
         game.Away(seconds);
@@ -83,6 +89,14 @@ protected:
     }
     // Where the sprint is under way, or the map's button leads.
     void Visit() { visit.Start(system->screens.Visit(game.Get<views::IViewPresentation>())); }
+    // He has coins, has lost a sprint, and sees how long he rests.
+    BattleRoyaleCooldownView& LoseSprint() {
+        game.Get<InventoryService>().Set("Coin", 1000, "test");
+        EXPECT_TRUE(race->StartSprint());
+        Lose();
+        Visit();
+        return game.Await<BattleRoyaleCooldownView>();
+    }
     int Has(const char* item) { return game.Get<InventoryService>().GetAmount(item); }
 
     const std::string meta = R"({
@@ -131,7 +145,7 @@ TEST_F(BattleRoyaleTest, WithoutAWayOrAPrizeThereIsNoRace) {
         system->event.End();
         Json other = Json::Parse(meta);
         other.Erase(left);
-        game.Schedule({{.Id = left, .Type = "battle-royale", .EndAt = end, .Meta = other, .MetaVersion = 11}});
+        Schedule(other, left);
         system->event.EndOrBegin();
         EXPECT_FALSE(race->IsOn()) << left;
     }
@@ -257,7 +271,7 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
 TEST_F(BattleRoyaleTest, AGiftThatOnlyANewerGameKnowsIsNotShown) {
     std::string newer = meta;
     for (size_t at; (at = newer.find("BoosterRocket")) != std::string::npos;) newer.replace(at, 13, "Jetpack");
-    game.Schedule({{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = Json::Parse(newer), .MetaVersion = 11}});
+    Schedule(Json::Parse(newer));
     ASSERT_TRUE(race->StartSprint());
     Win(2);
     Visit();
@@ -276,11 +290,7 @@ TEST_F(BattleRoyaleTest, AllFacesComeAlsoOnASlowPhone) {
 }
 
 TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
-    game.Get<InventoryService>().Set("Coin", 1000, "test");
-    ASSERT_TRUE(race->StartSprint());
-    Lose();
-    Visit();
-    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    auto& rest = LoseSprint();
     game.Seconds(1);
     rest.GoPressed.Raise();
     rest.GoPressed.Raise();
@@ -306,11 +316,7 @@ TEST_F(BattleRoyaleTest, ASprintIsSoldOnceAndOnlyWhileItCanBegin) {
 }
 
 TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
-    game.Get<InventoryService>().Set("Coin", 1000, "test");
-    ASSERT_TRUE(race->StartSprint());
-    Lose();
-    Visit();
-    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    auto& rest = LoseSprint();
     EXPECT_TRUE(race->Shown()->CancelCooldownPlacementShown) << "no pop-up need show it again";
     game.frameTime = 1;
     game.Seconds(602);
@@ -323,14 +329,10 @@ TEST_F(BattleRoyaleTest, WhatIsOfferedGoesWhenTheRestIsOver) {
 
 // The service may change its mind while he looks at the price.
 TEST_F(BattleRoyaleTest, WhatIsNoLongerSoldCostsNothing) {
-    game.Get<InventoryService>().Set("Coin", 1000, "test");
-    ASSERT_TRUE(race->StartSprint());
-    Lose();
-    Visit();
-    auto& rest = game.Await<BattleRoyaleCooldownView>();
+    auto& rest = LoseSprint();
     Json other = Json::Parse(meta);
     other["customSettings"]["continuePurchaseTypesSettings"]["cancelCooldown"]["enabled"] = false;
-    game.Schedule({{.Id = "r1", .Type = "battle-royale", .EndAt = end, .Meta = other, .MetaVersion = 11}});
+    Schedule(other);
     rest.GoPressed.Raise();
     game.Seconds(3);
     EXPECT_EQ(Has("Coin"), 1000);
@@ -342,11 +344,7 @@ TEST_F(BattleRoyaleTest, WhatIsNoLongerSoldCostsNothing) {
 TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
     for (auto [secondsLeft, isPromised] : {std::pair(900, true), {500, false}}) {  // the rest takes 600
         Away(end - secondsLeft - game.Now());
-        ASSERT_TRUE(race->StartSprint());
-        Lose();
-        Visit();
-        const auto& rest = game.Await<BattleRoyaleCooldownView>();
-        EXPECT_EQ(rest.words->text.contains("next race"), isPromised) << secondsLeft;
+        EXPECT_EQ(LoseSprint().words->text.contains("next race"), isPromised) << secondsLeft;
         visit.Terminate();
     }
 }

@@ -21,7 +21,7 @@ static int DrawFinalAmount(const BattleRoyaleMetaData& meta, foundation::IRandom
     int drawn = random.Range(0, total);
     for (auto& one : amounts)
         if ((drawn -= std::max(0, one.Weight)) < 0)
-            return std::clamp(one.AmountOfPlayers, 1, std::max(meta.StartingNumberOfPlayers, 1));  // himself
+            return std::clamp(one.AmountOfPlayers, 1, std::max(meta.StartingNumberOfPlayers, 1));  // at least himself
     return meta.StartingNumberOfPlayers;
 }
 

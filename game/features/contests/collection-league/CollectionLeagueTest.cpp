@@ -49,6 +49,10 @@ protected:
         game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
         ASSERT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
     }
+    // The service has forgotten it.
+    void LoseList() { game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id); }
+    // The schedule names none: all are let in, unless the settings name one.
+    void DropGoal() { std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0; }
     WorldGame game;
 };
 
@@ -197,7 +201,7 @@ TEST_F(CollectionLeagueTest, TwoPhonesGetOneReward) {
 TEST_F(CollectionLeagueTest, TheListIsGoneAndHeIsThanked) {
     Join(5);
     Mine().event.Data()->JoinedInstanceId = "lost";
-    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    LoseList();
     PassTime(8 * oneDay);
     const int coins = Coins();
     EXPECT_EQ(game.Wait(Mine().Finish()).end, League::End::NotFound);
@@ -526,7 +530,7 @@ TEST_F(CollectionLeagueTest, NoPresentIsPromisedWhereTheSettingsHaveNone) {
     game.Play("key escape\ngone LeagueQualificationView");
 
     // Whom nothing keeps out has nothing to collect for it.
-    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
+    DropGoal();
     Mine().event.Changed.Raise();
     const auto& button = *engine::Scene::Find("CollectionLeagueMapButton(Clone)")->FindBelow<LeagueMapButton>();
     EXPECT_FALSE(button.join->IsActive()) << button.progress->text;
@@ -559,9 +563,8 @@ TEST_F(CollectionLeagueTest, ALeagueThatHasJustEndedIsNotExplained) {
 // Without a goal on the way into it, too.
 TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
     Join(5);
-    const auto meta = std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta());
-    meta->QualifyingGoalAmount = 0;
-    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    DropGoal();
+    LoseList();
     const auto end = game.Wait(Mine().Finish());
     EXPECT_EQ(end.end, League::End::NotFound);
     EXPECT_EQ(end.rewards.size(), 1u);
@@ -570,8 +573,8 @@ TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
 // His list is gone, and there was no line to join another one.
 TEST_F(CollectionLeagueTest, WhoeverHasLostHisListIsThanked) {
     Join(5);
-    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
-    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    DropGoal();
+    LoseList();
     game.backend.answers[backend::GenericTournamentProfileJoin.path] = [](const Json&) {
         return Json(Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}});
     };
@@ -589,7 +592,7 @@ TEST_F(CollectionLeagueTest, TheListGoesWhenHisOtherPhoneHasBegunTheNextOne) {
     settings.UserSettingsToHashTable(both.Private, both.Public);
     auto there = both;
     const std::string over = Mine().event.Id(), next = "CollectionLeague-2026-02-06";
-    Json& state = there.Private["fmps"];
+    Json& state = there.Private["fmps"];  // of all events; "df" are those that have ended
     state = Json::Parse(std::regex_replace(state.Write(), std::regex(over), next));
     state["df"] = Json::Array{over};
     settings.MergeFromCloud(there, &both);
@@ -601,7 +604,7 @@ TEST_F(CollectionLeagueTest, TheListGoesWhenHisOtherPhoneHasBegunTheNextOne) {
 // With the next level that he wins.
 TEST_F(CollectionLeagueTest, WhoeverHasLostHisListJoinsAnotherOne) {
     Join(5);
-    game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id);
+    LoseList();
     Mine().Won(3);
     Mine().Send();
     game.Seconds(3);
@@ -620,7 +623,7 @@ TEST_F(CollectionLeagueTest, ItNeedsLevelsThatAreStillToCome) {
 
 TEST_F(CollectionLeagueTest, TheSettingsSayTheGoalWhereTheScheduleDoesNot) {
     ASSERT_TRUE(Mine().event.Begin());
-    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->QualifyingGoalAmount = 0;
+    DropGoal();
     game.Configure(R"({"CollectionLeague": {"Enabled": true, "QualifyingGoalAmount": 30}})");
     Mine().Won(32);
     EXPECT_EQ(Mine().event.Data()->Score, 2);

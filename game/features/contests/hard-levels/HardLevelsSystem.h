@@ -64,7 +64,7 @@ struct HardLevelsSystem : composition::SystemComposer {
     On changed{isHard.AskAgainAt(event.Changed).AskAgainAt(needs.buttons.EvaluationRequested).StateChanged,
                [this](bool) { change.Start(ChangeButton()); }};
 
-    // Also where others have the place below it.
+    // The start of a level wears thorns, also where another feature has the place below it.
     composition::OnComponent<levelplay::LevelStartView> starts{
         composition::Timing::Created,
         [this](levelplay::LevelStartView& view) { view.hardLevelsPivot->SetActive(IsHard()); }};

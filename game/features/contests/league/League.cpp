@@ -110,7 +110,7 @@ League::League(const LeagueServices& services, Options given)
               latest.reset();
               refusedScore = 0;
           }
-          if (event.Data()) TakeBackWhatWasPaidTwice();
+          if (event.Data()) TakeBackWhatCameTwice();
       }) {}
 
 // ---- Taking part ----
@@ -154,7 +154,8 @@ RewardGiver::Granted League::ClaimQualificationRewards() {
     return needs.rewards.Grant(Config().QualificationRewards, options.name + "QualifyingReward");
 }
 
-void League::TakeBackWhatWasPaidTwice() {
+// Two phones may have been paid for the same, and both have gone all the way into it.
+void League::TakeBackWhatCameTwice() {
     auto& data = *event.Data();
     if (std::exchange(data.QualificationPaidTwice, false))
         TakeBack(needs.inventory, Config().QualificationRewards, options.name + "QualifyingReward");
@@ -162,8 +163,7 @@ void League::TakeBackWhatWasPaidTwice() {
     for (const int goal : std::exchange(data.GroupGoalsPaidTwice, {}))
         if (goal < std::ssize(goals))
             TakeBack(needs.inventory, goals[static_cast<size_t>(goal)].Rewards, options.name + "GroupGoal");
-    if (QualifyingGoal() > 0)  // to which both may have come
-        data.QualifyingGoalProgress = std::min(data.QualifyingGoalProgress, QualifyingGoal());
+    if (QualifyingGoal() > 0) data.QualifyingGoalProgress = std::min(data.QualifyingGoalProgress, QualifyingGoal());
     event.Save();
 }
 

@@ -208,7 +208,8 @@ public:
             data.Score += points;
         };
         std::function<void(LeagueInstanceCustomData&)> begun = {};
-        std::function<void(LeagueInstanceCustomData&, int points)> joined = {};  // the service may know some of his
+        // He is in a list, where the service may have points of his that this phone doesn't know.
+        std::function<void(LeagueInstanceCustomData&, int points)> joined = {};
         bool thanksWhoNeverJoined = true;            // who was let in; else he only gets what he has earned on the way
         bool opensRegularly = false;                 // its list, by itself; else only when there is news
         int metaVersion = 1, oldestMetaVersion = 1;  // what newer ones have besides has a default
@@ -284,7 +285,7 @@ private:
     Routine<backend::Reply<Result>> Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                         Parameters parameters,
                                         backend::Priority priority = backend::Priority::Interactive);
-    void TakeBackWhatWasPaidTwice();
+    void TakeBackWhatCameTwice();
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();
@@ -300,7 +301,7 @@ private:
     Outcome ThankForTakingPart(End end, const std::string& tag);
 
     std::optional<TournamentLeaderboard> latest;
-    std::string listed;  // the contest that it is of
+    std::string listed;  // the contest whose list that is
     bool isOutOfReach = false;
     int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;

@@ -81,6 +81,36 @@ void GroupGoalsDisplay::MarkTaken(int goal) {
     marker.amount->GetObject().SetActive(false);
 }
 
+// ---- The list ----
+
+static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line,
+                    int tierBeyond) {
+    if (afterRank > 0)
+        zones.push_back({afterRank, line, [=](Object& made) {
+                             made.Get<LeagueZone>()->badge->SetSprite(TierLook::Of(tierBeyond).badge);
+                         }});
+}
+
+void LeagueListView::ShowRows(const Shown& shown) {
+    const auto entries = shown.board.WithUserAt(shown.previousRank).Entries;
+    std::vector<LeaderboardList::Insert> zones;
+    if (shown.tierIndex < shown.highestTier)
+        AddZone(zones, shown.tier.ThresholdForPromotion, goingUp, shown.tierIndex + 1);
+    if (shown.tierIndex > 0) AddZone(zones, shown.tier.ThresholdForDemotion - 1, goingDown, shown.tierIndex - 1);
+    rows->BuildList<LeaderboardItem>(
+        entries, *row,
+        [&](int index, LeaderboardItem& item) {
+            const auto& entry = entries[static_cast<size_t>(index)];
+            item.Show(entry, shown.rewards, shown.inventory);
+            item.ShowSegment(shown.segmentOf(entry.Rank));
+            shown.objective.ShowOn(*item.objectiveSprite);
+            if (item.rewardTooltip)
+                bubbles.emplace_back(item.rewardTooltip->Shown,
+                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
+        },
+        std::move(zones));
+}
+
 // ---- The board ----
 
 void LeagueMapButton::Show(bool isIn, int collected, int goal, const ObjectiveLook& look) {
@@ -132,34 +162,10 @@ void LeagueMapView::Hold(bool holds) {
     for (auto& way : waysOut) way->SetActive(!holds);
 }
 
-static void AddZone(std::vector<LeaderboardList::Insert>& zones, int afterRank, const Handle<engine::Template>& line,
-                    int tierBeyond) {
-    if (afterRank > 0)
-        zones.push_back({afterRank, line, [=](Object& made) {
-                             made.Get<LeagueZone>()->badge->SetSprite(TierLook::Of(tierBeyond).badge);
-                         }});
-}
-
 void LeagueMapView::ShowList(const Shown& shown) {
     waiting->SetActive(false);
     rows->GetObject().SetActive(true);
-    const auto entries = shown.board.WithUserAt(shown.previousRank).Entries;
-    std::vector<LeaderboardList::Insert> zones;
-    if (shown.tierIndex < shown.highestTier)
-        AddZone(zones, shown.tier.ThresholdForPromotion, goingUp, shown.tierIndex + 1);
-    if (shown.tierIndex > 0) AddZone(zones, shown.tier.ThresholdForDemotion - 1, goingDown, shown.tierIndex - 1);
-    rows->BuildList<LeaderboardItem>(
-        entries, *row,
-        [&](int index, LeaderboardItem& item) {
-            const auto& entry = entries[static_cast<size_t>(index)];
-            item.Show(entry, shown.rewards, shown.inventory);
-            item.ShowSegment(shown.segmentOf(entry.Rank));
-            shown.objective.ShowOn(*item.objectiveSprite);
-            if (item.rewardTooltip)
-                bubbles.emplace_back(item.rewardTooltip->Shown,
-                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
-        },
-        std::move(zones));
+    ShowRows(shown);
 }
 
 Routine<> LeagueQualificationView::Fill(int from, int to, int goal) {
@@ -192,22 +198,15 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
     note->GetObject().SetActive(outcome.pointsTooLate > 0);
     note->SetText(L::Format("Too late to count: {0}", L::FormatNumber(outcome.pointsTooLate)));
 
-    const auto entries = board.WithUserAt(outcome.PreviousRank).Entries;
-    std::vector<LeaderboardList::Insert> zones;
-    AddZone(zones, outcome.lastToGoUp, goingUp, outcome.tier + 1);
-    AddZone(zones, outcome.firstToGoDown - 1, goingDown, outcome.tier - 1);
-    rows->BuildList<LeaderboardItem>(
-        entries, *row,
-        [&](int index, LeaderboardItem& item) {
-            const auto& entry = entries[static_cast<size_t>(index)];
-            item.Show(entry, prizes, inventory);
-            item.ShowSegment(outcome.SegmentOf(entry.Rank));
-            objective.ShowOn(*item.objectiveSprite);
-            if (item.rewardTooltip)
-                bubbles.emplace_back(item.rewardTooltip->Shown,
-                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
-        },
-        std::move(zones));
+    ShowRows({.board = board,
+              .previousRank = outcome.PreviousRank,
+              .tier = {.ThresholdForPromotion = outcome.lastToGoUp, .ThresholdForDemotion = outcome.firstToGoDown},
+              .tierIndex = outcome.tier,
+              .highestTier = outcome.highestTier,
+              .segmentOf = [&outcome](int at) { return outcome.SegmentOf(at); },
+              .rewards = prizes,
+              .objective = objective,
+              .inventory = inventory});
     groupGoals->Show(outcome.GroupGoals, outcome.GroupProgress, board.GetTotalScore(), outcome.GroupClaimed, objective,
                      inventory);
     if (outcome.rewards.empty()) claim->FindBelow<ui::UILabel>(engine::Inactive::Include)->SetText(L::Get("Continue"));

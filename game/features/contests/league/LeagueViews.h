@@ -64,7 +64,7 @@ public:
     FIELD() Handle<ui::UISprite> objective;
     FIELD() Handle<engine::Template> marker;
 
-    // From `points`, the bar can move on to what they have reached now.
+    // The bar begins at `points`, which they had when he last looked; the presents tell what they have `reached` by now.
     void Show(const std::vector<TournamentGroupGoalConfig>& goals, int points, int reached, int claimed,
               const ObjectiveLook& look, const InventoryService& inventory);
     Routine<> Animate(int from, int to);
@@ -97,11 +97,35 @@ public:
     FIELD() Handle<ui::UISprite> badge;
 };
 
-// The board: who is where.
-class COMPONENT() LeagueMapView : public views::UIView {
+// Who is where: on the board, and at the end.
+class COMPONENT() LeagueListView : public views::UIView {
 public:
     FIELD() Handle<LeaderboardList> rows;
     FIELD() Handle<engine::Template> row, goingUp, goingDown;
+
+    Event<int> RewardsShown;  // for which rank
+
+    struct Shown {
+        const TournamentLeaderboard& board;
+        int previousRank;
+        TournamentLeagueTierConfig tier;
+        int tierIndex, highestTier;
+        std::function<LeagueSegment(int rank)> segmentOf;
+        const TournamentRewards& rewards;
+        ObjectiveLook objective;
+        const InventoryService& inventory;
+    };
+
+protected:
+    void ShowRows(const Shown& shown);
+
+private:
+    std::vector<On> bubbles;
+};
+
+// The board.
+class COMPONENT() LeagueMapView : public LeagueListView {
+public:
     FIELD() Handle<ui::UISprite> badge, pedestal;
     FIELD() Handle<ui::UILabel> league;
     FIELD() Handle<views::TimerWithLabel> timer;
@@ -115,35 +139,20 @@ public:
     BUTTON(PlayButtonClicked) Event<> PlayPressed;
     BUTTON(InfoButtonClick) Event<> InfoPressed;
 
-    Event<int> RewardsShown;  // for which rank
-
     void ShowTier(int tier, int highest, const std::string& nameWithoutTiers);
     void ShowWaiting();
     void ShowProblem(const std::string& text, const std::string& id, const std::string& list);
     void Hold(bool holds);  // he can't leave while it shows what he gets
-    struct Shown {
-        const TournamentLeaderboard& board;
-        int previousRank;
-        TournamentLeagueTierConfig tier;
-        int tierIndex, highestTier;
-        std::function<LeagueSegment(int rank)> segmentOf;
-        const TournamentRewards& rewards;
-        ObjectiveLook objective;
-        const InventoryService& inventory;
-    };
     void ShowList(const Shown& shown);
 
 private:
     Routine<> PlaceBadge();
     Fiber arriving;
     bool isHeld = false, offersPlay = false;
-    std::vector<On> bubbles;
 };
 
-class COMPONENT() LeagueEndView : public views::UIView {
+class COMPONENT() LeagueEndView : public LeagueListView {
 public:
-    FIELD() Handle<LeaderboardList> rows;
-    FIELD() Handle<engine::Template> row, goingUp, goingDown;
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UITextureQuad> medal;  // of the first three
     FIELD() Handle<ui::UILabel> rank;
@@ -158,10 +167,8 @@ public:
                       const InventoryService& inventory);
     virtual Routine<> Celebrate(int /*rank*/) { co_return; }  // once he takes what it gives
     void OfferClaim();
-    Event<int> RewardsShown;  // for which rank
 
 private:
-    std::vector<On> bubbles;
     Fiber appearing;
 };
 

@@ -31,8 +31,9 @@ void LevelRushSystem::PlayerIsBetweenLevels() {
 }
 
 std::string LevelRushSystem::Reminder(int secondsLeft) {
+    const double tenthsOfHours = std::round(secondsLeft / 360.);
     return L::Format("Time to get going! There are only {0} hours left in the {MaineName}'s Harrow Derby!",
-                     std::round(secondsLeft / 360.) / 10);
+                     tenthsOfHours / 10);
 }
 
 std::optional<Json> LevelRushSystem::Upgrade(Json meta, int from) {

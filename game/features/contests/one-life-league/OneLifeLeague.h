@@ -53,9 +53,9 @@ private:
 class COMPONENT() OneLifeLeagueEndView : public LeagueEndView {
 public:
     FIELD() Handle<Beanstalk> beanstalk;
+    FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
     void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
               const InventoryService& inventory) override;
-    FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
     Routine<> Celebrate(int rank) override;
 
 private:
@@ -128,8 +128,8 @@ private:
     void Count(const levelplay::LevelResult& level);
     Routine<> Climb(Handle<LeagueClimbView> view);
     int BestSaved() const;
-    int StageSavedFor(int rank) const;
-    int SavedStage() const;
+    int StageSavedFor(int rank) const;  // 0 while he has saved nothing
+    int SavedStage() const;             // as far as is known here
     void ShowStanding(Object& made);
 };
 

@@ -44,6 +44,20 @@ protected:
         game.Get<levelplay::LevelResults>().LevelDecided.Raise(
             {.EndState = end, .Counts = {{"OneLifeLeague", pieces}}});
     }
+    // He is let in, with so many points that are not saved yet.
+    void Enter(int points) {
+        Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + points);
+        Mine().league.ClaimQualificationRewards();
+    }
+    // What he sees before his next level.
+    Object& BeginLevel() {
+        game.Get<Placements>().only = "none";
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);  // without a lesson
+        game.ShowMap();
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        return game.Await<levelplay::LevelStartView>().GetObject();
+    }
+    static float HeightOf(engine::SkeletalAnimation& stalk) { return stalk.GetTracks().Current(0)->Time(); }
     WorldGame game;
 };
 
@@ -109,8 +123,7 @@ TEST_F(OneLifeLeagueTest, EachLevelCountsFromNothing) {
 
 // All begin with nothing, and so would be first.
 TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
-    Mine().league.ClaimQualificationRewards();
+    Enter(9);
     game.Wait(Mine().league.Synchronize());
     game.Get<Placements>().only = "none";
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
@@ -126,19 +139,13 @@ TEST_F(OneLifeLeagueTest, BeforeALevelHisPlaceIsToldOnceHeHasSaved) {
 }
 
 TEST_F(OneLifeLeagueTest, WithoutPointsHeReadsNoPlace) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal());
-    Mine().league.ClaimQualificationRewards();
+    Enter(0);
     game.Wait(Mine().league.Synchronize());
-    game.Get<Placements>().only = "none";
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    EXPECT_EQ(game.Await<levelplay::LevelStartView>().GetObject().FindBelow<LeagueStanding>()->rank->text, "");
+    EXPECT_EQ(BeginLevel().FindBelow<LeagueStanding>()->rank->text, "");
 }
 
 TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 9);
-    Mine().league.ClaimQualificationRewards();
+    Enter(9);
     {
         const Fiber choosing(Mine().Choose());
         game.Await<LeagueClimbView>();
@@ -149,37 +156,25 @@ TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkIsPaleUpToWhereHeSawHisPointsLast)
     game.Kill();
     Mine();
     game.FollowSchedule();
-    game.Get<Placements>().only = "none";
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    auto& stalk = *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<Beanstalk>();
-    const auto height = [](auto& figure) { return figure->GetTracks().Current(0)->Time(); };
-    EXPECT_GT(height(stalk.blueprint), height(stalk.stalk));
+    const auto& stalk = *BeginLevel().FindBelow<Beanstalk>();
+    EXPECT_GT(HeightOf(*stalk.blueprint), HeightOf(*stalk.stalk));
 }
 
 TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkGrowsOnFromWhereHeSawItLast) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
-    Mine().league.ClaimQualificationRewards();
+    Enter(40);
     Mine().Commit();
     game.Seconds(2);
     ASSERT_TRUE(Mine().league.Latest());
     ASSERT_LT(Mine().league.Latest()->GetUserRank(), 20);
     Data().LastShownLeaderboardRank = 45;
-    game.Get<Placements>().only = "none";
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
-    game.ShowMap();
-    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
-    const auto& stalk = *game.Await<levelplay::LevelStartView>().GetObject().FindBelow<Beanstalk>();
-    const auto height = [&] { return stalk.stalk->GetTracks().Current(0)->Time(); };
-    const float before = height();
+    auto& stalk = *BeginLevel().FindBelow<Beanstalk>()->stalk;
+    const float before = HeightOf(stalk);
     game.Seconds(3);
-    EXPECT_GT(height(), before);
+    EXPECT_GT(HeightOf(stalk), before);
 }
 
 TEST_F(OneLifeLeagueTest, HisPointsGoUpAsTheStalkGrows) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 40);
-    Mine().league.ClaimQualificationRewards();
+    Enter(40);
     const Fiber choosing(Mine().Choose());
     auto& view = game.Await<LeagueClimbView>();
     while (!view.rank->GetObject().IsActiveInHierarchy()) game.Frames(1);
@@ -201,8 +196,7 @@ TEST_F(OneLifeLeagueTest, AfterAWinHeChooses) {
 }
 
 TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGives) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 12);
-    Mine().league.ClaimQualificationRewards();
+    Enter(12);
     Mine().Commit();
     game.Seconds(2);
     game.AwayInWorld(8 * oneDay);
@@ -216,10 +210,10 @@ TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGive
     game.Get<Placements>().only = "OneLifeLeaguePopups";
     game.ShowMap();
     auto& view = game.Await<OneLifeLeagueEndView>();
-    const auto stage = [&view] { return view.beanstalk->stalk->GetTracks().Current(0)->Time(); };
-    const float before = stage();
+    auto& stalk = *view.beanstalk->stalk;
+    const float before = HeightOf(stalk);
     game.Seconds(4);
-    EXPECT_GT(std::abs(stage() - before), 0.1f) << "from where he last saw himself";
+    EXPECT_GT(std::abs(HeightOf(stalk) - before), 0.1f) << "from where he last saw himself";
     EXPECT_FALSE(view.feast->IsActive());
     view.Claimed.Raise();
     game.Seconds(0.5f);
@@ -229,8 +223,7 @@ TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGive
 // He came in without a line, or closed the game then: else all that he wins would be lost.
 TEST_F(OneLifeLeagueTest, WhoHasNoNameYetGetsOneAndCanSave) {
     game.Get<accounts::ProfileAccess>().ClearCache();
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
-    Mine().league.ClaimQualificationRewards();
+    Enter(7);
     const Fiber choosing(Mine().Choose());
     game.Await<profile::ProfileEditView>().Close();
     auto& view = game.Await<LeagueClimbView>();
@@ -241,8 +234,7 @@ TEST_F(OneLifeLeagueTest, WhoHasNoNameYetGetsOneAndCanSave) {
 }
 
 TEST_F(OneLifeLeagueTest, WhoHasSavedSeesTheListNextHoweverSlowTheLineIs) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
-    Mine().league.ClaimQualificationRewards();
+    Enter(7);
     Data().InfoViewShown = true;
     Data().LastShownQualificationProgress = 1;
     game.Wait(Mine().league.Synchronize());
@@ -254,8 +246,7 @@ TEST_F(OneLifeLeagueTest, WhoHasSavedSeesTheListNextHoweverSlowTheLineIs) {
 }
 
 TEST_F(OneLifeLeagueTest, WhoClimbedOnIsAskedAgainAfterALevelWithoutPoints) {
-    Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 7);
-    Mine().league.ClaimQualificationRewards();
+    Enter(7);
     Fiber first(Mine().Choose());
     game.Await<LeagueClimbView>().ContinueClicked.Raise();
     game.Seconds(1);

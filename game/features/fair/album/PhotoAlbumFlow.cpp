@@ -67,9 +67,8 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     co_await RevealPhotos();
     co_await UntilHeHasRead();
     if (!IsOpen()) co_return Page::None;
-    // Also one that he has left before he saw it.
-    const auto isNew = [this](auto& one) { return IsWhole(one) && needs.album.IsNew(PhotoOf(one)); };
-    if (std::ranges::any_of(album->Groups, isNew)) {
+    // Also a group photo of the last time, if he had left before he saw it.
+    if (std::ranges::any_of(album->Groups, [this](auto& one) { return HasBecomeOne(one); })) {
         co_await Wait{0.2f};
         co_return Page::Collection;
     }
@@ -304,6 +303,10 @@ bool ClientPhotoAlbumFlow::IsWhole(const GroupPhotoDefinition& one) const {
            std::ranges::none_of(one.Photos, [&](auto& photo) { return needs.album.IsNew(PhotoOf(one, photo.Id)); });
 }
 
+bool ClientPhotoAlbumFlow::HasBecomeOne(const GroupPhotoDefinition& one) const {
+    return IsWhole(one) && needs.album.IsNew(PhotoOf(one));
+}
+
 Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
     const Handle<PhotoAlbumView> shown = view;
     for (auto& [at, display, photo] : std::exchange(arriving, {})) {
@@ -314,7 +317,7 @@ Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
         needs.album.MarkAsSeenInCollection(photo);
     }
     for (auto& one : album->Groups) {
-        if (!IsWhole(one) || !needs.album.IsNew(PhotoOf(one))) continue;
+        if (!HasBecomeOne(one)) continue;
         view->collections->SetScrollToItem(static_cast<int>(&one - album->Groups.data()));
         co_await view->Fuse(groupPhotos[one.Id]->photos);
         if (!shown) co_return;
@@ -333,7 +336,15 @@ void ClientPhotoAlbumFlow::ShowCollections() {
     view->collections->EndAdding();
 }
 
-// While it is new, the photos that become one still lie in its place. Those that he has not seen there come first.
+// What he has not seen there yet leaves its place free, and comes by itself.
+void ClientPhotoAlbumFlow::ShowInCollection(PhotoAlbumPhotoDisplay& display, const GroupPhotoDefinition& one,
+                                            const AlbumPhoto& photo) {
+    if (!needs.album.IsNewInCollection(photo)) return display.Show(TextureOf(photo.Id), "");
+    display.ShowHint(photo.Id, "");
+    arriving.push_back({static_cast<int>(&one - album->Groups.data()), &display, photo});
+}
+
+// While it is new, the photos that become one still lie in its place.
 void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     const bool isNew = needs.album.IsNew(PhotoOf(one));
     auto& display = groupPhotoLook.Create();
@@ -344,14 +355,7 @@ void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     for (size_t i = 0; i < display.photos.size(); ++i) {
         const bool isThere = isNew && i < one.Photos.size();
         display.photos[i]->GetObject().SetActive(isThere);
-        if (!isThere) continue;
-        const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
-        if (needs.album.IsNewInCollection(photo)) {
-            display.photos[i]->ShowHint(photo.Id, "");
-            arriving.push_back({static_cast<int>(&one - album->Groups.data()), display.photos[i], photo});
-        } else {
-            display.photos[i]->Show(TextureOf(photo.Id), "");
-        }
+        if (isThere) ShowInCollection(*display.photos[i], one, PhotoOf(one, one.Photos[i].Id));
     }
     groupPhotos[one.Id] = &display;
     taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {
@@ -369,13 +373,12 @@ void ClientPhotoAlbumFlow::ShowCollection(const GroupPhotoDefinition& one) {
         const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
         const bool isThere = needs.album.Has(photo) && !needs.album.IsNew(photo);
         won += isThere;
-        if (isThere && !needs.album.IsNewInCollection(photo)) {
-            display.photos[i]->Show(TextureOf(photo.Id), "");
+        if (isThere) {
+            ShowInCollection(*display.photos[i], one, photo);
+            MagnifyWhenTapped(*display.photos[i], photo);
         } else {
             display.photos[i]->ShowHint(photo.Id, "");
-            if (isThere) arriving.push_back({static_cast<int>(&one - album->Groups.data()), display.photos[i], photo});
         }
-        if (isThere) MagnifyWhenTapped(*display.photos[i], photo);
     }
     if (display.count) display.count->SetText(fmt::format("{}/{}", won, one.Photos.size()));
     view->collections->AddToContent(*ui::GetElement(display.GetObject()));

@@ -48,8 +48,10 @@ private:
     void ShowCollections();
     void ShowCollection(const GroupPhotoDefinition& one);
     void ShowGroupPhoto(const GroupPhotoDefinition& one);
+    void ShowInCollection(PhotoAlbumPhotoDisplay& display, const GroupPhotoDefinition& one, const AlbumPhoto& photo);
     Routine<> ShowNewCollections();
     bool IsWhole(const GroupPhotoDefinition& one) const;
+    bool HasBecomeOne(const GroupPhotoDefinition& one) const;  // and he has not seen that yet
 
     AlbumPhoto PhotoOf(const GroupPhotoDefinition& group, const std::string& id = {}) const;
     Handle<Texture> TextureOf(const std::string& id) const { return needs.assets.Load<Texture>("Photos/" + id); }

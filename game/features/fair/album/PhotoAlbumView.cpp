@@ -51,7 +51,8 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         self->GetTransform().SetLocalAngles({0, 0, tilt});
         self->GetTransform().SetLocalScale(1);
     }};
-    const auto pose = [=](float nearness, float width, float size = 1.8f) {
+    constexpr float large = 1.8f, largest = 2.1f;  // while it turns over, and afterwards
+    const auto pose = [=](float nearness, float width, float size = large) {
         if (!self) return;
         const float scale = glm::mix(1.f, size, nearness);
         self->GetTransform().SetLocalPosition({glm::mix(Vec2(place), Vec2(near), nearness), near.z});
@@ -70,8 +71,7 @@ Routine<> PhotoAlbumPhotoDisplay::Reveal(Handle<Texture> photo, std::string text
         }
         pose(1, std::max(std::abs(std::cos(part * 3 * glm::pi<float>())), 0.02f));
     });
-    constexpr float largest = 2.1f;
-    co_await FiberAnimation::Animate(0.4f, [=](float part) { pose(1, 1, glm::mix(1.8f, largest, Smooth(part))); });
+    co_await FiberAnimation::Animate(0.4f, [=](float part) { pose(1, 1, glm::mix(large, largest, Smooth(part))); });
     co_await FiberAnimation::Animate(0.35f, [=](float part) { pose(1 - Smooth(part), 1, largest); });
     Sounds::Play("Land");
     if (!self) co_return;

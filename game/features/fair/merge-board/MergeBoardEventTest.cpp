@@ -86,6 +86,16 @@ protected:
         board.Remove(board.Get(at), false);
         return board.Create(piece, at);
     }
+    void SetOrders(std::vector<ObjectiveDefinition> orders) {  // in place of all others; before he joins
+        feature->Content();
+        feature->content->Objectives.Objectives = std::move(orders);
+    }
+    void SetPhotos(const std::vector<const char*>& photos) {  // the album gives one for each film; before he joins
+        stages.clear();
+        for (const char* photo : photos)
+            stages += fmt::format(R"({}{{"currency": 1, "reward": {{"photoRewardId": "{}"}}}})",
+                                  stages.empty() ? "" : ",", photo);
+    }
     static Vec2 OnScreen(MergeGameView& view, Coord at) {
         auto* camera = ui::UICamera::FindCameraForLayer(view.GetObject().layer);
         return Vec2(camera->GetCamera().WorldToScreen(view.board->WorldPosition(at)));
@@ -939,11 +949,7 @@ TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
 }
 
 TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {
-    stages.clear();
-    for (const char* photo :
-         {"FirstRoses", "WarmBuns", "HighKite", "CatNap", "TeaTime", "HoneyThief", "SweetLetter", "GoodDog"})
-        stages += fmt::format(R"({{"currency": 1, "reward": {{"photoRewardId": "{}"}}}},)", photo);
-    stages.pop_back();
+    SetPhotos({"FirstRoses", "WarmBuns", "HighKite", "CatNap", "TeaTime", "HoneyThief", "SweetLetter", "GoodDog"});
     auto& view = JoinAsOldHand();
     feature->energy.AddExtraEnergy(100);
     while (feature->album.Film() < 1) PlayStep(*view.Game());
@@ -958,9 +964,7 @@ TEST_F(MergeBoardEventTest, AGroupPhotoWaitsUntilItsPhotosHaveBeenTurnedOver) {
 }
 
 TEST_F(MergeBoardEventTest, PhotosThatAreNewInTheCollectionComeThereBeforeTheyBecomeOne) {
-    stages =
-        R"({"currency": 1, "reward": {"photoRewardId": "FirstRoses"}}, {"currency": 1, "reward": {"photoRewardId": "WarmBuns"}},
-                {"currency": 1, "reward": {"photoRewardId": "HighKite"}}, {"currency": 1, "reward": {"photoRewardId": "CatNap"}})";
+    SetPhotos({"FirstRoses", "WarmBuns", "HighKite", "CatNap"});
     JoinAsOldHand();
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
@@ -1009,8 +1013,7 @@ TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
 }
 
 TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
-    feature->Content();
-    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose2", 3}}, .CanBeLooped = true}};
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2", 3}}, .CanBeLooped = true}});
     auto& view = JoinAsOldHand();
     for (int i = 0; i < 3; ++i) Put(view, "Rose2");
     view.Refresh();
@@ -1029,8 +1032,7 @@ TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
 }
 
 TEST_F(MergeBoardEventTest, OneSeesWhatAPieceIsAndWhetherItIsFree) {
-    feature->Content();
-    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose8", 2}}, .CanBeLooped = true}};
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose8", 2}}, .CanBeLooped = true}});
     auto& view = JoinAsOldHand();
     const auto& rose = *view.board->Find(Put(view, "Rose8"));
     view.board->RefreshAll();
@@ -1250,8 +1252,7 @@ TEST_F(MergeBoardEventTest, WhileOneWhoWasServedGoesTheOtherIsServed) {
 }
 
 TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
-    feature->Content();
-    feature->content->Objectives.Objectives = {{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true}};
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true}});
     auto& view = JoinAsOldHand();
     for (int served = 1; served < 3; ++served) {
         Put(view, "Rose2");
@@ -1262,9 +1263,7 @@ TEST_F(MergeBoardEventTest, WhoWantsTheSameAgainComesBack) {
 }
 
 TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
-    feature->Content();
-    feature->content->Objectives.Objectives = {
-        {.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true, .PieceReward = "Box1"}};
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}, .CanBeLooped = true, .PieceReward = "Box1"}});
     auto& view = JoinAsOldHand();
     const auto& pieces = view.Game()->GetBoard().Pieces();
     const auto& chest = *view.board->Find(*std::ranges::find(pieces, "RewardBox", &Piece::Id));

@@ -18,8 +18,8 @@ bool IsQuiet(MergeGameView& view) {
     return view.board->Locks == 0 && !view.board->IsDragging() && !view.lesson->IsActive() &&
            views::UIViewManager::Instance()->GetTopLayerView() == &view;
 }
-Routine<> UntilQuiet(Handle<MergeGameView> view) {
-    while (IsOpen(view) && !IsQuiet(*view)) co_await Frame{};
+Routine<> UntilQuiet(Handle<MergeGameView> view, std::function<bool()> hasLanded = [] { return true; }) {
+    while (IsOpen(view) && !(IsQuiet(*view) && hasLanded())) co_await Frame{};
 }
 
 class Lesson {
@@ -91,7 +91,7 @@ Routine<> TeachServing(Handle<MergeGameView> view) {
 }
 
 Routine<> TeachSpawning(Handle<MergeGameView> view, std::function<bool()> hasLanded) {
-    while (IsOpen(view) && !(IsQuiet(*view) && hasLanded())) co_await Frame{};
+    co_await UntilQuiet(view, hasLanded);
     Lesson lesson(view, "spawn");
     if (!lesson.IsDue()) co_return;
     MergeGame& game = *view->Game();

@@ -297,8 +297,6 @@ static void ShowItem(Object& place, const MergeShopOfferItem& item, const MergeS
         icon.SetSprite(data->IconSpriteName);
     }
     icon.SetAlpha(isSoldOut ? 0.35f : 1);
-    place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(item.Quantity > 1 ? fmt::format("x{}", item.Quantity)
-                                                                                     : "");
 }
 
 static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeShopView::Wares& wares) {
@@ -329,7 +327,10 @@ void MergeShopView::Show(const Wares& wares) {
         place.SetActive(i < offers.size());
         if (i >= offers.size()) continue;
         const MergeShopOffer& offer = offers[i];
-        ShowItem(place, offer.Config.OfferedItems.front(), wares, offer.IsSoldOut());
+        const MergeShopOfferItem& item = offer.Config.OfferedItems.front();
+        ShowItem(place, item, wares, offer.IsSoldOut());
+        place.FindAnywhereBelow("amount")->Get<ui::UILabel>()->SetText(
+            item.Quantity > 1 ? fmt::format("x{}", item.Quantity) : "");
         place.FindAnywhereBelow("left")->Get<ui::UILabel>()->SetText(
             fmt::format(fmt::runtime(L::Get("{0} left")), std::max(offer.Config.BuyLimit - offer.Bought, 0)));
         auto& buy = *place.FindBelow<views::AnimatedButton>(engine::Inactive::Include);

@@ -50,9 +50,12 @@ protected:
         system->event.EndOrBegin();
         game.Seconds(1);  // its pictures arrive
     }
-    FindTheDifferenceGameView& Play() {
+    FindTheDifferenceStartGameView& Visit() {
         visit.Start(system->Start(game.Get<views::IViewPresentation>()));
-        game.Await<FindTheDifferenceStartGameView>().StartGameClickedEvent.Raise();
+        return game.Await<FindTheDifferenceStartGameView>();
+    }
+    FindTheDifferenceGameView& Play() {
+        Visit().StartGameClickedEvent.Raise();
         auto& view = game.Await<FindTheDifferenceGameView>();
         game.Seconds(0.5f);
         return view;
@@ -131,8 +134,7 @@ TEST_F(FindTheDifferenceTest, WhoIsTooLateMayTryAgainWithAllHisTime) {
 }
 
 TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
-    visit.Start(system->Start(game.Get<views::IViewPresentation>()));
-    game.Await<FindTheDifferenceStartGameView>();
+    Visit();
     game.Seconds(3);
     EXPECT_TRUE(game.View<FindTheDifferenceStartGameView>());
     system->event.End();
@@ -142,8 +144,7 @@ TEST_F(FindTheDifferenceTest, TheInvitationGoesWithItsEvent) {
 }
 
 TEST_F(FindTheDifferenceTest, WhoIsAboutToPlayWhileItIsSwitchedOffIsBackOnTheMap) {
-    visit.Start(system->Start(game.Get<views::IViewPresentation>()));
-    auto& start = game.Await<FindTheDifferenceStartGameView>();
+    auto& start = Visit();
     game.Configure(R"({"FindTheDifferenceConfig": {"Enabled": false}})");
     start.StartGameClickedEvent.Raise();
     game.Seconds(2);

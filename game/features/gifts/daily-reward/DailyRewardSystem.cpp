@@ -83,8 +83,7 @@ Routine<bool> DailyRewardSystem::DecideAboutLostDays(Handle<DailyRewardView> vie
 
 Routine<bool> DailyRewardSystem::BuyBack(Handle<DailyRewardView> view, Days lost, const CatalogItem* item) {
     if (!item) co_return false;
-    auto price = needs.visualInventory.CreateAnimator(
-        {.filter = [](const std::string& paid, int change) { return paid == InventoryItem::Coin && change < 0; }});
+    auto price = needs.visualInventory.CreateAnimator({.filter = IsPaidInCoins});
     daily.NoteBought(lost);
     const auto purchase = item->Purchase->Clone();
     purchase->isStillOffered = [view] { return IsOpen(view); };  // he may have to get himself coins first

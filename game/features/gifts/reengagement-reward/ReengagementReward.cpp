@@ -61,7 +61,8 @@ void ReengagementReward::NoteVisit() {
     const DateTime before = record.LastVisit.value_or(Now()), now = isSure ? Now() : std::max(Now(), before);
     if (IsNoted(record, now)) return;
     const double away = std::clamp(now - before, 0.0, double(INT32_MAX));
-    if (!isSure && !tiers.empty() && away >= tiers.front().SecondsAwayRequired) return;
+    const bool bringsGift = !tiers.empty() && away >= tiers.front().SecondsAwayRequired;
+    if (bringsGift && !isSure) return;
     if (away >= absence && away > 0) record.SecondsAway = IsAvailable() ? static_cast<int>(away) : 0;
     record.LastVisit = now;
     ScheduleNotifications(record);

@@ -16,9 +16,6 @@ namespace features::offers {
 // One version after the other, as they once were.
 std::optional<Json> UpgradedChain(Json metaData, int from) {
     if (from < 0) return std::nullopt;
-    const auto copy = [](Json& table, const char* now, const char* before) {
-        if (const Json old = std::as_const(table)[before]; !old.IsNull()) table[now] = old;
-    };
     Json& overview = metaData["overview"];
     if (from == 1) overview["ConsecutiveOfferTemplate"] = "ThreeOffersPlusPrize";
     if (from == 3) {
@@ -27,8 +24,8 @@ std::optional<Json> UpgradedChain(Json metaData, int from) {
         overview["AllAvailableFromStart"] = false;
     }
     if (from == 4) {
-        copy(overview, "allAvailableFromStart", "AllAvailableFromStart");
-        copy(overview, "buttonTextureURL", "sideMapButtonTextureURL");
+        CopyRenamed(metaData, "overview", "allAvailableFromStart", "AllAvailableFromStart");
+        CopyRenamed(metaData, "overview", "buttonTextureURL", "sideMapButtonTextureURL");
         auto offers = metaData["offers"].TakeItems();
         for (Json& offer : offers)
             for (auto* isOn : {"automaticRewardLayout", "useClaimedOverlay"}) offer[isOn] = true;
@@ -265,7 +262,7 @@ void ConsecutiveOffers::EndIfAllIsBought(const std::string& id) {
 
 // Who closes the game in the middle of it sees it the next time.
 Routine<> ConsecutiveOffers::ShowNews() {
-    for (const std::string id : std::vector(live.Always().NewPrizes)) {
+    for (const std::string& id : std::vector(live.Always().NewPrizes)) {
         if (!prizes.Find(id)) continue;  // it can't be seen yet
         co_await prizes.Celebrate(id);
         std::erase(live.Always().NewPrizes, id);

@@ -34,15 +34,14 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
     if (!config->Enabled && !IsOn(id)) return "Endless offers are switched off";
     if (!assets.AreAssetsReady()) return "Its pictures have not arrived";
     if (!meta->TierAt(IsOn(id) ? live.Data(id)->Progress : 0)) return "There is nothing to take";
-    // While the store is out of reach he can take what is free.
-    const auto mayBeForSale = [&store = services.needs.store](const OfferPrice& price) {
-        return price.type == SpecialOfferTypeEnum::IAP && !store.products.HasStoreReadyProducts() &&
-               store.IsOffered(*price.ToPurchase());
+    const auto problemOfPrice = [this, &store = services.needs.store](const OfferPrice& price) -> std::string {
+        const bool mayBeForSale = price.type == SpecialOfferTypeEnum::IAP && !store.products.HasStoreReadyProducts() &&
+                                  store.IsOffered(*price.ToPurchase());
+        return mayBeForSale ? "" : services.ProblemOf(price);  // while the store is out of reach he takes what is free
     };
     for (auto* tiers : {&meta->Tiers, &meta->LoopingTiers})
         for (auto& tier : *tiers)
-            for (auto& problem :
-                 {mayBeForSale(tier.Price()) ? "" : services.ProblemOf(tier.Price()), services.ProblemOf(tier.Rewards)})
+            for (auto& problem : {problemOfPrice(tier.Price()), services.ProblemOf(tier.Rewards)})
                 if (!problem.empty()) return problem;
     return "";
 }

@@ -7,7 +7,6 @@
 #include "game/feature/RewardsText.h"
 #include "game/feature/SkinnedBundle.h"
 #include "game/features/shop/store/Store.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/liveops/FeatureManager.h"
@@ -44,6 +43,10 @@ void SpecialOfferInstanceCustomDataBase::MergeShown(const SpecialOfferInstanceCu
     const auto closed = [](auto& data) { return std::pair(data.ClosedOnDay, data.TimesClosed); };
     DidShowTimeStamp = std::max(DidShowTimeStamp, newest.DidShowTimeStamp);
     std::tie(ClosedOnDay, TimesClosed) = std::max(closed(*this), closed(newest));
+}
+
+void CopyRenamed(Json& meta, const char* part, const char* now, const char* before) {
+    if (const Json old = std::as_const(meta)[part][before]; !old.IsNull()) meta[part][now] = old;
 }
 
 std::string Joined(std::vector<std::string> problems) {
@@ -132,7 +135,7 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
             [this](auto& views) { return PopUp(views); }) {
     auto& needs = services.needs;
     needs.items.RegisterSupportedGameItems(*this);
-    needs.prerequisites.RegisterProvider(Guarded(std::function([this] { return AllPicturesToFetch(); })));
+    needs.prerequisites.RegisterProvider([this] { return AllPicturesToFetch(); });
     atMap = On(needs.features.MomentCame, [this](Moment moment) {
         if (moment != Moment::Map) return;
         EndAndBegin();

@@ -75,6 +75,8 @@ struct SpecialOfferCustomData : FeatureTypeCustomData {
 
 std::string Joined(std::vector<std::string> problems);           // those that there are, in one line for the log
 std::string EndsSoon(const std::string& name, int secondsLeft);  // for a message to a player who is away
+// For an upgrade: an entry that had another name before. Where the service has left it out, it stays so.
+void CopyRenamed(Json& meta, const char* part, const char* now, const char* before);
 
 // Several offers of a kind may be on. None ends because the schedule no longer has it, and each tells a player who is away
 // that it ends soon.

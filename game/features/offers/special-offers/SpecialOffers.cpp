@@ -26,7 +26,7 @@ std::optional<Json> UpgradedSpecialOffer(Json metaData, int from) {
                                          {"Overview", "buttonTextureURL", "SideMapButtonTextureURL"},
                                          {"Rewards", "automaticRewardLayout", "AutomaticRewardLayout"},
                                          {"Rewards", "reward", "OfferEntryRewardConfig"}})
-            if (const Json old = std::as_const(metaData)[part][before]; !old.IsNull()) metaData[part][now] = old;
+            CopyRenamed(metaData, part, now, before);
     if (from == 9) metaData["PurchaseCount"]["Amount"] = 1;
     return metaData;
 }

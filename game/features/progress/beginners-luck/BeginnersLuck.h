@@ -52,7 +52,7 @@ struct SCHEDULED("beginners-luck") TITLE("🍀 Beginner's Luck")
     KEY("MinimumLevelsRemaining") int MinimumLevelsRemaining = -1;
 };
 struct BeginnersLuckInstanceCustomData : FeatureInstanceCustomData {
-    KEY("lal") int LastAttemptedLevel = -1;  // index of the level that was not won: it brings no medal any more
+    KEY("lal") int LastAttemptedLevel = -1;  // index of one that he tried in vain: it brings no medal any more
     KEY("p") int Progress = 0;               // medals
     KEY("lt") int LatestTier = -1;           // whose chest has been opened
     KEY("c") bool HasClaimedConsolationPrize = false;

@@ -39,6 +39,10 @@ protected:
         feature = &game.Get<BeginnersLuckSystem>();
         luck = &feature->luck;
     }
+    void CloseCabinet() {  // the first time it has come by itself
+        game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
+        game.Seconds(1);
+    }
     int Coins() { return game.Get<InventoryService>().Coins(); }
 
     TestGame game;
@@ -113,8 +117,7 @@ TEST_F(BeginnersLuckTest, EachShelfThatTwoPhonesHaveFilledPaysOnce) {
 }
 
 TEST_F(BeginnersLuckTest, AFullShelfOpensItsChestAfterTheLevel) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     luck->event.Data()->Progress = 2;
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play(
@@ -147,8 +150,7 @@ TEST_F(BeginnersLuckTest, AShelfWithoutARewardOpensNoEmptyChest) {
 }
 
 TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     luck->event.Data()->Progress = 2;
     game.Get<levelplay::LevelResults>().LevelDecided.Raise(
         {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
@@ -162,8 +164,7 @@ TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
 }
 
 TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     game.Play("popups none");
     luck->event.End();
     game.Schedule({{.Id = "brief", .Type = "beginners-luck", .EndAt = game.Now() + 30}});
@@ -177,8 +178,7 @@ TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {
 }
 
 TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     luck->event.Data()->Progress = 4;
     EXPECT_EQ(game.LeaveLevel(), "Beginners Luck progress in current tier: 1");
 }
@@ -203,8 +203,7 @@ TEST_F(BeginnersLuckTest, WhoRunsOutOfLevelsHasAConsolationOnce) {
 }
 
 TEST_F(BeginnersLuckTest, EachVisitToALevelThatComesAgainHasAFirstTry) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     auto& levels = game.Get<levelplay::MainLevelsManager>();
     levels.SetCurrentLevel(levels.NumberOfAvailableLevels());
     const int next = game.Get<levelplay::EndOfContentLevelsSystem>().selector.GetLevelProxy().HumanNumber();
@@ -215,24 +214,20 @@ TEST_F(BeginnersLuckTest, EachVisitToALevelThatComesAgainHasAFirstTry) {
             {.EndState = end, .PlayFlowContextIdentifier = "EOC", .LevelHumanNumber = next});
         EXPECT_EQ(luck->Medals(), medals);
         game.Play("calm\ntap BeginnersLuckMapButton");
-        auto& cabinet = game.Await<BeginnersLuckMainMapView>();
-        EXPECT_EQ(cabinet.playLabel->text, offer);
-        cabinet.OnCloseClicked.Raise();
-        game.Seconds(1);
+        EXPECT_EQ(game.Await<BeginnersLuckMainMapView>().playLabel->text, offer);
+        CloseCabinet();
     }
 }
 
 TEST_F(BeginnersLuckTest, WhoHasFoundItHimselfIsNotInvited) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     game.Play("popups none");
     luck->event.End();
     game.Schedule({{.Id = "luck-2", .Type = "beginners-luck", .EndAt = game.Now() + oneDay}});
     luck->event.EndOrBegin();
     ASSERT_TRUE(luck->event.IsOn());
     game.Play("tap BeginnersLuckMapButton");
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     game.Kill();
     Begin("luck-2");
     ASSERT_TRUE(luck->event.IsOn());
@@ -256,8 +251,7 @@ TEST_F(BeginnersLuckTest, WhoComesBackAfterItsTimeIsNotSentToWinMedals) {
 }
 
 TEST_F(BeginnersLuckTest, TheCabinetHasAsManyShelvesAsCanBeFilled) {
-    game.Await<BeginnersLuckMainMapView>().OnCloseClicked.Raise();
-    game.Seconds(1);
+    CloseCabinet();
     game.Configure(R"({"BeginnersLuck": {"Enabled": true, "showMapButton": true, "MedalsRequiredPerTier": [3, 5]}})");
     game.Play("calm\ntap BeginnersLuckMapButton\nuntil BeginnersLuckMainMapView");
     std::string shown;

@@ -34,6 +34,7 @@ void LevelCalendarSystem::Count(const levelplay::LevelResult& level) {
     latest.completed = before < latest.required ? before + 1 : 0;  // else its levels are won, and its date is to come
 }
 
+// Whoever asks for one that can't be shown yet has it fetched.
 void LevelCalendarSystem::FetchPrizes() const {
     for (auto& meta : event.AllMetaData())
         for (auto& day : meta->Days)

@@ -39,11 +39,14 @@ protected:
         game.Seconds(1);
         SkipIntroduction();
     }
-    template <class F> void BeginWith(F change) {
+    template <class F> void ChangeDays(F change) {
         auto days = month.Meta["Days"].TakeItems();
         change(days);
         month.Meta["Days"] = std::move(days);
         game.Schedule({month});
+    }
+    template <class F> void BeginWith(F change) {
+        ChangeDays(change);
         Begin();
     }
     void SkipIntroduction() { feature->event.Data()->PeriodInfoShownOnce = feature->event.Data()->HasSeenRules = true; }
@@ -252,10 +255,9 @@ TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
 TEST_F(LevelCalendarTest, ADayThatTheServiceAddsWhileHeLooksHasItsWindowTheNextTime) {
     Begin();
     game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 2");
-    auto days = month.Meta["Days"].Items();
-    for (int i = 0; i < 20; ++i) days.push_back(days.back());
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
+    ChangeDays([](auto& days) {
+        for (int i = 0; i < 20; ++i) days.push_back(days.back());
+    });
     feature->event.Changed.Raise();
     game.Seconds(1);
     EXPECT_EQ(game.View<LevelCalendarView>()->VisualDays().size(), 4u);
@@ -286,10 +288,7 @@ TEST_F(LevelCalendarTest, APresentThatOnlyALaterVersionKnowsLeavesNoParcelBehind
 
 TEST_F(LevelCalendarTest, AnAnimalThatIsNewerThanTheGameIsFetchedAheadAndPromisedAsSoonAsItIsThere) {
     month.Meta["ShowInfoPopupFirst"] = true;
-    auto days = month.Meta["Days"].TakeItems();
-    days[3]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})");
-    month.Meta["Days"] = std::move(days);
-    game.Schedule({month});
+    ChangeDays([](auto& days) { days[3]["dayRewards"] = Json::Parse(R"({"specialItemId": "Unicorn"})"); });
     game.Kill();
     Build();
     bool isWanted = false, isThere = false;

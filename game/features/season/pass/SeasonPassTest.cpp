@@ -102,6 +102,13 @@ protected:
     void GiveTicket() {
         season->GiveItems({{InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1}}, {});
     }
+    // Where the ticket is sold. Its pictures come with a start.
+    SeasonPassForShopSystemComposer& AddShop() {
+        game.Get<SeasonPassForShopSystemComposer>();
+        game.Away(1);
+        Begin();
+        return game.Get<SeasonPassForShopSystemComposer>();
+    }
     void KnowFox() {
         feature->needs.prizes.Register([this](const std::string& id) {
             const Prize fox{.id = id,
@@ -118,6 +125,7 @@ protected:
     SeasonPass* season;
     InventoryService* inventory;
     bool hasFox = false;
+    const Json::Object aFox{{"rewardItems", Json::Array{Json::Object{{"specialItemId", "Fox"}, {"amount", 1}}}}};
 };
 
 TEST_F(SeasonPassTest, WonLevelsLeadFromGiftToGiftOnASideForAllAndOneForOwnersOfTheTicket) {
@@ -556,9 +564,7 @@ TEST_F(SeasonPassTest, WhatHisOtherPhoneHasBoughtAndTakenIsNeitherSoldNorOffered
 }
 
 TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) {
-    game.Get<SeasonPassForShopSystemComposer>();
-    game.Away(1);  // its pictures come with a start
-    Begin();
+    AddShop();
     game.ShowMap();
     game.Play("calm");
     game.Get<shop::ShopScreen>().Push(0);
@@ -571,10 +577,7 @@ TEST_F(SeasonPassTest, TheShopSellsNoTicketThatHisOtherPhoneHasBoughtMeanwhile) 
 }
 
 TEST_F(SeasonPassTest, TheShopDoesNotThankForATicketThatHisOtherPhoneHasBought) {
-    game.Get<SeasonPassForShopSystemComposer>();
-    game.Away(1);
-    Begin();
-    game.Get<SeasonPassForShopSystemComposer>();
+    AddShop();
     game.Get<shop::ShopScreen>().Push(0);  // in a level
     auto* ticket = game.Await<shop::ShopView>().GetObject().FindBelow<SeasonPassShopViewItem>();
     ASSERT_TRUE(ticket);
@@ -590,10 +593,7 @@ TEST_F(SeasonPassTest, TheShopDoesNotThankForATicketThatHisOtherPhoneHasBought) 
 TEST_F(SeasonPassTest, TheServiceMayNameAPictureForTheTicketInTheShop) {
     const auto site = engine::WebRequest::Serve(
         "https://shop.garden", [](auto&) { return engine::WebAnswer{.body = engine::Texture(4, 2).EncodePng()}; });
-    game.Get<SeasonPassForShopSystemComposer>();
-    game.Away(1);
-    Begin();
-    auto& inShop = game.Get<SeasonPassForShopSystemComposer>();
+    auto& inShop = AddShop();
     game.ShowMap();
     game.Play("calm");
     for (const std::string id : {"SeasonPass", "Other"}) {
@@ -754,8 +754,7 @@ TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
     KnowFox();
     season->Claim(Side::Free, 1);
     feature->feature.End();
-    const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}};
-    game.Schedule({Listed("fox", 10, {{"rewardItems", Json::Array{fox}}})});
+    game.Schedule({Listed("fox", 10, aFox)});
     feature->feature.EndOrBegin();
     season->AddPoints(10);
     game.ShowMap();
@@ -775,7 +774,7 @@ TEST_F(SeasonPassTest, AnAnimalHasItsMomentAndThenThePlayerIsInTheGarden) {
 
 TEST_F(SeasonPassTest, AChestIsHisAtOnceAndAnAnimalWaitsUntilItIsUnpacked) {
     KnowFox();
-    auto both = Listed("s1", 10, {{"rewardItems", Json::Array{Json::Object{{"specialItemId", "Fox"}, {"amount", 1}}}}});
+    auto both = Listed("s1", 10, aFox);
     Json::Array stages = both.Meta["rewards"].Items();
     const Json coin = stages[2]["freeRewards"]["rewardItems"].Items().at(0);
     stages[2]["freeRewards"]["rewardItems"] = Json::Array{coin, Json::Object{{"itemId", "BoosterBomb"}, {"amount", 2}}};
@@ -1012,10 +1011,7 @@ TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
 }
 
 TEST_F(SeasonPassTest, WhoBuysTheTicketInALevelSeesTheSeasonOnceHeIsOnTheMap) {
-    game.Get<SeasonPassForShopSystemComposer>();
-    game.Away(1);
-    Begin();
-    game.Get<SeasonPassForShopSystemComposer>();
+    AddShop();
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);
     season->Data()->MainViewShownForCurrentFeatureInstance = season->Data()->HasSeenIntroView = true;
     game.ShowMap();
@@ -1051,8 +1047,7 @@ TEST_F(SeasonPassTest, AClockWithoutAGiftIsNone) {
 }
 
 TEST_F(SeasonPassTest, AnAnimalComesToItsCardAsSoonAsItCanBeShown) {
-    const Json::Object fox{{"specialItemId", "Fox"}, {"amount", 1}};
-    game.Schedule({Listed("s1", 10, {{"rewardItems", Json::Array{fox}}})});
+    game.Schedule({Listed("s1", 10, aFox)});
     const Fiber visit(feature->screens.Visit(feature->needs.views));
     auto& list = *game.Await<SeasonPassMainView>().scrollList;
     game.Seconds(5);

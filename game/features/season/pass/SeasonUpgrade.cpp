@@ -21,9 +21,9 @@ static Json Group(const Json& row, const std::string& side) {
 std::optional<Json> UpgradedSeason(Json meta, int from) {
     if (from < 0 || from >= 17) return std::nullopt;
     const auto hasPoints = [](const Json& row) { return row["points"].IsNumber(); };
-    Json::Array rows = std::as_const(meta)["rewards"].Items();
-    if ((from == 7 && !std::ranges::all_of(rows, hasPoints)) ||
-        ((from == 7 || from == 8) && !std::as_const(meta)["rewards"].IsArray()))
+    const Json rewards = std::as_const(meta)["rewards"];  // makes no entry where there is none
+    Json::Array rows = rewards.Items();
+    if ((from == 7 && !std::ranges::all_of(rows, hasPoints)) || ((from == 7 || from == 8) && !rewards.IsArray()))
         throw std::invalid_argument("the season has no stages that can be read");
     if (from == 2) meta["aboutToEndView"] = Reminder(6, 4, 5, 16);
     if (from == 3) {

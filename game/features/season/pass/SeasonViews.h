@@ -24,9 +24,9 @@ public:
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() Handle<ui::UILabel> stageNumber;  // what the bar leads to
     FIELD() Handle<ui::UISprite> stageBadge;
-    FIELD() std::vector<std::string> badges;  // its looks, by SeasonPassStageBadge
-    FIELD() std::vector<Handle<ui::UIFontStyle>> numbers;
-    FIELD() Handle<Object> comet;  // flies from there to the gate
+    FIELD() std::vector<std::string> badges;               // its looks, by SeasonPassStageBadge
+    FIELD() std::vector<Handle<ui::UIFontStyle>> numbers;  // and those of the number on it
+    FIELD() Handle<Object> comet;                          // flies from there to the gate
     FIELD() Handle<engine::ParticleSystem> burst;
     FIELD() Handle<Object> fireflies;  // not on a weak phone
     FIELD() Handle<Object> takeAll;    // where many gifts wait

@@ -35,6 +35,7 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
         }
         co_await WaitForPrices();
         shop.AddConfigured();
+        shop.BeginFreebiesAnewIfShorter();
         auto& made = shop.services.assets.Create<ShopView>("ShopView/HollowmereShopView");
         view = &made;
         shop.ViewCreated.Raise(made);
@@ -151,9 +152,6 @@ const ShopItem* ShopScreen::Find(const std::string& id) const {
 // Else in a way that only later versions know.
 static bool CanBePaid(const PurchasableSlot& slot) { return slot.Purchase != nullptr; }
 
-// After the last one, or where the list has become shorter, it begins again.
-static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
-
 void ShopScreen::AddConfigured() {
     configured.clear();
     const auto add = [this](ShopItem item) {
@@ -166,10 +164,6 @@ void ShopScreen::AddConfigured() {
     for (auto& slot : slots.SmallSlots.CoinPackSlots)
         if (CanBePaid(slot)) add(ItemOf(slot, [this, &slot] { return CreateCoinPack(slot); }, false));
     add(FreeReward());
-    const auto& gifts = slots.SmallSlots.FreeRewards.Freebies;
-    if (gifts.empty() || PlaceIn(gifts, freebie->FreebieIndex) == freebie->FreebieIndex) return;
-    freebie->FreebieIndex = 0;  // also if the list grows again
-    freebie.Save();
 }
 
 ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewItem*()> create, bool isBig) {
@@ -251,6 +245,17 @@ Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purch
 
 // ---- The free gift ----
 
+// After the last one, or where the list has become shorter, it begins again.
+static int PlaceIn(const std::vector<ItemAmount>& all, int index) { return index < std::ssize(all) ? index : 0; }
+
+// For good, also if the list grows again.
+void ShopScreen::BeginFreebiesAnewIfShorter() {
+    const auto& all = config->ShopSlots.SmallSlots.FreeRewards.Freebies;
+    if (all.empty() || freebie->FreebieIndex < std::ssize(all)) return;
+    freebie->FreebieIndex = 0;
+    freebie.Save();
+}
+
 // None: there is nothing that this game can give.
 std::optional<int> ShopScreen::PlaceOfNextFreebie() const {
     auto& slot = config->ShopSlots.SmallSlots.FreeRewards;
@@ -283,6 +288,7 @@ int ShopScreen::SecondsToFreebie() const {
 bool ShopScreen::HasFreeReward() const {
     if (SecondsToFreebie() > 0 || !PlaceOfNextFreebie()) return false;
     const auto& packs = config->ShopSlots.SmallSlots.CoinPackSlots;
+    // As PageOf chooses, but by the settings of now: `configured` is of the latest visit, if there was one.
     const auto takesPlace = [&](const std::string& id) {
         const auto pack = std::ranges::find(packs, id, &CoinPackPurchasableSlot::Id);
         if (pack != packs.end())

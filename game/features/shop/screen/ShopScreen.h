@@ -108,6 +108,7 @@ private:
     PurchasableShopViewItem::Content ContentOf(const PurchasableSlot& slot) const;
     std::string BonusOf(const CoinPackPurchasableSlot& slot) const;
     ShopItem FreeReward();
+    void BeginFreebiesAnewIfShorter();
     std::optional<int> PlaceOfNextFreebie() const;
     ItemAmount NextFreebie() const;
     void TakeBackWhatWasTakenTwice();

@@ -17,10 +17,10 @@ bool ShopTutorials::CanRun() const {
            config->TutorialsConfig.TutorialsEnabled;
 }
 
-bool ShopTutorials::CanRunAtMap() const { return CanRun() && HasReachedMinimumLevel(); }
+bool ShopTutorials::CanLeadToShop() const { return CanRun() && HasReachedMinimumLevel(); }
 
 Routine<> ShopTutorials::TellOfShop(views::IViewPresentation& views, bool& breakFlow) {
-    if (!needs.tutorials.AreAllowed() || !IsExistingPlayer() || !CanRunAtMap() || needs.tutorials.RunningTutorial())
+    if (!needs.tutorials.AreAllowed() || !IsExistingPlayer() || !CanLeadToShop() || needs.tutorials.RunningTutorial())
         co_return;
     breakFlow = true;
     auto& view = Create<TutorialPlacement>("Tutorials/NewShopPlacement");

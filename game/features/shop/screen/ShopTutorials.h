@@ -33,8 +33,9 @@ struct ShopTutorials : composition::SystemComposer {
 
     On boot{needs.life.BootCompleted, [this] { Remember(); }};
     composition::Step conditions{[this] {
-        needs.tutorials.AddCondition("Shop/ExistingPlayers", [this] { return IsExistingPlayer() && CanRunAtMap(); });
-        needs.tutorials.AddCondition("Shop/NewPlayersGuided", [this] { return !IsExistingPlayer() && CanRunAtMap(); });
+        needs.tutorials.AddCondition("Shop/ExistingPlayers", [this] { return IsExistingPlayer() && CanLeadToShop(); });
+        needs.tutorials.AddCondition("Shop/NewPlayersGuided",
+                                     [this] { return !IsExistingPlayer() && CanLeadToShop(); });
         needs.tutorials.AddCondition("Shop/NewPlayersUnguided", [this] { return !IsExistingPlayer() && CanRun(); });
     }};
     CanBreakPopUp news{needs.placements, "NewShopTutorial", Turn::Someday,
@@ -47,7 +48,7 @@ private:
     void Remember();
     bool HasReachedMinimumLevel() const;
     bool CanRun() const;
-    bool CanRunAtMap() const;
+    bool CanLeadToShop() const;  // from the map; asked in both places, since the hint goes on there
     Routine<> TellOfShop(views::IViewPresentation& views, bool& breakFlow);
 };
 

@@ -6,7 +6,6 @@
 #include "engine/base/DateTime.h"
 #include "game/backend/Backend.h"
 #include "game/features/shop/store/Store.h"
-#include "game/foundation/FeatureGuard.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/MainLevels.h"
 
@@ -51,8 +50,7 @@ struct PurchaseTracking : composition::SystemComposer {
     composition::Step converts{[this] { state->Convert(); }};
     On bought{needs.store.PurchaseSucceeded, [this](auto& purchase) { Add(purchase.Price); }};
     composition::Step tells{[this] {
-        needs.targeting.RegisterTargetingParametersProvider(
-            Guarded(std::function([this] { return GetAdditionalTargetingParameters(); })));
+        needs.targeting.RegisterTargetingParametersProvider([this] { return GetAdditionalTargetingParameters(); });
     }};
 
     void Add(float price);

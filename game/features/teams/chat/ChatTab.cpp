@@ -58,7 +58,11 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
       asked(content.AskPressed, [this] { this->others.HelpWanted.Raise(); }),
       wanted(others.Wanted, [this](const std::string& row) { JumpTo(row); }),
       spoke(others.Spoke, [this] { hasSpoken = true; }),
-      older(content.list->StoppedMoving, [this] { ShowOlder(); }),
+      stopped(content.list->StoppedMoving,
+              [this] {
+                  NoteRead();
+                  ShowOlder();
+              }),
       pressed(content.list->EntryPressed, [this](const std::string& message, Object& row) { Press(message, row); }),
       reported(popup.ReportPressed, [this] { reporting.Start(Report()); }) {
     popup.GetObject().SetParent(object.Get(), engine::Keep::Local);
@@ -74,7 +78,7 @@ ChatTab::ChatTab(TeamAssets& assets, Chat& chat, ChatRows& others, MyTeam& mine,
 
 void ChatTab::Shown() {
     chat.SetRead(true);
-    if (content.list->IsAtBottom()) chat.NoteRead();
+    NoteRead();
     asking.Start(ShowThatItAsks());
 }
 
@@ -108,8 +112,11 @@ Routine<> ChatTab::Age() {
     }
 }
 
-void ChatTab::ShowOlder() {
+void ChatTab::NoteRead() {
     if (content.list->IsAtBottom()) chat.NoteRead();
+}
+
+void ChatTab::ShowOlder() {
     if (!hasOlder || !content.list->IsAtTop()) return;
     mostRows += rowsAtOnce;
     Refresh();
@@ -203,11 +210,11 @@ Routine<> ChatTab::Report() {
         L::Get("Report Message"),
         L::Get("Are you sure you want to report this message? Reporting the message will remove it from your chat."),
         L::Get("Yes"), L::Get("No"));
-    const auto message = std::ranges::find(chat.Messages(), picked, &ChatMessageDTO::Id);
     if (!isSure) {
         if (Object* row = content.list->Find(picked)) popup.Toggle(*content.list, *row);  // as it was
         co_return;
     }
+    const auto message = std::ranges::find(chat.Messages(), picked, &ChatMessageDTO::Id);
     if (message == chat.Messages().end()) co_return;
     popup.Hide();
     chat.Report(ChatMessageDTO(*message));

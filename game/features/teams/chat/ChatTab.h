@@ -75,6 +75,7 @@ private:
     Routine<> ShowThatItAsks();
     void Refresh();
     void ShowChoices();
+    void NoteRead();  // if he sees the newest words
     void ShowOlder();
     void JumpTo(const std::string& row);
     std::vector<ChatRow> NewestRows();
@@ -99,7 +100,7 @@ private:
     bool hasOlder = false;    // than those that are shown
     engine::DateTime newest;  // time of the last row that was shown
     Fiber following, aging, asking, reporting;
-    On news, write, written, cancelled, sent, said, asked, wanted, spoke, older, pressed, reported;
+    On news, write, written, cancelled, sent, said, asked, wanted, spoke, stopped, pressed, reported;
 };
 
 struct ChatSystem : composition::SystemComposer {

@@ -37,6 +37,14 @@ protected:
     void Say(const std::string& text, const std::string& who = "other-31") {
         game.world->teams->Say(mine->Get().Id, who, "text", text, game.world->Now());
     }
+    std::string PointAtWhatIsSaid(const std::string& text) {  // by somebody else; gives its row
+        Say(text);
+        game.Seconds(6);
+        auto& list = *Part<ChatTabContent>().list;
+        const std::string row = chat->Messages().back().Id;
+        list.EntryPressed.Raise(row, *list.Find(row));
+        return row;
+    }
     template <class T> T& Part() { return *game.View<TeamView>()->GetObject().FindBelow<T>(); }
     std::string Last() const { return chat->Messages().empty() ? "" : TextOf(chat->Messages().back()); }
 
@@ -252,11 +260,8 @@ TEST_F(TeamsTest, WhoComesWhileSomethingIsDoneWithTheRowsSeesThemAllTheSame) {
 
 TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
     Join();
-    Say("Look at this!");
-    game.Seconds(6);
+    const std::string read = PointAtWhatIsSaid("Look at this!");
     auto& list = *Part<ChatTabContent>().list;
-    const std::string read = chat->Messages().back().Id;
-    list.EntryPressed.Raise(read, *list.Find(read));
     const auto& popup = Part<ReportChatMessagePopup>().GetObject();
     ASSERT_TRUE(popup.IsActive());
     Say("And at this!");
@@ -280,11 +285,8 @@ TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
 
 TEST_F(TeamsTest, AMessageIsReportedOnlyByWhoIsSure) {
     Join();
-    Say("Look at this!");
-    game.Seconds(6);
+    const std::string read = PointAtWhatIsSaid("Look at this!");
     auto& list = *Part<ChatTabContent>().list;
-    const std::string read = chat->Messages().back().Id;
-    list.EntryPressed.Raise(read, *list.Find(read));
     const auto& popup = Part<ReportChatMessagePopup>().GetObject();
     game.Play("tap ReportChatMessagePopup(Clone)/report\ntap BasicDialogView(Clone)/panel/second\nwait 1");
     EXPECT_TRUE(list.Find(read));
@@ -379,18 +381,17 @@ TEST_F(TeamsTest, WhoIsRefusedByAnotherTeamKeepsHisOwn) {
     const std::string own = mine->Get().Id;
     WorldGame::Phone ann(game, "ann");
     ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
-    for (const backend::TeamSettingsDTO& asks : {backend::TeamSettingsDTO{.RequiredLevel = 900}, {.Type = "closed"}}) {
-        auto settings = asks;
-        settings.Name = "Night Owls";
-        settings.Banner = "Moon";
-        const std::string other = ann.Ask(backend::CreateTeam, {settings}).Team->Id;
+    for (const auto& [type, level] : {std::pair("open", 900), {"closed", 0}}) {
+        const backend::TeamSettingsDTO asks{
+            .Name = "Night Owls", .Type = type, .Banner = "Moon", .RequiredLevel = level};
+        const std::string other = ann.Ask(backend::CreateTeam, {asks}).Team->Id;
         auto& window = game.Get<TeamWindow>();
         window.Do(window.Join({.Id = other, .Name = "Night Owls"}));
         game.Play(
             "tap SwitchTeamView(Clone)/dialog/switch\nuntil BasicDialogView\nwait 1\n"
             "tap BasicDialogView(Clone)/panel/first\nwait 1");
         game.Wait(mine->Synchronize());
-        EXPECT_EQ(mine->Get().Id, own) << asks.Type;
+        EXPECT_EQ(mine->Get().Id, own) << type;
         ann.Ask(backend::LeaveTeam);
     }
 }

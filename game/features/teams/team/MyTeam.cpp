@@ -51,8 +51,10 @@ Routine<> MyTeam::LookUp(bool trustsSaved) {
     const auto reply = co_await backend.Call(backend::GetTeam, {.Fields = {"_id"}});
     if (!reply.WasSuccessful()) co_return;
     const std::string now = reply.result.Team.value_or(TeamDTO{}).Id;
+    const bool isKnown = trustsSaved && now == team.Id;
     const int before = logouts;
-    if ((trustsSaved && now == team.Id) || (!co_await Synchronize() && logouts == before)) TellStatus(now);
+    if (!isKnown && co_await Synchronize()) co_return;  // which has told it
+    if (logouts == before) TellStatus(now);
 }
 
 void MyTeam::TellStatus(const std::string& teamId) const {

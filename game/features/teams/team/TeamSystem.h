@@ -4,7 +4,6 @@
 
 #include "game/composition/LifeCycle.h"
 #include "game/features/teams/team/Team.h"
-#include "game/foundation/FeatureGuard.h"
 
 namespace features::teams {
 
@@ -41,7 +40,7 @@ struct TeamSystem : composition::SystemComposer {
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(
-            Guarded(std::function([this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); })));
+            [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });
     }};
 };
 

@@ -3,7 +3,6 @@
 #include "engine/base/Text.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
-#include "game/views/ViewManager.h"
 
 namespace features::teams {
 
@@ -27,9 +26,9 @@ static Routine<> FillList(TeamWindow& window, Handle<SearchView> view, std::stri
                      [&window](const TeamDTO& team) { window.Do(window.Join(team)); });
 }
 
-static Routine<> OpenKeyboard(Handle<SearchView> view) {
+static Routine<> OpenKeyboard(const views::IViewPresentation& views, Handle<SearchView> view) {
     do co_await Frame{};
-    while (views::UIViewManager::Instance()->AnyViewsAnimating());
+    while (views.IsAnimatingViews());
     if (view && !view->IsClosing()) view->form->fields.at(0)->OnSelected({});
 }
 
@@ -39,7 +38,7 @@ Routine<> SearchTeams(TeamWindow& window) {
     Fiber searching;
     auto words = [&] { return view.form->fields.at(0)->Typed(); };
     auto isEnough = [&] { return engine::ToUtf16(words()).size() >= fewestLetters; };
-    bool hasSearched = false;  // from then on "info" tells of that
+    bool hasSearched = false;  // until then "info" asks for more letters, and afterwards it says what has come of it
     auto check = [&] {
         view.search->SetDisabled(!isEnough());
         view.info->GetObject().SetActive(hasSearched || !isEnough());
@@ -60,7 +59,7 @@ Routine<> SearchTeams(TeamWindow& window) {
                      [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};
     const On closed{view.ClosePressed, close}, moved{window.needs.mine.Moved, close},
         lost{window.needs.calls.ConnectionLost, close};
-    const Fiber writing(OpenKeyboard(&view));
+    const Fiber writing(OpenKeyboard(window.needs.views, &view));
     co_await window.needs.views.ShowViewAndWait(view);
 }
 

@@ -33,7 +33,7 @@ public:
     bool HasRevealedOnce = false;
     std::function<bool(VisualMergePiece&)> PopsUp;  // false: it stays out of it, or has a way of its own; none: all do
     void Add(Participant one) { participants.push_back(std::move(one)); }
-    void HidePieces(VisualMergeBoard& board);  // those that will pop up
+    void HidePieces(VisualMergeBoard& board);  // those that will pop up; raises OnRevealStart, as Play does
     void HideSystems(float speed) {            // all others
         for (auto& one : participants) one.Hide(speed);
     }

@@ -29,17 +29,17 @@ void BannerPresenter::Hear(AdEvent event) {
 }
 
 void BannerPresenter::ShowBanner(const std::string& place) {
-    if (isActive || !CanShow()) return;
+    if (needs.network.hasBanner || !CanShow()) return;
     if (unit != Unit::Ready) return Log::Info("Ads", "banners not available.");
     Log::Info("Ads", "Showing banner.");
-    isActive = true;
+    needs.network.hasBanner = true;
     shownAt = place;
     Ads().Call("showBanner", unitId, place);
     Remember(&BannerProviderData::LastBannerShown);
 }
 
 void BannerPresenter::HideBanner() {
-    if (!std::exchange(isActive, false)) return;
+    if (!std::exchange(needs.network.hasBanner, false)) return;
     Ads().Call("hideBanner", unitId, shownAt);
     Log::Info("Ads", "Banner hidden.");
     Remember(&BannerProviderData::LastBannerHidden);

@@ -33,7 +33,6 @@ struct BannerPresenter : composition::SystemComposer {
     } needs;
     const persistence::DeviceRecord<BannerProviderData> history{needs.storage, "Banner", "BannerProviderData"};
     int placementsShown = 0;  // in this run of the game
-    bool& isActive = needs.network.hasBanner;
     std::string shownAt;
     enum class Unit { Empty, Loading, Ready, Off } unit = Unit::Empty;
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
