@@ -196,18 +196,26 @@ void GravitySystem::Update(float) {
     for (size_t i = 0; i < entities.size(); ++i) anyFalling |= ApplyGravity(*entities[i]);
 }
 
-// A large piece falls as a whole: also across a hole, if it falls by its own height at least, but not onto what small ones
-// fall past.
+static bool Blocks(const CellElement& other, int layer) {
+    auto* otherLayer = other.entity->GetComponent<CellLayer>();
+    return otherLayer && (otherLayer->Layer == layer || other.entity->HasComponent<LayerBlocker>());
+}
+
+// A large piece falls as a whole, also across a hole or through teleports side by side; but not if its upper part came to
+// lie on what small ones fall past.
 bool GravitySystem::HasRoomBelow(const CellElement& piece, const Cell& from, Point to) const {
     const Point way = to - from.Position();
+    if (way != PositionOf(*piece.Cell()->GetGravityNeighbor(false)) - piece.Cell()->Position()) return false;
     if (way == Point(0, -1)) return true;
-    if (way.x != 0 || -way.y < piece.Size.y) return false;
     auto& cells = GetWorld().Find<CellLookupSystem>();
-    for (int i = 0; i < piece.Size.x; ++i)
-        for (int y = -1; y >= way.y; --y) {
-            const bool isCell = cells.TryGetCellAtPosition(piece.Cell()->Position() + Point(i, y));
-            if (isCell != (y == way.y)) return false;
-        }
+    const int layer = piece.entity->GetComponent<CellLayer>()->Layer;
+    for (int y = 1; y < piece.Size.y; ++y) {
+        const Cell* covered = cells.TryGetCellAtPosition(to + Point(0, y));
+        if (covered && std::ranges::any_of(covered->Elements(), [&](const CellElement* other) {
+                return other != &piece && Blocks(*other, layer);
+            }))
+            return false;
+    }
     return true;
 }
 
@@ -221,10 +229,8 @@ bool GravitySystem::ApplyGravity(Entity& piece) const {
         Entity* below = cell->GetGravityNeighbor(false);
         if (!below) return false;
         if (element.IsMega() && !HasRoomBelow(element, *cell, PositionOf(*below))) return false;
-        for (CellElement* other : below->GetComponent<Cell>()->Elements()) {
-            auto* otherLayer = other->entity->GetComponent<CellLayer>();
-            if (otherLayer && (otherLayer->Layer == layer || other->entity->HasComponent<LayerBlocker>())) return false;
-        }
+        for (const CellElement* other : below->GetComponent<Cell>()->Elements())
+            if (Blocks(*other, layer)) return false;
     }
     element.SetCell(element.Cell()->GetGravityNeighbor(false)->GetComponent<Cell>());
     return true;
