@@ -630,6 +630,16 @@ TEST_F(BoostersTest, ALessonPointsAtABoosterUntilItHasBeenReadAndTappedAway) {
     EXPECT_TRUE(game.View<GameView>()->board->IsBoardInteractable());
 }
 
+TEST_F(BoostersTest, ALessonWithoutWordsIsOverAtTheFirstTap) {
+    Begin(4);
+    std::string& message = engine::Resources::Load<TutorialAsset>("Tutorials/004")->steps.front().message;
+    OnExit restore([&message, before = std::exchange(message, "")] { message = before; });
+    OpenLevel().PlayButtonClicked.Raise();
+    game.Await<TutorialStepView>();
+    game.Play("wait 1\ntap 0.5 0.5\nwait 1");
+    EXPECT_FALSE(game.View<TutorialStepView>());
+}
+
 TEST_F(BoostersTest, ALessonAboutALaterRegionLetsThePlayerGetThere) {
     Begin(3);
     int& region = engine::Resources::Load<TutorialAsset>("Tutorials/003")->steps.front().region;

@@ -19,7 +19,7 @@ namespace levelplay {
 
 void TutorialStepView::Initialize(const TutorialStep& step) {
     message->SetText(L::Get(step.message));
-    message->SetTypingProgress(0);
+    message->SetTypingProgress(step.message.empty() ? 1 : 0);
     bubble->SetActive(!step.message.empty());
     messagePlace = (step.customMessagePosition - 0.5f) * messageRange;
     finger->SetActive(false);
