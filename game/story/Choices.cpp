@@ -171,7 +171,9 @@ Routine<> StoryChoices::Change(TapChangePropInfo change, TaskRunContext run) con
 }
 
 Routine<> StoryChoices::Answer(const SingleTapInfo* tap, TaskRunContext* run) {
-    if (!tap->text.empty()) co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow);
+    if (!tap->text.empty())
+        co_await on.dialogs.Say(run, tap->speaker, tap->pose, tap->text, !tap->noSpeakerArrow,
+                                {tap->listener, tap->listenerPose});
     co_await on.dialogs.CloseDialog();  // also what was said of the one before
 }
 

@@ -44,7 +44,9 @@ struct SingleTapInfo {
     FIELD() std::string speaker;
     FIELD() std::string pose;
     FIELD() std::string text;
-    FIELD() bool noSpeakerArrow = false;  // as in a dialog
+    FIELD() std::string listener;  // this and the following: as in a dialog
+    FIELD() std::string listenerPose;
+    FIELD() bool noSpeakerArrow = false;
     FIELD() std::vector<TapChangePropInfo> changePropInfos;
     FIELD("effects") std::vector<std::string> tapVisualEffects;  // ids
 };

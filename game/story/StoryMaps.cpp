@@ -55,6 +55,8 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
     for (auto* action : run.Task.GetActions()) {
         if (auto* said = dynamic_cast<MapActionDialog*>(action)) cast.insert({said->speaker, said->listener});
+        if (auto* search = dynamic_cast<MapActionMultiTap*>(action))
+            for (auto& tap : search->taps) cast.insert({tap.speaker, tap.listener});
         if (auto* called = dynamic_cast<MapActionSpeak*>(action)) cast.insert(called->SpeakerId);
         actors.insert(action->MoveableId());
     }

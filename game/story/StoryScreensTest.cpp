@@ -558,6 +558,16 @@ TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
         game.Frames(2);
     }
     EXPECT_EQ(seen, "Pemmet Listen, Pemmet Sad, ");
+
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.isCorrect = true, .speaker = "Pemmet", .text = "A boot!", .listener = "Odrin"}};
+    Fiber found(Play(search));
+    auto& view = game.Await<MultiTapView>();
+    game.Frames(2);
+    auto& place = *view.GetObject().FindAllBelow<ui::UIButton>().front();
+    place.Clicked.Raise(place);
+    game.Seconds(2);
+    EXPECT_EQ(game.View<DialogOverlayView>()->left->AnimationName(), "Listen");
 }
 
 TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {

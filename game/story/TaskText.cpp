@@ -167,20 +167,21 @@ void CheckSpeaker(const std::string& place, const std::string& name, std::string
     if (!figure->FindAnimation(mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
 }
 
+void CheckLine(const std::string& place, const auto& said, Baker& baker, Needs& needs) {
+    CheckSpeaker(place, said.speaker, said.pose, baker, needs);
+    if (said.listener.empty()) return;
+    CheckSpeaker(place, said.listener, said.listenerPose, baker, needs);
+    const auto *speaker = baker.people.Find(said.speaker), *listener = baker.people.Find(said.listener);
+    if (speaker && listener && speaker->side == listener->side)
+        Log::Error("Story", "{}: {} and {} stand on the same side", place, said.speaker, said.listener);
+}
+
 void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Needs& needs) {
-    for (auto* said : task.GetActionsOfType<MapActionDialog>()) {
-        const std::string place = fmt::format("{}:{}", file, said->line);
-        CheckSpeaker(place, said->speaker, said->pose, baker, needs);
-        if (said->listener.empty()) continue;
-        CheckSpeaker(place, said->listener, said->listenerPose, baker, needs);
-        const auto *speaker = baker.people.Find(said->speaker), *listener = baker.people.Find(said->listener);
-        if (speaker && listener && speaker->side == listener->side)
-            Log::Error("Story", "{}: {} and {} stand on the same side", place, said->speaker, said->listener);
-    }
+    for (auto* said : task.GetActionsOfType<MapActionDialog>())
+        CheckLine(fmt::format("{}:{}", file, said->line), *said, baker, needs);
     for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
         for (auto& tap : search->taps)
-            if (!tap.text.empty())
-                CheckSpeaker(fmt::format("{}:{}", file, search->line), tap.speaker, tap.pose, baker, needs);
+            if (!tap.text.empty()) CheckLine(fmt::format("{}:{}", file, search->line), tap, baker, needs);
 }
 
 // What lies in the day's own bundle comes along, what has one of its own is fetched before, the rest is the game's.

@@ -20,7 +20,7 @@ Pemmet to Odrin: Who sat there?
 Juno sad to Odrin happy: Who fell?
 MultiTap prompt="Where is it?"
     Tap by=Barrow isCorrect "Odrin sad: My hat!"
-    Tap at=[3,4] "Juno: A \"boot\"."
+    Tap at=[3,4] "Juno to Odrin happy: A \"boot\"."
 Count)",
                                         "2a-Bench.task"),
                                "2a-Bench.task");
@@ -43,7 +43,8 @@ Count)",
     EXPECT_EQ(taps[0].thing + "/" + taps[0].speaker + "/" + taps[0].pose + "/" + taps[0].text,
               "Barrow/Odrin/sad/My hat!");
     EXPECT_TRUE(taps[0].isCorrect && !taps[1].isCorrect);
-    EXPECT_EQ(taps[1].text, "A \"boot\".");
+    EXPECT_EQ(taps[1].speaker + ">" + taps[1].listener + taps[1].listenerPose + "/" + taps[1].text,
+              "Juno>Odrinhappy/A \"boot\".");
 }
 
 TEST(TaskText, WhatIsWrongIsNamedWithItsLine) {
