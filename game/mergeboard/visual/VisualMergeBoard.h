@@ -37,9 +37,8 @@ public:
     FIELD() Handle<ui::UISprite> star;   // the last of its chain
     FIELD() Handle<ui::UISprite> tick;   // somebody asks for it
     FIELD() Handle<ui::UILabel> number;  // how long it rests, or how much is in it
-    FIELD() Handle<Object> clock;        // how much of its rest is left
+    FIELD() Handle<Object> clock;        // a moon, and round it as much as is left of its rest
     FIELD() Handle<ui::UIFilledSprite> clockPart;
-    FIELD() Handle<Object> clockHand;
     FIELD() Handle<ui::UISprite> wish;  // what a hungry one would like to eat
     FIELD() Handle<ui::UISprite> wishIcon;
     FIELD() Handle<views::AnimatedProgressBar> fed;  // how much he has had of it

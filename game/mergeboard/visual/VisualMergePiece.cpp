@@ -73,9 +73,7 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
 
 void VisualMergePiece::ShowClock(float part) {
     if (clock->IsActive() != part > 0) clock->SetActive(part > 0);
-    if (part <= 0) return;
-    clockPart->SetFillAmount(part);
-    clockHand->transform.SetLocalAngles({0, 0, 360 * part});
+    if (part > 0) clockPart->SetFillAmount(part);
 }
 
 // ---- A hungry one ----
