@@ -366,6 +366,22 @@ TEST_F(TeamsTest, ACardStaysWhileWhatItOffersComesToNothing) {
     EXPECT_EQ(mine->Get().Id, other->Id);
 }
 
+TEST_F(TeamsTest, WhoHasLostHisTeamWithoutHearingOfItJoinsTheNextOneAtOnce) {
+    Join();
+    const auto& told = game.Get<analytics::Analytics>();
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string other = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.ShowTeam(other));
+    game.Play("tap AboutOtherTeamView(Clone)/panel/info/join\nuntil SwitchTeamView\nwait 1");
+    game.own.Ask(backend::LeaveTeam);
+    game.Play("tap SwitchTeamView(Clone)/dialog/switch\nwait 2");
+    EXPECT_EQ(mine->Get().Id, other);
+    EXPECT_FALSE(game.View<AboutOtherTeamView>());
+    EXPECT_EQ((*told.Last("teamJoined"))["TeamId"].Text(), other);
+}
+
 TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
     Join();
     auto& window = game.Get<TeamWindow>();

@@ -11,11 +11,15 @@ namespace features::teams {
 
 // ---- A request in the chat ----
 
-// Each once; what this build doesn't know is left out.
-static void ShowItems(const std::vector<Handle<UISprite>>& places, std::vector<std::string> items,
+// Each once; what this build doesn't know is left out. One alone stands in the middle.
+static void ShowItems(std::vector<Handle<UISprite>> places, std::vector<std::string> items,
                       const economy::InventoryService& inventory) {
     std::set<std::string> seen;
     std::erase_if(items, [&](auto& item) { return !inventory.DoesItemExist(item) || !seen.insert(item).second; });
+    if (items.size() == 1) {
+        std::ranges::sort(places, {}, [](auto& place) { return place->GetTransform().LocalPosition().x; });
+        std::ranges::rotate(places, places.begin() + std::ssize(places) / 2);
+    }
     for (size_t i = 0; i < places.size(); ++i) {
         places[i]->GetObject().SetActive(i < items.size());
         if (i < items.size()) economy::SetSpriteForItem(inventory, *places[i], items[i]);

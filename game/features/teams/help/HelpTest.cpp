@@ -188,6 +188,16 @@ TEST_F(HelpTest, ABoosterThatTheSettingsNameTwiceIsSeenOnce) {
     EXPECT_EQ(std::ranges::count_if(items, [](auto& item) { return item->GetObject().IsActive(); }), 2);
 }
 
+TEST_F(HelpTest, ASingleBoosterStandsInTheMiddle) {
+    game.Configure(R"({"Teams": {"Enabled": true, "Enable Boosters Help Requests": true,
+                                 "HelpBoosters": [{"Type": "BoosterBomb_Unlimited"}]}})");
+    game.Play("tap foot/choices/ask\nuntil RequestSelectorView");
+    for (auto& item : game.View<RequestSelectorView>()->items) {
+        const bool isInMiddle = item->GetTransform().LocalPosition().x == 0;
+        EXPECT_EQ(item->GetObject().IsActive(), isInMiddle);
+    }
+}
+
 TEST_F(HelpTest, WhoCanAskForNothingIsNotOfferedIt) {
     game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0,
                                  "Enable Boosters Help Requests": true, "BoosterTiers": []},

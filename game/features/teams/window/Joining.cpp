@@ -67,9 +67,13 @@ Routine<bool> Joining::Join(TeamDTO team) {
         co_await AskToBeLetIn(std::move(team));
         co_return false;
     }
-    if (mine.IsMember() && !(co_await IsWelcome(team.Id) && co_await Leave())) co_return false;
-    const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
-    if (!reply.WasSuccessful()) {
+    bool isIn = false;
+    if (mine.IsMember()) {
+        const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id});
+        isIn = reply.WasSuccessful();  // he had lost his own meanwhile
+        if (!isIn && !(co_await IsWelcome(reply) && co_await Leave())) co_return false;
+    }
+    if (!isIn && !(co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure())).WasSuccessful()) {
         mine.Refresh();  // he may be in a team without having heard of it
         co_return false;
     }
@@ -81,13 +85,10 @@ Routine<bool> Joining::Join(TeamDTO team) {
 }
 
 // Who is in another team is refused for that only if there is no other reason.
-Routine<bool> Joining::IsWelcome(std::string team) {
-    const auto reply = co_await calls.Ask(backend::JoinTeam, {team});
-    if (foundation::Trim(reply.errorInfo) == inTeam) co_return true;
-    if (reply.WasSuccessful())
-        mine.Refresh();  // he had lost his own meanwhile
-    else if (reply.code != backend::ReturnCode::ClientConnectionError)
-        co_await calls.Tell(L::Get("Error"), JoinFailure().TextFor(reply));
+Routine<bool> Joining::IsWelcome(backend::ReplyStatus refusal) {
+    if (foundation::Trim(refusal.errorInfo) == inTeam) co_return true;
+    if (refusal.code != backend::ReturnCode::ClientConnectionError)
+        co_await calls.Tell(L::Get("Error"), JoinFailure().TextFor(refusal));
     co_return false;
 }
 

@@ -44,7 +44,7 @@ public:
     Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
 
 private:
-    Routine<bool> IsWelcome(std::string team);
+    Routine<bool> IsWelcome(backend::ReplyStatus refusal);  // to who leaves his own first
     Routine<> AskToBeLetIn(TeamDTO team);
 
     MyTeam& mine;
