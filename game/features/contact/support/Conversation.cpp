@@ -75,7 +75,7 @@ void BackupMessageRenderer::Render(const std::string& state) const {
 
 std::vector<std::string> LinksIn(const std::string& text) {
     // An address with its beginning, or what looks like one.
-    static const std::regex form(R"(https?://[-\w@:%.+~#?&/=]+|([a-zA-Z0-9-]+\.)+[a-z]{2,6}\b[-\w@:%.+~#?&/=]*)",
+    static const std::regex form(R"(https?://[-\w@:%.+~#?&/=]+|([-\w]+\.)+[a-z]{2,6}\b[-\w@:%.+~#?&/=]*)",
                                  std::regex::optimize);
     constexpr size_t longest = 2000;  // the search takes a step of the stack for each letter
     std::string plain = text;         // other languages have no blanks around an address

@@ -597,6 +597,7 @@ TEST(LinksTest, AreFoundInWords) {
     EXPECT_EQ(LinksIn("See (https://a.com/x), or http://b.org."), (Links{"https://a.com/x", "https://b.org"}));
     EXPECT_EQ(LinksIn("www.roses.example/help?id=3 is new"), Links{"https://www.roses.example/help?id=3"});
     EXPECT_EQ(LinksIn("https://roses.photography/a"), Links{"https://roses.photography/a"});
+    EXPECT_EQ(LinksIn("our_roses.example.com"), Links{"https://our_roses.example.com"});
     EXPECT_EQ(LinksIn("http://a.com/?to=http://b.org or www.c.net/?to=https://d.org"),
               (Links{"https://a.com/?to=https://b.org", "https://www.c.net/?to=https://d.org"}));
     EXPECT_EQ(LinksIn("詳しくはhttps://a.com/xをご覧ください。またはwww.b.org、https://c.net"),
