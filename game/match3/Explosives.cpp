@@ -58,8 +58,10 @@ void TargetAttackedPieceCreatorSystem::EntityAdded(Entity& entity) {
     Listen(entity, entity.GetComponent<Attacker>()->TargetAttacked, [this, &entity](const CellAttack& attack) {
         if (attack.FromTarget && attack.FromTarget->BlockPieceCreation) return;
         Entity& piece = *attack.Hittable->entity;
-        if (auto* position = piece.GetComponent<BoardPosition>())
+        if (auto* position = piece.GetComponent<BoardPosition>()) {
             attackHits.push_back({&entity, &piece, position->Position()});
+            PieceHit.Raise(piece);
+        }
         gravity->DisableNextStep();  // the new pieces appear before anything falls
     });
 }
@@ -74,7 +76,9 @@ void TargetAttackedPieceCreatorSystem::Update(float) {
     std::map<Entity*, int> groups;  // from 1 on
     for (const AttackHit& hit : hits) {
         const int group = groups.try_emplace(hit.attacker, static_cast<int>(groups.size()) + 1).first->second;
+        Replacing.Raise(*hit.piece);
         CreatePiece(hit, GroupPriorityByAttacker ? group : static_cast<int>(attackers.size()));
+        Replaced.Raise(*hit.piece);
         attackers.push_back(hit.attacker);
     }
     PiecesCreatedFromAttackHit.Raise(attackers);

@@ -86,6 +86,8 @@ public:
     bool RemoveGravityComponentsOnCreated = false;
 
     Event<const std::vector<Entity*>&> PiecesCreatedFromAttackHit;  // the attackers, one for each hit
+    // A piece has been hit; and around the creation of what takes its place, once all hits have landed.
+    Event<const Entity&> PieceHit, Replacing, Replaced;
 
 protected:
     void Initialize() override;

@@ -49,7 +49,7 @@ void VisualHitSpawner::Create(Entity& piece) {
             auto* blocker = piece.GetComponent<DamageBlocker>();
             if (!blocker || !blocker->IsBlockingDamage) SpawnAll(piece, health ? health->Hitpoints() : 1, false);
         });
-    } else if (trigger == Trigger::Creation) {
+    } else if (trigger == Trigger::Creation && !GetRenderable()->ComesFromAbove) {
         SpawnAll(piece, health ? health->Hitpoints() : 1, false);
     }
 }
@@ -115,7 +115,9 @@ void VisualHelperMissileEffectSpawner::Create(Entity& piece) {
     numMissile = 0;
     if (missileRenderer) missileRenderer->SetActive(true);
     React(attacker->TargetAttacked, [this, &piece](const CellAttack& attack) {
-        if (attack.Hittable->entity == &piece || attack.DamageType == AttackDamageType::Impact || !attack.FromTarget)
+        // The tap itself hits what the piece has become together with others.
+        if (attack.Hittable->entity == &piece || attack.HitType == HitType::Cluster ||
+            attack.DamageType == AttackDamageType::Impact || !attack.FromTarget)
             return;
         const float delay = delayBetweenMultiple * static_cast<float>(numMissile++);
         EffectParameters parameters{.delay = delay, .duration = flightTime};

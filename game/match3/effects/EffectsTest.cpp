@@ -237,6 +237,52 @@ TEST_F(Effects, ARocketIsFilledBeforeItSetsOut) {
     EXPECT_EQ(rockets, 1);
 }
 
+// Two that are tapped together become something else, and neither flies.
+TEST_F(Effects, ABeeFliesOnlyWhenItStingsSomebody) {
+    for (const bool isAlone : {true, false}) {
+        PlayedLevel level(isAlone ? R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+            "legend": {"H": "HelperMissile"}, "board": ["Hyby"]})"
+                                  : R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+            "legend": {"H": "HelperMissile"}, "board": ["HHby"]})");
+        level.board.Step(0);
+        int bees = 0;
+        On heard{EffectPool::EffectSpawned,
+                 [&](const std::string& name, SpawnedEffect&) { bees += name == "HelperMissileEffect"; }};
+        level.simulation.Simulate(Point(0, 0));
+        for (int i = 0; i < 100; ++i) level.Step();
+        EXPECT_EQ(bees, isAlone);
+    }
+}
+
+TEST_F(Effects, EachFruitBecomesABombAsItIsHit) {
+    PlayedLevel level(R"({"colors": ["Yellow"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"M": "Magic", "B": "Bomb"}, "board": ["MByyy"]})");
+    level.board.Step(0);
+    level.simulation.Simulate(Point(0, 0));
+    std::set<std::ptrdiff_t> seen;
+    for (int i = 0; i < 100; ++i) {
+        level.Step();
+        seen.insert(std::ranges::count_if(level.board.VisualWorld().Entities(), [](const Entity* twin) {
+            auto* look = twin->GetComponent<Renderable>();
+            return look && look->TemplateId == "Bomb" && look->Visible;
+        }));
+    }
+    EXPECT_TRUE(seen.contains(1) && seen.contains(2)) << fmt::format("{}", fmt::join(seen, " "));
+}
+
+TEST_F(Effects, ARocketFromAboveComesWithoutAFlash) {
+    PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "spawn": [{"piece": "Rocket", "weight": 1}], "board": ["rr"]})");
+    level.board.Step(0);
+    int flashes = 0;
+    On heard{EffectPool::EffectSpawned,
+             [&](const std::string& name, SpawnedEffect&) { flashes += name == "PowerPieceSpawnedEffect"; }};
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 100; ++i) level.Step();
+    EXPECT_EQ(flashes, 0);
+    EXPECT_TRUE(level.simulation.FindCellFromPosition({0, 0})->FindComponentInCell<Rotatable>());
+}
+
 TEST_F(Effects, APieceThatStillFallsIsGatheredWhenItHasLanded) {
     PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"S": {"piece": "SpaceRocket", "Gatherer": {"gathererGoalType": {"id": "Cookie"}, "gathererGoal": 9}}},
@@ -388,6 +434,27 @@ TEST_F(Effects, PiecesOfAKindAreJoined) {
     board.System<ForceSystem>()->AddRadialForce({0, 100}, 900, 400);
     for (int i = 0; i < 4; ++i) board.Step(1 / 60.0f);
     EXPECT_GT(rightEnd(), atRest + 5) << "a push takes the joints along";
+}
+
+// While the rocket that has hit it flies on.
+TEST_F(Effects, ACarpetGoesWithItsWeed) {
+    PlayedLevel level(R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"R": {"piece": "Rocket", "Rotatable": {"Direction": "Right"}}, "W": "Weed"}, "board": ["RWbrbrbrb"]})");
+    const auto isThere = [&](bool carpet) {
+        if (carpet) {
+            auto* mesh = level.board.GetObject().FindChild("Carpet")->FindBelow<engine::MeshRenderer>();
+            return mesh && !mesh->mesh.vertices.empty();
+        }
+        return std::ranges::any_of(level.board.VisualWorld().Entities(),
+                                   [](Entity* twin) { return twin->GetComponent<Renderable>()->TemplateId == "Weed"; });
+    };
+    level.Step();
+    level.Step();
+    ASSERT_TRUE(isThere(true));
+    level.simulation.Simulate(Point(0, 0));
+    for (int i = 0; i < 60 && isThere(false); ++i) level.Step();
+    for (int i = 0; i < 2; ++i) level.Step();
+    EXPECT_FALSE(isThere(true));
 }
 
 // A window may change its size in the middle of an explosion.

@@ -1,5 +1,6 @@
 #include "game/match3/visual/BoardGround.h"
 
+#include "game/match3/Health.h"
 #include "game/match3/visual/VisualSimulation.h"
 
 namespace match3 {
@@ -114,6 +115,20 @@ void BoardEdgeSystem::Build(engine::MeshBuilder& builder) {
 }
 
 // ---- Joined pieces ----
+
+// A piece goes with its last hit point. The rules remove it only after all other hits of the same attack.
+void JoinedPieceSystem::LogicEntityAdded(Entity& entity) {
+    Cover(entity, true);
+    if (auto* health = entity.GetComponent<Health>())
+        Listen(entity, health->HealthChanged, [this, &entity](Health& changed) {
+            if (changed.Hitpoints() < 1) Cover(entity, false);
+        });
+}
+
+void JoinedPieceSystem::LogicEntityRemoved(Entity& entity) {
+    auto* health = entity.GetComponent<Health>();
+    if (!health || health->Hitpoints() > 0) Cover(entity, false);
+}
 
 void JoinedPieceSystem::Cover(Entity& entity, bool isThere) {
     if (entity.GetComponent<Identifiable>()->Id != piece) return;

@@ -77,8 +77,8 @@ public:
 protected:
     explicit JoinedPieceSystem(ComponentMask visualTypes = {})
         : CellMeshSystem(MaskOf<BoardPosition, Identifiable>(), visualTypes) {}
-    void LogicEntityAdded(Entity& entity) override { Cover(entity, true); }
-    void LogicEntityRemoved(Entity& entity) override { Cover(entity, false); }
+    void LogicEntityAdded(Entity& entity) override;
+    void LogicEntityRemoved(Entity& entity) override;
     void LogicWorldCleared() override;
 
 private:

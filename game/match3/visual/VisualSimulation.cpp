@@ -4,6 +4,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Clicks.h"
+#include "game/match3/Explosives.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Spreadables.h"
 #include "game/match3/visual/PieceMotion.h"
@@ -52,6 +53,16 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
         visualWorld->Clear();
     });
     listen(rules.System<AttackSystem>().EntityHitTimeChanged, [this](float dt) { runner->IncrementLogicTime(dt); });
+    // What an attack leaves in a piece's place is seen there as soon as that has been hit.
+    auto& creator = rules.System<TargetAttackedPieceCreatorSystem>();
+    const auto travel = [this, &logicWorld](const Entity& hit) {
+        const auto swap = [this, &hit] { std::swap(runner->LogicTime, hitTimes[&hit]); };
+        swap();
+        logicWorld.ScheduleAction(swap);  // it joins the board's systems only then
+    };
+    listen(creator.PieceHit, [this](const Entity& hit) { hitTimes[&hit] = runner->LogicTime; });
+    listen(creator.Replacing, travel);
+    listen(creator.Replaced, travel);
     if (auto* spreading = logicWorld.GetSystem<SpreadableSystem>())
         listen(spreading->SpreadableOvertakenPiece, [this](Entity& piece) { takenOver = &piece; });
 }
@@ -111,6 +122,7 @@ void BlastVisualLevelSimulation::PieceCreated(Entity& piece) {
     auto& renderable = *twin.GetComponent<Renderable>();
     auto* layer = piece.GetComponent<CellLayer>();
     renderable.Layer = layer ? layer->Layer : 0;
+    renderable.ComesFromAbove = simulation->LastPieceCreatedBySpawner();
     const bool falls = gravity && piece.HasComponent<Gravity>();  // in an editor nothing does
     if (!piece.HasComponent<Teleport>()) twin.AddComponent<Movable>()->Mass = falls || renderable.Layer > 0 ? 1 : 5;
     if (falls) {

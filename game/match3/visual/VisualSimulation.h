@@ -71,7 +71,8 @@ private:
     VisualShufflerAnimator* shuffler = nullptr;
     int scrolls = 0;
     bool stopsChanges = false;
-    const Entity* takenOver = nullptr;  // the piece that weed or soap has just covered
+    const Entity* takenOver = nullptr;        // the piece that weed or soap has just covered
+    std::map<const Entity*, float> hitTimes;  // of pieces in whose place an attack leaves others
     std::vector<On> subscriptions, pieceSubscriptions;
 };
 

@@ -46,6 +46,7 @@ public:
     std::string TemplateId;
     Handle<Object> SceneObject;
     bool Visible = false;
+    bool ComesFromAbove = false;        // a spawner has made it: nothing on the board did
     std::weak_ptr<const void> Awaited;  // it stays on the screen while this is there: something flies to it
 
     // What decides who is drawn above whom.
