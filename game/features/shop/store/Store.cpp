@@ -7,6 +7,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "engine/types/Tables.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
@@ -56,6 +57,7 @@ Store::Store(Services services)
              [this] {
                  hasBooted = true;
                  updating.Start(Keep());
+                 reconnecting.Start(FetchOnceReconnected());
              }),
       returned(services.life.ApplicationWillEnterForeground, [this] { FetchPurchases(); }) {
     products.UpdateFromConfig(*services.configuration.GetConfiguration<IAPConfig>());
@@ -93,6 +95,12 @@ void Store::Ask() {
 
 void Store::FetchPurchases() {
     if (isConnected) billing.Call("fetchPurchases");
+}
+
+// Who has paid when the line broke, and was told that it is nearly his, may stay in the game until he has it.
+Routine<> Store::FetchOnceReconnected() {
+    for (bool wasReachable = true;; co_await Wait{1})
+        if (!std::exchange(wasReachable, IsReachable()) && wasReachable) FetchPurchases();
 }
 
 const InAppProduct* Store::Find(const economy::Purchase& purchase) const {
@@ -338,6 +346,7 @@ Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
     while (!store.records.Completed().empty()) {
         const auto items = store.records.Completed().front().GameItems;
         store.records.RemoveFirstCompleted();
+        const auto notShownYet = needs.counters.HoldBack(BoughtItems::InInventory(items));
         co_await views::Tell(views, L::Get("Thank you!"),
                              L::Get("Your purchase was resolved and has been added to your inventory."));
         co_await needs.bought.Show(items);

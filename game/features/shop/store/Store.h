@@ -18,6 +18,9 @@
 namespace engine {
 class Plugin;
 }
+namespace economy {
+class VisualInventory;
+}
 namespace features {
 class BoughtItems;
 }
@@ -93,6 +96,7 @@ private:
     void Hear(const std::string& what, const Json& data);
     void Ask();
     void FetchPurchases();
+    Routine<> FetchOnceReconnected();
     void OrderIsKnown(const Json& order);
     void OrderArrived(const Json& order);
     void ConfirmOnceSaved(const std::string& order);
@@ -114,7 +118,7 @@ private:
     bool hasBooted = false, isConnected = false;
     double nextTry = 0;
     On told, configured, booted, returned;
-    Fiber updating;
+    Fiber updating, reconnecting;
 };
 
 struct StoreSystem : composition::SystemComposer {
@@ -130,6 +134,7 @@ struct StoreSystem : composition::SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
         Placements& placements;
         BoughtItems& bought;
+        VisualInventory& counters;
     } needs;
     PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.shop, needs.analytics,
                           needs.connection, needs.views, needs.life}};

@@ -6,6 +6,7 @@
 #include "engine/device/Plugin.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/PurchaseTracking.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -119,8 +120,10 @@ TEST_F(StoreTest, WhoStaysOnTheMapIsToldThereOnceItIsPaid) {
     game.ShowMap();
     game.Seconds(50);
     EXPECT_EQ(Coins(), 0);
-    CloseDialog();
+    game.Await<views::BasicDialogView>();
     EXPECT_EQ(Coins(), 100);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 0) << "they have yet to fly to their counter";
+    CloseDialog();
 }
 
 TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThen) {
@@ -168,6 +171,22 @@ TEST_F(StoreTest, AStoreThatWasCutOffIsAskedAtOnceWhatWasPaid) {
     billing.Told.Raise("disconnected", "by the phone");
     game.Seconds(1);
     EXPECT_EQ(result, true);
+}
+
+TEST_F(StoreTest, WhatWasPaidWhenTheLineBrokeComesOnceItIsBack) {
+    auto& reachability = engine::Phone::Get().reachability;
+    game.Seconds(1);
+    Answer("lost");
+    Fiber purchase(Buy(1));
+    game.Seconds(1);
+    reachability = 0;
+    game.Seconds(32);
+    CloseDialog();
+    EXPECT_EQ(result, false);
+    EXPECT_EQ(Coins(), 0);
+    reachability = 2;
+    game.Seconds(2);
+    EXPECT_EQ(Coins(), 100);
 }
 
 // They did not write down in which session it was paid.
