@@ -171,26 +171,31 @@ Routine<bool> EndlessOffer::Show(std::string id, views::IViewPresentation& views
                   for (auto& tier : view->tierWidgets)
                       if (const auto* sold = path->TierAt(tier->position)) tier->ShowPrice(PriceOf(*sold));
               }};
-    On sold{Sold, [&](const Sale& sale) {
-                if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;
-                hasBought = true;
-                ++front;
-                const Vec3 above{0, 110, 0};  // where its own pictures don't mix with them
-                const Vec3 place = view->tierWidgets.front()->GetTransform().Position() + above;
-                advance.Start(Advance(view, sale.isLate ? std::vector<ItemAmount>() : sale.rewards, place,
-                                      ContentAt(*view, *path, front + steps - 1), !path->TierAt(front)));
-            }};
+    On sold{
+        Sold, [&](const Sale& sale) {
+            if (sale.offer != id || sale.index != front || !view || view->IsClosing()) return;
+            hasBought = true;
+            ++front;
+            const Vec3 above{0, 110, 0};  // where its own pictures don't mix with them
+            const Vec3 place = view->tierWidgets.front()->GetTransform().Position() + above;
+            advance.Start(Advance(view, sale, place, ContentAt(*view, *path, front + steps - 1), !path->TierAt(front)));
+        }};
     On changed{live.Changed, [&] {
-                   if (!IsSelling() && isOutdated()) close();
+                   if (!IsSelling() && advance.IsTerminated() && isOutdated()) close();
                }};
     co_await views.ShowViewAndWait(made);
     co_return hasBought;
 }
 
-Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
-                                EndlessOfferView::Content last, bool isOver) const {
+// What he has paid for is shown as everywhere; what is free pops up on the way.
+Routine<> EndlessOffer::Advance(Handle<EndlessOfferView> view, Sale sale, Vec3 place, EndlessOfferView::Content last,
+                                bool isOver) const {
+    const auto& bought = services.needs.bought;
+    const bool isFree = sale.price.type == SpecialOfferTypeEnum::Free;
+    if (!isFree && !sale.isLate) co_await bought.Show(sale.rewards);
+    if (!view || view->IsClosing()) co_return;
     std::vector<Routine<>> both;
-    if (!rewards.empty()) both.push_back(services.needs.bought.ShowAt(place, std::move(rewards)));
+    if (isFree) both.push_back(bought.ShowAt(place, sale.rewards));
     both.push_back(view->tierWidgets.front()->Tick());
     co_await FiberHelper::RunParallel(std::move(both));
     if (!view || view->IsClosing()) co_return;

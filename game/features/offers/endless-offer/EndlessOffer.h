@@ -91,8 +91,8 @@ private:
     static std::optional<Sale> SaleAt(const EndlessOfferMetaData& path, const std::string& id, int position);
     EndlessOfferView::Content ContentAt(const EndlessOfferView& view, const EndlessOfferMetaData& path,
                                         int position) const;
-    Routine<> Advance(Handle<EndlessOfferView> view, std::vector<ItemAmount> rewards, Vec3 place,
-                      EndlessOfferView::Content last, bool isOver) const;
+    Routine<> Advance(Handle<EndlessOfferView> view, Sale sale, Vec3 place, EndlessOfferView::Content last,
+                      bool isOver) const;
     std::string PriceOf(const EndlessOfferTierData& tier) const;
     int CentsOf(const EndlessOfferTierData& tier) const;
     void TellOfChest(int position) const;

@@ -101,6 +101,16 @@ TEST(EndlessOfferTest, WhatIsFreeCanBeTakenAlsoWhileTheStoreIsOutOfReach) {
     EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 1);
 }
 
+TEST(EndlessOfferTest, WhatHeHasPaidForIsShownToHimBeforeThePathGoesOn) {
+    TestGame game;
+    game.Configure(R"({"IAPConfig": {"InAppProducts": [{"Identifier": "offer099", "Price": 0.99}]}})");
+    game.Get<store::StoreSystem>();
+    OpenPath(game, R"({"loopingTiers": [{"iapIdentifier": "offer099", "reward": [{"Type": "Coin", "Amount": 100}]}]})");
+    game.Play(
+        "tap front/buttonParent\nuntil BasicRewardView\ntap BasicRewardView(Clone)/touch\nwait 5\n"
+        "tap step2/buttonParent\nuntil BasicRewardView");
+}
+
 TEST(EndlessOfferTest, APathThatEndsClosesAfterItsLastStep) {
     TestGame game;
     OpenPath(game, R"({"defaultTiers": [{"reward": [{"Type": "BoosterRocket", "Amount": 1}]},
