@@ -97,8 +97,8 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
 
 Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount content) {
     co_await view->AnimateContentClaimed();
-    co_await needs.bought.Show(std::vector{content});
     if (view) view->Show(piggyBank, Price());
+    co_await needs.bought.Show(std::vector{content});
 }
 
 std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {

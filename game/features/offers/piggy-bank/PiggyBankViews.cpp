@@ -76,8 +76,15 @@ Routine<> PiggyBankView::AnimateContentClaimed() {
     progression.Terminate();
     audio::Sounds::Play("Chest");
     safebox->GetTracks().Set(0, "Open", false);
-    previousCoinAmount = 0;
-    co_await Wait{2};
+    purchaseButton->GetObject().SetActive(false);  // it is paid
+    const auto coins = static_cast<float>(std::exchange(previousCoinAmount, 0));
+    const float fill = progressBar->fillAmount;
+    const Handle<PiggyBankView> self = this;
+    co_await FiberAnimation::Animate(2, [=, this](float part) {
+        if (!self) return;
+        collectedCoinsLabel->SetText(L::FormatNumber(static_cast<int>(coins * (1 - part))));
+        progressBar->SetFillAmount(fill * (1 - part));
+    });
 }
 
 void PiggyBankTutorialView::Initialize(const PiggyBankConfig& config) {
