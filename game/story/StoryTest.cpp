@@ -5,6 +5,7 @@
 
 #include "game/story/Story.h"
 
+#include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
 #include "engine/scene/Scene.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -223,6 +224,11 @@ protected:
         return all;
     }
 
+    bool IsOnScreen(const engine::Component& thing) {
+        const Vec2 at(screen->GetMap().Camera.CachedCamera()->WorldToScreen(thing.GetTransform().Position()));
+        return glm::clamp(at, Vec2(0), engine::Device::ScreenSize()) == at;
+    }
+
     // Those who talk are large, before the map.
     bool IsBehindPortrait(const Vec3& face) {
         auto* dialog = engine::Scene::FindFirst<DialogOverlayView>();
@@ -315,7 +321,7 @@ TEST_F(StoryTest, WhoLeavesSeesTheSameAsWhoWatches) {
     });
 }
 
-TEST_F(StoryTest, WhoeverTalksIsSeen) {
+TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     constexpr int patience = 200;  // frames until all have arrived
     int lines = 0;
     Enter();
@@ -340,6 +346,10 @@ TEST_F(StoryTest, WhoeverTalksIsSeen) {
                     EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>())
                         << task.ID << ", line " << line->line << ": " << line->speaker;
                 }
+                if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled)
+                    for (auto* card : view->GetObject().FindAllBelow<map::ChoosePropVariationButton>())
+                        EXPECT_TRUE(IsOnScreen(*card->Variation))
+                            << task.ID << ": " << card->Variation->GetObject().name;
                 TapWhateverThereIs();
             }
         }
