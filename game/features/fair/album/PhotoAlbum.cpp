@@ -103,6 +103,7 @@ std::string PhotoAlbum::IconOf(const Stage& stage) const {
     return item ? item->IconSpriteName : "Gift";
 }
 
+bool PhotoAlbum::GivesPhotos() const { return std::ranges::any_of(Stages(), &Stage::GivesPhoto); }
 bool PhotoAlbum::AreAllPhotosWon() const {
     const auto now = fair();
     return now && IsOn() && std::ranges::all_of(now->plan->StageConfigs, [&](auto& stage) {

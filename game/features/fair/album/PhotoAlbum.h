@@ -137,6 +137,7 @@ public:
     int Film() const;
     int CountNews() const;  // photos that he has not seen, and gifts that he may take
     std::string IconOf(const Stage& stage) const;
+    bool GivesPhotos() const;      // not to who has them all from an earlier fair
     bool AreAllPhotosWon() const;  // then the fair is won
     int GetExcess() const;         // film that has not led to a step
 

@@ -79,6 +79,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowRewards() {
     }
     view->stages->EnableDragging();
     canTap = true;
+    GoToNextGift();
     while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }
@@ -278,6 +279,24 @@ Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     QuickRewardData show;
     show.WorldPos = display.GetTransform().Position();
     co_await needs.rewards.Show(granted, show);
+    if (IsOpen() && canTap && view->rewards->IsActive()) GoToNextGift();
+}
+
+// Those that he has left out of sight: the badge on the board counts them.
+void ClientPhotoAlbumFlow::GoToNextGift() {
+    const auto fromMiddle = [this](size_t step) {
+        const Vec3 place = stageDisplays[step]->GetTransform().Position();
+        return std::abs(view->stages->GetTransform().PointFromWorld(place).x);
+    };
+    std::optional<size_t> nearest;
+    for (size_t i = 0; i < stages.size(); ++i) {
+        const bool waits =
+            stageDisplays[i]->claimButton->GetObject().IsActive() && needs.inventory.CanGive(stages[i].Gift);
+        if (waits && (!nearest || fromMiddle(i) < fromMiddle(*nearest))) nearest = i;
+    }
+    if (!nearest || fromMiddle(*nearest) < ui::GetElementSize(view->stages->GetObject()).x / 2) return;
+    const float x = stageDisplays[*nearest]->GetTransform().LocalPosition().x;
+    view->stages->SetScrollAnimated({-x, 0}, 0.5f, engine::Curve({{0, 0, 0, 0}, {1, 1, 0, 0}}));
 }
 
 // ---- The collection ----

@@ -45,6 +45,7 @@ private:
     void SetBar(float film, float fill);
     float FillFor(float film) const;
     Routine<> Claim(int step);
+    void GoToNextGift();
     void ShowCollections();
     void ShowCollection(const GroupPhotoDefinition& one);
     void ShowGroupPhoto(const GroupPhotoDefinition& one);

@@ -86,6 +86,7 @@ Routine<> MergeBoardEvent::Greet(PlacementViewMediator& views, bool& breakFlow) 
 
     auto& made = engine::Create<MergeBoardStartView>("MergeBoard/MergeBoardStartView");
     Handle<MergeBoardStartView> view = &made;
+    if (!album.GivesPhotos()) view->words->SetText(L::Get("Merge gifts, win prizes!"));
     Fiber timer(views::ShowCountdown({view->timerLabel, [this] { return fair.SecondsLeft(); }, L::Get("Ended"),
                                       [](int seconds) {
                                           return L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"),

@@ -35,6 +35,7 @@ namespace features::merge_board {
 class COMPONENT() MergeBoardStartView : public views::UIView {
 public:
     FIELD() Handle<ui::UILabel> timerLabel;
+    FIELD() Handle<ui::UILabel> words;
     BUTTON(Confirm) Event<> Confirmed;
 };
 

@@ -363,6 +363,16 @@ TEST_F(MergeBoardEventTest, TheNextFairsTimeIsSeenAsSoonAsItBegins) {
     EXPECT_EQ(feature->button.Live()->GetObject().FindBelow<views::TimerWithLabel>()->timeLeftLabel->text, "13d 23h");
 }
 
+TEST_F(MergeBoardEventTest, NobodyIsPromisedPhotosThatHeHas) {
+    SetPhotos({"TeaTime"});
+    Schedule();
+    const persistence::Saved<album::PhotoAlbumPersistableState> won(game.Get<persistence::UserSettings>());
+    won->Photos = {{"GardenFair", "TeaForAll", "TeaTime"}};
+    game.ShowMap();
+    SkipStory();
+    EXPECT_EQ(game.Await<MergeBoardStartView>().words->text, "Merge gifts, win prizes!");
+}
+
 TEST_F(MergeBoardEventTest, ItsButtonShowsEnergyOnlyWhileItIsOn) {
     Join().CloseClicked();
     game.Seconds(2);
@@ -929,6 +939,26 @@ TEST_F(MergeBoardEventTest, WhileOneGiftOfTheAlbumFliesTheNextOnesCanBeTaken) {
         if (step->claimButton->GetObject().IsActive()) step->claimButton->FireEvent();
     game.Seconds(0.1f);
     EXPECT_GE(Inventory().Coins(), coins + 7 + 5 + 3);
+}
+
+TEST_F(MergeBoardEventTest, TheAlbumShowsGiftsThatWereLeftOutOfSight) {
+    stages = R"({"currency": 1, "reward": {"itemId": "Coin", "amount": 7}})";
+    for (int film = 2; film < 12; ++film)
+        stages += fmt::format(R"(, {{"currency": {}, "reward": {{"itemId": "Coin", "amount": 5}}}})", film);
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 12, "Gift");
+    for (int step = 1; step < 11; ++step) feature->album.Claim(step);
+    const int coins = Inventory().Coins();
+    game.Play("wait 1\ntap album\nuntil infoOverlay\nwait 1\ntap infoOverlay/shade\nwait 2");
+    const auto all = engine::Scene::FindAll<album::StageDisplay>();
+    const auto left = std::ranges::find_if(all, [](auto* step) { return step->claimButton->GetObject().IsActive(); });
+    ASSERT_NE(left, all.end());
+    const auto& list = game.View<album::PhotoAlbumView>()->stages->GetObject();
+    const float place = list.transform.PointFromWorld((*left)->GetTransform().Position()).x;
+    EXPECT_LT(std::abs(place), ui::GetElementSize(list).x / 2);
+    (*left)->claimButton->FireEvent();
+    game.Seconds(0.1f);
+    EXPECT_EQ(Inventory().Coins(), coins + 7);
 }
 
 TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
