@@ -279,6 +279,7 @@ Routine<> ClientPhotoAlbumFlow::Claim(int step) {
     QuickRewardData show;
     show.WorldPos = display.GetTransform().Position();
     co_await needs.rewards.Show(granted, show);
+    while (!claiming.IsTerminated()) co_await Frame{};
     if (IsOpen() && canTap && view->rewards->IsActive()) GoToNextGift();
 }
 

@@ -947,18 +947,17 @@ TEST_F(MergeBoardEventTest, TheAlbumShowsGiftsThatWereLeftOutOfSight) {
         stages += fmt::format(R"(, {{"currency": {}, "reward": {{"itemId": "Coin", "amount": 5}}}})", film);
     JoinAsOldHand();
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 12, "Gift");
-    for (int step = 1; step < 11; ++step) feature->album.Claim(step);
+    for (const int step : {1, 2, 3, 4, 6, 7, 8, 9, 10}) feature->album.Claim(step);
     const int coins = Inventory().Coins();
     game.Play("wait 1\ntap album\nuntil infoOverlay\nwait 1\ntap infoOverlay/shade\nwait 2");
-    const auto all = engine::Scene::FindAll<album::StageDisplay>();
-    const auto left = std::ranges::find_if(all, [](auto* step) { return step->claimButton->GetObject().IsActive(); });
-    ASSERT_NE(left, all.end());
     const auto& list = game.View<album::PhotoAlbumView>()->stages->GetObject();
-    const float place = list.transform.PointFromWorld((*left)->GetTransform().Position()).x;
-    EXPECT_LT(std::abs(place), ui::GetElementSize(list).x / 2);
-    (*left)->claimButton->FireEvent();
-    game.Seconds(0.1f);
-    EXPECT_EQ(Inventory().Coins(), coins + 7);
+    for (int gift = 0; gift < 2; ++gift, game.Seconds(2))
+        for (auto* step : engine::Scene::FindAll<album::StageDisplay>()) {
+            const float place = list.transform.PointFromWorld(step->GetTransform().Position()).x;
+            const bool isSeen = std::abs(place) < ui::GetElementSize(list).x / 2;
+            if (isSeen && step->claimButton->GetObject().IsActive()) step->claimButton->FireEvent();
+        }
+    EXPECT_EQ(Inventory().Coins(), coins + 5 + 7);
 }
 
 TEST_F(MergeBoardEventTest, APhotoThatHangsAslantComesNearWithoutAWholeTurn) {
