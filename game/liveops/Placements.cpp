@@ -120,7 +120,7 @@ bool Placements::DoesABetterOneWait() const {
 }
 
 bool Placements::ShouldSkip(const Runnable& runnable) const {
-    if (IsFull(1) || (runnable.turn == Turn::Offer && DoesABetterOneWait())) return true;
+    if (IsFull(1) || (runnable.turn >= Turn::Offer && DoesABetterOneWait())) return true;
 
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();

@@ -144,6 +144,7 @@ TEST_F(PlacementsTest, NothingIsOfferedWhileAPrizeWaits) {
         {"Prize", [this](auto& views, bool&) { return ShowWithAnother(views, "Prize"); }, true, Turn::Contest});
     Add("Gift", false, false, Turn::Gift);
     Add("Offer", false, false, Turn::Offer);
+    Add("Letters", false, false, Turn::Someday);
     EXPECT_EQ(Run(), "Gift ");
     placements.PlayerHasPlayed();
     EXPECT_EQ(Run(), "Prize ");

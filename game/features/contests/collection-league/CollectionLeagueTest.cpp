@@ -144,7 +144,7 @@ TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
                      views.IncrementViewShownCount();
                      co_return;
                  },
-                 false, liveops::Turn::Gift});
+                 false, liveops::Turn::Question});
         const int coins = Coins();
         game.ShowMap();
         for (int frame = 0; frame < 2000 && Mine().event.Data(); ++frame) game.Frames(1);
@@ -159,6 +159,23 @@ TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
     }
 }
 
+// Of two leagues one often begins as the other ends.
+TEST_F(CollectionLeagueTest, WhatHeHasWonComesBeforeAnInvitation) {
+    Join(5);
+    PassTime(8 * oneDay);
+    bool isInvited = false;
+    game.Get<liveops::Placements>().RegisterRunnable({"Another",
+                                                      [&](this auto, auto& views, bool&) -> Routine<> {
+                                                          isInvited = true;
+                                                          views.IncrementViewShownCount();
+                                                          co_return;
+                                                      },
+                                                      false, liveops::Turn::Contest});
+    game.ShowMap();
+    game.Await<LeagueEndView>();
+    EXPECT_FALSE(isInvited);
+}
+
 TEST_F(CollectionLeagueTest, NobodyHearsHowItEndedForWhoPlayedHereBefore) {
     Join(5);
     PassTime(8 * oneDay);
@@ -168,7 +185,7 @@ TEST_F(CollectionLeagueTest, NobodyHearsHowItEndedForWhoPlayedHereBefore) {
                                      views.IncrementViewShownCount();
                                      co_return;
                                  },
-                                 false, Turn::Gift});
+                                 false, Turn::Question});
     game.ShowMap();
     for (int frame = 0; frame < 2000 && Mine().event.Data(); ++frame) game.Frames(1);
     game.Frames(2);

@@ -18,6 +18,7 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
     : needs(services.needs),
       league(league),
       looks(std::move(given)),
+      ended(needs.placements, looks.popUp + "Ended", Turn::Gift, [this](auto& views) { return TellOfEnd(views); }),
       popUp(needs.placements, looks.popUp, Turn::Contest,
             [this](auto& views, bool& hasBegunLevel) { return AtMap(views, hasBegunLevel); }),
       button(needs.buttons, ButtonIn(ButtonAreaCategory::MapLeft, looks.button,
@@ -52,16 +53,17 @@ void LeagueScreens::UpdateButton() const {
         ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
 }
 
+Routine<> LeagueScreens::TellOfEnd(PlacementViewMediator& views) {
+    co_await AskForEnd(isServiceSlow ? 0 : 3);
+    if (!HasEndToShow()) co_return;
+    if (needs.placements.HasRoomFor(2)) co_return co_await ShowEnd(views);
+    outcome = outcome->ForLater();  // the counters don't wait so long
+}
+
 Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel) {
     if (!league.Config().FeatureEnabled && league.event.SecondsLeft() > 0) league.event.End();
-    co_await AskForEnd(isServiceSlow ? 0 : 3);
-    if (HasEndToShow()) {
-        if (!needs.placements.HasRoomFor(2)) {
-            outcome = outcome->ForLater();  // the counters don't wait so long
-            co_return;
-        }
-        co_await ShowEnd(views);
-    }
+    co_await TellOfEnd(views);
+    if (outcome) co_return;  // there is no room for it yet
     if (!league.event.Data() && !league.event.Begin()) co_return;
     co_await AskForList();
     if (!league.event.IsOn()) co_return;

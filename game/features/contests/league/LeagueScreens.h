@@ -57,6 +57,7 @@ public:
     bool showsListSoon = false;                   // at the next quiet moment on the map
 
 private:
+    Routine<> TellOfEnd(PlacementViewMediator& views);
     Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
     Routine<> OpenByButton();
     Routine<bool> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
@@ -91,6 +92,7 @@ private:
     bool hasAskedForList = false;            // since this start
     Fiber finishing, opening, asking;
     On infoPressed;
+    NoBreakPopUp ended;  // before other leagues invite him
     CanBreakPopUp popUp;
     MapButton button, badge;
     On changed{league.event.Changed, [this] { UpdateButton(); }};  // perhaps by his other phone

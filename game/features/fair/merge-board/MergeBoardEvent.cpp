@@ -63,14 +63,19 @@ std::optional<album::AlbumOfFair> MergeBoardEvent::AlbumNow() {
 // At a quiet moment on the map: the old one ends, the next one begins with full energy and a word of welcome. For both,
 // people talk first.
 Routine<> MergeBoardEvent::AtMap(PlacementViewMediator& views, bool& breakFlow) {
-    if (!config->Enabled) co_return;  // what he has there waits, also if its time is over
-    if (fair.IsOver() && needs.placements.HasRoomFor(2)) co_await End(views);
+    if (!config->Enabled) co_return;
+    co_await TellOfEnd(views);
     if (fair.Begin()) {
         energy.EnsureHasEnoughEnergy();
         shop.GiveWaiting();
         SetWaitsForGreeting(true);
     }
     if (WaitsForGreeting() && fair.IsOn() && needs.placements.HasRoomFor(2)) co_await Greet(views, breakFlow);
+}
+
+Routine<> MergeBoardEvent::TellOfEnd(PlacementViewMediator& views) {
+    if (!config->Enabled) co_return;  // what he has there waits, also if its time is over
+    if (fair.IsOver() && needs.placements.HasRoomFor(2)) co_await End(views);
 }
 
 void MergeBoardEvent::SetWaitsForGreeting(bool waits) {
@@ -123,10 +128,11 @@ Routine<> MergeBoardEvent::Visit() {
     co_await needs.screens.Push(visit);
     while (co_await visit->Play()) co_await needs.screens.ChangeToSameScreen();
     const bool wantsLevel = visit->WantsLevel();
+    const bool isOver = fair.SecondsLeft() <= 0;  // on the map the clock is set anew, and may show a second more
     co_await needs.screens.Pop();
     if (wantsLevel)
         needs.levelFlows.StartNextLevelFlow();
-    else if (fair.SecondsLeft() <= 0)
+    else if (isOver)
         co_await End(needs.views);
 }
 

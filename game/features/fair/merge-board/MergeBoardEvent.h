@@ -123,6 +123,8 @@ struct MergeBoardEvent : composition::SystemComposer {
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
     On filmGiven{needs.inventory.InventoryChanged, [this](auto& change) { TakeFilm(change); }};
 
+    NoBreakPopUp ended{needs.placements, "FairEnded", Turn::Gift,  // next come "GiftsAtMap", his album's among them
+                       [this](auto& views) { return TellOfEnd(views); }};
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};
     LinkedPopUp link{needs.linked, "merge-board", [this](auto&, bool& breakFlow) { return Linked(breakFlow); }};
@@ -152,6 +154,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     bool IsProduct(const Purchase& purchase) const;
     void AddLesson();          // at the stall; those on the board are in MergeLessons.cpp
     float EnergyPart() const;  // of the maximum; 0 once the fair is over
+    Routine<> TellOfEnd(PlacementViewMediator& views);
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> Greet(PlacementViewMediator& views, bool& breakFlow);
     bool WaitsForGreeting() const { return fair.Data() && fair.Data()->WaitsForGreeting; }

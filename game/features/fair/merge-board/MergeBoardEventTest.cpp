@@ -324,7 +324,8 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     view.ChainAsked.Raise("Rose1");
     game.Await<MergeSetView>();
     Schedule(2);
-    game.Seconds(2);
+    for (int frame = 0; frame < 300 && feature->fair.SecondsLeft() > 0; ++frame) game.Frames(1);
+    game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()) - 2);  // which the map goes by
     SkipStory();
     game.Await<MergeBoardEndView>();
     EXPECT_FALSE(game.View<MergeGameView>());
