@@ -90,10 +90,17 @@ Routine<> AftermathView::DissolveWords() {
         if (dust) dust->Stop();
     });
     const Handle letters = words->Get<ui::UIDissolveModifier>();
-    const float width = words->Get<ui::UIWidget>()->Size().x;
+    auto& label = *words->Get<ui::UIWidget>();
+    const float width = label.Size().x;
+    float start = 0;  // of the words in their label, in parts of their length
+    On measured{label.OnPostFill, [&start](const ui::MeshData& mesh) {
+                    ui::UIBounds bounds;
+                    for (auto& vertex : mesh.verts) bounds.Encapsulate(Vec2(vertex));
+                    if (!mesh.IsEmpty()) start = bounds.min.x / bounds.Size().x;
+                }};
     dust->Play();
-    co_await FiberAnimation::Animate(0, dissolveCurve, [this, letters, width](float progress) {
-        if (letters) letters->SetProgress(progress - 0.5f);
+    co_await FiberAnimation::Animate(0, dissolveCurve, [this, letters, width, &start](float progress) {
+        if (letters) letters->SetProgress(progress + start);
         dust->GetTransform().SetLocalPosition({(progress - 0.5f) * width, dust->GetTransform().LocalPosition().y,
                                                dust->GetTransform().LocalPosition().z});
     });
@@ -263,12 +270,11 @@ void CoinAftermath::Settle(PlayLevelImplementation& game) {
 }
 
 Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
-    const Vec3 above = view.GetObject().transform.Position() + Vec3(0, 150, 0);
     co_await view.AnimateBannerIn();
     view.ShowCounter(*board.goals);
     view.skipHint->SetActive(true);
     co_await Wait{0.3f};
-    view.FlyCoins(settings.BaseCoinsAmount, above);
+    view.FlyCoins(settings.BaseCoinsAmount, view.words->transform.Position());  // they become coins
     co_await view.DissolveWords();
     co_await view.AnimateBannerOut();
     co_await SpawnPowerPieces(board);

@@ -72,6 +72,21 @@ TEST(AftermathTest, CoinsFlyInPairs) {
     EXPECT_EQ(counted, "246");
 }
 
+TEST(AftermathTest, TheWordsHaveDissolvedBeforeTheyLeave) {
+    features::TestGame game;
+    OpenLevel(game);
+    game.Play("win");
+    const auto& view = game.Await<AftermathView>();
+    float strongest = 1;  // of letters in the middle of their label
+    for (; view.banner->IsActive(); game.Frames(1)) {
+        ui::MeshData letters;
+        letters.AddCorners({{{60, 0}, {420, 0}, {420, -40}, {60, -40}}}, {}, {1, 1, 1, 1});
+        view.words->Get<ui::UIWidget>()->OnPostFill.Raise(letters);
+        strongest = std::ranges::max(letters.colors, {}, &Color::a).a;
+    }
+    EXPECT_EQ(strongest, 0);
+}
+
 TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     for (bool skips : {false, true}) {
         features::TestGame game;

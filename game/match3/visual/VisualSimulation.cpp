@@ -48,6 +48,7 @@ void BlastVisualLevelSimulation::Initialize(LevelSimulation& rules, bool editorM
     listen(logicWorld.Cleared, [this] {
         pieceSubscriptions.clear();
         takenOver = nullptr;  // another piece may soon have its address
+        hitTimes.clear();
         if (shuffler) shuffler->End();
         runner->Clear();
         visualWorld->Clear();
