@@ -23,7 +23,7 @@ Routine<> StorageNotice::Watch() {
                                        "new is saved."));
             } else {
                 dialog.ShowView(L::Get("Your progress can't be saved"),
-                                L::Get("Please make some room on your phone. The game keeps trying."));
+                                L::Get("Please make some room on your phone. The game will keep trying."));
             }
             answer = co_await dialog.WaitForResultAndClose();
             co_await Frame{};

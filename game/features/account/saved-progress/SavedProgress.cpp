@@ -14,12 +14,11 @@ using economy::InventoryItem;
 
 void UserSettingsIncompatibilityView::Initialize(const std::string& currentVersion, const std::string& minVersion) {
     if (minVersion.empty())
-        return descriptionLabel->SetText(
-            L::Get("Your progress was saved by a newer game. Until the update it stays on this phone only."));
+        return descriptionLabel->SetText(L::Get(
+            "Your progress was saved by a newer version of the game. Until you update, it stays on this phone only."));
     descriptionLabel->SetText(
-        L::Format("Your progress was saved by a newer game. It needs version {0}, and this is {1}. Until the update it "
-                  "stays on this "
-                  "phone only.",
+        L::Format("Your progress needs version {0} of the game, and this is {1}. "
+                  "Until you update, it stays on this phone only.",
                   minVersion, currentVersion));
 }
 
@@ -63,8 +62,8 @@ std::string SettingsState::ToText() const {
 
 void UserSettingsSecondaryLoginView::Initialize(const std::string& remoteAccountType) {
     description->SetText(
-        L::Format("Your {0} account has a progress of its own. Would you like to go on with that one, or keep what is "
-                  "on this phone?",
+        L::Format("Your {0} account has a garden of its own. Would you like to go on with that one, or keep the one on "
+                  "this phone?",
                   remoteAccountType));
 }
 

@@ -44,7 +44,7 @@ TEST(SavedProgressTest, WhoIsRefusedWithoutAVersionIsToldToo) {
     TestGame game;
     NeedNewerVersion(game, 0, "");
     game.ShowMap();
-    EXPECT_FALSE(game.Await<UserSettingsIncompatibilityView>().descriptionLabel->text.contains("version"));
+    EXPECT_FALSE(game.Await<UserSettingsIncompatibilityView>().descriptionLabel->text.contains("needs version"));
     EXPECT_FALSE(game.Get<cloudsave::Compatibility>().IsBlocked());
 }
 

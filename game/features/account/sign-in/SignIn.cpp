@@ -207,7 +207,7 @@ Routine<AuthenticationResult> Authentication::Switch() {
 Routine<> Authentication::ShowInfo(std::vector<std::string> accountTypes) {
     std::vector<std::string> benefits{L::Get("Your garden is safe"), L::Get("It comes to your next phone")};
     if (lives->LoggedInMaxlives > lives->NotLoggedInMaxlives)
-        benefits.push_back(L::Format("{0} lives in place of {1}", lives->LoggedInMaxlives, lives->NotLoggedInMaxlives));
+        benefits.push_back(L::Format("{0} lives instead of {1}", lives->LoggedInMaxlives, lives->NotLoggedInMaxlives));
     auto& view = Create<InfoView>("PlatformAuthentication/InfoView");
     for (auto& type : accountTypes) {
         auto& panel = Create<PlatformBenefitsComponent>("PlatformAuthentication/PlatformBenefitsComponent",

@@ -108,7 +108,7 @@ void BattleRoyaleCooldownView::ShowPurchase(bool isOffered) const {
 
 void BattleRoyaleCooldownView::SayThatItWasTheLast() const {
     words->SetText(L::Get("The races end in"));
-    later->SetTitle(L::Get("Okay"));
+    later->SetTitle(L::Get("OK"));
 }
 
 void BattleRoyaleRewardView::Refresh(int others, int prize, const Avatar& avatar,

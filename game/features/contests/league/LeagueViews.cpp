@@ -247,7 +247,7 @@ void LeagueTierOutcomeView::Show(LeagueSegment segment, int newTier, int highest
     goLabel->SetText(isPromoted ? L::Get("Wonderful!") : L::Get("Continue"));
     league->SetText(L::Get(TierLook::Of(newTier).title));
     const bool isHighest = newTier == highestTier;
-    description->SetText(L::Get(isPromoted || isHighest ? "Greater presents wait here" : "The best move up"));
+    description->SetText(L::Get(isPromoted || isHighest ? "Bigger gifts wait here" : "The best move up"));
     pedestal->SetSprite(TierLook::Of(newTier).pedestal);
     badge->SetTexture(picture(newTier));
     constexpr float distance = 96;

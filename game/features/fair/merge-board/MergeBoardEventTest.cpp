@@ -1627,7 +1627,7 @@ TEST_F(MergeBoardEventTest, JustBeforeTheGoodsChangeNobodyPaysForOthers) {
         game.Frames(2);
         EXPECT_EQ(refresh.IsButtonDisabled(), !isOpen) << left;
     }
-    EXPECT_EQ(refresh.title->text, "Other goods   50 [C]");
+    EXPECT_EQ(refresh.title->text, "New goods   50 [C]");
 }
 
 TEST_F(MergeBoardEventTest, TheStallsFirstGiftIsPointedAtUntilItIsTaken) {

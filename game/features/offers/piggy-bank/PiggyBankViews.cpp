@@ -29,7 +29,7 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     minCoinsLabel->SetText(L::FormatNumber(minimum));
     maxCoinsLabel->SetText(L::FormatNumber(config.MaxCoinCapacity));
     descriptionLabel->SetText(
-        bank.IsFull() ? L::Get("It is full! Open it, and fill it anew.")
+        bank.IsFull() ? L::Get("It is full! Open it, and fill it again.")
         : bank.IsReadyToOpen()
             ? L::Get("You can now get Thimble Hoard and start saving up your money!")
             : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", minimum));
