@@ -60,7 +60,7 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
         }
         // Once the service has forgotten an end, it is not among the deactivated ones any more.
         const bool isGone = !here.Instance() && before.Instance();
-        if (state.IsDeactivated(id) || here.ended || isGone) {
+        if (state.IsDeactivated(id) || here.ended || there.ended || isGone) {
             // Who had it on hears of the end. Who had heard of it does so again only if the other device has brought more.
             const CustomData& told = here.ended ? *here.Data() : isGone ? *before.Data() : one.CustomData;
             const bool isNew = one.CustomData.ToJson() != told.ToJson();

@@ -346,6 +346,12 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     merged.FeatureTypeDatas["race"] = {};
     merged.MergeFromOther(cloud, &cloud);
     EXPECT_TRUE(running().empty());
+
+    // A phone that is new to the player does not begin it, either.
+    const auto account = merged;
+    merged.FeatureTypeDatas["race"] = {};
+    merged.MergeFromOther(account, nullptr);
+    EXPECT_TRUE(running().empty());
 }
 
 TEST_F(FeaturesTest, WhatTwoDevicesHaveEndedIsNotRememberedWithoutEnd) {
