@@ -1,6 +1,7 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 
 #include "game/economy/RewardGrid.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
@@ -23,7 +24,7 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     };
     const bool isPending = entry.Type == EntryType::LocalUserPending;
     if (rankLabel) rankLabel->SetText(isPending ? "" : std::to_string(entry.Rank));
-    if (scoreLabel) scoreLabel->SetText(std::to_string(entry.Score));
+    if (scoreLabel) scoreLabel->SetText(L::FormatNumber(entry.Score));
     if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
     if (mine) mine->SetActive(entry.IsLocalUser());

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/ui/Label.h"
 
 namespace features {
 
@@ -63,6 +64,13 @@ TEST_F(LeaderboardListTest, ThePlayerClimbsFromWhereHeWas) {
     const float step = panel->ScrollRoot->Children()[0]->transform.LocalPosition().y -
                        panel->ScrollRoot->Children()[1]->transform.LocalPosition().y;
     EXPECT_NEAR(step, 50, 0.1f);
+}
+
+TEST_F(LeaderboardListTest, PointsAreWrittenAsTheGoalsAboveThem) {
+    auto& one = Object::Create("row").Add<LeaderboardItem>();
+    one.scoreLabel = one.GetObject().Add<ui::UILabel>();
+    one.Show({.Score = 12345}, {}, game.Get<economy::InventoryService>());
+    EXPECT_EQ(one.scoreLabel->text, "12,345");
 }
 
 TEST_F(LeaderboardListTest, HisRowStaysInSight) {

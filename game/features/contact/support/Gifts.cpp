@@ -129,9 +129,9 @@ void AttachmentClaimer::MoveOnPath(int tiers, Shows&) { needs.path.SetProgress(n
 
 void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
     needs.piggyBank.AddCoins(coins);
-    shows.push_back(views::Tell(needs.views, L::Get("You received"),
-                                L::Format("{0} coins have been added to your Thimble Hoard vault", coins),
-                                L::Get("OK")));
+    shows.push_back(views::Tell(
+        needs.views, L::Get("You received"),
+        L::Format("{0} coins have been added to your Thimble Hoard vault", L::FormatNumber(coins)), L::Get("OK")));
 }
 
 void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {

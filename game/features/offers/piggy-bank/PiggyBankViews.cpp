@@ -26,14 +26,15 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
     purchaseButton->GetObject().SetActive(!isTutorial);
     ShowPrice(price);
     purchaseButton->GetObject().Get<ui::UISprite>()->SetSprite(bank.IsReadyToOpen() ? "ButtonGreen" : "ButtonGrey");
-    minCoinsLabel->SetText(L::FormatNumber(minimum));
+    const std::string needed = L::FormatNumber(minimum);
+    minCoinsLabel->SetText(needed);
     maxCoinsLabel->SetText(L::FormatNumber(config.MaxCoinCapacity));
     descriptionLabel->SetText(
         bank.IsFull() ? L::Get("It is full! Open it, and fill it again.")
         : bank.IsReadyToOpen()
             ? L::Get("You can now get Thimble Hoard and start saving up your money!")
-            : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", minimum));
-    notAvailableLabel->SetText(L::Format("Get at least {0} coins to purchase Thimble Hoard", minimum));
+            : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", needed));
+    notAvailableLabel->SetText(L::Format("Get at least {0} coins to purchase Thimble Hoard", needed));
     notAvailableSpeechBubble->SetActive(false);
     progression.Start(ShowProgression(bank.Coins(), minimum, config.MaxCoinCapacity));
 }
@@ -92,7 +93,8 @@ void PiggyBankTutorialView::Initialize(const PiggyBankConfig& config) {
         L::Format("Beat regular levels to get extra coins. The coins you earn are multiplied by {0}! Get between {1} "
                   "and {2} coins to "
                   "be able to purchase Thimble Hoard at a good price.",
-                  config.CoinsMultiplier, config.MinCoinsRequiredForPaidOpening, config.MaxCoinCapacity));
+                  config.CoinsMultiplier, L::FormatNumber(config.MinCoinsRequiredForPaidOpening),
+                  L::FormatNumber(config.MaxCoinCapacity)));
 }
 
 void PiggyBankMapButton::SetCoins(int coins) const {
