@@ -101,6 +101,7 @@ Routine<> OneLifeLeague::Choose() {
     if (isUrgent) view.timer->GetObject().Add<views::ScalePulsator>().scaleInfluence = {0.12f, 0.12f, 0};
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
     view.beanstalk->Show(0, 0);
+    On over{view.timer->TimerExpired, [&view] { view.ShowProblem(TournamentRequestError::SubmitWindowEnded); }};
     Fiber climbing(Climb(&view));
     bool saves = false;
     On saved{view.CommitClicked, [&saves] { saves = true; }};  // also with a second finger

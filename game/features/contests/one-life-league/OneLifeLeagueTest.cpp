@@ -283,6 +283,19 @@ TEST_F(OneLifeLeagueTest, WhoComesTooLateIsNotSentToLookAfterHisConnection) {
     }
 }
 
+TEST_F(OneLifeLeagueTest, NobodyIsUrgedToSaveOnceItIsOver) {
+    Enter(7);
+    game.AwayInWorld(Mine().league.event.SecondsLeft() - 5);
+    Mine();
+    game.FollowSchedule();
+    Decide(levelplay::LevelEndState::Completed, 3);
+    const Fiber choosing(Mine().Choose());
+    const auto& view = game.Await<LeagueClimbView>();
+    EXPECT_TRUE(view.save->IsActive());
+    game.Seconds(6);
+    EXPECT_FALSE(view.save->IsActive());
+}
+
 TEST_F(OneLifeLeagueTest, WhoHasNotOpenedTheListCanSaveToo) {
     Decide(levelplay::LevelEndState::Completed, Mine().league.QualifyingGoal() + 5);
     EXPECT_TRUE(Fiber(Mine().Choose()).IsTerminated()) << "he does not know yet that he is in";
