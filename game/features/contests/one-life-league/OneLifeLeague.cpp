@@ -96,7 +96,7 @@ Routine<> OneLifeLeague::Choose() {
                                L::FormatNumber(best))
         : isUrgent ? L::Get("Little time left: save your points!")
                    : L::Get("Submit your score to the leaderboard or keep going for a higher score!"));
-    view.save->SetActive(canSave);
+    if (!canSave) view.HideSave();
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     if (isUrgent) view.timer->GetObject().Add<views::ScalePulsator>().scaleInfluence = {0.12f, 0.12f, 0};
     view.player->Show(needs.profiles.GetLocalProfile().Avatar);
@@ -137,7 +137,8 @@ void LeagueClimbView::ShowProblem(TournamentRequestError error) {
     status->GetObject().Parent()->SetActive(!isOver);
     status->SetText(Explain(error));
     if (!isOver) return;
-    save->SetActive(false);
+    HideSave();
+    goOn->SetTitle(L::Get("Continue"));
     description->SetText(L::Get("These points came too late."));
 }
 
@@ -168,14 +169,20 @@ Routine<> OneLifeLeagueEndView::Celebrate(int rank) {
     return beanstalk->Celebrate(Beanstalk::StageForRank(rank));
 }
 
+static void Place(engine::Transform& widget, Vec2 at) {
+    widget.SetLocalPosition({at.x, at.y, widget.LocalPosition().z});
+}
+
+// The other button stands in the middle then.
+void LeagueClimbView::HideSave() const {
+    save->SetActive(false);
+    Place(goOn->GetTransform(), {0, goOn->GetTransform().LocalPosition().y});
+}
+
 Vec2 LeagueClimbView::PlaceOf(int stage) {
     constexpr float first = -186, height = 56;
     const int leaf = std::max(stage, 1);
     return {leaf % 2 == 0 ? -116.f : 56.f, first + height * static_cast<float>(leaf - 1)};
-}
-
-static void Place(engine::Transform& widget, Vec2 at) {
-    widget.SetLocalPosition({at.x, at.y, widget.LocalPosition().z});
 }
 
 void LeagueClimbView::PlacePlayer(Vec2 at) const {

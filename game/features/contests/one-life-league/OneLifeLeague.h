@@ -7,6 +7,7 @@
 #include "game/features/contests/league/LeagueScreens.h"
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/features/contests/one-life-league/Beanstalk.h"
+#include "game/views/Buttons.h"
 
 namespace features::contests {
 
@@ -28,6 +29,8 @@ public:
     FIELD() Handle<ui::UILabel> description;
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<Object> save;
+    FIELD() Handle<views::AnimatedButton> goOn;
+    void HideSave() const;
     BUTTON(ContinueClick) Event<> ContinueClicked;
     BUTTON(CommitClick) Event<> CommitClicked;
 
