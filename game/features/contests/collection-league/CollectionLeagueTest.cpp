@@ -413,6 +413,21 @@ TEST_F(CollectionLeagueTest, AListWithoutNewsTakesNoButtonAway) {
     EXPECT_EQ(framesWithout, 0);
 }
 
+TEST_F(CollectionLeagueTest, AListThatWasOpenedWithoutALineComesWhenItIsBack) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.own.losesAnswers = true;
+    game.Play("tap CollectionLeagueMapButton");
+    const auto& view = game.Await<LeagueMapView>();
+    game.Play("wait 15");
+    EXPECT_TRUE(view.status->GetObject().IsActive());
+    game.own.losesAnswers = false;
+    game.Play("until Contestant");
+    EXPECT_FALSE(view.status->GetObject().IsActive());
+    EXPECT_FALSE(view.identifiers->GetObject().IsActive());
+}
+
 TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     Join(5);
     game.ShowMap();

@@ -288,11 +288,16 @@ LeagueScreens::News LeagueScreens::NewsOn(const TournamentLeaderboard& board) co
 }
 
 Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
-    const auto error = co_await league.Synchronize();
+    constexpr float patience = 5;
+    auto error = co_await league.Synchronize();
     showsListSoon = false;
+    while (view && league.event.Data() && error != TournamentRequestError::NoError) {
+        view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
+        if (error != TournamentRequestError::UnknownError) co_return;
+        co_await Wait{patience};  // the line may be back
+        if (view && league.event.IsOn()) error = co_await league.Synchronize();
+    }
     if (!view || !league.event.Data()) co_return;  // it may have ended on his other phone
-    if (error != TournamentRequestError::NoError)
-        co_return view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
     const int pending = looks.pending ? looks.pending() : 0;
     const auto board = pending > 0 ? league.Latest()->WithPending(pending, L::Get("Not saved")) : *league.Latest();
     News news = NewsOn(board);

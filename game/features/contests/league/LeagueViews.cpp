@@ -164,6 +164,8 @@ void LeagueMapView::Hold(bool holds) {
 
 void LeagueMapView::ShowList(const Shown& shown) {
     waiting->SetActive(false);
+    status->GetObject().SetActive(false);
+    identifiers->GetObject().SetActive(false);
     rows->GetObject().SetActive(true);
     ShowRows(shown);
 }
