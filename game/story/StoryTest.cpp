@@ -376,6 +376,23 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
     });
 }
 
+TEST_F(StoryTest, ADayThatBeginsOnAnotherMapComesOutOfTheDark) {
+    Enter();
+    const auto& morning = Prepare(6, 0);
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Hill"));
+    while (!loading.IsTerminated()) game.Frames(1);
+    Begin(morning);
+    const auto& black = game.Get<views::UIViewManager>();
+    while (black.FrontFill() < 1) game.Frames(1);
+    while (!game.View<StoryMessageView>()) {
+        EXPECT_EQ(black.FrontFill(), 1);
+        game.Frames(1);
+    }
+    PlayToTheEnd();
+    EXPECT_EQ(screen->GetMap().CurrentMap, "Main");
+    EXPECT_EQ(black.FrontFill(), 0);
+}
+
 TEST_F(StoryTest, WhoIsPutSomewhereFacesWhereHeShallAtOnce) {
     Enter();
     auto& who = *screen->GetMap().AreasService.GetMapComponent<map::MapMoveable>("Odrin");
