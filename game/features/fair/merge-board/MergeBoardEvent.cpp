@@ -125,11 +125,18 @@ Routine<> MergeBoardEvent::Visit() {
     SetWaitsForGreeting(false);
     auto visit = std::make_shared<MergeVisit>(*this);
     open.visit = visit;
-    co_await needs.screens.Push(visit);
-    while (co_await visit->Play()) co_await needs.screens.ChangeToSameScreen();
+    std::exception_ptr fault;
+    try {
+        co_await needs.screens.Push(visit);
+        while (co_await visit->Play()) co_await needs.screens.ChangeToSameScreen();
+    } catch (...) {
+        if (needs.screens.Top() != visit) throw;
+        fault = std::current_exception();  // nobody shall stay where nothing answers any more
+    }
     const bool wantsLevel = visit->WantsLevel();
     const bool isOver = fair.SecondsLeft() <= 0;  // on the map the clock is set anew, and may show a second more
     co_await needs.screens.Pop();
+    if (fault) std::rethrow_exception(fault);
     if (wantsLevel)
         needs.levelFlows.StartNextLevelFlow();
     else if (isOver)

@@ -332,6 +332,25 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     EXPECT_FALSE(game.View<MergeSetView>());
 }
 
+TEST_F(MergeBoardEventTest, NobodyStaysAtAFairThatFails) {
+    auto& screens = game.Get<FullScreenManager>();
+    const auto isAtFair = [](const FullScreenManager::Owner& one) {
+        return std::dynamic_pointer_cast<MergeVisit>(one) != nullptr;
+    };
+    const On fault = screens.MidChange.Register([&](const ChangeInfo& change) -> Routine<> {
+        if (isAtFair(change.NextOwner)) throw std::runtime_error("no such template");
+        return {};
+    });
+    Schedule();
+    game.ShowMap();
+    SkipStory();
+    game.Await<MergeBoardStartView>().Confirmed.Raise();
+    EXPECT_THROW(game.Seconds(5), std::exception);
+    EXPECT_TRUE(screens.Top());
+    EXPECT_FALSE(isAtFair(screens.Top()));
+    EXPECT_FALSE(screens.IsChanging());
+}
+
 TEST_F(MergeBoardEventTest, WhoWantsToPlayWhenItIsOverSeesNoBoard) {
     Schedule(60);
     game.ShowMap();
