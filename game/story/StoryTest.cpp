@@ -173,7 +173,8 @@ protected:
         if (task.ActionType != TaskType::Intro)
             game.Get<StoryEvents>().TaskCompletedByCurrency.Raise(task, TaskCost{"star", task.StarsRequired, "Test"});
         game.Frames(1);
-        for (int frame = 0; !isPlaying && begun == 0 && frame < 20; ++frame) game.Frames(1);  // the buttons go first
+        // The buttons go first, and new places open.
+        for (int frame = 0; !isPlaying && begun == 0 && frame < 300; ++frame) game.Frames(1);
     }
     // Up to the first moment at which so many actions have begun. False if the task has ended before.
     bool PlayUntil(int actions) {
@@ -354,6 +355,17 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
             }
         }
     EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
+}
+
+TEST_F(StoryTest, TheGardenGrowsDarkBeforeANewDayIsNamed) {
+    Enter();
+    for (int chapter = 2; OpenDay(chapter); ++chapter) {
+        float darkness = 0;
+        for (Begin(Prepare(chapter, 0)); isPlaying && !game.View<StoryMessageView>(); game.Frames(1))
+            darkness = game.Get<views::UIViewManager>().FrontFill();
+        EXPECT_GT(darkness, 0.9f) << "day " << chapter;
+        PlayToTheEnd();
+    }
 }
 
 // It costs no star, and he can play it again.
