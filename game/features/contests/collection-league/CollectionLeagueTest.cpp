@@ -488,6 +488,23 @@ TEST_F(CollectionLeagueTest, WhoLooksAtTheListStillHearsThatHeMovesUp) {
     EXPECT_FALSE(movesUp());
 }
 
+TEST_F(CollectionLeagueTest, HisRankChangesWhenHisNameHasClimbed) {
+    Join(5);
+    PassTime(6 * oneDay);
+    Mine().Won(1500);
+    Mine().event.Data()->LastShownLeaderboardRank = 30;
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
+    const auto rank = [] {
+        const auto rows = engine::Scene::FindAll<LeaderboardItem>();
+        return (*std::ranges::find_if(rows, [](auto* row) { return row->mine->IsActive(); }))->rankLabel->text;
+    };
+    EXPECT_EQ(rank(), "30");
+    game.Seconds(5);
+    EXPECT_EQ(rank(), std::to_string(Mine().Latest()->GetUserRank()));
+}
+
 TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
     Join(5);
     game.Get<Placements>().only = "none";

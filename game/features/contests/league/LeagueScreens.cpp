@@ -254,7 +254,7 @@ void LeagueScreens::TellOfRewards(const std::string& id, const char* track, int 
 }
 
 struct LeagueScreens::News {
-    Handle<LeaderboardList> rows;
+    Handle<LeagueListView> list;
     Handle<GroupGoalsDisplay> groupGoals;
     int fromRank = 0, toRank = 0;
     int fromPlace = 0, toPlace = 0;  // of points that don't count yet
@@ -314,7 +314,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .inventory = needs.inventory});
     view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.toProgress, news.claimed, objective,
                            needs.inventory);
-    news.rows = view->rows;
+    news.list = view;
     news.groupGoals = view->groupGoals;
     news.gifts = league.ClaimGroupGoals();
     league.ListWasShown(listCameByItself);
@@ -333,13 +333,13 @@ Routine<> LeagueScreens::ShowNews(News news) {
         if (end) end->OfferClaim();
     }};
     co_await Wait{0.4f};
-    if (news.rows && news.fromRank != news.toRank) {
+    if (news.list && news.fromRank != news.toRank) {
         audio::Sounds::Play(news.toRank < news.fromRank ? "Wings" : "Drop");
-        co_await news.rows->AnimateEntryPosition(news.toRank);
+        co_await news.list->Climb(news.toRank);
     }
-    if (news.rows && news.fromPlace != news.toPlace) {
+    if (news.list && news.fromPlace != news.toPlace) {
         audio::Sounds::Play("Wings");
-        co_await news.rows->AnimatePendingEntry(news.toPlace);
+        co_await news.list->rows->AnimatePendingEntry(news.toPlace);
     }
     if (news.groupGoals) co_await news.groupGoals->Animate(news.fromProgress, news.toProgress);
     if (news.gifts.empty()) co_return;
@@ -425,7 +425,7 @@ Routine<> LeagueScreens::ShowFinalList(views::IViewPresentation& views, League::
     On goals{view.groupGoals->RewardsShown, [&](int goal) {
                  TellOfRewards(seen.FeatureInstanceId, "GroupGoals", goal, static_cast<int>(seen.GroupGoals.size()));
              }};
-    Fiber telling(ShowNews({.rows = view.rows,
+    Fiber telling(ShowNews({.list = &view,
                             .groupGoals = view.groupGoals,
                             .fromRank = seen.PreviousRank,
                             .toRank = board.GetUserRank(),

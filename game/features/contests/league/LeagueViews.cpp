@@ -101,14 +101,29 @@ void LeagueListView::ShowRows(const Shown& shown) {
         entries, *row,
         [&](int index, LeaderboardItem& item) {
             const auto& entry = entries[static_cast<size_t>(index)];
-            item.Show(entry, shown.rewards, shown.inventory);
-            item.ShowSegment(shown.segmentOf(entry.Rank));
+            const auto show = [&item, &inventory = shown.inventory, rewards = shown.rewards](
+                                  const TournamentLeaderboardEntry& as, LeagueSegment segment) {
+                item.Show(as, rewards, inventory);
+                item.ShowSegment(segment);
+            };
+            auto before = entry;  // his own row tells his former rank until it has climbed
+            if (entry.Type == EntryType::LocalUserSubmitted) {
+                before.Rank = entry.SortingRank;
+                arrive = [=, segment = shown.segmentOf(entry.Rank)] { show(entry, segment); };
+            }
+            show(before, shown.segmentOf(before.Rank));
             shown.objective.ShowOn(*item.objectiveSprite);
             if (item.rewardTooltip)
                 bubbles.emplace_back(item.rewardTooltip->Shown,
                                      [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
         },
         std::move(zones));
+}
+
+Routine<> LeagueListView::Climb(int toRank) {
+    const Handle<LeagueListView> self = this;
+    co_await rows->AnimateEntryPosition(toRank);
+    if (self && self->arrive) self->arrive();
 }
 
 // ---- The board ----

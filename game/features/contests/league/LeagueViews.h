@@ -103,7 +103,8 @@ public:
     FIELD() Handle<LeaderboardList> rows;
     FIELD() Handle<engine::Template> row, goingUp, goingDown;
 
-    Event<int> RewardsShown;  // for which rank
+    Event<int> RewardsShown;      // for which rank
+    Routine<> Climb(int toRank);  // his row
 
     struct Shown {
         const TournamentLeaderboard& board;
@@ -120,6 +121,7 @@ protected:
     void ShowRows(const Shown& shown);
 
 private:
+    std::function<void()> arrive;  // it tells the new rank
     std::vector<On> bubbles;
 };
 
