@@ -6,7 +6,6 @@
 #include "game/map/MapCamera.h"
 #include "game/map/Props.h"
 #include "game/map/Residents.h"
-#include "game/story/Actions.h"
 
 namespace story {
 
@@ -51,15 +50,6 @@ Routine<> StoryMaps::SetUp(const ITaskInfo* task, map::IMapController* shown, Ch
     co_await needs.map.WaitForAreas(patience);
 }
 
-// A new day's "Day 6" comes out of the dark, and nobody sees the place before it.
-static bool BeginsWithMessage(const MapTask& task) {
-    const auto actions = task.GetActions();
-    const auto first = std::ranges::find_if(actions, [](auto* action) {
-        return !dynamic_cast<MapActionDayNight*>(action) && !dynamic_cast<MapActionPlace*>(action);
-    });
-    return first != actions.end() && dynamic_cast<MapActionMessage*>(*first);
-}
-
 void StoryMaps::Prepare(TaskRunContext& run) {
     awaited = run.Info.MapId;
     holds.push_back(run.BlockWhile([this] { return !change.IsTerminated(); }));
@@ -74,9 +64,7 @@ void StoryMaps::Prepare(TaskRunContext& run) {
     for (auto* names : {&cast, &actors}) names->erase("");  // most actions are about nobody
     ClearStage();
     const auto fades = run.Task.GetActionsOfType<MapActionFade>();
-    if (std::ranges::any_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) return;
-    isLeftDark = awaited != needs.map.CurrentMap && BeginsWithMessage(run.Task);
-    Go(false);
+    if (std::ranges::none_of(fades, [](auto* fade) { return IsDark(fade->fadeBehaviour); })) Go(false);
 }
 
 void StoryMaps::ClearStage() {
@@ -102,7 +90,6 @@ void StoryMaps::ChangeCast() {
 }
 
 void StoryMaps::End() {
-    if (std::exchange(isLeftDark, false)) needs.screen.SetFrontFill(0);  // it may have been skipped before its words
     holds.clear();
     cast.clear();
     actors.clear();
@@ -118,13 +105,12 @@ void StoryMaps::Go(bool isDark) {
 
 Routine<> StoryMaps::Switch(std::string mapId, bool isDark) {
     constexpr float fading = 0.5f;
-    const bool staysDark = isDark || isLeftDark;
     OnExit visible{[=, this] {
-        if (!staysDark) needs.screen.SetFrontFill(0);
+        if (!isDark) needs.screen.SetFrontFill(0);
     }};
     if (!isDark) co_await needs.screen.FadeCameraFrontFill(1, fading);
     co_await needs.locations.Load(mapId);
-    if (!staysDark) co_await needs.screen.FadeCameraFrontFill(0, fading);
+    if (!isDark) co_await needs.screen.FadeCameraFrontFill(0, fading);
 }
 
 }  // namespace story

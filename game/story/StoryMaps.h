@@ -42,7 +42,6 @@ struct StoryMaps : composition::SystemComposer {
     std::set<std::string> actors{};  // who does something: in the dark he comes, if he was away
     std::vector<Handle<engine::Object>> away{};
     Fiber change{FiberBucket::Update};
-    bool isLeftDark = false;  // after the change, for the task's own words
     On started{needs.runs.TaskRunStarted, [this](TaskRunContext& run) { Prepare(run); }};
     On faded{needs.fades.FadeCompleted, [this](FadeType how) {
                  if (!IsDark(how)) return;

@@ -53,6 +53,7 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
 void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
     if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
     const std::string& me = needs.mine.ProfileId();
+    if (cameAt == 0) cameAt = needs.mine.Now();
     for (auto& gift : needs.chat.Gifts()) {
         // One whose date can't be read is over.
         const auto created = static_cast<int64_t>(TimeOf(gift.CreatedAt).ToUnix());
@@ -64,9 +65,11 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
                 fmt::format("TeamGiftRequestsAssets/{}{}TeamGiftRequestMessage", whose, source));
         };
         const auto own = look(gift.TriggerEventId);
-        rows.push_back({TimeOf(gift.CreatedAt), {gift.Id, own ? own : look(""), [this, gift](Object& row, int) {
-                                                     Fill(*row.Get<TeamGiftEntry>(), gift);
-                                                 }}});
+        // Below all that was said before he came: after a day nobody would look so far up.
+        const auto place = whose == "Other" ? std::max(created, cameAt) : created;
+        rows.push_back({engine::DateTime::FromUnix(static_cast<double>(place)),
+                        {gift.Id, own ? own : look(""),
+                         [this, gift](Object& row, int) { Fill(*row.Get<TeamGiftEntry>(), gift); }}});
     }
 }
 

@@ -66,6 +66,17 @@ TEST_F(TeamGiftsTest, AGiftStaysUntilItHasBeenSeenToCome) {
     EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>());
 }
 
+TEST_F(TeamGiftsTest, WhoComesAfterALongTalkSeesTheGiftAtOnce) {
+    ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
+    for (int i = 0; i < 30; ++i) {
+        game.world->Travel(60);
+        ann.Ask(backend::SendTeamChatMessage, {"Good morning!"});
+    }
+    Open();
+    game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 2");
+    EXPECT_GT(Coins(), 0);
+}
+
 TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
     game.Configure(R"({"TeamGift": {"TeamGifts": [{"Source": "SeasonPassBought", "Enabled": true, "Rewards": {"items": [
         {"id": "Inventory|Coin", "amount": 5}, {"id": "Inventory|BoosterRocket", "amount": 1},
