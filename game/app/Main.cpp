@@ -126,7 +126,9 @@ int main(int count, char** values) {
         // Two games would overwrite each other's progress.
         if (!Console::Listen(ConsolePath())) {
             if (!link.empty()) return Ask("link " + Console::Quote(link), 50);
-            return fmt::print(stderr, "garden: the game is running already\n"), 1;
+            return fmt::print(stderr,
+                              "garden: the game is running already; a second one needs a GARDEN_DATA of its own\n"),
+                   1;
         }
         if (!link.empty()) OpenLink(link);
         Window::Open(window);

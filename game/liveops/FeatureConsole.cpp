@@ -28,8 +28,9 @@ std::string FeatureManager::Describe() {
         auto* handler = FindHandler(feature.Type);
         std::string why = WhyUnavailable(feature);
         const auto& running = GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas;
-        const bool isOn = handler->facts.many ? Contains(running, feature.Id, &Running::Id) : !running.empty();
-        if (why.empty() && isOn) continue;
+        if (why.empty() && Contains(running, feature.Id, &Running::Id)) continue;
+        if (why.empty() && !handler->facts.many && !running.empty())
+            why = "it waits for the end of " + running.front().Id();
         if (why.empty() && handler->missing) why = handler->missing();
         text += fmt::format("  {} ({}): {}\n", feature.Id, feature.Type,
                             why.empty() ? "at the next quiet moment, or one of its own" : why);

@@ -74,6 +74,10 @@ TEST_F(LiveFeatureTest, TheFirstConditionThatDoesNotHoldIsNamed) {
     EXPECT_TRUE(why().contains("a1 (acorns): GoalInReach")) << why();
     event->EndOrBegin();
     EXPECT_FALSE(event->IsOn());
+
+    game.Schedule({Listed("a1"), Listed("a2", 2 * oneDay)});
+    event->EndOrBegin();
+    EXPECT_TRUE(why().contains("a2 (acorns): it waits for the end of a1")) << why();
 }
 
 TEST_F(LiveFeatureTest, OfATypeThatMayHaveSeveralAllBeginAndEachEndsByItself) {

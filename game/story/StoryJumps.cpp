@@ -25,7 +25,9 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
     if (chapter < 1 || chapter > story.ChapterCount())
         return fmt::format("error: the story has {} days", story.ChapterCount());
     if (!name.empty() && !story.IsReleased(chapter))
-        return fmt::format("error: day {} is not open yet; let time pass: travel 1d", chapter);
+        return fmt::format(
+            "error: day {} is not open yet: travel 8d lets time pass, \"features\" says when a vistel-release opens it",
+            chapter);
     CheatToTask({story.StorylineId, chapter});
     const ITaskInfo* found = nullptr;
     for (auto* task : story.AllTasks())

@@ -10,6 +10,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
+#include "game/map/Definitions.h"
 #include "game/story/Choices.h"
 #include "game/story/DayContent.h"
 #include "game/story/DayNeeds.h"
@@ -143,7 +144,8 @@ std::shared_ptr<Bundle> OpenPacked(const std::string& id) {
 struct Baker {
     const map::BakedMaps& maps;
     DialogCharacterDatabase& people;
-    std::map<std::string, Json> effects;  // of each task
+    std::set<std::pair<std::string, std::string>> residents;  // map and id of who is there whatever areas are loaded
+    std::map<std::string, Json> effects;                      // of each task
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
     Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
 };
@@ -212,11 +214,11 @@ void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::str
 }
 
 // What is named on the map.
-void CheckNames(const MapTask& task, const std::string& file, const map::BakedMaps& maps) {
-    const auto people = engine::Resources::List("Figures");
+void CheckNames(const MapTask& task, const std::string& file, const Baker& baker) {
     for (auto* action : task.GetActions())
         for (auto& name : action->Names()) {
-            const bool isThere = name.empty() || maps.areas.contains(name) || Contains(people, "Figures/" + name);
+            const bool isThere = name.empty() || baker.maps.areas.contains(name) ||
+                                 baker.residents.contains({task.mapID, name}) || baker.residents.contains({"", name});
             if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
         }
 }
@@ -268,7 +270,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         CheckLines(task, file, baker, needs);
-        CheckNames(task, file, baker.maps);
+        CheckNames(task, file, baker);
         AddAreas(task, baker.maps, needs.areas);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }
@@ -334,6 +336,10 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     const auto people = manifest ? manifest->Load<DialogCharacterDatabase>("DialogCharacterDatabase") : nullptr;
     if (!people) return {};
     Baker baker{maps, *people};
+    if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
+        for (auto& root : database->rootObjects)
+            for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include))
+                baker.residents.emplace(root.mapID, one->Id());
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
     const std::string folder = engine::Files::AssetFolder() + "/bundles";

@@ -69,7 +69,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
            " \"meta\": {\"Rewards\": [{\"Type\": \"Coin\"},\n {\"Type\": \"Coins\"}]}}");
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DEE\": \"Kaufen\"}}");
     Author("resources/Views/Coins.view",
-           "object coins\n  object pile +UISprite sprite=CoinPyle\n"
+           "object coinsByeBye\n  object pile +UISprite sprite=CoinPyle\n"
            "  object label +UILabel text=Bye\n  object shop +UILabel text=Buy\n"
            "  object door +UIButton receiver=./ methodName=OpenDoor\n");
     const std::string said = Pack();
@@ -84,18 +84,24 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:3: 'Bye' has no translations"));
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:5: nothing on 'door' handles 'OpenDoor'"));
+
+    Author("resources/Localization/Shop.json", "{\"Buy\": {\"DE\": \"Kaufen\"}\n \"Sell\": {}}");
+    EXPECT_THAT(Pack(), AllOf(HasSubstr("Localization/Shop.json:2:2: expected ','"), Not(HasSubstr("'Bye' has"))));
 }
 
 TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
     Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": []})");
-    Author("bundles/Story_Main_01/1-Gate.task", "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\n");
+    Author("bundles/Story_Main_01/1-Gate.task",
+           "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\nPlace who=Ghost\n");
+    Files::Write(folder + "/packed/resources/Figures/Ghost.json", "{}");  // who stands nowhere
     const std::string said = Run(
         fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
                     "'{0}' bundles {1}/assets/bundles {1}/bundles {1}/packed/bundles && '{2}' {1}/packed {1}/assets",
                     PACKER, folder, CHECKER));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:2: nobody is called 'Nobody'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:3: nothing on the map is called 'Gate'"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:4: nothing on the map is called 'Ghost'"));
 }
 
 TEST_F(CheckerTest, RefusesNamesThatDifferOnlyInCaseAndForgetsWhatWentAway) {
@@ -139,6 +145,11 @@ TEST_F(CheckerTest, PicturesTellWhatTheyLack) {
     const std::string said = Run(pack);
     EXPECT_THAT(said, HasSubstr("Tint.svg: the look has no tint 'mauve'"));
     EXPECT_THAT(said, HasSubstr("Open.svg:2: "));
+    Files::Delete(folder + "/assets/resources/A.atlas");
+    Author("resources/A.atlas/Good.svg", "<svg viewBox=\"0 0 10 10\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
+    Author("resources/A.atlas/Huge.svg",
+           "<svg viewBox=\"0 0 10 10\" width=\"5000\"><b t=\"red\" circle=\"5 5 3\"/></svg>");
+    EXPECT_THAT(Run(pack), HasSubstr("the largest is 'Huge' with 5000 x 5000"));
 }
 
 TEST_F(CheckerTest, ThingsOnTheMapKnowWhereTheyStand) {

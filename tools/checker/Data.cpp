@@ -74,14 +74,26 @@ void CollectTexts(const Json& texts, std::set<std::string>& all) {
     }
 }
 
-const std::set<std::string>& Translated() {
-    static const auto all = [] {
+// None for a file that can't be read: whoever reads all of them tells that.
+std::optional<Json> ReadJson(const std::string& path) {
+    try {
+        return Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path);
+    } catch (const JsonError&) {
+        return std::nullopt;
+    }
+}
+
+bool IsTranslated(const std::string& text) {
+    static const auto all = []() -> std::optional<std::set<std::string>> {
         std::set<std::string> found;
-        for (auto& path : Resources::List("Localization"))
-            CollectTexts(Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path), found);
+        for (auto& path : Resources::List("Localization")) {
+            const auto texts = ReadJson(path);
+            if (!texts) return std::nullopt;  // it may be in there
+            CollectTexts(*texts, found);
+        }
         return found;
     }();
-    return all;
+    return !all || all->contains(text);
 }
 
 std::string OtherAtlasWith(const std::string& picture) {
@@ -128,11 +140,9 @@ void CheckRecords() {
 
 void CheckConfiguration() {
     const std::string path = "Configuration/configuration";
-    const auto text = Resources::ReadFile(path, ".json");
-    if (!text) return;
     std::map<std::string_view, const Type*> modules;
     for (auto* type : Type::Marked("Config")) modules[type->Find("Config")->Text()] = type;
-    const Json json = Json::Parse(*text, path + ".json");
+    const Json json = ReadJson(path).value_or(Json::Object{});
     for (auto& [name, settings] : json.Entries()) {
         const auto tell = [&](const std::string& what, const Json& at) {
             LogError("{}.json:{}: {}", path, at.Line(), what);
@@ -147,12 +157,10 @@ void CheckConfiguration() {
 
 void CheckSchedule() {
     const std::string path = "Schedule/schedule";
-    const auto text = Resources::ReadFile(path, ".json");
-    if (!text) return;
     std::map<std::string_view, const Type*> records;
     for (auto* type : Type::Marked("Scheduled"))
         for (auto& name : type->Find("Scheduled")->arguments) records[name.text] = type;
-    const Json json = Json::Parse(*text, path + ".json");
+    const Json json = ReadJson(path).value_or(Json::Object{});
     for (auto& [_, entry] : json.Entries()) {
         const auto tell = [&](const std::string& what, const Json& at) {
             LogError("{}.json:{}: {}", path, at.Line(), what);
@@ -172,7 +180,7 @@ void CheckSchedule() {
 
 void CheckTranslations() {
     for (auto& path : Resources::List("Localization")) {
-        const Json texts = Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path);
+        const Json texts = ReadJson(path).value_or(Json::Object{});
         const std::function<void(const Json&)> check = [&](const Json& text) {
             for (auto& [language, translation] : text.Entries())
                 if (translation.IsObject())
@@ -186,7 +194,10 @@ void CheckTranslations() {
 
 void CheckView(const std::string& path, std::string_view source, const Object& view) {
     const auto tell = [&](std::string_view word, const std::string& what) {
-        const size_t place = source.find(word);
+        const auto isPartOfName = [&](size_t at) { return at < source.size() && std::isalnum(uint8_t(source[at])); };
+        size_t place = source.find(word);
+        while (place != source.npos && (isPartOfName(place - 1) || isPartOfName(place + word.size())))
+            place = source.find(word, place + 1);
         const auto linesBefore = place == source.npos ? 0 : std::ranges::count(source.substr(0, place), '\n');
         LogError("{}:{}: {}", path, linesBefore + 1, what);
     };
@@ -201,7 +212,7 @@ void CheckView(const std::string& path, std::string_view source, const Object& v
             tell(method, fmt::format("nothing on '{}' handles '{}' of the button '{}'", button->receiver->name, method,
                                      button->GetObject().name));
     for (auto* label : view.FindAllBelow<ui::UILabel>(Inactive::Include))
-        if (!label->dontLocalize && HasWords(label->text) && !Translated().contains(label->text))
+        if (!label->dontLocalize && HasWords(label->text) && !IsTranslated(label->text))
             tell(label->text, fmt::format("'{}' has no translations in resources/Localization", label->text));
 }
 

@@ -97,6 +97,10 @@ void CheckLevels() {
         for (auto& fault : pieces.Check()) LogError("{}", fault);
         CheckPictures(pieces);
         for (auto& path : Resources::List("Levels")) {
+            const std::string name = fs::path(path).filename();  // "31" would be the last one
+            if (name.size() < 3 ||
+                !std::all_of(name.begin(), name.begin() + 3, [](char c) { return c >= '0' && c <= '9'; }))
+                LogError("{}.json:1: a level's name begins with three digits, and says when it is played", path);
             auto level = Resources::Load<match3::Level>(path);
             if (!level) continue;
             for (auto& fault : level->Check(pieces)) LogError("{}.json:1: {}", path, fault);

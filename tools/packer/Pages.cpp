@@ -73,7 +73,12 @@ Picture Arrange(const std::vector<Picture>& pictures, std::vector<Corner>& corne
         const int height = (needed + 15) / 16 * 16;
         if (page.width == 0 || width * height < page.width * page.height) page.width = width, page.height = height;
     }
-    if (page.width == 0) Fail("the pictures don't fit on one page of 4096 x 4096");
+    if (page.width == 0) {
+        const Picture& first =
+            *std::ranges::max_element(pictures, {}, [](auto& one) { return int64_t(one.width) * one.height; });
+        Fail("the pictures don't fit on one page of 4096 x 4096; the largest is '" + first.name + "' with " +
+             std::to_string(first.width) + " x " + std::to_string(first.height));
+    }
     Lay(pictures, order, page.width, corners);
     page.pixels.resize(static_cast<size_t>(page.width) * page.height);
     for (size_t i = 0; i < pictures.size(); ++i)
