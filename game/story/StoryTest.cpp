@@ -357,15 +357,25 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
 }
 
-TEST_F(StoryTest, TheGardenGrowsDarkBeforeANewDayIsNamed) {
+TEST_F(StoryTest, TheGardenGrowsDarkBeforeSomethingElseTakesItsPlace) {
+    game.frameTime = 0.5f;
     Enter();
-    for (int chapter = 2; OpenDay(chapter); ++chapter) {
-        float darkness = 0;
-        for (Begin(Prepare(chapter, 0)); isPlaying && !game.View<StoryMessageView>(); game.Frames(1))
-            darkness = game.Get<views::UIViewManager>().FrontFill();
-        EXPECT_GT(darkness, 0.9f) << "day " << chapter;
-        PlayToTheEnd();
-    }
+    const auto isCovered = [&] { return game.View<StoryMessageView>() || !screen->GetMap().Visible(); };
+    int covers = 0;
+    for (int chapter = 1; OpenDay(chapter); ++chapter)
+        for (size_t index = 0, tasks = main->AllTasks().size(); index < tasks; ++index) {
+            auto& task = Prepare(chapter, index);
+            for (Begin(task); isPlaying;) {
+                const float darkness = game.Get<views::UIViewManager>().FrontFill();
+                const bool wasCovered = isCovered();
+                TapWhateverThereIs();
+                game.Frames(1);
+                if (wasCovered || !isCovered()) continue;
+                ++covers;
+                EXPECT_GT(darkness, 0.9f) << task.ID;
+            }
+        }
+    EXPECT_GT(covers, 5);
 }
 
 // It costs no star, and he can play it again.
