@@ -424,13 +424,17 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
     }
 }
 
-TEST_F(PlayFlowTest, WhoTriesAgainIsNotTaughtAgain) {
+TEST_F(PlayFlowTest, WhoHasReadALessonPlaysAtOnceAndIsNotTaughtAgain) {
     game->play.mainLevels.SetCurrentLevel(6);
     game->playButton.Pressed.Raise();
     Await<LevelStartView>().PlayButtonClicked.Raise();
     Await<TutorialStepView>().Close();
+    Frames(15);
+    GameBoard& board = *game->manager.FindView<GameView>()->board;
+    PlayMove();
+    EXPECT_EQ(board.MovesUsed(), 1) << "his first tap, while it gets light";
     Frames(120);
-    game->manager.FindView<GameView>()->board->CheatFail();
+    board.CheatFail();
     Await<OutOfMovesView>().CloseClicked.Raise();
     Await<LevelStartView>().PlayButtonClicked.Raise();
     for (int frame = 0; frame < 300; ++frame, Frames(1)) ASSERT_FALSE(game->manager.FindView<TutorialStepView>());

@@ -127,6 +127,7 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
             continue;
         }
         co_await DoStep(step, dark);
+        if (&step == &tutorial->steps.back()) clicks.Predicate = nullptr;  // he plays on while it gets light
         co_await Wait{step.delayAfterDismiss > 0 ? step.delayAfterDismiss : TutorialStep().delayAfterDismiss};
     }
 }
