@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/MovesAdjustment.h"
@@ -87,6 +88,19 @@ TEST(EndOfContentRecord, WhoeverIsFurtherGoesOn) {
     EXPECT_EQ(startAfterMeeting(false, 5, 4), 10) << "he would play again what he has just won";
     EXPECT_EQ(startAfterMeeting(true, 5, 0), 10) << "the last one of its sequence";
     EXPECT_EQ(startAfterMeeting(true, 4, 0), 20);
+}
+
+TEST_F(EndOfContentTest, TheLastStarArrivesBeforeThePlayerHearsThatItWasTheLast) {
+    game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);
+    game.ShowMap();
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Await<LevelStartView>().PlayButtonClicked.Raise();
+    game.Await<GameView>();
+    int landed = 0;
+    On lands{game.Get<economy::VisualInventory>().ItemLanded, [&](const std::string& id) { landed += id == "star"; }};
+    game.Play("wait 3\nwin\nuntil LevelCompletedView\nwait 1\ntap LevelCompletedView(Clone)/touch");
+    game.Play("until AllLevelsCompletedView");
+    EXPECT_EQ(landed, 1);
 }
 
 TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {

@@ -26,8 +26,9 @@ namespace {
 
 class MainLevelFlow : public IMainLevelFlow {
 public:
-    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, MainLevelsManager& levels, views::IViewPresentation& views)
-        : play(std::move(play)), levels(levels), views(views) {}
+    MainLevelFlow(std::shared_ptr<CorePlayFlow> play, MainLevelsManager& levels,
+                  const LevelCompletedSequenceFactory& wins, views::IViewPresentation& views)
+        : play(std::move(play)), levels(levels), wins(wins), views(views) {}
 
     Routine<> Run() override {
         const bool hadAll = levels.AllLevelsCompleted();
@@ -38,8 +39,9 @@ public:
             failure = error.what();
         }
         if (failure.empty()) {
-            if (!hadAll && levels.AllLevelsCompleted()) co_await ShowAllLevelsCompleted(views)->WaitForClose();
-            co_return;
+            if (hadAll || !levels.AllLevelsCompleted()) co_return;
+            while (wins.IsFlying()) co_await Frame{};  // his last star is seen
+            co_return co_await ShowAllLevelsCompleted(views)->WaitForClose();
         }
         Log::Error("LevelPlay", "Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
         co_await ShowLevelCantBePlayed(views);
@@ -48,6 +50,7 @@ public:
 private:
     const std::shared_ptr<CorePlayFlow> play;
     MainLevelsManager& levels;
+    const LevelCompletedSequenceFactory& wins;
     views::IViewPresentation& views;
 };
 
@@ -59,7 +62,8 @@ std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level) {
 
 std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level,
                                                             std::shared_ptr<IPlayFlowContext> context) {
-    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, views);
+    return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, sequences,
+                                           views);
 }
 
 }  // namespace levelplay
