@@ -7,6 +7,7 @@
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "engine/types/Tables.h"
+#include "game/cloudsave/SettingsSync.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/StoreReports.h"
@@ -195,6 +196,7 @@ void Store::OrderArrived(const Json& data) {
     services.settings.SaveLocalSettings();
     ConfirmOnceSaved(order.StoreId);
     reports->LogUnvalidated(order, purchase->SessionId);
+    GoodsGiven.Raise();
     if (isAwaited) {
         session->order = order.Id;
         return End(PurchaseStatus::Succeeded);
@@ -339,6 +341,8 @@ Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
         co_await TellOfWait(services.views);
     }
 }
+
+Routine<> StoreSystem::TellOtherPhones() const { co_await needs.progress.Synchronize(); }
 
 // ---- What came later ----
 

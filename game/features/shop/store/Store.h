@@ -18,6 +18,9 @@
 namespace engine {
 class Plugin;
 }
+namespace cloudsave {
+class UserSettingsCloudSynchronizer;
+}
 namespace economy {
 class VisualInventory;
 }
@@ -68,6 +71,7 @@ public:
     ~Store();
 
     Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
+    Event<> GoodsGiven;                                 // or not
     Products products;
     PurchaseRecords records;
     const persistence::Saved<PersistableState> user;
@@ -135,10 +139,15 @@ struct StoreSystem : composition::SystemComposer {
         Placements& placements;
         BoughtItems& bought;
         VisualInventory& counters;
+        cloudsave::UserSettingsCloudSynchronizer& progress;
     } needs;
     PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.shop, needs.analytics,
                           needs.connection, needs.views, needs.life}};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
+    // Else his other phone would sell him the same once more.
+    Fiber telling;
+    On given{store.GoodsGiven, [this] { telling.Start(TellOtherPhones()); }};
+    Routine<> TellOtherPhones() const;
 
     NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup", Turn::Bought,
                          [this](auto& views) { return ShowArrived(views); }};

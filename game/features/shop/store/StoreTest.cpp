@@ -5,6 +5,8 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/Accounts.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -84,6 +86,15 @@ TEST_F(StoreTest, WhatIsPaidIsThereAndThePriceIsTheOneCharged) {
     EXPECT_TRUE(system->store.user->IsPayingUser);
     EXPECT_EQ((*Told("purchaseSucceeded"))["Price"].Int(), 499);
     EXPECT_EQ((*Told("shopPurchaseCompleted"))["Reward"].Text(), "Coinx1000");
+}
+
+TEST_F(StoreTest, WhatIsPaidIsInHisAccountAtOnceSoThatNoOtherPhoneSellsItAgain) {
+    game.backend.Answer(backend::UserSettingsGet, {});
+    const Fiber purchase(Buy(1));
+    game.Seconds(5);
+    const auto& told = game.backend.asked.back();
+    EXPECT_EQ(told.endpoint, backend::UserSettingsCreate.path);
+    EXPECT_EQ(told.parameters["userSettings"]["privateSettings"]["in"]["it"]["Coin"].Int(), 100);
 }
 
 TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
