@@ -9,6 +9,9 @@
 
 namespace foundation {
 
-std::u16string InDrawnOrder(std::u16string_view text);  // each line on its own
+// Where a paragraph goes on in a new line. It reads from the side from which its first letter does.
+inline constexpr char16_t wrap = u'\u2028';
+
+std::u16string InDrawnOrder(std::u16string_view text);  // its lines all end with \n
 
 }  // namespace foundation

@@ -67,7 +67,9 @@ static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
 }
 
 std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, float size) {
+    using foundation::wrap;
     constexpr size_t none = std::u16string::npos;
+    constexpr char16_t lineEnds[] = {u'\n', wrap, 0};
     std::u16string result;
     float cursor = 0, wordWidth = 0;  // the word: all since the last space or dash
     size_t lastSpace = none, lastDash = none;
@@ -77,7 +79,7 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
     };
     for (size_t at = 0; at < text.size(); ++at) {
         const char16_t c = text[at];
-        if (c == u'\r') continue;
+        if (c == u'\r' || c == wrap) continue;
         if (c == u'\n') {
             result += c;
             startLine(0);
@@ -93,19 +95,19 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             wordWidth = isSpace || isDash ? 0 : wordWidth + advance;
             result += c;
         } else if (isSpace) {
-            result += u'\n';
+            result += wrap;
             startLine(0);
         } else if (lastSpace != none) {
             float after = 0;  // all that moves to the next line
             for (size_t i = lastSpace + 1; i < result.size(); ++i) after += GetWidth(result[i], size);
-            result[lastSpace] = u'\n';
+            result[lastSpace] = wrap;
             result += c;
             startLine(after + advance);
         } else if (isDash) {
-            result += u"-\n";
+            result += {u'-', wrap};
             startLine(0);
         } else if (lastDash != none) {
-            result.insert(lastDash + 1, 1, u'\n');
+            result.insert(lastDash + 1, 1, wrap);
             result += c;
             startLine(wordWidth + advance);
         } else {
@@ -113,9 +115,9 @@ std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, f
             const bool isSecondHalf =
                 c >= 0xDC00 && c < 0xE000 && !result.empty() && result.back() >= 0xD800 && result.back() < 0xDC00;
             if (!isSecondHalf) {
-                const auto line = std::u16string_view(result).substr(result.rfind(u'\n') + 1);
+                const auto line = std::u16string_view(result).substr(result.find_last_of(lineEnds) + 1);
                 const size_t first = result.size() - foundation::CharactersBeforeLineEnd(line, c);
-                result.insert(first, 1, u'\n');
+                result.insert(first, 1, wrap);
                 startLine(0);
                 for (size_t i = first + 1; i < result.size(); ++i) cursor += GetWidth(result[i], size);
                 wordWidth = cursor;
