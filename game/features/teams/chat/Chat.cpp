@@ -114,10 +114,14 @@ Routine<> Chat::Fetch() {
         }
         asked = Clock::RealTime();
         auto reply = co_await backend.Call(backend::GetTeamChat, since);
-        if (reply.WasSuccessful())
+        if (reply.WasSuccessful()) {
             Take(std::move(reply.result));
-        else if (reply.code == ReturnCode::NotAllowedOperation)  // he was removed
+        } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed
+            if (isOpen && unsaid.empty())                            // else he hears it of what he has said
+                telling.Start(
+                    calls.Tell(accounts::NameToShow(mine.Get().Name), L::Get("You're no longer part of this team.")));
             co_await mine.Synchronize();
+        }
     }
 }
 

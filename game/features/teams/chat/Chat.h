@@ -102,7 +102,7 @@ private:
     bool isOpen = false, isRead = false;
     bool isDue = false;  // to ask again, once the answer is there
     std::deque<std::string> unsaid;
-    Fiber fetching, polling, saying;
+    Fiber fetching, polling, saying, telling;
     On moved, renamed, configured;
 };
 

@@ -10,6 +10,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/Backdrop.h"
+#include "game/views/SharedViews.h"
 #include "service/Teams.h"
 
 namespace features::teams {
@@ -146,6 +147,7 @@ TEST_F(TeamsTest, WhoeverIsSentAwayIsTold) {
     ann.Ask(backend::RemoveTeamMember, {mine->ProfileId()});
     game.Play("wait 6\nuntil JoinTabContent");
     EXPECT_FALSE(mine->IsMember());
+    EXPECT_EQ(game.Await<views::BasicDialogView>().description->text, "You're no longer part of this team.");
 }
 
 TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
