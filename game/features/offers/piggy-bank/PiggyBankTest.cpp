@@ -11,6 +11,7 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/BoughtItems.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
@@ -236,6 +237,8 @@ TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
     EXPECT_EQ(Coins(), 900) << "who has paid gets what he has seen";
+    const auto& thanks = game.Get<store::StoreSystem>().store.records.Completed().at(0).GameItems;
+    EXPECT_EQ(ItemAmount::GetAmount(BoughtItems::InInventory(thanks), "Coin"), 450) << "and sees it come";
 }
 
 TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstThenOnceADayAndRarelyToWhoDoesNotWantIt) {

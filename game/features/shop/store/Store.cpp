@@ -8,6 +8,7 @@
 #include "engine/scene/Application.h"
 #include "engine/types/Tables.h"
 #include "game/cloudsave/SettingsSync.h"
+#include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/StoreReports.h"
@@ -190,6 +191,7 @@ void Store::OrderArrived(const Json& data) {
     Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
     records.Deliver(*purchase, order.Id);
+    const auto before = services.inventory.AllAmounts();
     services.items.GiveItems(purchase->GameItems, info);
     user->IsPayingUser = true;
     user->Note(order.Id, purchase->GameItems);
@@ -201,7 +203,16 @@ void Store::OrderArrived(const Json& data) {
         session->order = order.Id;
         return End(PurchaseStatus::Succeeded);
     }
-    records.AddCompleted(*purchase);
+    auto shown = *purchase;
+    if (BoughtItems::InInventory(shown.GameItems).empty()) {  // such as a piggy bank, which is coins now
+        for (auto& [item, amount] : services.inventory.AllAmounts()) {
+            const auto known = before.find(item);
+            const int more = amount - (known == before.end() ? 0 : known->second);
+            if (more > 0)
+                shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, item, more});
+        }
+    }
+    records.AddCompleted(std::move(shown));
     if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
@@ -347,10 +358,13 @@ Routine<> StoreSystem::TellOtherPhones() const { co_await needs.progress.Synchro
 // ---- What came later ----
 
 Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
+    std::vector<ItemAmount> all;
+    for (auto& purchase : store.records.Completed())
+        std::ranges::copy(BoughtItems::InInventory(purchase.GameItems), std::back_inserter(all));
+    const auto notShownYet = needs.counters.HoldBack(all);
     while (!store.records.Completed().empty()) {
         const auto items = store.records.Completed().front().GameItems;
         store.records.RemoveFirstCompleted();
-        const auto notShownYet = needs.counters.HoldBack(BoughtItems::InInventory(items));
         co_await views::Tell(views, L::Get("Thank you!"),
                              L::Get("Your purchase was resolved and has been added to your inventory."));
         co_await needs.bought.Show(items);

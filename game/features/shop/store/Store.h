@@ -61,6 +61,7 @@ public:
         persistence::UserSettings& settings;
         ILocalStorage& storage;
         GameItemsDistributor& items;
+        const InventoryService& inventory;
         Shop& shop;
         analytics::IAnalytics& analytics;
         const platform::InternetConnectionStatus& connection;
@@ -131,6 +132,7 @@ struct StoreSystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         ILocalStorage& storage;
         GameItemsDistributor& items;
+        InventoryService& inventory;
         Shop& shop;
         analytics::IAnalytics& analytics;
         platform::InternetConnectionStatus& connection;
@@ -141,8 +143,8 @@ struct StoreSystem : composition::SystemComposer {
         VisualInventory& counters;
         cloudsave::UserSettingsCloudSynchronizer& progress;
     } needs;
-    PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.shop, needs.analytics,
-                          needs.connection, needs.views, needs.life}};
+    PROVIDES Store store{{needs.configuration, needs.settings, needs.storage, needs.items, needs.inventory, needs.shop,
+                          needs.analytics, needs.connection, needs.views, needs.life}};
     composition::Step sells{[this] { needs.shop.RegisterPurchaseHandler<IAPPurchase>(store); }};
     // Else his other phone would sell him the same once more.
     Fiber telling;
