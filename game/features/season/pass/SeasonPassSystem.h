@@ -124,8 +124,9 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                      {.area = ButtonAreaCategory::MapLeft,
                       .look = "Widgets/SeasonPassMapButton",
                       .assets = &assets,
-                      .isThere = [this] { return season.IsOn(); },
-                      .clicked = [this] { return Open(needs.views); },
+                      // Also at its end: his gifts wait there.
+                      .isThere = [this] { return season.IsOn() || !season.LeftOver().empty(); },
+                      .clicked = [this] { return season.IsOn() ? Open(needs.views) : screens.ShowEnded(needs.views); },
                       .created = [this](auto&) { shownPoints = shownPoints.value_or(season.Points()); },
                       .secondsLeft = [this] { return feature.SecondsLeft(); },
                       .hasNews = [this] { return season.Points() > *std::exchange(shownPoints, season.Points()); }}};

@@ -175,6 +175,20 @@ TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
     EXPECT_TRUE(feature->screens.HasLocksToOpen());
 }
 
+TEST_F(SeasonPassTest, WhatIsLeftOfASeasonWaitsBehindItsButton) {
+    season->AddPoints(20);
+    game.Get<Placements>().only = "none";
+    game.Schedule({});
+    feature->feature.End();
+    ASSERT_FALSE(season->IsOn());
+    game.ShowMap();
+    game.Play("tap SeasonPassMapButton");
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    game.Seconds(2);
+    EXPECT_EQ(Coins(), 1 + 2 + 3);
+    game.Play("dismiss BasicRewardView(Clone)/touch\ngone SeasonPassMapButton");
+}
+
 TEST_F(SeasonPassTest, DoublePointsComeWhenOneHasReadTheUsualOnes) {
     auto& widget = feature->assets.Create<SeasonPassGameBoardWidget>("Widgets/SeasonPassGameBoardWidget");
     widget.Show("", 30, 2);
@@ -397,6 +411,8 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     feature->feature.End();  // on his other phone
     game.Seconds(2);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
+    season->ClaimLeftOver();
+    game.Seconds(2);
     EXPECT_FALSE(feature->button.Live());
 }
 
