@@ -86,9 +86,10 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
         EXPECT_TRUE(name.empty() || Sounds::Find(name)) << "There is no sound " << name;
     };
     for (auto& piece : engine::Resources::Load<BoardSoundSetup>("Audio/Board")->pieces) {
-        for (auto* name :
-             {&piece.gone, &piece.attacks, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens, &piece.shakes})
+        for (auto* name : {&piece.gone, &piece.attacks, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens,
+                           &piece.shakes, &piece.appears, &piece.tapped})
             expect(*name);
+        for (auto& name : piece.healths) expect(name);
         for (auto& name : piece.counts) expect(name);
     }
     const auto database = engine::Resources::Load<AudioDatabase>("Audio/AudioDatabase");

@@ -52,6 +52,7 @@ static void AllowManyConnections() {
 }
 
 static void Serve(const std::string& folder, int port) {
+    if (!engine::Files::Exists(folder + "/world.db")) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
     AllowManyConnections();
     const auto world = service::OpenWorld(folder);

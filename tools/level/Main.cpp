@@ -119,7 +119,9 @@ bool Play(const EntityTemplateDatabase& pieces, const Level& level, int seed, bo
             if (!(std::cin >> read.x >> read.y)) return false;
             tap = read;
         }
+        const int before = moves;
         result = simulation.Simulate(tap, [&] { --moves; });
+        if (moves == before) std::cout << "Nothing happens there.\n";
     }
     Show(simulation, moves);
     const bool won = result == LevelSimulation::SimulationResult::GoalComplete;
@@ -241,7 +243,8 @@ bool Check(const EntityTemplateDatabase& pieces, const std::vector<std::filesyst
         } catch (const std::exception& error) {
             faults.push_back(error.what());
         }
-        for (const std::string& fault : faults) std::cout << path.string() << ": " << fault << "\n";
+        for (const std::string& fault : faults)  // damaged ones say where
+            std::cout << (fault.starts_with(path.string()) ? "" : path.string() + ": ") << fault << "\n";
         good &= faults.empty();
     }
     return good;
