@@ -226,6 +226,23 @@ TEST_F(GardenShowTest, WhatTheLastLevelOnTheWayBringsIsSeen) {
     game.Play("until AttemptsTournamentTokens");
 }
 
+// No level is left that would count for it.
+TEST_F(GardenShowTest, WhoHasWonAllLevelsIsNotAskedToJoinTheShowOnTheWay) {
+    League& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal() / 2);
+    game.Get<Placements>().only = "AttemptsTournamentMPPlacement";
+    game.ShowMap();
+    game.Play("until AttemptsTournamentInfoView\ncalm");
+    EXPECT_TRUE(engine::Scene::Find("AttemptsTournamentMPMapButton(Clone)"));
+    league.event.Data()->LastShownQualificationProgress = 0;
+    Levels().SetCurrentLevel(Levels().NumberOfAvailableLevels());
+    game.ShowMap();
+    game.Seconds(5);
+    EXPECT_FALSE(game.View<LeagueQualificationView>());
+    EXPECT_FALSE(engine::Scene::Find("AttemptsTournamentMPMapButton(Clone)"));
+}
+
 TEST_F(GardenShowTest, ALevelThatBringsNothingCountsAmongThoseOfTheShow) {
     League& league = game.Get<AttemptsTournamentMP>().show.league;
     Enter(league);

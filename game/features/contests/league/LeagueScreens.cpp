@@ -26,7 +26,7 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
                                          auto& event = this->league.event;
                                          const bool waits = event.Always().Ended || this->league.HasQualified();
                                          return this->league.Config().FeatureEnabled &&
-                                                (waits || event.SecondsLeft() > 0);
+                                                (waits || (event.SecondsLeft() > 0 && looks.isForNextLevel()));
                                      })),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
                                     [this] { return this->league.event.IsOn() && looks.isForNextLevel(); })) {}
@@ -66,7 +66,7 @@ Routine<> LeagueScreens::AtMap(PlacementViewMediator& views, bool& hasBegunLevel
     if (outcome) co_return;  // there is no room for it yet
     if (!league.event.Data() && !league.event.Begin()) co_return;
     co_await AskForList();
-    if (!league.event.IsOn()) co_return;
+    if (!league.event.IsOn() || (!league.HasQualified() && !looks.isForNextLevel())) co_return;
     auto& data = *league.event.Data();
     auto& always = league.event.Always();
     const bool mayEnter = league.HasQualified() && !data.HasClaimedQualifyingReward;
