@@ -80,7 +80,7 @@ std::string UrlCacher::GetCachePath(const std::string& url) {
 }
 
 void UrlCacher::ReportError(const std::string& url, const std::string& name, const std::string& message) const {
-    Log::Error(category, "{}: {}", name, message);
+    Log::Error(category, "{}: {}: {}", name, url.substr(0, url.find('?')), message);
     analytics.LogEvent(UrlCachingErrorEvent{{url, domain}, name, message});
 }
 

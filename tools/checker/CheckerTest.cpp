@@ -62,7 +62,8 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     Author("resources/Configuration/configuration.list/LivesConfig.json", "{\"LifeRegenerationTimex\": 1800}");
     Author("resources/Configuration/configuration.list/LivesConfix.json", "{}");
     Author("resources/Schedule/schedule.list/Rating.json",
-           "{\"type\": \"chapter-rating\", \"strat\": \"2d\",\n \"meta\": {\"chapterr\": 1}}");
+           "{\"type\": \"chapter-rating\", \"strat\": \"2d\",\n \"meta\": {\"chapterr\": 1,\n \"textureURL\": "
+           "\"/pictures/Feest.png\"}}");
     Author("resources/InventoryItemsDefinition/Coin.json", "{\"class\": \"InventoryItemMetaData\"}");
     Author("resources/Schedule/schedule.list/Shed.json",
            "{\"type\": \"find-the-difference\",\n"
@@ -77,6 +78,7 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, HasSubstr("nobody reads a module 'LivesConfix'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:1: ScheduledFeature has no 'strat'"));
     EXPECT_THAT(said, HasSubstr("Rating.json:2: ChapterRatingMetaData has no 'chapterr'"));
+    EXPECT_THAT(said, HasSubstr("Rating.json:3: there is no picture for '/pictures/Feest.png'"));
     EXPECT_THAT(said, HasSubstr("Shed.json:3: Type: there is no 'Coins'"));
     EXPECT_THAT(said, Not(HasSubstr("'Coin'")));
     EXPECT_THAT(said, HasSubstr("Localization/Shop.json:1: there is no language 'DEE'"));

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Collections.h"
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Localization.h"
@@ -61,6 +62,16 @@ void FindMistakes(const Type& type, const Json& json,
             FindMistakes(*(*member)->type, value, tell);
         }
     }
+}
+
+// Those that the service hands out.
+void FindMissingPictures(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
+    if (json.IsArray())
+        for (auto& item : json.Items()) FindMissingPictures(item, tell);
+    if (json.IsObject())
+        for (auto& [_, value] : json.Entries()) FindMissingPictures(value, tell);
+    if (json.IsText() && json.Text().starts_with("/pictures/") && !Files::Exists(Files::AssetFolder() + json.Text()))
+        tell(fmt::format("there is no picture for '{}' in assets/pictures", json.Text()), json);
 }
 
 bool HasWords(std::string_view text) {
@@ -166,6 +177,7 @@ void CheckSchedule() {
             LogError("{}.json:{}: {}", path, at.Line(), what);
         };
         FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
+        FindMissingPictures(entry, tell);
         const auto& type = entry["type"].Text();
         const auto record = records.find(type);
         if (record == records.end()) {
