@@ -271,6 +271,10 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         CheckLines(task, file, baker, needs);
         CheckNames(task, file, baker);
+        const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
+        if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
+            !engine::Resources::ReadFile(picture, ".texture"))
+            Log::Error("Story", "{}:1: there is no picture '{}'", file, picture);
         AddAreas(task, baker.maps, needs.areas);
         baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
     }

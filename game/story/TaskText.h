@@ -3,17 +3,18 @@
 // A task as a writer writes it: a file such as "2a-Bench.task" in the bundle of its chapter, Story_Main_01.
 //
 //     task "Mend the bench" stars=2 map=Main
-//     Zoom objectId=Bench duration=1.2
-//     Walk moveableId=Odrin target=Bench dontWait      # the next line begins at once
+//     Zoom at=Bench duration=1.2
+//     Move who=Odrin by=Bench dontWait                 # the next line begins at once
 //     Odrin: I used to read here every evening.
 //     Pemmet happy: Then let's make room for two!       # the mood of the face
 //     Juno to Odrin sad: Who sat there with you?        # he is seen listening, also before his first word
-//     Choose mapPropId=Bench
+//     Choose prop=Bench
 //     MultiTap prompt="Where is his hat?"               # Choices.h tells more
 //         Tap by=Barrow isCorrect "Odrin happy: There it is!"
 //
-// The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A line with a
-// colon after a name is said by that person. Every other line is an action: its class without MapAction, then fields.
+// The first line tells of the task itself; "intro" in it makes one that plays by itself and costs nothing. A day's last
+// task waits until the next day has opened, unless "requiresNextDay=false" stands there. A line with a colon after a name
+// is said by that person. Every other line is an action: its class without MapAction, then fields.
 //
 // The file's name begins with the task's place in the chapter: rows follow one another, and letters stand side by side
 // in a row. A task without a letter is as wide as the chapter; the last one must be.
