@@ -1,6 +1,7 @@
 #include "game/story/Dialogs.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -70,13 +71,20 @@ Routine<> DialogOverlayView::Leave() {
     co_await ShowBubble(false);  // until then it covers where the figures end
 }
 
+// On a broad screen they are smaller: whoever stands on the map is seen above them (see Staging.cpp).
+float DialogOverlayView::Size() const {
+    constexpr float mostOfScreen = 0.65f, feet = 95, height = 640;
+    const float screen = CalculateViewSizeForScreen(engine::Device::ScreenSize()).y;
+    return std::min((mostOfScreen * screen - feet) / height, 1.f);
+}
+
 // Who listens stands back a little, in the shade.
 void DialogOverlayView::SetFocus(int side, float focus) {
     constexpr float listening = 0.92f;
     constexpr Color shade{0.87f, 0.82f, 0.92f, 1};
     actors[side].focus = focus;
     Figure(side).GetTransform().SetLocalScale(
-        Vec3(actors[side].character->scale * (listening + (1 - listening) * focus)));
+        Vec3(Size() * actors[side].character->scale * (listening + (1 - listening) * focus)));
     if (actors[side].character->skeleton) Figure(side).GetSkeleton().color = engine::Mix(shade, Color(), focus);
 }
 

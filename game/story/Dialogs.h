@@ -106,6 +106,7 @@ private:
     Routine<> Slide(int side, bool in);
     Routine<> ShowBubble(bool shown);
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
+    float Size() const;
     void SetFocus(int side, float focus);
     Routine<> Focus(int side, bool speaks);
     static std::string PoseOfListener(const Actor& actor, const std::string& speakersPose);

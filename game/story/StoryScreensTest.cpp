@@ -18,6 +18,7 @@
 #include "game/story/spare/BlackBarSlave.h"
 #include "game/story/spare/ChapterNumbers.h"
 #include "game/ui/Button.h"
+#include "game/ui/UICamera.h"
 #include "game/video/Video.h"
 #include "game/views/MultiLabel.h"
 
@@ -568,6 +569,30 @@ TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
     place.Clicked.Raise(place);
     game.Seconds(2);
     EXPECT_EQ(game.View<DialogOverlayView>()->left->AnimationName(), "Listen");
+}
+
+TEST_F(StoryScreensTest, WhoTalksLeavesRoomForTheMapOnAScreenOfAnyShape) {
+    const Vec2 usual = engine::Device::ScreenSize();
+    const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
+    for (Vec2 window : {Vec2(720, 1280), Vec2(640, 960), Vec2(768, 1024)}) {
+        engine::Device::SetScreenSize(window);
+        auto& line = Action<MapActionDialog>();
+        line.speaker = "Belinda";  // the tallest, with her hat
+        line.text = "Hello!";
+        Fiber said(Play(line));
+        game.Seconds(1);
+        auto& figure = *game.View<DialogOverlayView>()->right;
+        auto& camera = ui::UICamera::FindCameraForLayer(figure.GetObject().layer)->GetCamera();
+        float top = 0;
+        for (auto& piece : figure.GetSkeleton().Pieces())
+            for (auto& corner : piece.vertices)
+                top = std::max(top, camera.WorldToScreen(figure.GetTransform().PointToWorld(corner.position)).y);
+        EXPECT_GT(top, window.y * 0.5f) << window.x;
+        EXPECT_LT(top, window.y * 0.7f) << window.x;
+        said.Terminate();
+        Fiber closed(Play(Action<MapActionCloseDialog>()));
+        game.Seconds(1);
+    }
 }
 
 TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {
