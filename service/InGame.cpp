@@ -43,7 +43,7 @@ std::unique_ptr<Service> OpenWorld(const std::string& folder) {
 std::unique_ptr<Service> GameServiceSystem::OpenOwn() {
     if (!Constants::GAME_SERVICE_URL.empty()) return nullptr;
     const char* chosen = getenv("GARDEN_WORLD");
-    const std::string folder = chosen ? chosen : Files::DataFolder() + "/world";
+    const std::string folder = chosen && *chosen ? chosen : Files::DataFolder() + "/world";
     try {
         return OpenWorld(folder);
     } catch (const std::exception& error) {

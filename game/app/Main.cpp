@@ -122,7 +122,8 @@ int main(int count, char** values) {
             Clock::MakeVirtual();
             GlobalRandom::Seed(1);
         }
-        if (app::Boot_DI::TestedLevel || (!window.visible && !getenv("GARDEN_DATA"))) temporary.emplace();
+        const char* chosen = getenv("GARDEN_DATA");
+        if (app::Boot_DI::TestedLevel || (!window.visible && (!chosen || !*chosen))) temporary.emplace();
         // Two games would overwrite each other's progress.
         if (!Console::Listen(ConsolePath())) {
             if (!link.empty()) return Ask("link " + Console::Quote(link), 50);

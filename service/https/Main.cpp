@@ -71,7 +71,7 @@ static void Serve(const std::string& folder, int port) {
 
 static std::string UsualWorld() {
     const char* chosen = getenv("GARDEN_WORLD");
-    return chosen ? chosen : engine::Files::DataFolder() + "-world";
+    return chosen && *chosen ? chosen : engine::Files::DataFolder() + "-world";
 }
 
 // Also of a game that brings its own service.
