@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/Device.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/audio/Music.h"
@@ -21,6 +22,7 @@
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
 #include "game/ui/Label.h"
+#include "game/ui/UIMath.h"
 #include "game/views/LoadingView.h"
 #include "game/views/ViewManager.h"
 
@@ -147,6 +149,14 @@ void StoryActions::AddCamera() {
         [](auto& action, auto& run) { return Rattle(&run.Map.GetMap().Camera, &action); });
 }
 
+// Scenes are laid out for 9:16. A longer screen shows as much to the sides, and more above and below.
+static Rect ForLongPhones(Rect frame) {
+    const float longer = std::max(ui::Aspect({9, 16}) / ui::Aspect(engine::Device::ScreenSize()), 1.f);
+    frame.y -= frame.height * (longer - 1) / 2;
+    frame.height *= longer;
+    return frame;
+}
+
 Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* map) const {
     auto& camera = map->GetMap().Camera;
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomIn)
@@ -159,7 +169,7 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
         if (!spot) co_return;
         target = FrameOf(spot->seenAt);
     }
-    co_await camera.ZoomAndPanCustom(action->duration, target, action->teleport, !action->noTranslation);
+    co_await camera.ZoomAndPanCustom(action->duration, ForLongPhones(target), action->teleport, !action->noTranslation);
 }
 
 // ---- People ----

@@ -571,6 +571,22 @@ TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
     EXPECT_EQ(game.View<DialogOverlayView>()->left->AnimationName(), "Listen");
 }
 
+TEST_F(StoryScreensTest, ALongPhoneShowsAsMuchToTheSidesOfAScene) {
+    const Vec2 usual = engine::Device::ScreenSize();
+    const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
+    auto& zoom = Action<MapActionZoom>();
+    zoom.zoomTarget = {0, -1000, 450, 800};
+    for (Vec2 window : {Vec2(720, 1280), Vec2(720, 1600), Vec2(768, 1024)}) {
+        engine::Device::SetScreenSize(window);
+        game.Frames(1);
+        Fiber moved(Play(zoom));
+        game.Seconds(2);
+        const Rect seen = run->Map.GetMap().Camera.View();
+        EXPECT_GT(seen.width, 449) << window.y;
+        EXPECT_NEAR(seen.Center().y, -600, 1) << window.y;
+    }
+}
+
 TEST_F(StoryScreensTest, WhoTalksLeavesRoomForTheMapOnAScreenOfAnyShape) {
     const Vec2 usual = engine::Device::ScreenSize();
     const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
