@@ -4,6 +4,7 @@
 #include "game/match3/Clicks.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
+#include "game/match3/Goals.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/SwitchCollectables.h"
 #include "game/match3/visual/CollectGoals.h"
@@ -23,8 +24,10 @@ BoardSounds::BoardSounds()
 void BoardSounds::LogicInitialize() {
     const auto listen = [this](auto& event, auto handler) { subscriptions.push_back(On(event, std::move(handler))); };
     listen(LogicWorld().Find<match3::ClickSystem>().LocationClicked, [this] { pops.Restart(); });
-    listen(LogicWorld().Find<match3::ClickPieceMergerSystem>().EntityCreatedFromMerge,
-           [this] { Runner().Run([] { Sounds::Play("PowerPiece"); }); });
+    listen(LogicWorld().Find<match3::ClickPieceMergerSystem>().EntityCreatedFromMerge, [this](Entity& created) {
+        // What lies there until it is tapped: two power pieces go off as one, and are heard as that.
+        if (created.HasComponent<match3::Clickable>()) Runner().Run([] { Sounds::Play("PowerPiece"); });
+    });
     const Object& board = *GetObject().Parent();
     if (auto* wobbler = board.FindBelow<match3::PieceClickWobblerSystem>())
         listen(wobbler->Wobbled, [] { Sounds::Play("NoMatch"); });
@@ -32,7 +35,9 @@ void BoardSounds::LogicInitialize() {
         listen(shuffler->ShuffleAnimationStarted, [] { Sounds::Play("Shuffle"); });
     if (auto* goals = board.FindBelow<match3::CollectGoalAnimator>()) {
         listen(goals->PieceLanded, [] { Sounds::Play("Goal"); });
-        listen(goals->GoalCompleted, [] { Sounds::Play("GoalDone"); });
+        listen(goals->GoalCompleted, [this] {  // the last ones are the level's end, which has its own
+            if (!LogicWorld().Find<match3::CollectSlotAssignSystem>().IsGoalComplete()) Sounds::Play("GoalDone");
+        });
     }
     if (auto* gravity = board.FindBelow<match3::BlastVisualGravitySystem>())
         listen(gravity->PieceTeleportingInAt, [this] { heard.insert("Teleport"); });

@@ -46,13 +46,18 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     EXPECT_EQ(askedInShop, std::vector<std::string>{"Coins"});
     EXPECT_EQ(played(), 4);
 
+    other.cooldown = 0.05f;  // a handful at once is one
+    engine::Clock::Advance(1.1f);
+    for (int i = 0; i < 5; ++i) shop.Trigger("Coins");
+    EXPECT_EQ(played(), 1);
+
     const foundation::LogLines log;
     for (auto id : {"", "Unknown", "Silent"}) sound.Trigger(id);
     EXPECT_EQ(log.Text(),
               "AudioComponents: Couldn't play sound because soundId is null!\n"
               "AudioComponents: Missing sound asset for soundId Unknown!\n"
               "AudioComponents: Missing sound asset for soundId Silent!\n");
-    EXPECT_EQ(played(), 4);
+    EXPECT_EQ(played(), 1);
     room.DestroyNow();
 }
 

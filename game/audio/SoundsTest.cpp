@@ -8,11 +8,19 @@
 #include "game/content/StreamingAsset.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LogTestTypes.h"
+#include "game/match3/visual/CollectGoals.h"
 #include "game/match3/visual/VisualSimulation.h"
+#include "game/ui/Element.h"
 #include "game/views/UIController.h"
 
 namespace audio {
 namespace {
+
+// Sources keep what they have played until another sound needs one.
+int SourcesWith(const std::string& name) {
+    Sounds::Find(name);
+    return engine::Resources::Load<engine::Sound>("Audio/" + name)->HandleCount();
+}
 
 class SoundsTest : public testing::Test {
 protected:
@@ -138,7 +146,7 @@ TEST_F(SoundsTest, InALoudMomentAllIsStillHeard) {
                 EXPECT_GT(variation.volume - others * effect->lowerVolumePerPlayingSound, 0.1f) << path;
 }
 
-// Two rockets that become one thing sound like that, and not like rockets besides.
+// Two rockets that become one thing sound like that, and not like rockets besides, or like one that is made.
 TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     BoardSoundSetup setup;
     setup.pieces = {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}};
@@ -151,6 +159,7 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
     const foundation::LogLines log;  // names the sounds that are missing, so those that were to be heard
+    const int before = SourcesWith("PowerPiece");
     simulation.Simulate(match3::Point(0, 1));
     for (int frame = 0; frame < 60; ++frame) {
         board.Step(1 / 60.0f);
@@ -160,6 +169,34 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     engine::Scene::Clear();
     EXPECT_TRUE(log.Text().contains("TwoRockets")) << log.Text();
     EXPECT_FALSE(log.Text().contains("OneRocket")) << log.Text();
+    EXPECT_EQ(SourcesWith("PowerPiece"), before);
+}
+
+TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
+    for (const bool wins : {true, false}) {
+        const auto pieces = match3::EntityTemplateDatabase::FromResources();
+        const std::string other = wins ? "" : R"({"piece": "Cookie", "color": "Blue", "count": 1}, )";
+        const auto level = match3::Level::FromJson(R"({"colors": {"Yellow": 0}, "board": ["rrr", "gbg"], "goals": [)" +
+                                                   other + R"({"piece": "Cookie", "color": "Red", "count": 3}]})");
+        match3::LevelSimulation simulation(pieces);
+        auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
+        auto& area = engine::Object::Create("Slots", &board.GetObject()).Add<ui::UIElement>();
+        area.SetSize({390, 92});
+        auto& goals = engine::Object::Create("Goals", &board.GetObject()).Add<match3::CollectGoalAnimator>();
+        goals.area = &area;
+        goals.slotTemplate = engine::Resources::Load<engine::Template>("Board/GoalSlot");
+        board.Initialize(simulation);
+        simulation.LoadLevel(*level, {}, 1, 0);
+        const int before = SourcesWith("GoalDone");
+        simulation.Simulate(match3::Point(1, 1));
+        for (int frame = 0; frame < 120; ++frame) {
+            board.Step(1 / 60.0f);
+            engine::Application::Step(1 / 60.0f);
+        }
+        EXPECT_EQ(SourcesWith("GoalDone") > before, !wins);
+        board.End();
+        engine::Scene::Clear();
+    }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "game/rewards/RewardView.h"
 
 #include "engine/base/Collections.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/foundation/FiberAnimation.h"
@@ -106,7 +107,11 @@ Routine<> BasicVisualGift::Disappear() {
     GetTransform().SetLocalScale(size);
 }
 
-Routine<> BasicVisualGift::AnimateOpen() { return chestVisual->AnimateOpen(); }
+Routine<> BasicVisualGift::AnimateOpen() {
+    const char* sound = isChest ? "Chest" : "Present";
+    co_await chestVisual->AnimateOpen();
+    audio::Sounds::Play(sound);
+}
 
 // ---- The view ----
 

@@ -1,5 +1,7 @@
+#include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
 #include "engine/scene/Template.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/LivesViews.h"
 #include "game/feature/RewardGiver.h"
@@ -50,12 +52,19 @@ TEST_F(RewardsTest, AGiftOpensAndItsThingsAreCountedAfterATap) {
     EXPECT_TRUE(ui::UICamera::InputDisabled()) << "the lock counts again";
 }
 
-TEST_F(RewardsTest, AGiftThatWaitsSaysWhatATapDoes) {
+TEST_F(RewardsTest, AGiftThatWaitsSaysWhatATapDoesAndIsHeardWhenItOpens) {
+    audio::Sounds::Find("Chest");
+    const auto fanfare = engine::Resources::Load<engine::Sound>("Audio/Chest");
+    const int silent = fanfare->HandleCount();  // those who play it have it at hand
     auto gift = std::make_shared<DefaultGiftRewardData>();
+    gift->HasChestVisuals = true;
     gift->Transaction = game.Get<features::RewardGiver>().Grant({{InventoryItem::Coin, 5}}, "");
     Fiber show(game.Get<DefaultGiftRewardFlowFactory>().CreateRewardFlow(gift)->Run());
     game.Seconds(3);
     EXPECT_EQ(game.View<BasicRewardView>()->tapToContinue->Get<ui::UILabel>()->text, "Tap to open");
+    EXPECT_EQ(fanfare->HandleCount(), silent);
+    game.Play("tap touch\nwait 0.5");
+    EXPECT_GT(fanfare->HandleCount(), silent);
 }
 
 TEST_F(RewardsTest, ALockThatEndsWhileTheRewardWaitsStaysGone) {

@@ -376,6 +376,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             break;
         case Type::ConsumerCantConsume:
             react(to, ShakeHead(to ? to->body : nullptr));
+            Sounds::Play("Denied");
             break;
         case Type::Invalid:
         case Type::OutOfBounds:
