@@ -183,12 +183,27 @@ void MapPetSystem::IntroduceNew(home::MainMapState& state) {
     if (newcomers.empty() || !introduction.IsTerminated() || needs.map.IsStoryPlaying || !state.IsMapIdle() ||
         needs.views.GetTopLayerView() != state.UI.ButtonsView())
         return;
-    introduction.Start(Introduce(newcomers.front()));
-    newcomers.erase(newcomers.begin());
+    introduction.Start(IntroduceAll(state.weak_from_this()));
+    state.StartCustomFlow([this](this auto) -> Routine<> {
+        while (!introduction.IsTerminated()) co_await Frame{};
+    }());
+}
+
+// Without the buttons, which would cover the words.
+Routine<> MapPetSystem::IntroduceAll(std::weak_ptr<home::MainMapState> state) {
+    OnExit touchable{[this] { needs.map.SetInteractionEnabled(true); }};
+    needs.map.SetInteractionEnabled(false);
+    if (const auto shown = state.lock()) co_await shown->GetUI().HideUI();
+    co_await foundation::Wait{0.4f};
+    while (!newcomers.empty()) {
+        const std::string petType = newcomers.front();
+        newcomers.erase(newcomers.begin());
+        co_await Introduce(petType);
+    }
+    if (const auto shown = state.lock()) co_await shown->GetUI().ShowUI();
 }
 
 Routine<> MapPetSystem::Introduce(std::string petType) {
-    co_await foundation::Wait{0.4f};
     auto* pet = mapPets.GetPetByType(petType);
     if (!pet || !pet->GetObject().IsActiveInHierarchy()) co_return;
     const Vec2 place(map::ClientGameSetup::Get().FromWorld(pet->Position()));

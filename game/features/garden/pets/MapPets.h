@@ -80,6 +80,7 @@ struct MapPetSystem : composition::SystemComposer {
     std::vector<std::string> newcomers{};
     Fiber introduction{FiberBucket::Update};
     void IntroduceNew(home::MainMapState& state);
+    Routine<> IntroduceAll(std::weak_ptr<home::MainMapState> state);
     Routine<> Introduce(std::string petType);
 
     void LoadPets();
