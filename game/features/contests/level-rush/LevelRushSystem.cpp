@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/analytics/TooltipEvent.h"
 #include "game/foundation/LocalStorage.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::level_rush {
 
@@ -91,7 +92,7 @@ Routine<> LevelRushSystem::Introduce(PlacementViewMediator& views, bool& breakFl
         event.Always().PotsAtEnd = 0;
         event.Save();
     }
-    const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView");
+    const auto hasSeen = needs.storage.Signed("LevelRush", "HasSeenInfoView" + persistence::PlayerHere(needs.settings));
     if (!event.IsOn() || !hasSeen->Load().empty() || !needs.placements.HasRoomFor(1)) co_return;
     breakFlow = true;
     co_await ShowInfo(views);

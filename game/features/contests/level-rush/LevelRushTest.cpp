@@ -193,6 +193,17 @@ TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     EXPECT_FALSE(rush->event.Data());
 }
 
+TEST_F(LevelRushTest, WhoPlaysNextOnThisPhoneIsToldToo) {
+    Schedule();
+    for (const char* player : {"ann", "bob"}) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        game.Away(60);
+        Begin(19);
+        game.ShowMap();
+        game.Play("tap LevelRushInfoView(Clone)/panel/ok\ngone LevelRushInfoView");
+    }
+}
+
 // Each situation has its words, and a present gives what is in it once it is open.
 TEST_F(LevelRushTest, WindowsOfTheTowerTellWhereItStands) {
     using Type = LevelRushStartView::Type;

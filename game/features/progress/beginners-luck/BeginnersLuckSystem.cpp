@@ -4,6 +4,7 @@
 #include "game/analytics/TooltipEvent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/levelplay/EndOfContent.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
@@ -113,9 +114,13 @@ void BeginnersLuckSystem::ShowProgressOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<BeginnersLuckMapButton>()) look->Setup(luck.CurrentShelf());
 }
 
+std::shared_ptr<ILocalStorageString> BeginnersLuckSystem::Introduced() const {
+    return needs.storage.Signed("BeginnersLuck", "placementFeatureId" + persistence::PlayerHere(needs.settings));
+}
+
 // Once for each time that it is on, unless he has found it himself.
 Routine<> BeginnersLuckSystem::Introduce(PlacementViewMediator& views, bool& breakFlow) {
-    if (!IsReady() || introduced->Load() == luck.event.Id()) co_return;
+    if (!IsReady() || Introduced()->Load() == luck.event.Id()) co_return;
     if (!needs.placements.HasRoomFor(NeedsInfo() ? 2 : 1)) co_return;
     breakFlow = co_await Welcome(views);
 }
@@ -127,9 +132,9 @@ Routine<> BeginnersLuckSystem::VisitFromMap() {
 // At the first visit he hears what it is. Who closes the game in the middle of that is invited again.
 Routine<bool> BeginnersLuckSystem::Welcome(views::IViewPresentation& views) {
     const std::string visited = luck.event.Id();
-    if (introduced->Load() != visited && NeedsInfo()) co_await ShowInfo(views);
+    if (Introduced()->Load() != visited && NeedsInfo()) co_await ShowInfo(views);
     const bool hasBegunLevel = co_await ShowCabinet(views);
-    introduced->Save(visited);
+    Introduced()->Save(visited);
     co_return hasBegunLevel;
 }
 

@@ -27,6 +27,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         FeatureManager& features;
         ConfigurationService& configuration;
         ILocalStorage& storage;
+        persistence::UserSettings& settings;
         levelplay::MainLevelsManager& levels;
         levelplay::PlayFlowEvents& flows;
         levelplay::LevelFlows& levelFlows;
@@ -104,8 +105,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
                    .isThere = [this] { return CanEarn(); }},
          .afterwards = [this] { return OpenChests(); }}};
 
-    const std::shared_ptr<ILocalStorageString> introduced =
-        needs.storage.Signed("BeginnersLuck", "placementFeatureId");  // the event that he has seen
+    std::shared_ptr<ILocalStorageString> Introduced() const;  // the event that he has seen on this phone
     CanBreakPopUp popUp{needs.placements, "BeginnersLuckPlacement", Turn::Event,
                         [this](auto& views, bool& breakFlow) { return Introduce(views, breakFlow); }};
     MapButton button{needs.buttons,

@@ -34,12 +34,14 @@ struct HelpLesson : composition::SystemComposer {
         ChatRows& rows;
         Help& help;
         views::IViewPresentation& views;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
     } needs;
     struct Seen {
         KEY("seen") bool IsSeen = false;
     };
-    const persistence::DeviceRecord<Seen> seen{needs.storage, "TeamChat", "BoosterHelpTutorialTrigger"};
+    const persistence::PlayersRecord<Seen> seen{needs.settings, needs.storage, "TeamChat",
+                                                "BoosterHelpTutorialTrigger"};
     Handle<views::ListWidget> list;  // of the chat that is open
     Fiber lesson;
     On shown{needs.rows.Shown, [this](views::ListWidget& now) {

@@ -136,6 +136,8 @@ TEST_F(HelpTest, TheFirstRequestForBoostersIsPointedAtUntilThePlayerHasSeenIt) {
     EXPECT_EQ(game.Get<ChatRows>().Holders, 0);
     game.Seconds(30);
     EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    EXPECT_FALSE(lesson.seen.Load().IsSeen) << "who plays on this phone next knows nothing of it";
 }
 
 TEST_F(HelpTest, NothingIsPointedAtWhileHeChoosesWhatToAskFor) {

@@ -22,12 +22,13 @@ struct TeamIntro : composition::SystemComposer {
         TeamWindow& window;
         NewToday& news;
         liveops::Placements& placements;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
     } needs;
     struct Seen {
         KEY("time") int64_t Time = 0;
     };
-    const persistence::DeviceRecord<Seen> seen{needs.storage, "Team", "IntroCooldownData"};
+    const persistence::PlayersRecord<Seen> seen{needs.settings, needs.storage, "Team", "IntroCooldownData"};
     liveops::CanBreakPopUp popUp{needs.placements, "TeamIntroPlacement", liveops::Turn::Event,
                                  [this](auto& views, bool& leads) { return Introduce(views, leads); }};
 

@@ -32,12 +32,13 @@ struct TeamLessons : composition::SystemComposer {
         TeamsAccess& access;
         views::TabFactoryRegistry& tabs;
         views::IViewPresentation& views;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
     } needs;
     struct Completed {
         KEY("tabs") std::vector<std::string> Tabs;
     };
-    const persistence::DeviceRecord<Completed> completed{needs.storage, "Team", "CompletedTutorials"};
+    const persistence::PlayersRecord<Completed> completed{needs.settings, needs.storage, "Team", "CompletedTutorials"};
     Fiber lesson;
     On shown{needs.tabs.TabContentShown, [this](const std::string& tab) {
                  if (lesson.IsTerminated() && needs.access.IsUnlocked()) lesson.Start(Teach(tab));
