@@ -400,6 +400,7 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     TellPrice(game.Get<store::Store>().products, "more", "$3");
     EXPECT_EQ(offer.tickets->extraStagesButton->Title(), "$3");
     offer.OnBuyWithStages.Raise();
+    game.Play("gone SeasonPassBuyPassView");
     gifts = pass("7");
     EXPECT_EQ(season->CountReached(), 7) << "four more";
     EXPECT_TRUE(season->HasTicket());
@@ -511,8 +512,12 @@ TEST_F(SeasonPassTest, WhoTurnsBackAtTheCashDeskIsNotSentThereAgainAtOnce) {
     auto& view = game.Await<SeasonPassMainView>();
     game.Seconds(5);
     view.OnBuyPassClicked.Raise();
-    game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
+    auto& offer = game.Await<SeasonPassBuyPassView>();
+    offer.OnBuy.Raise();
     game.Seconds(3);
+    ASSERT_EQ(game.View<SeasonPassBuyPassView>(), &offer) << "he may think again";
+    offer.OnClose.Raise();
+    game.Seconds(1);
     view.OnCloseClicked.Raise();
     game.Seconds(3);
     EXPECT_FALSE(game.View<SeasonPassBuyPassView>());
@@ -1036,6 +1041,7 @@ TEST_F(SeasonPassTest, WhoBuysTheTicketInALevelSeesTheSeasonOnceHeIsOnTheMap) {
         game.Get<shop::ShopScreen>().Push(0);
         game.Await<shop::ShopView>().GetObject().FindBelow<SeasonPassShopViewItem>()->Buy.Raise();
         game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
+        game.Play("gone SeasonPassBuyPassView");
         game.Await<SeasonPassPopUp>().OnContinue.Raise();
         game.Seconds(3);
     };

@@ -456,7 +456,6 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     Fill(view);
     Fill(*view.tickets);
     FillContent(view);
-    enum class Answer { No, Ticket, WithStages };
     On asks{view.OnInfo, [&] { info.Start(ShowInfo()); }};
     On priced{services.store.products.StoreProductsUpdated, [this, shown = Handle(&view)] {
                   if (shown && season.IsOn()) Fill(*shown->tickets);
@@ -466,12 +465,18 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
                    if (season.HasTicket() || !season.IsOn()) return shown->Close();  // by his other phone
                    Fill(*shown->tickets);  // it may have reached a stage from which no others are sold
                }};
-    const auto answer = co_await views::Ask<Answer>(
-        views, view,
-        {{view.OnClose, Answer::No}, {view.OnBuy, Answer::Ticket}, {view.OnBuyWithStages, Answer::WithStages}});
-    if (answer == Answer::No) co_return;
-    ++purchases;
-    purchase.Start(Buy(answer == Answer::WithStages, std::move(where)));
+    On comes{season.TicketGiven, [shown = Handle(&view)] {
+                 if (shown && !shown->IsClosing()) shown->Close();
+             }};
+    // It stays open until the ticket is there: he may turn back at the cash desk, and think again.
+    const auto buy = [&](bool withStages) {
+        if (!purchase.IsTerminated()) return;
+        ++purchases;
+        purchase.Start(Buy(withStages, where));
+    };
+    On buys{view.OnBuy, [&] { buy(false); }};
+    On buysWithStages{view.OnBuyWithStages, [&] { buy(true); }};
+    co_await views::Ask<bool>(views, view, {{view.OnClose, true}});
     while (!purchase.IsTerminated()) co_await Frame{};
 }
 
