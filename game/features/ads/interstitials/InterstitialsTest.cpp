@@ -12,6 +12,8 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::ads {
 namespace {
@@ -204,7 +206,7 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
             .Type = "special-offer",
             .Meta = Json::Parse(fmt::format(
                 R"({{"Overview": {{"analyticsId": "{}", "SpecialOfferType": 3, "levelRequired": 1}},
-                 "Rewards": {{"reward": [{{"Type": "Coin", "Amount": 5}}]}}}})",
+                 "PurchaseCount": {{"Amount": 2}}, "Rewards": {{"reward": [{{"Type": "Coin", "Amount": 5}}]}}}})",
                 name)),
             .MetaVersion = 10};
     };
@@ -220,8 +222,13 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
         EXPECT_EQ(view->GetObject().name, "SpecialOfferView_TheNoAdsOffer");
         game.Play("tap close\nwait 1");
     }
+    auto& offers = game.Get<offers::SpecialOffers>();
+    const Fiber open(offers.Open("TheNoAdsOffer", game.Get<views::IViewPresentation>(), "UserClick"));
+    game.Await<offers::SpecialOfferView>();
+    game.Play("wait 1\ntap buy\ntap BasicRewardView(Clone)/touch\nuntil BasicDialogView");
+    EXPECT_EQ(game.View<views::BasicDialogView>()->description->text, "No advertisement interrupts you any more!");
     game.Get<store::Store>().user->IsPayingUser = true;
-    EXPECT_EQ(game.Get<offers::SpecialOffers>().Shown(), std::vector<std::string>{"Autumn"});
+    EXPECT_EQ(offers.Shown(), std::vector<std::string>{"Autumn"});
 }
 
 TEST_F(InterstitialsTest, ABannerSkipsTheFirstPlacesAndRestsBetweenTwo) {

@@ -7,6 +7,7 @@
 #include "game/features/ads/interstitials/Interstitials.h"
 #include "game/features/offers/special-offers/SpecialOffers.h"
 #include "game/foundation/LocalStorage.h"
+#include "game/foundation/Localization.h"
 
 namespace features::ads {
 
@@ -27,6 +28,9 @@ struct NoAdsOffer : composition::SystemComposer {
     composition::Step condition{[this] {
         needs.offers.IsForPlayer = [this](const std::string& analyticsId) {
             return !needs.store.user->IsPayingUser || !IsMeant(analyticsId);
+        };
+        needs.offers.AlsoBrings = [this](const std::string& analyticsId) {
+            return IsMeant(analyticsId) ? foundation::L::Get("No advertisement interrupts you any more!") : "";
         };
     }};
     NoBreakPopUp popUp{needs.placements, "NoAdsSpecialOffersPlacement", Turn::Offer,

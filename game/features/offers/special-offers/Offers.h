@@ -137,6 +137,8 @@ public:
     Routine<> Open(std::string id, views::IViewPresentation& views, std::string reason);
     std::string AnalyticsIdOf(const std::string& id) const;
     std::function<bool(const std::string& analyticsId)> IsForPlayer;  // by default each of them is
+    // What the player has bought besides the goods, if anything: he is told after he has got these.
+    std::function<std::string(const std::string& analyticsId)> AlsoBrings;
 
 protected:
     struct Pictures {

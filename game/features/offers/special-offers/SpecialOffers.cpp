@@ -4,6 +4,7 @@
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
+#include "game/views/SharedViews.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::offers {
@@ -110,6 +111,7 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     auto& made = CreateView(id);
     Handle<SpecialOfferView> view = &made;
     const bool hasWayOut = live.Meta(id)->Overview.ShowDismissButton;
+    const std::string name = made.title->text, words = AlsoBrings ? AlsoBrings(AnalyticsIdOf(id)) : "";
     bool hasBought = false, hasTried = false, wasLate = false;
     std::shared_ptr<void> counters;  // wait for what he has bought
     const auto close = [&] {
@@ -135,7 +137,10 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
                    if (IsOn(id) && view) view->purchasesLeft->SetText(std::to_string(live.Data(id)->PurchasesLeft));
                }};
     co_await views.ShowViewAndWait(made);
-    if (hasBought && !wasLate) co_await services.needs.bought.Show(sale.rewards);
+    if (hasBought && !wasLate) {
+        co_await services.needs.bought.Show(sale.rewards);
+        if (!words.empty()) co_await views::Tell(views, name, words);
+    }
     co_return hasBought;
 }
 
