@@ -94,13 +94,12 @@ std::vector<ItemAmount> SeasonPass::Waiting(Side side, bool asIfBought) const {
     return ItemAmount::GetMergedItems(inventory.WhatCanBeGiven(WaitingIn(*Data(), AllStages(), side)));
 }
 
-std::vector<ItemAmount> SeasonPass::Highlights(size_t most) const {
+std::vector<ItemAmount> SeasonPass::Highlights(Side side, size_t most) const {
     if (!IsOn()) return {};
     std::vector<ItemAmount> all;
     std::map<std::string, int> times;
     for (auto& stage : AllStages())
-        for (auto side : bothSides)
-            for (auto& item : stage.Of(side).Items()) all.push_back(item), ++times[item.ItemId];
+        for (auto& item : stage.Of(side).Items()) all.push_back(item), ++times[item.ItemId];
     times[feature.Meta()->Promotion.PromotedRewardIdentifier] = INT32_MAX;
     all = ItemAmount::GetMergedItems(all);
     std::ranges::stable_sort(all, std::greater(), [&](auto& item) { return times[item.ItemId]; });

@@ -61,9 +61,9 @@ public:
     bool IsOfferedWithStages() const;                            // the ticket
     int PointsOfExtraStages() const;
     std::vector<ItemAmount> Waiting(Side side, bool asIfBought = false) const;  // reached, and not taken
-    std::vector<ItemAmount> Highlights(size_t most) const;  // the great prize, and what there is most often
-    RewardGiver::Granted Claim(Side side, int stage);       // none if it can't be
-    RewardGiver::Granted ClaimAll();                        // that waits
+    std::vector<ItemAmount> Highlights(Side side, size_t most) const;  // the great prize, and what there is most often
+    RewardGiver::Granted Claim(Side side, int stage);                  // none if it can't be
+    RewardGiver::Granted ClaimAll();                                   // that waits
 
     // ---- Points ----
     int PointsForLevel(int attempt, std::string_view difficulty) const;  // 0 once all stages are reached

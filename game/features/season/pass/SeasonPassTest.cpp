@@ -466,6 +466,12 @@ TEST_F(SeasonPassTest, WhoIsRemindedEarlySeesWhatTheSeasonHas) {
     EXPECT_FALSE(game.Await<SeasonPassBuyPassView>().rewards->GetSlotItems().empty());
 }
 
+TEST_F(SeasonPassTest, WhoIsNewToASeasonIsPromisedWhatLevelsAloneBring) {
+    const Fiber intro(feature->screens.ShowIntro(game.Get<views::IViewPresentation>()));
+    const auto& view = game.Await<SeasonPassPopUp>();
+    EXPECT_EQ(view.rewards->GetSlotRewardItem(InventoryItem::Coin)->label->text, "x55");
+}
+
 TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     feature->feature.End();
     const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));

@@ -435,7 +435,7 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     if (view.coins) view.coins->SetText(L::FormatNumber(coins));
     if (view.rewards) {
         const auto atOnce = season.Waiting(Side::Premium, true);  // none yet: then what he can look forward to
-        Fill(*view.rewards, atOnce.empty() ? season.Highlights(6) : atOnce);
+        Fill(*view.rewards, atOnce.empty() ? season.Highlights(Side::Premium, 6) : atOnce);
     }
     constexpr size_t mostStagesOfShortOne = 20;
     if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
@@ -525,9 +525,10 @@ Routine<> SeasonScreens::Tell(views::IViewPresentation& views, std::string look,
     co_await views::Ask<bool>(views, view, {{view.OnContinue, true}, {view.OnClose, true}});
 }
 
+// Promises what levels alone bring.
 Routine<> SeasonScreens::ShowIntro(views::IViewPresentation& views) {
     return Tell(views, "Screens/SeasonPassIntroView",
-                [this](auto& view) { view.rewards->Initialize(services.inventory, season.Highlights(4)); });
+                [this](auto& view) { view.rewards->Initialize(services.inventory, season.Highlights(Side::Free, 4)); });
 }
 
 Routine<> SeasonScreens::ShowTicket() {
