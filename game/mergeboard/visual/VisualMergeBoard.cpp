@@ -380,8 +380,10 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
             break;
         case Type::Invalid:
         case Type::OutOfBounds:
-        case Type::Return:
-        case Type::None:  // it is on its way home
+        case Type::Return:  // it is on its way home
+            Sounds::Play("Land");
+            break;
+        case Type::None:
             break;
     }
     RefreshAll();
@@ -393,7 +395,7 @@ void VisualMergeBoard::PlayLeaving(const MergeInputResult& result) {
         const PiecePtr& piece = gone->Piece;
         if (piece->Is(PieceRole::Crate)) {
             Effect("ParticlesBox", piece->At, 0.85f);
-            Sounds::Play("Drop");
+            Sounds::Play("WoodBreak");
             gone->GetObject().Destroy();
         } else if (piece->Is(PieceRole::Web)) {
             shows.Run(Leave(gone, 0.35f), true);
