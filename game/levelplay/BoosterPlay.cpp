@@ -131,6 +131,7 @@ Routine<> BoosterRunner::Place(PlayLevelImplementation& playing, std::string boo
     if (isPaidFor) inventory.Consume(boosterId, 1, "BoosterUsed");
     const Point place = piece->GetComponent<match3::BoardPosition>()->Position();
     Spawn(board, "PreGamePowerPieceSpawnedEffect", board.VisualLevelSimulation().WorldPositionFromLocation(place));
+    audio::Sounds::Play("PowerPiece");
     co_await Wait{0.2f};
 }
 
@@ -256,6 +257,7 @@ std::optional<float> BoosterRunner::Hammer(GameBoard& board, Point cell) {
         Spawn(board, "FloatingTextEffect", {middle, place.y, place.z},
               {.text = L::Get("The hammer cannot remove this piece!")});
         Spawn(board, "ClickedBoardEffect", place);
+        audio::Sounds::Play("Denied");
         return std::nullopt;
     }
     match3::EffectParameters parameters;
