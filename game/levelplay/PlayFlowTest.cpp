@@ -488,16 +488,22 @@ TEST_F(PlayFlowTest, TheBoardFillsItsRoomInAWindowOfAnySize) {
         return edges;
     };
     const Vec2 first = cells();
-    for (Vec2 window : {Vec2(1000, 1280), Vec2(1280, 1280), Vec2(720, 1280)}) {
+    for (Vec2 window : {Vec2(1000, 1280), Vec2(1280, 1280), Vec2(720, 1600), Vec2(720, 1680), Vec2(720, 1280)}) {
         engine::Device::SetScreenSize(window);
+        ui::SetNotch(window.y > 2 * window.x);
         Frames(3);
         const auto edge = [](const ui::UIElement& element, float side) {
             return element.GetTransform().Position().y + side * element.Size().y / 2;
         };
         EXPECT_LT(cells().y, edge(*board.above, -1)) << window.x;
         EXPECT_GT(cells().x, edge(*board.below, 1)) << window.x;
-        auto& view = game->manager.FindView<GameView>()->GetObject();
-        EXPECT_GE(ui::GetElementSize(*view.FindChild("behind/background")).x, ui::GetElementSize(view).x) << window.x;
+        const auto& background = *game->manager.FindView<GameView>()->GetObject().FindChild("behind/background");
+        const auto cameras = engine::Camera::All();
+        const auto camera = std::ranges::find(cameras, 1 << background.layer, &engine::Camera::cullingMask);
+        ASSERT_NE(camera, cameras.end());
+        const Vec3 center = background.transform.Position(), half{ui::GetElementSize(background) / 2.0f, 0};
+        const Vec3 lowest = (*camera)->WorldToScreen(center - half), highest = (*camera)->WorldToScreen(center + half);
+        EXPECT_TRUE(lowest.x < 1 && lowest.y < 1 && highest.x > window.x - 1 && highest.y > window.y - 1) << window.y;
     }
     EXPECT_LT(glm::distance(cells(), first), 0.1f);
 }
