@@ -44,6 +44,8 @@ void InputField::SetIsWritten(bool written) {
 }
 
 void InputField::LateUpdate() {
+    constexpr float placeholderAlpha = 0.6f;  // nobody takes it for what he has written
+    Label().SetAlpha(isTyped ? 1 : placeholderAlpha);
     if (!isWritten || !caret) return;
     caret->SetActive(std::fmod(engine::Clock::RealTime(), 1.0) < 0.6);
     caret->transform.SetLocalPosition({Label().EndOfText() + Vec2(2, 0), caret->transform.LocalPosition().z});

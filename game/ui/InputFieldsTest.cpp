@@ -45,6 +45,8 @@ protected:
 
 TEST_F(InputFieldsTest, WhatIsTypedGoesIntoTheTappedField) {
     std::string changes, submitted;
+    Frames(1);
+    const float paler = name->Label().color.a;
     On changed{form.InputChanged, [&](const std::string& text) { changes += text + ","; }};
     On submit{form.Submit, [&](const std::string& text) { submitted = text; }};
     Tap({0, 100});
@@ -53,6 +55,7 @@ TEST_F(InputFieldsTest, WhatIsTypedGoesIntoTheTappedField) {
     Type(" of the valley");
     EXPECT_EQ(name->Text(), "Roses of t");
     EXPECT_EQ(changes, "Roses,Roses of t,");
+    EXPECT_GT(name->Label().color.a, paler) << "a placeholder doesn't look like something written";
 
     Tap({0, -100});
     Type("me@home.org");
