@@ -59,8 +59,8 @@ Routine<> Review::SendLetter() const {
 }
 
 std::string Review::SenderName() const {
-    const std::string name = needs.account.GetDisplayName();
-    return name.empty() ? needs.account.Profiles().GetLocalProfile().Name : name;
+    const std::string& name = needs.account.Profiles().GetLocalProfile().Name;
+    return name.empty() ? needs.account.GetDisplayName() : name;
 }
 
 Routine<> Review::Thank() {

@@ -20,10 +20,8 @@ const Message* UserSupport::PendingBackup() const {
 }
 
 std::string UserSupport::UserName() const {
-    const auto& profiles = needs.account.Profiles();
+    if (const std::string& name = needs.account.Profiles().GetLocalProfile().Name; !name.empty()) return name;
     if (const std::string name = needs.account.GetDisplayName(); !name.empty()) return name;
-    if (profiles.HasValidLocalProfile() && !profiles.GetLocalProfile().Name.empty())
-        return profiles.GetLocalProfile().Name;
     constexpr int mostCharacters = 50;
     return engine::FirstCharacters(user.Load().Name, mostCharacters);
 }

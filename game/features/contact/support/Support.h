@@ -77,7 +77,7 @@ struct UserSupport : composition::SystemComposer {
     int CountNew() const { return static_cast<int>(std::ranges::count_if(messages, &Message::IsNew)); }
     const Message* PendingBackup() const;  // the latest; none if there is none
 
-    std::string UserName() const;  // his account's, his profile's, or the one that he has typed
+    std::string UserName() const;  // his profile's, his account's, or the one that he has typed
     void SetUserName(const std::string& name) const;
 
     void Write(std::string words);

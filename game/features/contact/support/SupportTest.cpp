@@ -4,6 +4,8 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
+#include "game/accounts/Account.h"
+#include "game/accounts/Profile.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
@@ -563,6 +565,14 @@ TEST_F(SupportTest, TheMapTellsOfALetterUntilHeHasReadIt) {
     ComeBack();
     game.Seconds(3);
     EXPECT_FALSE(game.View<AvailableMessagesPopupView>());
+}
+
+TEST_F(SupportTest, ThePlayerIsCalledByTheNameThatHeHasChosen) {
+    auto& account = game.Get<accounts::Account>();
+    Finish(account.Profiles().SetProfileInformation("Linnet", {.Id = "Fox", .Type = "game"}));
+    Finish(account.DoLogin("google"));
+    EXPECT_EQ(account.GetDisplayName(), "Test User");
+    EXPECT_EQ(support->UserName(), "Linnet");
 }
 
 TEST_F(SupportTest, MayThePhoneRingIsAskedOnceHeHasWrittenWhatHeBegan) {
