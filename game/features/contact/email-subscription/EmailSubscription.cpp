@@ -5,6 +5,7 @@
 #include "game/foundation/Constants.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::email_subscription {
 
@@ -54,6 +55,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
     auto shown = views.ShowView(*view);
     views::ScopedView closing{view};
     bool isNew = false;
+    std::string subscribed;
     while (view && !view->IsClosing() && !isDone) {
         co_await Frame{};
         if (!view || !std::exchange(hasAnswered, false)) continue;
@@ -67,6 +69,7 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
         const auto isFirst = co_await Subscribe(address);
         if (isFirst) {
             isNew = *isFirst;
+            subscribed = address;
             isDone = true;
         } else if (view) {
             view->error->SetText(L::Get("Something went wrong! Please try again later."));
@@ -81,7 +84,10 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
     co_await shown->Close();
     DefaultGiftRewardData gift;
     gift.RewardTier = GiftRewardTier::Regular;
-    if (granted) co_await giver.Show(granted, gift);
+    if (granted)
+        co_await giver.Show(granted, gift);
+    else if (!subscribed.empty())  // he sees whether it is the right one
+        co_await views::Tell(views, L::Get("Thank you!"), L::Format("Garden post will come to {0}.", subscribed), "OK");
 }
 
 std::string EmailSubscription::FormattedListName() const {

@@ -5,6 +5,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/settings/Settings.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
 
 namespace features::email_subscription {
 
@@ -80,8 +81,10 @@ TEST_F(EmailSubscriptionTest, TheSettingsAskAtAnyTimeAndPromiseNothing) {
     EXPECT_EQ(told, "hollow-mere_general_en rose@garden.org");
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 0);
     EXPECT_EQ(game.Get<EmailSubscription>().state->LastLevelUserPrompted, -1);
+    EXPECT_TRUE(game.Await<views::BasicDialogView>().description->text.contains("rose@garden.org"));
 
-    game.Play("tap EmailSubscriptionButton\nwait 1");  // it was the wrong one
+    game.Play(
+        "tap BasicDialogView(Clone)/panel/first\ngone BasicDialogView\ntap EmailSubscriptionButton\nwait 1");  // it was the wrong one
     game.View<EmailSubscriptionView>()->form->SetFieldValues({{"email", "rose@garden.com"}});
     game.View<EmailSubscriptionView>()->ConfirmClicked.Raise();
     game.Seconds(2);
