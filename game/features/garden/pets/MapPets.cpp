@@ -10,6 +10,7 @@
 #include "game/foundation/Random.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Opening.h"
+#include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
 namespace features::pets {
@@ -194,7 +195,10 @@ Routine<> MapPetSystem::IntroduceAll(std::weak_ptr<home::MainMapState> state) {
     OnExit touchable{[this] { needs.map.SetInteractionEnabled(true); }};
     needs.map.SetInteractionEnabled(false);
     if (const auto shown = state.lock()) co_await shown->GetUI().HideUI();
-    co_await foundation::Wait{0.4f};
+    {
+        const ui::InputLock lock;  // a button that is being pressed would open its window over all this
+        co_await foundation::Wait{0.4f};
+    }
     while (!newcomers.empty()) {
         const std::string petType = newcomers.front();
         newcomers.erase(newcomers.begin());

@@ -13,6 +13,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Element.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 
 namespace features::pets {
 
@@ -108,6 +109,18 @@ TEST_F(PetsAtHomeTest, AGiftMovesInAndStays) {
     game.Seconds(1);
     EXPECT_TRUE(IsOut("Rabbit"));
     EXPECT_FALSE(pets->GetPetByType("Fox"));
+}
+
+TEST_F(PetsAtHomeTest, ANewOneIsSeenAlsoByWhoReachesForAButton) {
+    game.Seconds(2);
+    Give("Rabbit");
+    int frames = 0;  // in which nothing can be opened
+    for (int frame = 0; frame < 180; ++frame) {
+        game.Frames(1);
+        frames += ui::UICamera::InputDisabled();
+    }
+    EXPECT_GT(frames, 15);
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
 }
 
 TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
