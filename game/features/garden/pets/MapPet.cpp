@@ -65,6 +65,13 @@ void MapPet::WarpTo(const Vec3& position) {
     Moveable().SetPosition(position);
 }
 
+void MapPet::StepIntoSight() {
+    constexpr int tries = 20;
+    for (int i = 0; i < tries && !OthersNearby().empty(); ++i)
+        if (const auto place = OwnerMap->Navigation.FindClosestPosition(AssignedAreaGeometry.GetRandomPosition()))
+            WarpTo(*place);
+}
+
 Routine<> MapPet::Run(std::vector<Vec3> waypoints, float secondsToWait) {
     co_await Walk(std::move(waypoints));
     co_await PlayRandomIdleAnimation();

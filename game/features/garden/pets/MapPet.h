@@ -29,6 +29,7 @@ public:
     void SetPath(std::vector<Vec3> waypoints, float secondsToWait);
     void Wait(float seconds) { SetPath({}, seconds); }
     void WarpTo(const Vec3& position);
+    void StepIntoSight();  // where nobody stands beside it, or before it
     Vec3 Position() const { return GetTransform().Position(); }
     void OnClicked() override;
 

@@ -210,6 +210,7 @@ Routine<> MapPetSystem::IntroduceAll(std::weak_ptr<home::MainMapState> state) {
 Routine<> MapPetSystem::Introduce(std::string petType) {
     auto* pet = mapPets.GetPetByType(petType);
     if (!pet || !pet->GetObject().IsActiveInHierarchy()) co_return;
+    pet->StepIntoSight();
     const Vec2 place(map::ClientGameSetup::Get().FromWorld(pet->Position()));
     auto& camera = needs.map.Camera;
     constexpr float edge = 0.33f;  // of the view: there the board would be cut off

@@ -140,6 +140,18 @@ TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
     EXPECT_LT(glm::distance(pets->GetPetByType("Rabbit")->Position(), place), 50);
 }
 
+TEST_F(PetsAtHomeTest, WhoIsAnnouncedStandsBehindNobody) {
+    Give("Rabbit");
+    Give("Fox");
+    game.Seconds(1);
+    auto &rabbit = *pets->GetPetByType("Rabbit"), &fox = *pets->GetPetByType("Fox");
+    for (int i = 0; i < 20; ++i) {
+        fox.WarpTo(rabbit.Position());
+        fox.StepIntoSight();
+        EXPECT_GT(glm::distance(fox.Position(), rabbit.Position()), MapPet::spacing);
+    }
+}
+
 TEST_F(PetsAtHomeTest, ADeveloperSendsOneToWhereHePoints) {
     Give("Rabbit");
     game.Seconds(1);
