@@ -28,6 +28,12 @@ static std::u16string DrawnLine(std::u16string_view line, FriBidiParType& direct
     return engine::ToUtf16(text);
 }
 
+bool ReadsFromTheRight(std::u16string_view paragraph) {
+    std::vector<FriBidiCharType> types;
+    for (char16_t letter : paragraph) types.push_back(fribidi_get_bidi_type(letter));
+    return fribidi_get_par_direction(types.data(), static_cast<FriBidiStrIndex>(types.size())) == FRIBIDI_PAR_RTL;
+}
+
 std::u16string InDrawnOrder(std::u16string_view text) {
     std::u16string drawn;
     if (std::ranges::none_of(text, IsFromTheRight)) {

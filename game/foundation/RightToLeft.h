@@ -13,5 +13,6 @@ namespace foundation {
 inline constexpr char16_t wrap = u'\u2028';
 
 std::u16string InDrawnOrder(std::u16string_view text);  // its lines all end with \n
+bool ReadsFromTheRight(std::u16string_view paragraph);
 
 }  // namespace foundation

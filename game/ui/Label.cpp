@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Text.h"
+#include "game/foundation/RightToLeft.h"
 #include "game/ui/Settings.h"
 #include "game/ui/Text.h"
 #include "game/ui/UIMath.h"
@@ -230,7 +231,10 @@ Vec2 UILabel::EndOfText() const {
     const float width = used->Print(shown.substr(shown.rfind(u'\n') + 1), size, options, nullptr).x;
     const float lines = static_cast<float>(std::ranges::count(shown, u'\n'));
     const float toRight = static_cast<float>(options.alignment) / 2, down = static_cast<float>(options.vAlignment) / 2;
-    return {(options.area.x - width) * toRight + width - options.area.x / 2,
+    const auto written = engine::ToUtf16(text);
+    const bool goesOnAtTheLeft =
+        foundation::ReadsFromTheRight(std::u16string_view(written).substr(written.rfind(u'\n') + 1));
+    return {(options.area.x - width) * toRight + (goesOnAtTheLeft ? 0 : width) - options.area.x / 2,
             options.area.y / 2 - (options.area.y - size - lines * line) * down - lines * line - size / 2};
 }
 

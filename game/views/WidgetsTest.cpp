@@ -762,6 +762,12 @@ TEST_F(WidgetsTest, ATextFieldTakesWhatIsTyped) {
     engine::Input::Typed(" ");
     Frames(2);
     EXPECT_GT(caret.transform.LocalPosition().x, before + 2) << "behind what is written, also a blank";
+    engine::Input::Typed(std::string(8, '\b'));
+    Frames(2);
+    const float start = caret.transform.LocalPosition().x;
+    engine::Input::Typed("\u05D3\u05E0\u05D4");
+    Frames(2);
+    EXPECT_NEAR(caret.transform.LocalPosition().x, start, 1) << "Hebrew goes on at the left";
     EXPECT_TRUE(focus.IsActive());
     engine::Input::Typed("\n");
     Frames(2);
