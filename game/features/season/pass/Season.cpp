@@ -1,5 +1,6 @@
 #include "game/features/season/pass/Season.h"
 
+#include "engine/base/Durations.h"
 #include "game/economy/Inventory.h"
 #include "game/features/shop/store/Products.h"
 #include "game/levelplay/LevelResult.h"
@@ -72,6 +73,10 @@ std::vector<ItemAmount> SeasonPass::GiftOf(Side side, int stage) const {
 
 bool SeasonPass::CanClaim(Side side, int stage) const {
     return IsOn() && Track(side).CanTake(stage - 1) && !GiftOf(side, stage).empty();
+}
+
+bool SeasonPass::IsAboutToEnd() const {
+    return IsOn() && feature.SecondsLeft() / oneDay + 1 <= feature.Meta()->AboutToEnd.DaysBeforeEndToStartShowingView;
 }
 
 // While there are as many as it promises.

@@ -58,7 +58,8 @@ public:
     bool CanClaim(Side side, int stage) const;
     const SeasonPassRewardsGroupConfig& Group(Side side, int stage) const;
     std::vector<ItemAmount> GiftOf(Side side, int stage) const;  // as it is now; nothing if its time is over
-    bool IsOfferedWithStages() const;                            // the ticket
+    bool IsAboutToEnd() const;
+    bool IsOfferedWithStages() const;  // the ticket
     int PointsOfExtraStages() const;
     std::vector<ItemAmount> Waiting(Side side, bool asIfBought = false) const;  // reached, and not taken
     std::vector<ItemAmount> Highlights(Side side, size_t most) const;  // the great prize, and what there is most often

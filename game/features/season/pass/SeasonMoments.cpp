@@ -1,7 +1,5 @@
 #include "game/features/season/pass/SeasonMoments.h"
 
-#include "engine/base/Durations.h"
-
 namespace features::season {
 
 bool SeasonMoments::IsSeasonDue(int seenPoints, bool hasNewTicket) const {
@@ -36,14 +34,10 @@ void SeasonMoments::SeasonWasShown() {
 bool SeasonMoments::TakeReminder() {
     if (!season.IsOn() || season.HasTicket()) return false;
     const auto meta = season.feature.Meta();
-    const bool isDue = IsAboutToEnd(*meta) ? TakeLastReminder(meta->AboutToEnd)
-                                           : TakeStageReminder(meta->TargetedStages.TargetStagesToShowReminder);
+    const bool isDue = season.IsAboutToEnd() ? TakeLastReminder(meta->AboutToEnd)
+                                             : TakeStageReminder(meta->TargetedStages.TargetStagesToShowReminder);
     if (isDue) season.feature.Save();
     return isDue;
-}
-
-bool SeasonMoments::IsAboutToEnd(const SeasonPassMetadata& meta) const {
-    return season.feature.SecondsLeft() / oneDay + 1 <= meta.AboutToEnd.DaysBeforeEndToStartShowingView;
 }
 
 bool SeasonMoments::TakeLastReminder(const SeasonPassAboutToEndReminderConfig& rule) {

@@ -19,7 +19,6 @@ public:
 
 private:
     bool HasNewChest(int reachedBefore) const;
-    bool IsAboutToEnd(const SeasonPassMetadata& meta) const;
     bool TakeLastReminder(const SeasonPassAboutToEndReminderConfig& rule);
     bool TakeStageReminder(const std::vector<int>& stages);
 

@@ -466,6 +466,18 @@ TEST_F(SeasonPassTest, WhoIsRemindedEarlySeesWhatTheSeasonHas) {
     EXPECT_FALSE(game.Await<SeasonPassBuyPassView>().rewards->GetSlotItems().empty());
 }
 
+TEST_F(SeasonPassTest, WhoBuysTheTicketOnTheLastDaysIsPromisedWhatHeHasReached) {
+    auto late = Listed("s1");
+    late.EndAt = game.Now() + 2 * oneDay;
+    late.Meta["aboutToEndReminder"] = Json::Object{{"daysBeforeEndToStartShowingView", 3}};
+    game.Schedule({late});
+    season->AddPoints(10);
+    const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+    const auto& view = game.Await<SeasonPassBuyPassView>();
+    ASSERT_TRUE(view.rewards);
+    EXPECT_EQ(view.rewards->GetSlotRewardItem(InventoryItem::Coin)->label->text, "x300");
+}
+
 TEST_F(SeasonPassTest, WhoIsNewToASeasonIsPromisedWhatLevelsAloneBring) {
     const Fiber intro(feature->screens.ShowIntro(game.Get<views::IViewPresentation>()));
     const auto& view = game.Await<SeasonPassPopUp>();

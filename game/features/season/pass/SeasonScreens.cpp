@@ -451,8 +451,10 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
 
 Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
     if (!season.IsOn() || season.HasTicket()) co_return;
-    auto& view = services.assets.Create<SeasonPassBuyPassView>(isReminder ? "Screens/SeasonPassReminderView"
-                                                                          : "Screens/SeasonPassBuyPassView");
+    // Near the end most golden gifts are out of reach: then it tells of those that wait.
+    const bool tellsWhatWaits = isReminder || season.IsAboutToEnd();
+    auto& view = services.assets.Create<SeasonPassBuyPassView>(tellsWhatWaits ? "Screens/SeasonPassReminderView"
+                                                                              : "Screens/SeasonPassBuyPassView");
     Fill(view);
     Fill(*view.tickets);
     FillContent(view);
