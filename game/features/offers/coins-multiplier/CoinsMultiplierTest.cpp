@@ -15,6 +15,7 @@ protected:
     void Begin(const std::string& skin = "") {
         game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true, "Level Requirement": 2}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(2);
+        game.Get<content::RequiredDownloadsSystem>();
         game.Get<ShopCoinsMultiplier>();
         Schedule(skin);
         game.Seconds(1);  // its pictures arrive
