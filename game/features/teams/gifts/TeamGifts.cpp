@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
@@ -120,6 +121,7 @@ Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
         shown.WorldPos = entry->take->GetTransform().Position();
         shown.Layer = entry->GetObject().layer;
     }
+    audio::Sounds::Play("Gathered");
     // Meanwhile he may take the next one.
     showing.Run(needs.rows.HoldWhile(needs.rewards.Show(granted, std::move(shown))));
 }

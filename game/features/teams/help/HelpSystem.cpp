@@ -1,5 +1,6 @@
 #include "game/features/teams/help/HelpSystem.h"
 
+#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/foundation/FiberHelper.h"
@@ -136,7 +137,10 @@ Routine<> HelpSystem::Thank(RewardGiver::Granted thanks, Plea plea, Handle<PleaE
         coins.WorldPos = entry->help->GetTransform().Position();
         coins.Layer = entry->GetObject().layer;
     }
-    if (needs.access.config->HelpReward > 0) all.push_back(needs.rewards.Show(thanks, std::move(coins)));
+    if (needs.access.config->HelpReward > 0) {
+        audio::Sounds::Play("Coin");
+        all.push_back(needs.rewards.Show(thanks, std::move(coins)));
+    }
     co_await needs.rows.HoldWhile(FiberHelper::RunParallel(std::move(all)));
 }
 
