@@ -1343,6 +1343,23 @@ TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
     EXPECT_EQ(chest.number->text, "");
 }
 
+TEST_F(MergeBoardEventTest, WhatCannotGoThereIsHeard) {
+    auto& view = JoinAsOldHand();
+    const PiecePtr sheep = Put(view, "Sheep"), rose = Put(view, "Rose2");
+    for (int i = 0; i < 2; ++i) view.Game()->HandleInput({Put(view, "Rose2")->At, sheep->At, true});
+    const auto& pieces = view.Game()->GetBoard().Pieces();
+    const Coord crate = (*std::ranges::find_if(pieces, [](auto& piece) { return piece->Is(PieceRole::Crate); }))->At;
+    for (auto& [to, name] : {std::pair{sheep->At, "Denied"}, {crate, "Land"}, {Coord{-1, 0}, "Land"}}) {
+        game.Seconds(0.2f);
+        engine::Sound sound(1, 1000, 1);
+        const auto effect = audio::Sounds::Find(name);
+        const auto usual = std::exchange(effect->audioData, {{&sound}});
+        view.Game()->HandleInput({rose->At, to, true});
+        EXPECT_EQ(sound.HandleCount(), 2) << name << ": the effect, and who plays it";
+        effect->audioData = usual;
+    }
+}
+
 TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasPressed) {
     auto& view = JoinAsOldHand();
     game.Seconds(2);
