@@ -28,8 +28,8 @@ std::vector<AssetSource::Making>& AssetSource::BeingMade() {
     return making;
 }
 
-bool AssetSource::AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader) {
-    Ways().push_back({&produces, std::move(extensions), std::move(reader)});
+bool AssetSource::AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader, size_t enough) {
+    Ways().push_back({&produces, std::move(extensions), std::move(reader), enough});
     return true;
 }
 
@@ -89,7 +89,7 @@ Asset* AssetSource::Load(const Type& type, std::string_view path, Prefetched* pr
             if (prefetched && prefetched->contains(file)) {
                 bytes = std::move((*prefetched)[file]);
             } else {
-                bytes = Read(file);
+                bytes = way.enough == all ? Read(file) : ReadStart(file, way.enough);
             }
             if (!bytes) continue;
             BeingMade().push_back({this, key, nullptr});

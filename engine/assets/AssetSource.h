@@ -22,9 +22,12 @@ public:
     std::vector<std::string> List(std::string_view folder = {});  // paths without extension; folders below too
     std::optional<std::string> ReadFile(std::string_view path, std::string_view extension);
 
-    // The reader gets the file's bytes, which it may take, and its path.
+    // The reader gets the file's bytes, which it may take, and its path. Who looks at large files where they lie says how many
+    // of their first bytes are enough for him; he may get all of them nevertheless.
     using Reader = std::function<std::unique_ptr<Asset>(std::string& bytes, const std::string& path)>;
-    static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader);
+    static constexpr size_t all = std::string::npos;
+    static bool AddReader(const Type& produces, std::vector<std::string> extensions, Reader reader,
+                          size_t enough = all);
     // A reader may tell its asset before it has read all of it, so that others may refer back to it.
     static void Announce(Asset& asset);
     // Where assets are being read from now; none outside of readers.
@@ -40,6 +43,7 @@ protected:
     virtual std::vector<std::string> Files() = 0;  // in the order in which List gives them
     // Called from other threads as well.
     virtual std::optional<std::string> Read(const std::string& file) const = 0;
+    virtual std::optional<std::string> ReadStart(const std::string& file, size_t) const { return Read(file); }
     void Forget();  // what is loaded, and which files there are
 
     using Key = std::pair<std::string, const Type*>;  // the path in lower case, and what the reader produces
@@ -56,6 +60,7 @@ private:
         const Type* produces;
         std::vector<std::string> extensions;
         Reader reader;
+        size_t enough;
     };
     struct Making {
         AssetSource* source;

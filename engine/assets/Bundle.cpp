@@ -154,13 +154,29 @@ struct PackedEntry {
 
 }  // namespace
 
+// Once more from the web, if it came from there.
+static void Doubt(const std::string& file) {
+    if (BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
+}
+
+std::optional<std::string> Bundle::ReadStart(const std::string& name, size_t enough) const {
+    const std::lock_guard guard(lock);
+    zip_file_t* stream = archive ? zip_fopen(archive, name.c_str(), 0) : nullptr;
+    if (!stream) return std::nullopt;
+    std::string bytes;
+    bytes.resize_and_overwrite(
+        enough, [&](char* start, size_t) { return std::max<int64_t>(zip_fread(stream, start, enough), 0); });
+    zip_fclose(stream);
+    return bytes;
+}
+
 std::optional<std::string> Bundle::Read(const std::string& name) const {
     auto entry = [&] {
         const std::lock_guard guard(lock);
         return PackedEntry::Read(archive, name);
     }();
     auto bytes = entry.Unpack();
-    if (entry.isDamaged && BundleCache::Doubted && file.starts_with(CacheFolder())) BundleCache::Doubted(file);
+    if (entry.isDamaged) Doubt(file);
     return bytes;
 }
 
@@ -176,7 +192,10 @@ std::function<std::string()> Bundle::ReaderOf(std::string name) const {
         } else {
             zip_source_free(source);
         }
-        if (!bytes) LogError("'{}' can't be read again from {}", name, file);
+        if (!bytes) {
+            LogError("'{}' can't be read from {}", name, file);
+            Doubt(file);
+        }
         return std::move(bytes).value_or("");
     };
 }

@@ -52,6 +52,7 @@ public:
 protected:
     std::vector<std::string> Files() override;
     std::optional<std::string> Read(const std::string& file) const override;
+    std::optional<std::string> ReadStart(const std::string& file, size_t enough) const override;
 
 private:
     Bundle(zip* archive, std::string file) : archive(archive), file(std::move(file)) {}

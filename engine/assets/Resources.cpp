@@ -2,6 +2,7 @@
 
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Bundle.h"
+#include "engine/base/FileView.h"
 #include "engine/base/Files.h"
 
 namespace engine {
@@ -32,6 +33,10 @@ public:
 protected:
     std::vector<std::string> Files() override { return engine::Files::List(Path(""), "*", true); }
     std::optional<std::string> Read(const std::string& file) const override { return engine::Files::Read(Path(file)); }
+    std::optional<std::string> ReadStart(const std::string& file, size_t enough) const override {
+        const auto view = FileView::Open(Path(file));
+        return view ? std::optional(std::string(view->Bytes().substr(0, enough))) : std::nullopt;
+    }
 
 private:
     static std::string Path(const std::string& file) { return engine::Files::AssetFolder() + "/resources/" + file; }

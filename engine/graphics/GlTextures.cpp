@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "engine/base/Clock.h"
+#include "engine/base/FileView.h"
 #include "engine/graphics/PictureFile.h"
 
 namespace engine {
@@ -104,20 +105,22 @@ void GlTextures::BringOneBeside() {
     std::erase_if(arriving, [](auto& texture) { return !texture || !texture->isArriving; });
     if (arriving.empty()) return;
     if (LevelOf(*arriving.front()) > 0) return BringPieces();
+    auto* known = PictureFile::Of(*arriving.front());
+    const auto view = known ? known->view : nullptr;
     auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
     const bool isAway = IsPictureAway(*arriving.front());
-    if (file->empty() && !isAway) return BringPieces();
+    if (file->empty() && !isAway && !view) return BringPieces();
     brought = arriving.front();
-    bringing = Background::Run([this, file, width = brought->width, height = brought->height,
-                                read = isAway ? PictureFile::Of(*brought)->read : nullptr] {
-        if (file->empty()) *file = read();
+    bringing = Background::Run([this, view, pixels = view ? brought->Row(0) : nullptr, file, width = brought->width,
+                                height = brought->height, read = isAway ? known->read : nullptr] {
+        if (read && file->empty()) *file = read();
         useSecond(true);
         glGenTextures(1, &broughtId);
         glBindTexture(GL_TEXTURE_2D, broughtId);
         SetFilters();
         SetWrap(false);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                     file->empty() ? nullptr : Texture::RowsOf(*file));
+                     file->empty() ? pixels : Texture::RowsOf(*file));
         glFinish();
         useSecond(false);
     });

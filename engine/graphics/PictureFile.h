@@ -1,7 +1,7 @@
 #pragma once
 
 // Pictures that nobody has seen for a while leave memory, and come back from their files when they are drawn again. Those of
-// bundles take some frames for that; who knows that one will soon be seen says so until it is:
+// bundles take some frames for that, also the first time; who knows that one will soon be seen says so until it is:
 //
 //     ExpectPicture(*texture);
 

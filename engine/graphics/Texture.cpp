@@ -17,6 +17,8 @@ constexpr size_t packedStart = packedMark.size() + 2 * sizeof(int32_t);  // widt
 
 uint8_t Times(int x, int y) { return static_cast<uint8_t>((x * y + 127) / 255); }
 
+size_t SizeOfPixels(const Texture& texture) { return size_t(texture.width) * texture.height * sizeof(Pixel); }
+
 std::unique_ptr<Texture> DecodePng(std::string_view bytes) {
     png_image image{};
     image.version = PNG_IMAGE_VERSION;
@@ -53,17 +55,38 @@ std::unique_ptr<Texture> DecodeJpeg(std::string_view bytes) {
     return isRead ? std::move(texture) : nullptr;
 }
 
-const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".texture", ".png", ".jpg"}, [](auto& bytes, auto& path) {
-    const size_t size = bytes.size();
+std::unique_ptr<Texture> ReadPicture(std::string& bytes, const std::string& path) {
     auto texture = Texture::Decode(std::move(bytes));
     if (!texture) LogError("'{}' is no picture", path);
-    if (!texture || !texture->IsPacked()) return texture;
-    PictureFile file = PictureFile::At(path);
-    const bool isSame = file.view && file.view->Bytes().size() == size;
-    if (isSame) texture->TakeFile();
-    if (isSame || file.read) PictureFile::All()[texture.get()] = std::move(file);
     return texture;
-});
+}
+
+const bool reader = AssetSource::AddReader(TypeOf<Texture>, {".png", ".jpg"}, ReadPicture);
+
+const bool packedReader = AssetSource::AddReader(
+    TypeOf<Texture>, {".texture"},
+    [](auto& bytes, auto& path) {
+        const bool isStart = bytes.size() == packedStart;
+        auto texture = ReadPicture(bytes, path);
+        if (!texture) return texture;
+        PictureFile file = PictureFile::At(path);
+        const size_t size = packedStart + SizeOfPixels(*texture);
+        if (file.read) {
+            file.isAway = isStart;
+            file.read = [read = std::move(file.read), size] {
+                std::string whole = read();
+                if (whole.size() != size) whole.clear();
+                return whole;
+            };
+        } else if (!file.view || file.view->Bytes().size() != size) {
+            LogError("'{}' is damaged", path);
+            return std::unique_ptr<Texture>();
+        }
+        if (isStart || file.view) texture->TakeFile();
+        PictureFile::All()[texture.get()] = std::move(file);
+        return texture;
+    },
+    packedStart);
 
 }  // namespace
 
@@ -113,8 +136,8 @@ std::unique_ptr<Texture> Texture::Decode(std::string bytes) {
     int32_t size[2] = {0, 0};
     if (bytes.size() >= packedStart) memcpy(size, bytes.data() + packedMark.size(), sizeof(size));
     if (size[0] < 1 || size[1] < 1 || size[0] > 16384 || size[1] > 16384 ||
-        bytes.size() - packedStart != size[0] * size[1] * sizeof(Pixel))
-        return nullptr;
+        (bytes.size() != packedStart && bytes.size() - packedStart != size[0] * size[1] * sizeof(Pixel)))
+        return nullptr;  // the start alone is enough for who has the pixels elsewhere
     return std::unique_ptr<Texture>(new Texture(size[0], size[1], std::move(bytes)));
 }
 
@@ -123,6 +146,8 @@ const std::vector<Pixel>& Texture::Pixels() const {
         pixels.assign(rows, rows + width * height);
         std::string().swap(packed);
         PictureFile::All().erase(const_cast<Texture*>(this));
+    } else if (isPacked && pixels.empty()) {
+        pixels.resize(SizeOfPixels(*this) / sizeof(Pixel));  // its file has gone
     }
     return pixels;
 }
@@ -136,7 +161,7 @@ const Pixel* Texture::Row(int y) const {
     auto* file = PictureFile::Of(*this);
     if (file && file->view) return reinterpret_cast<const Pixel*>(file->view->Bytes().data() + packedStart) + y * width;
     if (file && packed.empty()) packed = file->read();  // some pixel is asked for
-    return packed.empty() ? nullptr : RowsOf(packed) + y * width;
+    return packed.size() <= packedStart ? nullptr : RowsOf(packed) + y * width;
 }
 
 Handle<Texture> Texture::White() {

@@ -371,14 +371,17 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
     Texture green(64, 64);
     green.Change(0, 64, [](auto& all) { std::ranges::fill(all, Pixel{0, 255, 0, 255}); });
     Files::Write(folder + "/resources/Stone.texture", green.EncodePacked());
-    PackBundle(folder + "/bundles/Art.assetbundle",
-               {{"Leaf.texture", green.EncodePacked()}, {"Bud.texture", green.EncodePacked()}});
+    PackBundle(folder + "/bundles/Art.assetbundle", {{"Leaf.texture", green.EncodePacked()},
+                                                     {"Bud.texture", green.EncodePacked()},
+                                                     {"Torn.texture", green.EncodePacked().substr(0, 5000)}});
     const auto pixels = DrawApart("", [&] {
         Files::SetAssetFolder(folder);
         Resources::Reset();
         const auto bundle = Bundle::Open(Bundle::Packaged("Art.assetbundle"));
         static Material leaf, stone, bud;
         leaf.texture = bundle->Load<Texture>("Leaf");
+        if (leaf.texture->width != 64 || !IsPictureAway(*leaf.texture)) LogError("It was read before anybody saw it");
+        if (bundle->Load<Texture>("Torn")->Pixels().size() != 64 * 64) LogError("A torn picture lacks pixels");
         bud.texture = bundle->Load<Texture>("Bud");
         bud.texture->comesAtOnce = true;
         stone.texture = Resources::Load<Texture>("Stone");

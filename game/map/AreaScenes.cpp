@@ -57,11 +57,19 @@ std::vector<Handle<engine::Texture>> MapAreaScene::Pictures() const {
     return place && place->atlas ? place->atlas->textures : std::vector<Handle<engine::Texture>>();
 }
 
+// Those that it shows and that lie on no page: else the first look at the garden would wait for all of them.
+static Routine<> LoadFurtherPictures(const MapArea& place) {
+    const auto bundle = place.bundle;
+    const auto files = place.FilesInUse();
+    for (auto& file : files) co_await bundle->LoadAsync<engine::Texture>(file);
+}
+
 Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
     for (;; co_await Frame{}) {
         if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) {
             co_await LoadArea(area);
             if (isMemoryLow && !area.isVisible) UnloadArea(area);
+            if (area.IsLoaded()) co_await LoadFurtherPictures(*area.root->Get<MapArea>());
         }
         if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area))
             for (auto& picture : area.Pictures())

@@ -39,6 +39,7 @@ public:
         return bundle ? bundle->Load<engine::Texture>(name) : nullptr;
     }
     Handle<engine::Material> MaterialOf(const std::string& file);  // of a sprite that is on no page
+    std::vector<std::string> FilesInUse() const;                   // of such sprites
 
 private:
     float vividness = 1;
@@ -65,6 +66,7 @@ public:
     FIELD() float glow = 0;  // brighter by so much of itself
     void SetGlow(float to);
 
+    std::string File() const;  // empty if it is on a page
     const std::string& SpriteName() const { return sprite.empty() ? GetObject().name : sprite; }
     void SetSprite(std::string name);
     Rect PicturePlace() const;  // on the map's pictures, from its foot
