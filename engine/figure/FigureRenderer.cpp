@@ -77,7 +77,8 @@ private:
         }
         int height = 1024;
         while (static_cast<float>(height) < y + row) height *= 2;
-        if (page && page->height == height) return;  // also smaller again, after a close look
+        // Also smaller again, after a close look; but not whenever a window with somebody in it opens and closes.
+        if (page && page->height >= height && page->height <= 2 * height) return;
         page = std::make_unique<Texture>(side, height, true);
         material->texture = page.get();
     }

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/FileView.h"
 #include "engine/graphics/PictureFile.h"
+#include "engine/input/Input.h"
 
 namespace engine {
 
@@ -71,11 +72,10 @@ void GlTextures::BeginFrame() {
 
 void GlTextures::LetUnseenGo() {
     constexpr double rest = 10;  // seconds
-    bool haveLeft = false;
     for (auto& [texture, file] : PictureFile::All()) {
         if (texture->isArriving || Clock::Time() - file.expectedAt < rest) continue;
         if (Has(*texture)) {
-            haveLeft = true;
+            canGiveBack = true;
             glDeleteTextures(1, &texture->deviceId);
             texture->deviceId = 0;
             texture->deviceGeneration = 0;
@@ -86,7 +86,10 @@ void GlTextures::LetUnseenGo() {
         file.isAway = file.read != nullptr;
         if (file.isAway) texture->TakeFile();
     }
-    if (haveLeft) malloc_trim(0);  // the screen has been still for a while: what else is free goes back, too
+    // What else is free goes back, too. That takes longer than a frame may: not while he watches what he has set off.
+    constexpr double quiet = 4;  // seconds
+    if (!Input::Touches().empty()) touchedAt = Clock::Time();
+    if (canGiveBack && Clock::Time() - touchedAt > quiet) malloc_trim(0), canGiveBack = false;
 }
 
 // Room for a large picture takes the driver many times as long as a frame may last.

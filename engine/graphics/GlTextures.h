@@ -37,6 +37,8 @@ private:
     std::shared_ptr<Background> bringing;
     Handle<Texture> brought;
     GLuint broughtId = 0;
+    double touchedAt = 0;
+    bool canGiveBack = false;  // memory to the system
 };
 
 }  // namespace engine
