@@ -16,9 +16,8 @@ Vec3 PlaceBeside(const Vec3& thing, float aside) {
 
 Rect FrameOf(const Rect& thing) {
     constexpr float wide = 1.6f, high = 2.3f, least = 640;  // parts of the thing
-    constexpr float below = 0.7f;                           // so much of it is under the thing's middle
     const float height = std::max({least, wide * thing.width, high * thing.height}), width = height * 9 / 16;
-    return {thing.Center().x - width / 2, thing.Center().y - below * height, width, height};
+    return {thing.Center().x - width / 2, thing.Center().y - belowMiddle * height, width, height};
 }
 
 // Those who talk are large, before the map.

@@ -25,6 +25,7 @@ Vec3 PlaceBeside(const Vec3& thing, float aside);
 // What the camera shows of the map's pictures when it looks at a thing: there is room for a title above it, and for those who
 // talk beside it. A small thing stays among its neighbours.
 Rect FrameOf(const Rect& thing);
+constexpr float belowMiddle = 0.7f;  // so much of it is under the thing's middle
 
 std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
                                     DialogCharacterDatabase& people);

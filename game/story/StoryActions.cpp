@@ -142,7 +142,7 @@ static Routine<> Rattle(map::MapCamera* camera, const MapActionPfCameraShake* ac
 }
 
 void StoryActions::AddCamera() {
-    on.logics.Add<MapActionZoom>([this](auto& action, auto& run) { return Zoom(&action, &run.Map); });
+    on.logics.Add<MapActionZoom>([this](auto& action, auto& run) { return Zoom(&action, &run); });
     on.logics.Add<MapActionCameraShake>(
         [](auto& action, auto& run) { return Shake(&run.Map.GetMap().Camera, action.duration); });
     on.logics.Add<MapActionPfCameraShake>(
@@ -157,8 +157,24 @@ static Rect ForLongPhones(Rect frame) {
     return frame;
 }
 
-Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* map) const {
-    auto& camera = map->GetMap().Camera;
+// With room at its sides for those whom the task has sent there, but for who waits farther away until he is called.
+Rect StoryActions::FrameWithPeople(const MapActionZoom& action, Rect frame, const TaskRunContext& run) const {
+    constexpr float half = 36, widest = 1.4f;  // of a person; parts of the frame
+    float left = frame.x, right = frame.Right();
+    for (auto* sent : run.Task.GetActionsOfType<MapActionWithPlace>()) {
+        if (sent->thing != action.objectId || sent->line > action.line) continue;
+        const float feet = map::ClientGameSetup::Get().FromWorld(PlaceOf(*sent, run).Position).x;
+        const float farLeft = std::min(left, feet - half), farRight = std::max(right, feet + half);
+        if (farRight - farLeft > widest * frame.width) continue;
+        left = farLeft;
+        right = farRight;
+    }
+    const float height = frame.height * (right - left) / frame.width;
+    return {left, frame.y - (height - frame.height) * belowMiddle, right - left, height};
+}
+
+Routine<> StoryActions::Zoom(const MapActionZoom* action, const TaskRunContext* run) const {
+    auto& camera = run->Map.GetMap().Camera;
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomIn)
         co_return co_await camera.ZoomIn(action->duration, action->teleport);
     if (action->Direction == MapActionZoom::ZoomDirection::ZoomOut)
@@ -167,7 +183,7 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, map::IMapController* m
     if (!action->objectId.empty()) {
         const auto spot = Find(action->objectId);
         if (!spot) co_return;
-        target = FrameOf(spot->seenAt);
+        target = FrameWithPeople(*action, FrameOf(spot->seenAt), *run);
     }
     co_await camera.ZoomAndPanCustom(action->duration, ForLongPhones(target), action->teleport, !action->noTranslation);
 }

@@ -77,7 +77,8 @@ private:
 
     Routine<> Fade(const MapActionFade* action) const;
     Routine<> Message(const MapActionMessage* action, TaskRunContext* run) const;
-    Routine<> Zoom(const MapActionZoom* action, map::IMapController* map) const;
+    Routine<> Zoom(const MapActionZoom* action, const TaskRunContext* run) const;
+    Rect FrameWithPeople(const MapActionZoom& action, Rect frame, const TaskRunContext& run) const;
     Routine<> Move(const MapActionMove* action, const TaskRunContext* run) const;
     void Place(const MapActionPlace& action, const TaskRunContext& run) const;
     Routine<> Stay(std::string id) const;

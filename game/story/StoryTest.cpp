@@ -325,6 +325,7 @@ TEST_F(StoryTest, WhoLeavesSeesTheSameAsWhoWatches) {
 TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     constexpr int patience = 200;  // frames until all have arrived
     int lines = 0;
+    std::set<std::string> outside;  // tasks in which somebody talks who is not on the screen
     Enter();
     const MapActionDialog* said = nullptr;
     game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [&](auto& action) {
@@ -337,23 +338,37 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
             return body && body->IsMoving();
         });
     };
+    auto watch = [&](const std::string& scene, const std::function<bool()>& lasts) {
+        for (; lasts(); game.Frames(1)) {
+            if (auto* line = std::exchange(said, nullptr)) {
+                SCOPED_TRACE(fmt::format("{}, line {}: {}", scene, line->line, line->speaker));
+                ++lines;
+                for (int frame = 0; frame < patience && isSomebodyWalking(); ++frame) game.Frames(1);
+                EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>());
+                auto* who = screen->GetMap().AreasService.GetMapComponent<map::Map3DModel>(line->speaker);
+                if (who && !IsOnScreen(*who)) outside.insert(scene);
+            }
+            if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled)
+                for (auto* card : view->GetObject().FindAllBelow<map::ChoosePropVariationButton>())
+                    EXPECT_TRUE(IsOnScreen(*card->Variation)) << scene << ": " << card->Variation->GetObject().name;
+            TapWhateverThereIs();
+        }
+    };
     for (int chapter = 1; OpenDay(chapter); ++chapter)
         for (size_t index = 0, tasks = main->AllTasks().size(); index < tasks; ++index) {
             auto& task = Prepare(chapter, index);
-            for (Begin(task); isPlaying; game.Frames(1)) {
-                if (auto* line = std::exchange(said, nullptr)) {
-                    ++lines;
-                    for (int frame = 0; frame < patience && isSomebodyWalking(); ++frame) game.Frames(1);
-                    EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>())
-                        << task.ID << ", line " << line->line << ": " << line->speaker;
-                }
-                if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled)
-                    for (auto* card : view->GetObject().FindAllBelow<map::ChoosePropVariationButton>())
-                        EXPECT_TRUE(IsOnScreen(*card->Variation))
-                            << task.ID << ": " << card->Variation->GetObject().name;
-                TapWhateverThereIs();
-            }
+            Begin(task);
+            watch(task.ID, [&] { return isPlaying; });
         }
+    Prepare(2, 1);
+    screen->MainScreenAcquired.Raise();
+    for (std::string scene : {"Intro", "OutroWin", "OutroLose"}) {
+        Fiber fair(home->PlayTask("MergeBoardFeature", scene));
+        watch(scene, [&] { return !fair.IsTerminated(); });
+    }
+    const std::set<std::string> intended{"Main/1/Hedge", "Main/2/Tin",      "Main/4/Frost",
+                                         "Main/5/Arbor", "Main/5/Pavilion", "Main/6/Sofa"};
+    EXPECT_EQ(outside, intended) << "only who calls from elsewhere, or shows us something";
     EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
 }
 
