@@ -29,8 +29,11 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
     if (mine) mine->SetActive(entry.IsLocalUser());
     const int place = entry.Score > 0 ? entry.Rank : 0;  // at the beginning all would be first
-    if (background && !isPending && place >= 1 && place <= std::ssize(metals))
-        background->SetColor(metals[static_cast<size_t>(place - 1)]);
+    if (background) {
+        if (!plain) plain = background->color;
+        const bool hasMetal = !isPending && place >= 1 && place <= std::ssize(metals);
+        background->SetColor(hasMetal ? metals[static_cast<size_t>(place - 1)] : *plain);
+    }
     choose(rankSprite, badges, isPending ? -1 : place - 1);
     choose(rankRewardSprite, presents, place > 0 ? rewards.GetRankRewardIndex(place) : -1);
     if (rewardTooltip) rewardTooltip->Initialize(economy::TooltipItems(inventory, rewards.GetRankRewards(entry.Rank)));

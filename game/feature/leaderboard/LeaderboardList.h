@@ -36,6 +36,9 @@ public:
     void Show(const TournamentLeaderboardEntry& entry, const TournamentRewards& rewards,
               const economy::InventoryService& inventory);
     void ShowSegment(LeagueSegment segment);
+
+private:
+    std::optional<engine::Color> plain;  // the background, in all other places
 };
 
 class COMPONENT() REQUIRES(ui::UIElement) LeaderboardList : public engine::Component {

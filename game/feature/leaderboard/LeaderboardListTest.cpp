@@ -3,6 +3,7 @@
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 
 namespace features {
 
@@ -71,6 +72,17 @@ TEST_F(LeaderboardListTest, PointsAreWrittenAsTheGoalsAboveThem) {
     one.scoreLabel = one.GetObject().Add<ui::UILabel>();
     one.Show({.Score = 12345}, {}, game.Get<economy::InventoryService>());
     EXPECT_EQ(one.scoreLabel->text, "12,345");
+}
+
+TEST_F(LeaderboardListTest, WhoFallsOutOfTheFirstPlacesKeepsNoneOfTheirColour) {
+    auto& row = Object::Create("row").Add<LeaderboardItem>();
+    row.background = row.GetObject().Add<ui::UISprite>();
+    row.metals = {{1, 0, 0}, {0, 1, 0}};
+    const engine::Color plain = row.background->color;
+    for (auto& [rank, colour] : {std::pair(2, row.metals[1]), {5, plain}, {1, row.metals[0]}}) {
+        row.Show({.Score = 10, .Rank = rank}, {}, game.Get<economy::InventoryService>());
+        EXPECT_EQ(row.background->color, colour) << rank;
+    }
 }
 
 TEST_F(LeaderboardListTest, HisRowStaysInSight) {
