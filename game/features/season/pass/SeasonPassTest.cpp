@@ -99,6 +99,14 @@ protected:
                                      {"rewards", rewards}},
                 .MetaVersion = 17};
     }
+    // A picture of what the ticket brings lies there.
+    static backend::FeatureDTO WithoutFirstGoldenGift(backend::FeatureDTO listed) {
+        Json::Array stages = listed.Meta["rewards"].Items();
+        const Json picture = Json::Object{{"specialItemId", "seasonPassRewardsPreview"}};
+        stages[0]["premiumRewards"] = Json::Object{{"rewardItems", Json::Array{picture}}};
+        listed.Meta["rewards"] = std::move(stages);
+        return listed;
+    }
     void GiveTicket() {
         season->GiveItems({{InventoryItem::SeasonPassTicket, InventoryItem::SeasonPassTicket, 1}}, {});
     }
@@ -456,26 +464,25 @@ TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSay
 }
 
 TEST_F(SeasonPassTest, WhoIsRemindedEarlySeesWhatTheSeasonHas) {
-    auto early = Listed("s1");
-    Json::Array stages = early.Meta["rewards"].Items();
-    const Json picture = Json::Object{{"specialItemId", "seasonPassRewardsPreview"}};
-    stages[0]["premiumRewards"] = Json::Object{{"rewardItems", Json::Array{picture}}};
-    early.Meta["rewards"] = std::move(stages);
-    game.Schedule({early});
+    game.Schedule({WithoutFirstGoldenGift(Listed("s1"))});
     const Fiber offer(feature->screens.OfferTicket(feature->needs.views, "Main", true));
     EXPECT_FALSE(game.Await<SeasonPassBuyPassView>().rewards->GetSlotItems().empty());
 }
 
 TEST_F(SeasonPassTest, WhoBuysTheTicketOnTheLastDaysIsPromisedWhatHeHasReached) {
-    auto late = Listed("s1");
+    auto late = WithoutFirstGoldenGift(Listed("s1"));
     late.EndAt = game.Now() + 2 * oneDay;
     late.Meta["aboutToEndReminder"] = Json::Object{{"daysBeforeEndToStartShowingView", 3}};
     game.Schedule({late});
-    season->AddPoints(10);
-    const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
-    const auto& view = game.Await<SeasonPassBuyPassView>();
-    ASSERT_TRUE(view.rewards);
-    EXPECT_EQ(view.rewards->GetSlotRewardItem(InventoryItem::Coin)->label->text, "x300");
+    for (const int points : {0, 20}) {
+        season->AddPoints(points);
+        const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+        auto& view = game.Await<SeasonPassBuyPassView>();
+        ASSERT_EQ(static_cast<bool>(view.rewards), points > 0) << "else nothing waits for him yet";
+        if (view.rewards) EXPECT_EQ(view.rewards->GetSlotRewardItem(InventoryItem::Coin)->label->text, "x500");
+        view.OnClose.Raise();
+        game.Seconds(2);
+    }
 }
 
 TEST_F(SeasonPassTest, WhoIsNewToASeasonIsPromisedWhatLevelsAloneBring) {

@@ -451,8 +451,8 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
 
 Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::string where, bool isReminder) {
     if (!season.IsOn() || season.HasTicket()) co_return;
-    // Near the end most golden gifts are out of reach: then it tells of those that wait.
-    const bool tellsWhatWaits = isReminder || season.IsAboutToEnd();
+    // Near the end most golden gifts are out of reach: then it tells of those that wait, if there are any.
+    const bool tellsWhatWaits = isReminder || (season.IsAboutToEnd() && !season.Waiting(Side::Premium, true).empty());
     auto& view = services.assets.Create<SeasonPassBuyPassView>(tellsWhatWaits ? "Screens/SeasonPassReminderView"
                                                                               : "Screens/SeasonPassBuyPassView");
     Fill(view);
