@@ -353,7 +353,10 @@ Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
     }
 }
 
-Routine<> StoreSystem::TellOtherPhones() const { co_await needs.progress.Synchronize(); }
+Routine<> StoreSystem::TellOtherPhones() const {
+    while (needs.progress.IsUnderWay()) co_await Frame{};  // without what he has just bought
+    co_await needs.progress.Synchronize();
+}
 
 // ---- What came later ----
 

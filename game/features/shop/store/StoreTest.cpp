@@ -4,6 +4,7 @@
 
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
+#include "game/accounts/Account.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
@@ -95,6 +96,19 @@ TEST_F(StoreTest, WhatIsPaidIsInHisAccountAtOnceSoThatNoOtherPhoneSellsItAgain) 
     const auto& told = game.backend.asked.back();
     EXPECT_EQ(told.endpoint, backend::UserSettingsCreate.path);
     EXPECT_EQ(told.parameters["userSettings"]["privateSettings"]["in"]["it"]["Coin"].Int(), 100);
+}
+
+TEST_F(StoreTest, WhatIsPaidWhileHisProgressIsOnItsWayFollowsIt) {
+    game.backend.Answer(backend::UserSettingsGet, {});
+    game.backend.answers[backend::UserSettingsCreate.path] = [](const Json& parameters) { return parameters; };
+    game.backend.secondsToAnswer = 4;
+    game.Get<accounts::Account>().LoggedIn.Raise();
+    game.Seconds(6);
+    const Fiber purchase(Buy(1));
+    game.Seconds(10);
+    const auto& told = game.backend.asked.back();
+    EXPECT_EQ(told.endpoint, backend::UserSettingsPatch.path);
+    EXPECT_EQ(told.parameters["set"]["privateSettings.in.it.Coin"].Int(), 100);
 }
 
 TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
