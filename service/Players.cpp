@@ -84,6 +84,12 @@ static void TakeAlong(Service& service, const std::string& device, const std::st
     Backups(service.file).Move(device, user);
 }
 
+// His phone renews the tokens of the account that he has logged in with here. A new one proves nothing elsewhere.
+static bool IsLoggedInWith(const Service& service, const Asked& asked, const UserInformationDTO& info) {
+    const CloudUserDTO current = service.records.Get<User>(asked.user).Record;
+    return !asked.user.empty() && current.ExternalId == info.ExternalId && current.AccountType == info.AccountType;
+}
+
 static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
                                       const CreateOrUpdateUserParameters& wanted) {
     const UserInformationDTO& info = wanted.User;
@@ -91,9 +97,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     const std::string name = info.AccountType + "/" + info.ExternalId;
     Account account = service.records.Get<Account>(name);
     const std::string token = engine::ToHex(engine::Sha256(info.AccessToken));
-    if (info.AccessToken.empty() || (!account.Token.empty() && account.Token != token))
+    const bool isFirst = account.Token.empty();
+    if (info.AccessToken.empty() || (!isFirst && account.Token != token && !IsLoggedInWith(service, asked, info)))
         throw Refusal(ReturnCode::InvalidFacebookAccessToken, "Nothing proves that this account is his");
-    account.Token = token;
+    if (isFirst) account.Token = token;
     const bool isMove = IsMove(service, asked, account, info);
     if (isMove && !account.User.empty())
         throw Refusal(ReturnCode::ExternalIDMigrationConflict, "Both accounts have a user");

@@ -35,10 +35,12 @@ struct User {
 
 std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there
 
-// By the name that an account has elsewhere. Several may lead to one user.
+// By the name that an account has elsewhere. Several may lead to one user. Whoever knows the first token is believed: the
+// sign-in that the game plays always gives the same one. Those of Google and Apple change, and there the service must check
+// who has signed a token, for which game and for which account; until then they hold only where he has logged in.
 struct Account {
     KEY("user") std::string User;
-    KEY("token") std::string Token;  // a digest of what proves that it is his; whoever comes first says which
+    KEY("token") std::string Token;  // a digest of the first one that came with it
 };
 
 // A device's conversation with the service. Each answer brings the value with which the next question is signed; who has

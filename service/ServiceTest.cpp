@@ -212,6 +212,22 @@ TEST_F(ServiceTest, NobodyComesToWhatIsAnothers) {
     EXPECT_EQ(ann.Call(UserSettingsGet).result.UserSettings->PrivateSettings["in"]["it"]["Coin"].Int(), 777);
 }
 
+TEST_F(ServiceTest, ARenewedTokenLogsNobodyOutAndNobodyElseIn) {
+    TestPhone own(*service, "one"), other(*service, "two");
+    own.LogIn("ann");
+    const auto renew = [](TestPhone& phone) {
+        return phone.Call(CreateOrUpdateUser,
+                          {{.AccessToken = "renewed", .ExternalId = "ann", .AccountType = "google"}});
+    };
+    EXPECT_EQ(renew(own).result.User.Id, own.user.Id);
+    other.user.Id = own.user.Id;
+    EXPECT_FALSE(renew(other).WasSuccessful()) << "nothing proves that it is hers";
+    other.LogIn("ann");
+    EXPECT_EQ(other.user.Id, own.user.Id) << "what she has shown first still does";
+    own.Call(LogoutFromDeviceUser);
+    EXPECT_FALSE(renew(own).WasSuccessful()) << "somebody else may have this phone now";
+}
+
 TEST_F(ServiceTest, GivesNoFileButWhatWasPublished) {
     Files::Write(folder + "/content/open", "for all");
     for (auto* place : {"/bundles/", "/letters/"})
