@@ -135,8 +135,8 @@ Routine<> MainMapState::Run() {
         isBeginning = isBeginning && IsStoryInProgress();
         while (customFlow.Step() && !isBeginning) co_await Frame{};
         Stepped.Raise(engine::Clock::FrameTime());
-        if (!isBeginning && flowHasFocus && !IsStoryInProgress() && !IsPlayerChoosing(*this))
-            co_await TellOfQuiet(*this);
+        const bool isFree = flowHasFocus && customFlow.IsTerminated();  // also of what has begun just now
+        if (!isBeginning && isFree && !IsStoryInProgress() && !IsPlayerChoosing(*this)) co_await TellOfQuiet(*this);
         co_await Frame{};
     }
 }

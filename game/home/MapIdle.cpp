@@ -55,7 +55,7 @@ Routine<> MapIdleHandler::AtChangeOfScreen(ChangeInfo change) {
 
 Routine<bool> MapIdleHandler::OnMapIdle() {
     constexpr double longestWait = 3;  // for the service; seconds
-    if (std::ranges::any_of(others, [](auto& isBusy) { return isBusy(); })) co_return true;
+    if (IsBusy()) co_return true;
     if (features.IsUpdatingFeatureLists() && engine::Clock::RealTime() < readySince + longestWait) co_return false;
     if (!std::exchange(isWaitingToRunHook, false)) co_return false;
     features.MomentCame.Raise(liveops::Moment::Map);  // the service may have told of some since

@@ -41,6 +41,9 @@ public:
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
     // While one of them answers true all of that waits.
     void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
+    bool IsBusy() const {
+        return std::ranges::any_of(others, [](auto& isBusy) { return isBusy(); });
+    }
 
 private:
     void PlayerComes();

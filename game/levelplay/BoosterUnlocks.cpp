@@ -70,10 +70,6 @@ Routine<> BoosterUnlockController::CheckForNewBoosterUnlocks() {
             presentations.push_back({booster->Id()});
     }
     std::erase_if(presentations, [](auto& ids) { return ids.empty(); });
-    if (!presentations.empty()) {
-        ui::InputLock locked;  // who is quick to play would see them without their buttons
-        co_await Wait{0.4f};   // the view of the level is all there, and can make room
-    }
     for (auto& ids : presentations) co_await UnlockAndGrant(ids);
 }
 

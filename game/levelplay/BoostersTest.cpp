@@ -480,6 +480,7 @@ TEST_F(BoostersTest, WhoIsQuickToPlayStillSeesWhatIsNewBesideItsLevel) {
                InventoryItem::BoosterRocket);
     game.Get<LevelFlows>().StartNextLevelFlow();
     game.Await<LevelStartView>();
+    EXPECT_TRUE(game.View<BoosterUnlockedView>()) << "the level would flash up before it";
     for (int i = 0; i < 40 && !game.View<BoosterUnlockedView>(); ++i) game.Play("tap 0.5 0.36");
     ASSERT_TRUE(game.View<BoosterUnlockedView>());
     EXPECT_TRUE(game.View<LevelStartView>());

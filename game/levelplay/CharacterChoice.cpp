@@ -187,8 +187,6 @@ Routine<> CharacterChoice::StartViewIsBack() {
 // The window that explains them all, with a hand on the newest one until he has been tapped. For this visit he helps; the
 // player's own choice comes later, and stays.
 Routine<> CharacterChoice::Introduce() {
-    co_await StartViewIsBack();
-    if (!startView) co_return;
     if (const auto chosen = co_await AskWhoHelps(model.Database().characters.back().id)) model.SetVisitor(*chosen);
     for (auto& character : model.Database().characters) model.Unlock(character.id);
 }

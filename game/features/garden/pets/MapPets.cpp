@@ -182,7 +182,7 @@ void MapPetSystem::LoadPet(const std::string& petType) {
 
 void MapPetSystem::IntroduceNew(home::MainMapState& state) {
     if (newcomers.empty() || !introduction.IsTerminated() || needs.map.IsStoryPlaying || !state.IsMapIdle() ||
-        needs.views.GetTopLayerView() != state.UI.ButtonsView())
+        needs.quiet.IsBusy() || needs.views.GetTopLayerView() != state.UI.ButtonsView())
         return;
     introduction.Start(IntroduceAll(state.weak_from_this()));
     state.StartCustomFlow([this](this auto) -> Routine<> {

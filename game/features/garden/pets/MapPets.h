@@ -7,6 +7,7 @@
 #include "game/features/garden/pets/MapPet.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/home/HomeScreen.h"
+#include "game/home/MapIdle.h"
 #include "game/map/Map.h"
 #include "game/story/StoryController.h"
 #include "game/views/ViewManager.h"
@@ -56,6 +57,7 @@ struct MapPetSystem : composition::SystemComposer {
         map::Map& map;
         map::IMapLoader& loader;
         home::MainMapStateFactory& maps;
+        home::MapIdleHandler& quiet;
         PetInventory& inventory;
         InventoryService& items;
         content::IVistelAssetLoader& assets;
@@ -76,7 +78,7 @@ struct MapPetSystem : composition::SystemComposer {
     On started{needs.story.TaskStarted, [this] { mapPets.TaskStarted(); }};
     On ended{needs.story.TaskEnded, [this] { mapPets.TaskEnded(); }};  // also if it was cut off
 
-    // Once the player looks at the map, he sees who has moved in.
+    // Once the player looks at the map, and what a win has given is his, he sees who has moved in.
     std::vector<std::string> newcomers{};
     Fiber introduction{FiberBucket::Update};
     void IntroduceNew(home::MainMapState& state);

@@ -3,6 +3,7 @@
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Outline.h"
+#include "engine/scene/Scene.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/GiftSales.h"
@@ -121,6 +122,22 @@ TEST_F(PetsAtHomeTest, ANewOneIsSeenAlsoByWhoReachesForAButton) {
     }
     EXPECT_GT(frames, 15);
     EXPECT_FALSE(ui::UICamera::InputDisabled());
+}
+
+TEST_F(PetsAtHomeTest, ANewOneIsWelcomedAfterWhatAWinHasGivenAndBeforeAnythingComesUp) {
+    bool areCoinsFlying = true, mayComeUp = false;
+    auto& quiet = game.Get<home::MapIdleHandler>();
+    quiet.WaitWhile([&] { return areCoinsFlying; });
+    quiet.RegisterRunChecker([&] { return !(mayComeUp = true); });
+    Give("Rabbit");
+    game.ShowMap().FullScreenReady.Raise();
+    game.Seconds(3);
+    EXPECT_FALSE(engine::Scene::Find("PlaceOpened(Clone)"));
+    areCoinsFlying = false;
+    game.Play("until PlaceOpened\nwait 1");
+    EXPECT_FALSE(mayComeUp);
+    game.Play("gone PlaceOpened\nwait 0.5");
+    EXPECT_TRUE(mayComeUp);
 }
 
 TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
