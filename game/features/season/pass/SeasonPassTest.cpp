@@ -9,6 +9,7 @@
 #include "game/accounts/AccountTestTypes.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
+#include "game/feature/BoughtItems.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonInShop.h"
@@ -496,6 +497,19 @@ TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));
     const auto& view = game.Await<SeasonPassPopUp>();
     EXPECT_EQ(view.words->text + " " + view.claim->Title(), "This gift is still yours! Take it");
+}
+
+TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
+    game.Get<Placements>().only = "none";
+    game.Get<economy::LivesManager>().ConsumeOneLife(std::nullopt);
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    const Fiber offer(feature->screens.OfferTicket(game.Get<views::IViewPresentation>()));
+    game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
+    game.Seconds(100);
+    ASSERT_TRUE(season->HasTicket());
+    const auto bought = game.Get<store::Store>().records.Completed();
+    ASSERT_EQ(bought.size(), 1);
+    EXPECT_TRUE(BoughtItems::InInventory(bought[0].GameItems).empty());
 }
 
 TEST_F(SeasonPassTest, StagesAreSoldWithTheTicketOnlyWhileThereAreAsMany) {

@@ -191,7 +191,7 @@ void Store::OrderArrived(const Json& data) {
     Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
     records.Deliver(*purchase, order.Id);
-    const auto before = services.inventory.AllAmounts();
+    const int coinsBefore = services.inventory.Coins();
     services.items.GiveItems(purchase->GameItems, info);
     user->IsPayingUser = true;
     user->Note(order.Id, purchase->GameItems);
@@ -204,14 +204,9 @@ void Store::OrderArrived(const Json& data) {
         return End(PurchaseStatus::Succeeded);
     }
     auto shown = *purchase;
-    if (BoughtItems::InInventory(shown.GameItems).empty()) {  // such as a piggy bank, which is coins now
-        for (auto& [item, amount] : services.inventory.AllAmounts()) {
-            const auto known = before.find(item);
-            const int more = amount - (known == before.end() ? 0 : known->second);
-            if (more > 0)
-                shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, item, more});
-        }
-    }
+    const int coins = services.inventory.Coins() - coinsBefore;
+    if (coins > 0 && BoughtItems::InInventory(shown.GameItems).empty())  // they were in a piggy bank
+        shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin, coins});
     records.AddCompleted(std::move(shown));
     if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
     IAPPurchase bought;
