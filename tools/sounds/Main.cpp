@@ -110,6 +110,12 @@ std::vector<Effect> Effects() {
     add("Wood", 0.25, 0.5f, [](Sound& s) {
         s.Mallet(0, 310, 0.7), s.Mallet(0.004, 473, 0.5), s.Noise(0, 0.07, 1900, 900, 0.6, 0.7, 0.01);
     });
+    add("Swing", 2.1, 0.3f, [](Sound& s) {  // there and back, and its ropes creak at both ends
+        for (double at : {0., 1.1}) {
+            s.Noise(at, 0.8, 500, 1500, 0.7, 0.9, 0.6);
+            for (int i = 0; i < 7; ++i) s.Mallet(at + 0.6 + 0.035 * i, (at > 0 ? 620 : 700) + 25 * i, 0.12);
+        }
+    });
     add("WoodBreak", 0.5, 0.55f, [](Sound& s) {
         s.Mallet(0, 250, 0.7), s.Mallet(0.03, 391, 0.5), s.Mallet(0.08, 330, 0.4),
             s.Noise(0, 0.3, 2300, 600, 0.9, 0.7, 0.01);
