@@ -146,10 +146,17 @@ void StoryProps::ApplyPropStateForTask(const ITaskInfo& info) {
 bool StoryProps::ResetUnbuilt(const std::map<std::string, const TaskPropChange*>& built) {
     bool isChanged = false;
     const auto database = assets.LoadAsset<TaskPropInfoDatabase>();
-    if (!database) return false;
+    const auto infos = assets.LoadAsset<TaskInfoDatabase>();
+    if (!database || !infos) return false;
+    // Such as an event's greeting: nobody notes that it was played, and what it has laid out stays.
+    const auto isBesideStory = [&](const TaskPropInfo& task) {
+        return task.storylineId != StorylineDatabase::Main && infos->DoesTaskExist(task.taskId) &&
+               infos->GetTaskInfo(task.taskId).ActionType == TaskType::Intro;
+    };
     for (auto& task : database->tasks)
         for (auto& change : task.propChanges)
-            if (!built.contains(change.propID)) isChanged |= props.ForgetPropSkin(change.propID);
+            if (!isBesideStory(task) && !built.contains(change.propID))
+                isChanged |= props.ForgetPropSkin(change.propID);
     return isChanged;
 }
 

@@ -660,6 +660,23 @@ TEST_F(StoryTest, WhoWaitsForAnIntroHasHisButtonsAlsoAfterAScenePlayedBesideIt) 
     EXPECT_TRUE(hasButtons());
 }
 
+TEST_F(StoryTest, TheTableOfTheFairStandsThereUntilItIsOver) {
+    Prepare(2, 1);
+    Enter();
+    const auto play = [&](const char* scene) {
+        for (Fiber fair(home->PlayTask("MergeBoardFeature", scene)); !fair.IsTerminated(); game.Frames(1))
+            TapWhateverThereIs();
+    };
+    play("Intro");
+    game.Get<persistence::UserSettings>().SaveLocalSettings();
+    game.Frames(1);
+    Kill();
+    Enter();
+    EXPECT_EQ(Look()["FairTable"], "there look 1");
+    play("OutroLose");
+    EXPECT_EQ(Look()["FairTable"], "there look 0");
+}
+
 // The log has the fault; the player has his garden, its buttons, and what he has paid for.
 TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     Enter();
