@@ -4,8 +4,9 @@ namespace features::ads {
 
 constexpr auto timeFormat = "yyyy-MM-dd HH:mm:ss";
 
-persistence::DeviceRecord<RewardedVideoPersistedData> RewardedVideoCoolDowns::RecordOf(const std::string& place) const {
-    return {storage, "RewardedVideoStore", "WatchVideoCooldown_" + place};
+persistence::PlayersRecord<RewardedVideoPersistedData> RewardedVideoCoolDowns::RecordOf(
+    const std::string& place) const {
+    return {settings, storage, "RewardedVideoStore", "WatchVideoCooldown_" + place};
 }
 
 int RewardedVideoCoolDowns::WatchedToday(const std::string& place) const {
@@ -18,8 +19,8 @@ void RewardedVideoCoolDowns::VideoWasCompleted(const std::string& place) {
     RecordOf(place).Save({day.Now().Format(timeFormat), day.Utc(), WatchedToday(place) + 1});
 }
 
-persistence::DeviceRecord<PlacementDisplayedCount> RewardedVideoCoolDowns::OffersOf(const std::string& place) const {
-    return {storage, "Ads", "Storage_CorvaneModules.AdsPlacementHelpers.PlacementDisplayedCount_" + place};
+persistence::PlayersRecord<PlacementDisplayedCount> RewardedVideoCoolDowns::OffersOf(const std::string& place) const {
+    return {settings, storage, "Ads", "Storage_CorvaneModules.AdsPlacementHelpers.PlacementDisplayedCount_" + place};
 }
 
 int RewardedVideoCoolDowns::OfferedToday(const std::string& place) const {

@@ -5,6 +5,7 @@
 #include "engine/base/DateTime.h"
 #include "game/feature/Day.h"
 #include "game/features/ads/rules/AdConfiguration.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::ads {
 
@@ -21,8 +22,9 @@ struct PlacementDisplayedCount {
 
 class RewardedVideoCoolDowns {
 public:
-    RewardedVideoCoolDowns(const AdConfigurationProvider& rules, ILocalStorage& storage, const Day& day)
-        : rules(rules), storage(storage), day(day) {}
+    RewardedVideoCoolDowns(const AdConfigurationProvider& rules, const persistence::UserSettings& settings,
+                           ILocalStorage& storage, const Day& day)
+        : rules(rules), settings(settings), storage(storage), day(day) {}
 
     int SecondsLeft(const std::string& place) const;  // who has seen all of a day waits for the next one
     int WatchedToday(const std::string& place) const;
@@ -31,10 +33,11 @@ public:
     void WasOffered(const std::string& place) const;
 
 private:
-    persistence::DeviceRecord<RewardedVideoPersistedData> RecordOf(const std::string& place) const;
-    persistence::DeviceRecord<PlacementDisplayedCount> OffersOf(const std::string& place) const;
+    persistence::PlayersRecord<RewardedVideoPersistedData> RecordOf(const std::string& place) const;
+    persistence::PlayersRecord<PlacementDisplayedCount> OffersOf(const std::string& place) const;
 
     const AdConfigurationProvider& rules;
+    const persistence::UserSettings& settings;
     ILocalStorage& storage;
     const Day& day;
 };

@@ -60,6 +60,7 @@ struct AdsSystemComposer : composition::SystemComposer {
         AdNetwork& network;
         AdConfigurationProvider& rules;
         views::IViewPresentation& views;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         Day& day;
         InventoryService& inventory;
@@ -68,7 +69,7 @@ struct AdsSystemComposer : composition::SystemComposer {
         Shop& shop;
         GameItemsDistributor& items;
     } needs;
-    PROVIDES RewardedVideoCoolDowns coolDowns{needs.rules, needs.storage, needs.day};
+    PROVIDES RewardedVideoCoolDowns coolDowns{needs.rules, needs.settings, needs.storage, needs.day};
     PROVIDES RewardedVideoPresenter rewardedVideoPresenter{needs.network, needs.rules, coolDowns, needs.views};
     PROVIDES FilmGifts filmGifts{rewardedVideoPresenter, needs.rules,    coolDowns,
                                  needs.inventory,        needs.attempts, needs.flows};

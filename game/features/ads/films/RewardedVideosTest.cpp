@@ -14,6 +14,7 @@
 #include "game/features/ads/films/spare/TimeLeft.h"
 #include "game/features/ads/network/FilmView.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/persistence/UserSettings.h"
 #include "game/platform/Activity.h"
 #include "game/settings/Settings.h"
 
@@ -169,6 +170,16 @@ TEST_F(RewardedVideosTest, EachPlaceOffersSoManyADayAndNoneToWhoDoesNotKnowTheGa
     EXPECT_TRUE(mayOffer("Shop"));
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(9);
     EXPECT_FALSE(mayOffer("Shop"));
+}
+
+TEST_F(RewardedVideosTest, NobodyWaitsForTheFilmsOfWhoPlayedHereBefore) {
+    StartIn("en_US");
+    Allow(1, 60);
+    Watch("finished");
+    EXPECT_FALSE(game.Get<Films>().MayOffer("Shop"));
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
+    EXPECT_TRUE(game.Get<Films>().MayOffer("Shop"));
 }
 
 TEST(TimeLeftTest, HoursAreNamedOnlyWhereThereAreSome) {

@@ -15,6 +15,7 @@ struct FilmPlacesSystem : composition::SystemComposer {
     struct Needs {
         Films& films;
         FilmGifts& gifts;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         levelplay::MainLevelsManager& levels;
         levelplay::PlayLevelFactory& playLevels;
@@ -30,12 +31,13 @@ struct FilmPlacesSystem : composition::SystemComposer {
         views::IViewPresentation& views;
         tutorials::Tutorials& tutorials;
     } needs;
-    PROVIDES PendingGifts pending{needs.storage, needs.levels, needs.playLevels, needs.boosters, needs.inventory};
+    PROVIDES PendingGifts pending{needs.settings,   needs.storage,  needs.levels,
+                                  needs.playLevels, needs.boosters, needs.inventory};
     NextFilm next{needs.films, needs.gifts, needs.inventory, needs.views};
     OutOfMovesFilm outOfMoves{{needs.films, needs.gifts, pending, next, needs.leaveViews, needs.flows}};
     LevelStartFilm levelStart{{needs.films, needs.gifts, pending, next, needs.inventory, needs.flows}};
-    InLevelFilm inLevel{{needs.films, needs.gifts, pending, needs.storage, needs.inventory, needs.boosters,
-                         needs.allBoosters, needs.playLevels}};
+    InLevelFilm inLevel{{needs.films, needs.gifts, pending, needs.settings, needs.storage, needs.inventory,
+                         needs.boosters, needs.allBoosters, needs.playLevels}};
     AftermathFilm aftermath{{needs.films, needs.gifts, needs.inventory, needs.results, needs.around}};
     FreeLivesAdsFlow outOfLives{needs.films, needs.gifts, needs.inventory, needs.rewards};
     composition::Step lives{[this] { needs.freeLives.RegisterFreeLivesFlow(outOfLives); }};

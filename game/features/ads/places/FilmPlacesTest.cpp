@@ -8,6 +8,7 @@
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/StartView.h"
+#include "game/persistence/UserSettings.h"
 
 namespace features::ads {
 namespace {
@@ -163,6 +164,18 @@ TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAF
         game.Play(
             "move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2\ntap LevelCompletedView(Clone)/touch\ngone "
             "GameView\nwait 3");
+    }
+}
+
+TEST_F(FilmPlacesTest, TheFirstGiftBesideTheBoardCostsNobodyAFilm) {
+    for (const char* player : {"ann", "bob"}) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        game.Away(60);
+        Start();
+        Play();
+        game.Play("wait 15\nuntil present/gift\nwait 1\ntap present/gift\ngone present/gift\nwait 4");
+        EXPECT_EQ(Rockets(), 1) << player;
+        EXPECT_EQ(game.Get<Films>().WatchedToday("InLevel"), 0) << player;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/levelplay/GameBoard.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/views/ViewManager.h"
 
 namespace features::ads {
@@ -32,11 +33,12 @@ Routine<> InLevelFilmButton::PopOut() {
 constexpr auto anything = "RandomPGB", shuffle = "BoosterShuffle";
 
 // There once it was given.
-static std::shared_ptr<ILocalStorageString> FirstGift(ILocalStorage& storage, const char* kind) {
-    return storage.Signed("Ads", fmt::format("InLevelAdsCustomTutorial{}", kind));
+static std::shared_ptr<ILocalStorageString> FirstGift(const persistence::UserSettings& settings, ILocalStorage& storage,
+                                                      const char* kind) {
+    return storage.Signed("Ads", fmt::format("InLevelAdsCustomTutorial{}{}", kind, PlayerHere(settings)));
 }
-void ResetInLevelAdsTutorial(ILocalStorage& storage) {
-    for (const char* kind : {anything, shuffle}) FirstGift(storage, kind)->Delete();
+void ResetInLevelAdsTutorial(persistence::UserSettings& settings, ILocalStorage& storage) {
+    for (const char* kind : {anything, shuffle}) FirstGift(settings, storage, kind)->Delete();
 }
 
 InLevelFilm::InLevelFilm(Services given) : services(given) {
@@ -64,7 +66,7 @@ Routine<> InLevelFilm::ComeUp(PlayLevelImplementation& game) {
     if (!gift) co_return;
     const auto choices = services.gifts.Choices(Place);
     const bool mayShuffle = Contains(choices, shuffle, &WeightedAdRewardData::ItemId), isKnown = choices.size() == 1;
-    auto first = FirstGift(services.storage, mayShuffle ? shuffle : anything);
+    auto first = FirstGift(services.settings, services.storage, mayShuffle ? shuffle : anything);
     if (first->Exists()) first = nullptr;
     if (!first) services.films.Offered.Raise({Place, isKnown ? std::vector{*gift} : std::vector<ItemAmount>()});
     if (!services.pending.LiesOnBoard(gift->ItemId)) SetSpriteForItem(services.inventory, *button->box, gift->ItemId);

@@ -30,6 +30,7 @@ public:
         Films& films;
         FilmGifts& gifts;
         PendingGifts& pending;
+        const persistence::UserSettings& settings;
         ILocalStorage& storage;
         const InventoryService& inventory;
         levelplay::BoosterRunner& boosters;
@@ -53,6 +54,6 @@ private:
 };
 
 COMMAND("ResetTutorial", "Resets in level ads tutorial to see it again") void ResetInLevelAdsTutorial(
-    ILocalStorage& storage);
+    persistence::UserSettings& settings, ILocalStorage& storage);
 
 }  // namespace features::ads

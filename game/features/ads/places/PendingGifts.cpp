@@ -7,13 +7,16 @@ namespace features::ads {
 
 using levelplay::IPlayFlowContext, levelplay::PlayLevelImplementation;
 
-PendingGifts::PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
-                           levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters,
-                           InventoryService& inventory)
-    : stored(storage, "Ads", "PreLevelPersistedReward"), levels(levels), boosters(boosters), inventory(inventory) {
+PendingGifts::PendingGifts(const persistence::UserSettings& settings, ILocalStorage& storage,
+                           const levelplay::MainLevelsManager& levels, levelplay::PlayLevelFactory& playLevels,
+                           levelplay::BoosterRunner& boosters, InventoryService& inventory)
+    : stored(settings, storage, "Ads", "PreLevelPersistedReward"),
+      levels(levels),
+      boosters(boosters),
+      inventory(inventory) {
     created = On(playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
         const bool isPast = stored.Exists() && stored.Load().Level < this->levels.CurrentLevel();
-        if (isPast) Clear();  // else the phone's next player would find them
+        if (isPast) Clear();  // he has no use for them
         starts = game.TutorialCompleted.Register([this](auto& playing) {
             return Place(playing, For(playing.Context()), levelplay::ExtraMovesSource::PreGameAds);
         });

@@ -5,7 +5,7 @@
 // else, such as coins, is the player's at once.
 
 #include "game/levelplay/BoosterPlay.h"
-#include "game/persistence/Saved.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::ads {
 
@@ -19,9 +19,9 @@ struct AdReward {
 
 class PendingGifts {
 public:
-    PendingGifts(ILocalStorage& storage, const levelplay::MainLevelsManager& levels,
-                 levelplay::PlayLevelFactory& playLevels, levelplay::BoosterRunner& boosters,
-                 InventoryService& inventory);
+    PendingGifts(const persistence::UserSettings& settings, ILocalStorage& storage,
+                 const levelplay::MainLevelsManager& levels, levelplay::PlayLevelFactory& playLevels,
+                 levelplay::BoosterRunner& boosters, InventoryService& inventory);
 
     std::vector<ItemAmount> For(const levelplay::IPlayFlowContext& play) const;
     void Add(const ItemAmount& gift, const levelplay::IPlayFlowContext& play, const std::string& place);
@@ -35,7 +35,7 @@ public:
     Routine<> Place(levelplay::PlayLevelImplementation& game, std::vector<ItemAmount> gifts, const char* source);
 
 private:
-    const persistence::DeviceRecord<AdReward> stored;
+    const persistence::PlayersRecord<AdReward> stored;
     const levelplay::MainLevelsManager& levels;
     levelplay::BoosterRunner& boosters;
     InventoryService& inventory;

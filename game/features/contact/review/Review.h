@@ -9,6 +9,7 @@
 #include "game/feature/RewardGiver.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/platform/StoreLauncher.h"
 #include "game/ui/InputFields.h"
 
@@ -24,7 +25,7 @@ struct CONFIG("ReviewConfig") ReviewConfig {
     KEY("CoinsRewardAmount") int CoinsRewardAmount = 0;
 };
 
-struct PersistentData {  // of this device
+struct PersistentData {
     KEY("ReviewManagerShouldAskAgain") bool ShouldAskAgain = true;
     KEY("ReviewManagerLastLevelShown") int LastLevelShown = 0;
     KEY("ReviewManagerWasRewarded") bool WasRewarded = false;
@@ -65,6 +66,7 @@ protected:
 struct Review : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         levelplay::MainLevelsManager& levels;
         liveops::Placements& placements;
@@ -75,7 +77,7 @@ struct Review : composition::SystemComposer {
         accounts::Account& account;
     } needs;
     const ConfigGetter<ReviewConfig> config = needs.configuration.GetConfiguration<ReviewConfig>();
-    const persistence::DeviceRecord<PersistentData> stored{needs.storage, "AskForReview", ""};
+    const persistence::PlayersRecord<PersistentData> stored{needs.settings, needs.storage, "AskForReview", ""};
     liveops::NoBreakPopUp popUp{needs.placements, "ReviewManager", liveops::Turn::Question,
                                 [this](auto& views) { return Run(&views); }};
 

@@ -3,6 +3,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/persistence/UserSettings.h"
 
 using namespace features::review;
 using engine::Json;
@@ -46,6 +47,17 @@ TEST_F(ReviewTest, IsAskedOnceAtEachThirdLevelUntilHeGivesFiveStars) {
     EXPECT_EQ(Coins(), coins + 100);
     EXPECT_FALSE(IsAskedAt(9)) << "and the game was closed while the coins were shown";
     EXPECT_EQ(Coins(), coins + 100);
+}
+
+TEST_F(ReviewTest, WhoPlaysNextOnThisPhoneIsAskedToo) {
+    const auto isAsked = [&](const char* player, int level) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        return IsAskedAt(level);
+    };
+    ASSERT_TRUE(isAsked("ann", 6));
+    game.Play("tap yes\nwait 1");
+    EXPECT_TRUE(isAsked("bob", 3));
+    EXPECT_FALSE(isAsked("ann", 9)) << "she has answered";
 }
 
 TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {

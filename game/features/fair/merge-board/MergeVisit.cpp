@@ -10,6 +10,7 @@
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
 #include "game/mergeboard/visual/PieceTexts.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/views/SharedViews.h"
 #include "game/views/Tooltips.h"
@@ -279,12 +280,12 @@ bool MergeVisit::MayHaveFilm(const Piece& piece) {
 }
 
 // Whether the player knows that there are films at this place.
-static std::shared_ptr<ILocalStorageString> KnownFilm(ILocalStorage& storage, const std::string& place) {
-    return storage.Signed("RewardedAdsStorage", "TutorialShown_" + place);
+static std::shared_ptr<ILocalStorageString> KnownFilm(const MergeBoardEvent::Needs& needs, const std::string& place) {
+    return needs.storage.Signed("RewardedAdsStorage", "TutorialShown_" + place + PlayerHere(needs.settings));
 }
 
 Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> button) {
-    const auto known = KnownFilm(needs.storage, place);
+    const auto known = KnownFilm(needs, place);
     if (known->Exists()) co_return;
     co_await Wait{0.5f};
     const bool isTaught = needs.tutorials.RunningTutorial() != nullptr;  // something else: this can wait
@@ -421,7 +422,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
          .isNeeded = [&] { return won.Amount > 0; },
          .buy = [&] { return PayWithFilm(place, {"Inventory", won.ItemId, won.Amount}, "MergeEnergyShopAds"); },
          .watched = [&] { return ShowTrade(0, {won}, shop ? shop->film->GetTransform().Position() : Vec3(0)); }});
-    if (shop->film->GetObject().IsActive()) KnownFilm(needs.storage, place)->Save("1");  // its button says it all
+    if (shop->film->GetObject().IsActive()) KnownFilm(needs, place)->Save("1");  // its button says it all
     bool wantsEnergy = false;
     On buy{shop->OnPurchaseClicked, [&] { wantsEnergy = true; }};
     On play{shop->OnPlayClicked, [&] { wantsLevel = true; }};

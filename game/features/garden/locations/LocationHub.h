@@ -10,7 +10,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/home/ContentUpdate.h"
 #include "game/map/Locations.h"
-#include "game/persistence/Saved.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/story/StartChapter.h"
 #include "game/story/Storylines.h"
 #include "game/views/Presentation.h"
@@ -89,13 +89,15 @@ struct LocationHub : composition::SystemComposer {
         map::Map& map;
         story::StorylineProgressionCollection& storylines;
         story::StartChapter& start;
+        persistence::UserSettings& settings;
         ILocalStorage& storage;
         home::ContentUpdate& content;
         views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
     ConfigGetter<LocationHubConfig> config = needs.configuration.GetConfiguration<LocationHubConfig>();
-    persistence::DeviceRecord<LocationHubButtonData> seen{needs.storage, "LocationHub", "TimesSeenButton"};
+    persistence::PlayersRecord<LocationHubButtonData> seen{needs.settings, needs.storage, "LocationHub",
+                                                           "TimesSeenButton"};
     MapButton button{
         needs.buttons,
         {.area = ButtonAreaCategory::MapBottom,

@@ -44,6 +44,9 @@ TEST_F(LocationHubTest, APlaceIsNewTwice) {
         game.Seconds(1);
     }
     EXPECT_FALSE(isNew());
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    EXPECT_TRUE(isNew()) << "to who plays on this phone next";
 }
 
 TEST_F(LocationHubTest, ALockedPlaceLeadsNowhereAndClosesTheList) {

@@ -6,13 +6,13 @@ namespace features::piggy_bank {
 
 // ---- Reminder ----
 
-PiggyBankReminder::PiggyBankReminder(PiggyBank& bank, FeatureManager& features, ILocalStorage& storage)
+PiggyBankReminder::PiggyBankReminder(PiggyBank& bank, FeatureManager& features,
+                                     const persistence::UserSettings& settings, ILocalStorage& storage)
     : bank(bank),
       features(features),
-      stored(storage, "PiggyBank", "PlacementSeenInfo"),
-      seen(stored.Load()),
+      stored(settings, storage, "PiggyBank", "PlacementSeenInfo"),
       status(bank.StatusUpdated, [this](PiggyBankStatus now) { StatusUpdated(now); }),
-      claimed(bank.ContentClaimed, [this] { stored.Save(seen = {}); }) {
+      claimed(bank.ContentClaimed, [this] { stored.Delete(); }) {
     StatusUpdated(bank.Status());
 }
 
@@ -24,6 +24,7 @@ void PiggyBankReminder::StatusUpdated(PiggyBankStatus now) {
 // A full vault is not empty before it is bought: at first it shows itself often, then now and then, and to who has refused it
 // three times more every second week.
 bool PiggyBankReminder::MayShowFull() {
+    const PiggyBankPlacementSeenData seen = stored.Load();
     const int often = bank.TimesToShowAfterFull();
     if (often < 1 || seen.NumberOfTimesPlacementSeenAfterFull < often) return true;
     constexpr int mostRefusals = 3, hoursAfterThem = 14 * 24;
@@ -34,6 +35,7 @@ bool PiggyBankReminder::MayShowFull() {
 
 bool PiggyBankReminder::Take() {
     if (!std::exchange(showStatusReminder, false)) return false;
+    PiggyBankPlacementSeenData seen = stored.Load();
     seen.NumberOfTimesPlacementSeenAfterFull += bank.IsFull();
     seen.ServerTimeAtLastPlacementSeen = features.ServerTime();
     stored.Save(seen);

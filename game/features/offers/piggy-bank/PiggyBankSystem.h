@@ -11,6 +11,7 @@
 #include "game/levelplay/LevelResult.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace features::piggy_bank {
 
@@ -31,7 +32,7 @@ struct EVENT("vaultCoinsClaimed", "PiggyBank") PiggyBankCoinsClaimedEvent : Pigg
     std::string PurchaseSessionId;  // The purchase session id.
 };
 
-struct PiggyBankPlacementSeenData {  // of this device, since the latest payment
+struct PiggyBankPlacementSeenData {  // on this device, since the latest payment
     KEY("numberOfTimesPlacementSeenAfterFull") int NumberOfTimesPlacementSeenAfterFull = 0;
     KEY("serverTimeAtLastPlacementSeen") int64_t ServerTimeAtLastPlacementSeen = 0;
 };
@@ -39,7 +40,8 @@ struct PiggyBankPlacementSeenData {  // of this device, since the latest payment
 // Whether the vault shows itself the next time the player comes to the map.
 class PiggyBankReminder {
 public:
-    PiggyBankReminder(PiggyBank& bank, FeatureManager& features, ILocalStorage& storage);
+    PiggyBankReminder(PiggyBank& bank, FeatureManager& features, const persistence::UserSettings& settings,
+                      ILocalStorage& storage);
     bool Take();  // true once
 
 private:
@@ -47,8 +49,7 @@ private:
     bool MayShowFull();
     PiggyBank& bank;
     FeatureManager& features;
-    const persistence::DeviceRecord<PiggyBankPlacementSeenData> stored;
-    PiggyBankPlacementSeenData seen;
+    const persistence::PlayersRecord<PiggyBankPlacementSeenData> stored;
     bool showStatusReminder = false;
     On status, claimed;
 };
@@ -82,7 +83,7 @@ struct PiggyBankSystem : composition::SystemComposer {
                                  needs.inventory, needs.levels, assets};
     composition::Step sold{[this] { needs.items.RegisterSupportedGameItems(piggyBank); }};
 
-    PiggyBankReminder reminder{piggyBank, needs.features, needs.storage};
+    PiggyBankReminder reminder{piggyBank, needs.features, needs.settings, needs.storage};
     NoBreakPopUp popUp{needs.placements, "PiggyBankPopups", Turn::Offer, [this](auto& views) { return PopUp(views); }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,

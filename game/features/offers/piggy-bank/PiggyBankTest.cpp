@@ -16,6 +16,7 @@
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
 #include "game/home/HomeScreen.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
@@ -254,6 +255,17 @@ TEST_F(PiggyBankTest, AFullOneShowsItselfAtFirstThenOnceADayAndRarelyToWhoDoesNo
         game.Away(hours * 3600);
         Begin();
         EXPECT_EQ(ShowsItself(), comes) << hours;
+    }
+}
+
+TEST_F(PiggyBankTest, AFullOneShowsItselfToEachWhoPlaysOnThePhone) {
+    for (const char* player : {"ann", "bob"}) {
+        game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = player});
+        game.Away(60);
+        Begin();
+        bank->MarkTutorialCompleted();
+        bank->AddCoins(1000);
+        EXPECT_TRUE(ShowsItself()) << player;
     }
 }
 
