@@ -69,15 +69,20 @@ static void Serve(const std::string& folder, int port) {
     server.Listen();
 }
 
-static std::string UsualWorld() {
+static std::string ChosenWorld() {
     const char* chosen = getenv("GARDEN_WORLD");
-    return chosen && *chosen ? chosen : engine::Files::DataFolder() + "-world";
+    return chosen ? chosen : "";
 }
 
-// Also of a game that brings its own service.
+static std::string UsualWorld() {
+    const std::string chosen = ChosenWorld();
+    return chosen.empty() ? engine::Files::DataFolder() + "-world" : chosen;
+}
+
+// Also of a game that brings its own service, if no world is chosen.
 static void SitAtDesk(const std::vector<std::string>& words) {
     std::string folder = UsualWorld();
-    if (const std::string own = engine::Files::DataFolder() + "/world"; !engine::Files::Exists(folder)) folder = own;
+    if (ChosenWorld().empty() && !engine::Files::Exists(folder)) folder = engine::Files::DataFolder() + "/world";
     if (!engine::Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     engine::Database file(folder + "/world.db");
     const auto now = static_cast<int64_t>(service::WorldClock(file).Now());
