@@ -14,9 +14,7 @@ void PlaySoundOf(const SoundAssetsProvider& assets, const std::string& soundId) 
     if (soundId.empty()) return foundation::Log::Error(category, "Couldn't play sound because soundId is null!");
     const Handle<SoundEffectAsset> asset = assets(soundId);
     if (!asset) return foundation::Log::Error(category, "Missing sound asset for soundId {}!", soundId);
-    // One player for each, so that its cooldown holds whoever asks for it.
-    static std::map<const void*, SoundPlayer> players;
-    players.try_emplace(asset.Identity(), asset).first->second.Play();
+    Sounds::Play(asset);
 }
 
 }  // namespace audio

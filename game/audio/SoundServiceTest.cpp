@@ -46,9 +46,10 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     EXPECT_EQ(askedInShop, std::vector<std::string>{"Coins"});
     EXPECT_EQ(played(), 4);
 
-    other.cooldown = 0.05f;  // a handful at once is one
+    other.cooldown = 0.05f;  // a handful at once is one, whoever asks for them
     engine::Clock::Advance(1.1f);
     for (int i = 0; i < 5; ++i) shop.Trigger("Coins");
+    Sounds::Play(&other);
     EXPECT_EQ(played(), 1);
 
     const foundation::LogLines log;

@@ -132,10 +132,12 @@ void SoundPlayer::Stop() {
 
 bool SoundPlayer::IsPlaying() const { return source && source->IsPlaying(); }
 
-// One player for each name, so that its cooldown holds whoever asks for it.
-void Sounds::Play(const std::string& name) {
-    static std::map<std::string, SoundPlayer> players;
-    players.try_emplace(name, name).first->second.Play();
+void Sounds::Play(const std::string& name) { Play(Find(name)); }
+
+// One player for each, so that its cooldown holds whoever asks for it.
+void Sounds::Play(const Handle<SoundEffectAsset>& effect) {
+    static std::map<const void*, SoundPlayer> players;
+    players.try_emplace(effect.Identity(), effect).first->second.Play();
 }
 
 Handle<SoundEffectAsset> Sounds::Find(const std::string& name) {

@@ -77,6 +77,7 @@ private:
 
 struct Sounds {
     static void Play(const std::string& name);
+    static void Play(const Handle<SoundEffectAsset>& effect);
     static Handle<SoundEffectAsset> Find(const std::string& name);  // none is told once
     static int NumOfAudioSourcesPlaying();                          // music too
     static inline bool AreOn = true;                                // the player's switch
