@@ -5,6 +5,7 @@
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Constants.h"
+#include "game/foundation/Localization.h"
 #include "game/home/HomeScreen.h"
 #include "game/platform/SystemInfo.h"
 #include "game/ui/Label.h"
@@ -57,6 +58,10 @@ void AgeInfoView::Step(int by) {
     labelAge->SetText(std::to_string(selectedAge) + (selectedAge == maxAge ? "+" : ""));
 }
 
+void AgeInfoView::SayFromWhichAge(int age) const {
+    question->SetText(L::Format("You can play from the age of {0}.", age));
+}
+
 // ---- The prompt ----
 
 AgeInfoManager::AgeInfoManager(ConfigurationService& configuration, ILocalStorage& storage,
@@ -102,7 +107,8 @@ Routine<> AgeInfoManager::TryShowPopup() {
     Handle<UserConsentView> shown = &view;
     On agreed{view.Confirmed, [&] {
                   const int his = ageView ? ageView->SelectedAge() : 0;
-                  if (required.RequireAge && his < required.AgeThreshold) return;
+                  if (required.RequireAge && his < required.AgeThreshold)
+                      return ageView->SayFromWhichAge(required.AgeThreshold);
                   age = his;
                   if (shown && !shown->IsClosing()) shown->Close();
               }};

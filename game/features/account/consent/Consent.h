@@ -86,10 +86,11 @@ private:
 class COMPONENT() AgeInfoView : public UserConsentView {
 public:
     static constexpr int maxAge = 100;
-    FIELD() Handle<ui::UILabel> labelAge;
+    FIELD() Handle<ui::UILabel> question, labelAge;
     FIELD() Handle<AgeInfoIncrementButton> buttonIncrement;
     FIELD() Handle<AgeInfoIncrementButton> buttonDecrement;
     int SelectedAge() const { return selectedAge; }
+    void SayFromWhichAge(int age) const;  // he may play
 
 protected:
     void Started() override;

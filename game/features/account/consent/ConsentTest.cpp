@@ -92,6 +92,7 @@ TEST_F(ConsentTest, WhoIsTooYoungStaysOutside) {
     view->Confirmed.Raise();
     game.Seconds(1);
     EXPECT_FALSE(asking.IsTerminated());
+    EXPECT_EQ(view->question->text, "You can play from the age of 16.");
     hold(0.1f);
     view->Confirmed.Raise();
     game.Seconds(1);
