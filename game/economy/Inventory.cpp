@@ -63,16 +63,27 @@ std::string InventoryService::WhatIsMeantBy(const std::string& item) const {
     return GetAmount(wildcard->boosterB) < GetAmount(wildcard->boosterA) ? wildcard->boosterB : wildcard->boosterA;
 }
 
+static ItemAmount InCoins(const InventoryService& inventory, const ItemAmount& item) {
+    const int coins = inventory.CoinsInstead(item.ItemId);
+    return coins > 0 ? ItemAmount{InventoryItem::Coin, coins * item.Amount} : item;
+}
+
+ItemAmount InventoryService::WhatHeGets(const ItemAmount& item) const {
+    const ItemAmount given = InCoins(*this, item);
+    return {WhatIsMeantBy(given.ItemId), given.Amount};
+}
+
 std::vector<ItemAmount> InventoryService::WhatCanBeGiven(std::vector<ItemAmount> items) const {
     std::erase_if(items, [this](auto& item) { return !CanGive(item); });
+    for (auto& item : items) item = InCoins(*this, item);
     return items;
 }
 
-void InventoryService::Add(const std::string& named, int amount, Tag analyticsTag, std::string purchaseSessionId,
+void InventoryService::Add(const std::string& named, int count, Tag analyticsTag, std::string purchaseSessionId,
                            std::string purchaseTransactionId) {
-    if (amount < 0) throw std::invalid_argument("Should not Add Negative amount");
+    if (count < 0) throw std::invalid_argument("Should not Add Negative amount");
     if (!DoesItemExist(named)) return;
-    const std::string item = WhatIsMeantBy(named);
+    const auto [item, amount] = WhatHeGets({named, count});
     const int before = GetAmount(item);
     state->items[item] = static_cast<int>(std::min<int64_t>(int64_t{before} + amount, INT32_MAX));
     Record({item, amount, std::move(analyticsTag), std::move(purchaseSessionId), std::move(purchaseTransactionId)},

@@ -65,11 +65,14 @@ public:
     std::string WhatIsMeantBy(const std::string& item) const;  // a wildcard's booster, or the item itself
     // By item: what the player gets in its place while it would be of no use to him; empty: the item itself.
     std::map<std::string, std::function<std::string()>> GivenInstead;
+    // Of what he can have only once, and has: how many coins he gets in its place; 0: it is his.
+    std::function<int(const std::string& item)> CoinsInstead = [](auto&) { return 0; };
+    ItemAmount WhatHeGets(const ItemAmount& item) const;  // if it is given to him now
 
     bool DoesItemExist(const std::string& item) const { return Definition(item); }
     // Else there is nothing of it, or only later versions know it: what the service lists is for all versions.
     bool CanGive(const ItemAmount& item) const { return item.Amount > 0 && DoesItemExist(item.ItemId); }
-    std::vector<ItemAmount> WhatCanBeGiven(std::vector<ItemAmount> items) const;
+    std::vector<ItemAmount> WhatCanBeGiven(std::vector<ItemAmount> items) const;  // coins for what he has already
     // Of a kind in ItemDefinitions.h; none if there is no such item, or if it is of another kind.
     template <class T = InventoryItemMetaData> T* GetItemMetaData(const std::string& item) const {
         return dynamic_cast<T*>(Definition(item));

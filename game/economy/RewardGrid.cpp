@@ -26,7 +26,7 @@ std::string GetFormattedQuantity(const InventoryService& inventory, const ItemAm
 std::vector<views::RewardTooltip::Item> TooltipItems(const InventoryService& inventory,
                                                      const std::vector<ItemAmount>& items) {
     std::vector<views::RewardTooltip::Item> shown;
-    for (auto& item : items)
+    for (auto& item : inventory.WhatCanBeGiven(items))
         if (auto* metaData = inventory.GetItemMetaData(inventory.WhatIsMeantBy(item.ItemId)))
             shown.push_back({metaData->IconSpriteName, metaData->GetFormattedString(item.Amount)});
     return shown;

@@ -100,7 +100,7 @@ Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPosition
 }
 
 ItemAmount InventoryTransaction::Grant(const ItemAmount& item, const std::string& analyticsTag) {
-    const ItemAmount given{inventory.WhatIsMeantBy(item.ItemId), item.Amount};
+    const ItemAmount given = inventory.WhatHeGets(item);
     if (given.Amount <= 0 || !inventory.DoesItemExist(given.ItemId)) {  // nor will he see it
         Log::Warning("Rewards", "There is no reward of {} '{}'", item.Amount, item.ItemId);
         return {};

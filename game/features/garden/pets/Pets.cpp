@@ -54,7 +54,7 @@ bool PetGameItems::IsItemSupported(const GameItem& item) const {
 
 void PetGameItems::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
     for (auto& item : items)
-        if (IsItemSupported(item) && !pets.IsPetUnlocked(item.ItemId))
+        if (IsItemSupported(item))
             inventory.Add(item.ItemId, 1, info.AnalyticsTag, info.SessionId, info.TransactionDataId);
 }
 
@@ -62,6 +62,12 @@ InventoryItemMetaData* PetInventorySystem::FindItem(const std::string& petType) 
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     const auto* pet = database ? database->GetPet(petType) : nullptr;
     return pet ? pet->item.Get() : nullptr;
+}
+
+int PetInventorySystem::CoinsForSecond(const std::string& item) const {
+    if (!petInventory.IsPetUnlocked(item)) return 0;
+    const auto value = values->Values.find(item);
+    return value == values->Values.end() ? 0 : static_cast<int>(value->second);
 }
 
 void PetInventorySystem::Take(const ItemChangeInfo& change) {

@@ -4,7 +4,8 @@
 // MapPets.h where they all live.
 //
 // An animal comes in as a gift like any other: an item of the inventory that bears its name. So a day's gift, a package of the
-// shop or a season may hold one, and `item Rabbit 1` in the console gives it. He has at most one of each.
+// shop or a season may hold one, and `item Rabbit 1` in the console gives it. He has at most one of each: a second one is worth
+// coins.
 
 #include "engine/scene/Template.h"
 #include "game/analytics/Events.h"
@@ -12,6 +13,8 @@
 #include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/ItemDefinitions.h"
+#include "game/economy/ItemValues.h"
+#include "game/foundation/Configuration.h"
 
 namespace features::pets {
 
@@ -74,9 +77,8 @@ private:
 // can give is left to it.
 class PetGameItems final : public ISupportedGameItems {
 public:
-    PetGameItems(GameItemsDistributor& distributor, InventoryService& inventory, content::IVistelAssetLoader& assets,
-                 const PetInventory& pets)
-        : distributor(distributor), inventory(inventory), assets(assets), pets(pets) {
+    PetGameItems(GameItemsDistributor& distributor, InventoryService& inventory, content::IVistelAssetLoader& assets)
+        : distributor(distributor), inventory(inventory), assets(assets) {
         distributor.RegisterSupportedGameItems(*this);
     }
     bool IsItemSupported(const GameItem& item) const override;
@@ -86,13 +88,13 @@ private:
     GameItemsDistributor& distributor;
     InventoryService& inventory;
     content::IVistelAssetLoader& assets;
-    const PetInventory& pets;
 };
 
 // Takes the animals out of what is given to the player.
 struct PetInventorySystem : composition::SystemComposer {
     struct Needs {
         persistence::UserSettings& settings;
+        foundation::ConfigurationService& configuration;
         InventoryService& inventory;
         InventoryItemsDefinitions& items;
         GameItemsDistributor& distributor;
@@ -100,12 +102,16 @@ struct PetInventorySystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     PROVIDES PetInventory petInventory{needs.settings};
-    PetGameItems ofOtherKinds{needs.distributor, needs.inventory, needs.assets, petInventory};
+    PetGameItems ofOtherKinds{needs.distributor, needs.inventory, needs.assets};
     composition::Step later{[this] { needs.items.FindLater = [this](auto& item) { return FindItem(item); }; }};
+    const foundation::ConfigGetter<ItemValues> values = needs.configuration.GetConfiguration<ItemValues>();
+    composition::Step once{
+        [this] { needs.inventory.CoinsInstead = [this](auto& item) { return CoinsForSecond(item); }; }};
     On given{needs.inventory.InventoryChanged, [this](const ItemChangeInfo& change) { Take(change); }};
     On added{petInventory.PetAdded, [this](const PetAddedParameters& pet) { Tell(pet); }};
 
     InventoryItemMetaData* FindItem(const std::string& petType) const;
+    int CoinsForSecond(const std::string& item) const;  // 0: he has none, or it is no animal
     void Take(const ItemChangeInfo& change);
     void Tell(const PetAddedParameters& pet) const;
 };

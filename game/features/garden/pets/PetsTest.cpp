@@ -6,7 +6,9 @@
 #include "engine/scene/Scene.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/RewardGrid.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/GiftSales.h"
+#include "game/feature/RewardGiver.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
@@ -285,6 +287,23 @@ TEST(PetInventoryTest, AnAnimalMayBeAnItemOfItsOwnKind) {
     game.Get<GameItemsDistributor>().GiveItems(bought, {.AnalyticsTag = "Zoo", .TransactionDataId = "7"});
     EXPECT_EQ(told, "Owl Zoo 7 Fox Zoo 7 ");
     EXPECT_FALSE(game.Get<PetInventory>().IsPetUnlocked("Rabbit"));
+}
+
+TEST(PetInventoryTest, WhoHasAnAnimalIsPromisedAndGivenCoinsInItsPlace) {
+    TestGame game;
+    game.Get<PetInventorySystem>();
+    game.Configure(R"({"ItemValues": {"Values": {"Fox": 500}}})");
+    auto& items = game.Get<InventoryService>();
+    for (const int coins : {0, 500, 1000}) {
+        const bool isFirst = coins == 0;
+        EXPECT_EQ(TooltipItems(items, {{"Fox", 1}}).at(0).sprite, isFirst ? "PetFox" : "Coin");
+        const auto granted = game.Get<RewardGiver>().Grant({{"Fox", 1}}, "dayGift");
+        EXPECT_EQ(granted->GetItems().at(0).ItemId, isFirst ? "Fox" : "Coin") << "what flies";
+        EXPECT_EQ(items.Coins(), coins);
+        EXPECT_EQ(items.GetAmount("Fox"), 1);
+    }
+    game.Get<GameItemsDistributor>().GiveItems({{"Pet", "Fox", 1}}, {});
+    EXPECT_EQ(items.Coins(), 1500) << "also to who has paid elsewhere";
 }
 
 TEST(PetInventoryTest, AnAnimalFromAnotherDeviceIsToldOnce) {

@@ -178,7 +178,7 @@ std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, con
 
 // ---- The great prize ----
 
-// What he was promised stays, also if he gets it elsewhere meanwhile.
+// What he was promised stays until he sees the chain again.
 std::string ConsecutiveOffers::PrizeOf(const std::string& id) const {
     const auto* data = live.Data(id);
     if (data && !data->FinalPrize.empty()) return data->FinalPrize;
@@ -341,8 +341,9 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     while (Contains(Shown(), id)) {
         std::optional<Sale> bought;
         std::shared_ptr<void> counters;  // wait for it
-        // The service may have added one since the chain began.
-        if (live.Data(id)->FinalPrize.empty()) PromisePrize(id);
+        // The service may have added one since the chain began, or he has won his elsewhere.
+        const std::string& promised = live.Data(id)->FinalPrize;
+        if (const auto prize = prizes.Find(promised); promised.empty() || (prize && prize->isOwned)) PromisePrize(id);
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile

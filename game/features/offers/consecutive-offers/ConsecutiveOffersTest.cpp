@@ -317,6 +317,17 @@ TEST_F(ChainInGameTest, PromisesThePrizeThatHeSawLeastOftenAndDoesNotHave) {
         << "one that stands alone was not chosen";
 }
 
+TEST_F(ChainInGameTest, WhoWinsThePrizeElsewhereMeanwhileIsPromisedAnother) {
+    game.Schedule({Offer("chain", R"([{"identifier": "Fox"}, {"identifier": "Rabbit"}])")});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    auto& promised = game.Get<ConsecutiveOffersSystemBuilder>().live.Data("chain")->FinalPrize;
+    EXPECT_EQ(promised, "Fox");
+    game.Get<InventoryService>().Add("Fox", 1, {});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    EXPECT_EQ(promised, "Rabbit");
+}
+
 // Whatever happens between the buttons and the goods.
 TEST_F(ChainInGameTest, WhoHasPaidForAllHasAllOnceHoweverOftenTheGameIsKilled) {
     SeededRandom random(3);

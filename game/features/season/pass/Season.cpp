@@ -49,8 +49,33 @@ SeasonPassInstanceCustomData* SeasonPass::Data() const {
 
 const Stages& SeasonPass::AllStages() const {
     static const Stages none;
-    const auto meta = feature.Meta();  // the manager keeps it for as long as the season is on
-    return meta ? meta->Rewards : none;
+    const auto meta = feature.Meta();
+    const auto* data = Data();
+    if (!meta || !data) return none;
+    if (data->InCoins.empty()) return meta->Rewards;  // the manager keeps it for as long as the season is on
+    if (std::tie(own.meta, own.inCoins) != std::tie(meta, data->InCoins))
+        own = {meta, data->InCoins, data->ForHim(meta->Rewards)};
+    return own.stages;
+}
+
+std::string SeasonPass::Promoted() const {
+    const auto meta = feature.Meta();
+    if (!meta || !Data() || Data()->InCoins.contains(meta->Promotion.PromotedRewardIdentifier)) return "";
+    return meta->Promotion.PromotedRewardIdentifier;
+}
+
+// Those that he has got here stay what they were.
+void SeasonPass::NoteWhatHeHas() {
+    if (!IsOn()) return;
+    std::map<std::string, int> known;
+    for (auto& stage : AllStages())
+        for (auto side : bothSides)
+            for (auto& item : stage.Of(side).Items())
+                if (const int coins = inventory.CoinsInstead(item.ItemId); coins > 0 && !IsTaken(side, stage.Stage))
+                    known[item.ItemId] = coins;
+    if (known.empty()) return;
+    Data()->InCoins.merge(known);
+    feature.Save();
 }
 
 int SeasonPass::Points() const { return IsOn() ? Data()->Points() : 0; }
@@ -105,7 +130,7 @@ std::vector<ItemAmount> SeasonPass::Highlights(Side side, size_t most) const {
     std::map<std::string, int> times;
     for (auto& stage : AllStages())
         for (auto& item : stage.Of(side).Items()) all.push_back(item), ++times[item.ItemId];
-    times[feature.Meta()->Promotion.PromotedRewardIdentifier] = INT32_MAX;
+    times[Promoted()] = INT32_MAX;
     all = ItemAmount::GetMergedItems(all);
     std::ranges::stable_sort(all, std::greater(), [&](auto& item) { return times[item.ItemId]; });
     all.resize(std::min(all.size(), most));
@@ -313,7 +338,7 @@ void SeasonPass::End(const SeasonFeature::Ended& over) {
     auto* season = feature.Always().Find(over.id);
     if (!season || season->IsOver()) return;
     season->Name = over.meta.SeasonName;
-    season->Rewards = over.meta.Rewards;
+    season->Rewards = season->Data.ForHim(over.meta.Rewards);
 }
 
 std::vector<ItemAmount> SeasonPass::LeftOver() const {

@@ -48,7 +48,8 @@ public:
     // ---- The season that is on; without one, all questions answer no or nothing ----
     bool IsOn() const { return config->FeatureEnabled && Data() && !AllStages().empty(); }
     SeasonPassInstanceCustomData* Data() const;
-    const Stages& AllStages() const;
+    const Stages& AllStages() const;  // with coins in place of an animal that he has already
+    std::string Promoted() const;     // the great prize; none if he has it already
     int Points() const;
     int PointsAt(int stage) const;                                       // needed for it, from the beginning
     int CountReached() const;                                            // stages; the number of the latest
@@ -98,6 +99,7 @@ public:
 
     // ---- Between seasons, and phones ----
     void Begin();
+    void NoteWhatHeHas();
     void End(const SeasonFeature::Ended& over);
     std::vector<ItemAmount> LeftOver() const;  // of seasons that are over
     std::string NameOfLatestOver() const;
@@ -123,6 +125,12 @@ private:
 
     InventoryService& inventory;
     const ConfigGetter<SeasonPassClientConfig> client;
+    struct Own {
+        std::shared_ptr<const SeasonPassMetadata> meta;
+        std::map<std::string, int> inCoins;
+        Stages stages;
+    };
+    mutable Own own;  // what AllStages has made of them
 };
 
 }  // namespace features::season

@@ -68,6 +68,15 @@ RewardTrack SeasonPassInstanceCustomData::Track(Side side, const Stages& stages)
             side == Side::Free || SeasonPassPurchased};
 }
 
+Stages SeasonPassInstanceCustomData::ForHim(Stages stages) const {
+    for (auto& stage : stages)
+        for (auto* group : {&stage.FreeRewards, &stage.PremiumRewards})
+            for (auto& item : group->RewardItems)
+                if (const auto coins = InCoins.find(item.Item()); coins != InCoins.end())
+                    item = {.ItemId = economy::InventoryItem::Coin, .Amount = coins->second};
+    return stages;
+}
+
 void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustomData& newest,
                                                   const SeasonPassInstanceCustomData* last) {
     using Data = SeasonPassInstanceCustomData;
@@ -99,6 +108,7 @@ void SeasonPassInstanceCustomData::MergeFromOther(const SeasonPassInstanceCustom
     keepLaterPair(&Data::TimeLimitedFreeCardStage, &Data::TimeLimitedFreeCardTimerTimestamp);
     keepLaterPair(&Data::TimeLimitedPremiumCardStage, &Data::TimeLimitedPremiumCardTimerTimestamp);
     keepLaterPair(&Data::LevelAtBeginning, &Data::TriesBefore);
+    InCoins.insert(newest.InCoins.begin(), newest.InCoins.end());
     auto& ends = SeasonPassExpiredTimeLimitedCardDatas;
     for (auto& one : newest.SeasonPassExpiredTimeLimitedCardDatas)
         if (std::ranges::none_of(ends, [&](auto& own) {

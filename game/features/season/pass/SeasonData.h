@@ -196,6 +196,8 @@ struct SeasonPassInstanceCustomData {
     // What he had bought before it began. Both phones have brought the same.
     KEY("bp") int BroughtPoints = 0;
     KEY("bt") bool BroughtTicket = false;
+    // Animals that lived in his garden before they could be his here, and how many coins he gets in place of each.
+    KEY("ic") std::map<std::string, int> InCoins;
     // Given on two phones: to be taken back once, as soon as both are known.
     KEY("fpt") std::vector<int> FreePaidTwice;
     KEY("ppt") std::vector<int> PremiumPaidTwice;
@@ -210,6 +212,7 @@ struct SeasonPassInstanceCustomData {
     bool IsExpired(int stage, Side side) const;
     bool IsExpiredSomewhere(int stage, Side side) const;  // though he may have been in time on his other phone
     RewardTrack Track(Side side, const Stages& stages);
+    Stages ForHim(Stages stages) const;  // as the service has them for all
 
     void MergeFromOther(const SeasonPassInstanceCustomData& newest, const SeasonPassInstanceCustomData* last);
 };

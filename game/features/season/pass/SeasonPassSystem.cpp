@@ -9,6 +9,7 @@ using foundation::L;
 
 void SeasonPassSystemComposer::Begin() {
     season.Begin();
+    season.NoteWhatHeHas();
     auto& data = *season.Data();
     if (data.FirstDay > 0) return;  // on his other phone
     data.FirstDay = needs.day.Today();
@@ -21,8 +22,11 @@ void SeasonPassSystemComposer::ForgetTries() {
     feature.Save();
 }
 
-Routine<> SeasonPassSystemComposer::WatchCountdowns() {
-    for (;; co_await Wait{1}) season.SettleCountdowns();
+Routine<> SeasonPassSystemComposer::Watch() {
+    for (;; co_await Wait{1}) {
+        season.SettleCountdowns();
+        season.NoteWhatHeHas();
+    }
 }
 
 void SeasonPassSystemComposer::KeepFrame() {

@@ -114,8 +114,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                    doubleTokens.EndWithSeason();
                }};
 
-    Fiber countdowns;  // reports say when a gift's time was over, and not when he looked next
-    On booted{needs.life.BootCompleted, [this] { countdowns.Start(WatchCountdowns()); }};
+    Fiber watch;  // reports say when a gift's time was over, and not when he looked next
+    On booted{needs.life.BootCompleted, [this] { watch.Start(Watch()); }};
 
     // ---- On the map ----
     SeasonMoments moments{season, needs.day};
@@ -210,7 +210,7 @@ private:
     void Begin();
     void ForgetTries();  // of the level that he plays next: it begins with a first one
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
-    Routine<> WatchCountdowns();
+    Routine<> Watch();
     void OwnersMayHaveChanged();
     void KeepFrame();  // for owners of the ticket; the service may name a newer one
     std::string ReminderOfEnd(int secondsLeft) const;

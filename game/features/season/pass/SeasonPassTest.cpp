@@ -447,6 +447,33 @@ TEST_F(SeasonPassTest, ANewPetIsPromisedOnlyToWhoHasNone) {
     EXPECT_FALSE(game.Await<SeasonPassPopUp>().prize->GetObject().IsActive()) << "its picture is there already";
 }
 
+TEST_F(SeasonPassTest, WhoHasItsAnimalAlreadySeesAndGetsCoinsInItsPlace) {
+    KnowFox();
+    inventory->CoinsInstead = [this](auto& item) { return item == "Fox" && hasFox ? 500 : 0; };
+    season->Claim(Side::Free, 1);
+    int before = Coins();
+    for (const bool hadOne : {false, true}) {
+        hasFox = hadOne;
+        auto withFox = Listed(hadOne ? "again" : "first", 10, aFox);
+        withFox.Meta["rewardPromotion"] = Json::Object{{"promotedRewardIdentifier", "Fox"}};
+        feature->feature.End();
+        game.Schedule({withFox});
+        feature->feature.EndOrBegin();
+        season->AddPoints(10);
+        const auto shown = [&] { return season->Group(Side::Free, 2).RewardItems.at(0).Item(); };
+        EXPECT_EQ(season->Promoted(), hadOne ? "" : "Fox");
+        EXPECT_EQ(season->Highlights(Side::Free, 1).at(0).ItemId, hadOne ? "Coin" : "Fox");
+        EXPECT_EQ(shown(), hadOne ? "Coin" : "Fox");
+        season->Claim(Side::Free, 2);
+        hasFox = true;
+        game.Seconds(2);
+        EXPECT_EQ(shown(), hadOne ? "Coin" : "Fox") << "it stays what it was";
+        EXPECT_EQ(Coins() - before, hadOne ? 500 : 0);
+        season->Claim(Side::Free, 1);
+        before = Coins();
+    }
+}
+
 TEST_F(SeasonPassTest, APrizeThatIsStillOnItsWayIsAskedForSoOftenAsTheServiceSays) {
     KnowFox();
     int asked = 0;

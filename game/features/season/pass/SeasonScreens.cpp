@@ -439,13 +439,13 @@ void SeasonScreens::FillContent(SeasonPassBuyPassView& view) const {
     }
     constexpr size_t mostStagesOfShortOne = 20;
     if (view.shortSeason) view.shortSeason->SetActive(season.AllStages().size() <= mostStagesOfShortOne);
-    const std::string promoted = season.feature.Meta()->Promotion.PromotedRewardIdentifier;
+    const std::string promoted = season.Promoted();
     if (view.prize && promoted.empty()) {  // no animal: the season's own picture stands there
         view.prize->SetSprite("Picture");
         view.prize->GetObject().SetActive(true);
     }
     const auto pet = services.prizes.Find(promoted);
-    const bool isNew = pet && !pet->isOwned;  // it may live there since an earlier season
+    const bool isNew = pet && !pet->isOwned;
     if (view.specialRewards) view.specialRewards->SetText(isNew ? L::Get("A new pet!") : L::Get("Amazing Rewards!"));
 }
 
@@ -506,7 +506,7 @@ void SeasonScreens::Fill(SeasonPassPopUp& view) const {
     if (view.timer) view.timer->Setup(static_cast<float>(season.feature.SecondsLeft()));
     if (view.confetti) view.confetti->SetActive(!IsWeak());
     if (view.prize && meta) {
-        const std::string& promoted = meta->Promotion.PromotedRewardIdentifier;
+        const std::string promoted = season.Promoted();
         view.prize->GetObject().SetActive(!promoted.empty());
         ShowPrizeIn(*view.prize, services.prizes, promoted, Moves(),
                     season.config->NumberOfAllowedRetriesToLoadStreamingAsset);
