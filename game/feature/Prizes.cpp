@@ -83,6 +83,7 @@ std::optional<Prize> Prizes::Find(const std::string& id) const {
 Routine<> Prizes::Celebrate(std::string id) {
     const auto prize = Find(id);
     if (!prize) co_return;
+    Celebrated.Raise(id);
     auto& view = engine::Create<FinalPrizeView>("Prize3DModelPresentation/FinalPrizeView");
     view.title->SetText(prize->name);
     view.description->SetText(prize->welcome);

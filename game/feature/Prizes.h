@@ -55,7 +55,8 @@ public:
     using Source = std::function<std::optional<Prize>(const std::string& id)>;
     explicit Prizes(views::IViewPresentation& views) : views(views) {}
 
-    mutable Event<> Came;  // one that could not be shown yet
+    mutable Event<> Came;                  // one that could not be shown yet
+    Event<const std::string&> Celebrated;  // he has read that it is his
 
     void Register(Source source) { sources.push_back(std::move(source)); }
     std::optional<Prize> Find(const std::string& id) const;

@@ -222,6 +222,7 @@ Routine<> MapPetSystem::Introduce(std::string petType) {
                                           camera.OrthographicSize(), 0.7f, smooth, smooth);
     if (!(pet = mapPets.GetPetByType(petType))) co_return;
     pet->OnClicked();
+    if (welcomed.contains(petType)) co_return co_await foundation::Wait{1.5f};
     constexpr float above = 130;
     auto* item = needs.items.GetItemMetaData(petType);
     co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),

@@ -4,6 +4,7 @@
 // player looks, and goes about there. While a story plays they are away, unless it calls one of them; afterwards that one walks
 // home from where the story has left it.
 
+#include "game/feature/Prizes.h"
 #include "game/features/garden/pets/MapPet.h"
 #include "game/features/garden/pets/Pets.h"
 #include "game/home/HomeScreen.h"
@@ -62,6 +63,7 @@ struct MapPetSystem : composition::SystemComposer {
         InventoryService& items;
         content::IVistelAssetLoader& assets;
         story::StoryEvents& story;
+        Prizes& prizes;
         views::UIViewManager& views;
     } needs;
     PROVIDES MapPetController mapPets{needs.map};
@@ -80,6 +82,8 @@ struct MapPetSystem : composition::SystemComposer {
 
     // Once the player looks at the map, and what a win has given is his, he sees who has moved in.
     std::vector<std::string> newcomers{};
+    std::set<std::string> welcomed{};  // in a view of their own: they are shown without words
+    On celebrated{needs.prizes.Celebrated, [this](auto& petType) { welcomed.insert(petType); }};
     Fiber introduction{FiberBucket::Update};
     void IntroduceNew(home::MainMapState& state);
     Routine<> IntroduceAll(std::weak_ptr<home::MainMapState> state);

@@ -15,6 +15,7 @@
 #include "game/map/MapCamera.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Element.h"
+#include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
 
@@ -140,6 +141,26 @@ TEST_F(PetsAtHomeTest, ANewOneIsWelcomedAfterWhatAWinHasGivenAndBeforeAnythingCo
     EXPECT_FALSE(mayComeUp);
     game.Play("gone PlaceOpened\nwait 0.5");
     EXPECT_TRUE(mayComeUp);
+}
+
+TEST_F(PetsAtHomeTest, WhoHasReadThatOneStaysDoesNotReadItAgain) {
+    game.Get<PetPrizes>();
+    for (const bool hasRead : {false, true}) {
+        const char* animal = hasRead ? "Fox" : "Rabbit";
+        Give(animal);
+        if (hasRead) {
+            const Fiber celebration(game.Get<Prizes>().Celebrate(animal));
+            game.Await<FinalPrizeView>().Closed.Raise();
+            game.Seconds(1);
+        }
+        int frames = 0;
+        for (int frame = 0; frame < 240; ++frame) {
+            game.Frames(1);
+            frames += std::ranges::any_of(engine::Scene::FindAll<ui::UILabel>(),
+                                          [](auto* label) { return label->text.contains("will now stay"); });
+        }
+        EXPECT_EQ(frames == 0, hasRead);
+    }
 }
 
 TEST_F(PetsAtHomeTest, OneThatIsOutCanBeSentElsewhereAndStaysThere) {
