@@ -4,6 +4,7 @@
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/SpriteVariants.h"
@@ -49,6 +50,7 @@ void ConsecutiveOffersInstanceCustomData::MergeFromOther(const ConsecutiveOffers
     MergeShown(newest);
     persistence::MergeLists(PurchasedOffers, newest.PurchasedOffers);
     if (!newest.FinalPrize.empty()) FinalPrize = newest.FinalPrize;
+    IsPrizeInCoins |= newest.IsPrizeInCoins;
 }
 
 void ConsecutiveOffersCustomData::MergeFromOther(const ConsecutiveOffersCustomData& newest,
@@ -167,12 +169,16 @@ std::optional<Offers::Sale> ConsecutiveOffers::SaleOf(const std::string& id, con
     auto afterwards = data->PurchasedOffers;
     afterwards.push_back(part);
     const int index = static_cast<int>(offer - meta->Offers.begin());
+    auto rewards = offer->Reward;
+    std::string prize = HasMoreOffers(*meta, afterwards) ? "" : PrizeOf(id);
+    if (data->IsPrizeInCoins && !prize.empty())
+        rewards.push_back(services.needs.inventory.WhatHeGets({std::exchange(prize, ""), 1}));
     return Sale{.offer = id,
                 .part = part,
                 .index = index,
                 .price = offer->Price(),
-                .rewards = offer->Reward,
-                .prize = HasMoreOffers(*meta, afterwards) ? "" : PrizeOf(id),
+                .rewards = std::move(rewards),
+                .prize = std::move(prize),
                 .tag = fmt::format("ConsecutiveOffer-{}-Tier{}", meta->Overview.AnalyticsId, index)};
 }
 
@@ -242,7 +248,7 @@ bool ConsecutiveOffers::CountSale(const std::string& id, const std::string& part
 
 void ConsecutiveOffers::GivePrize(const std::string& id) {
     const std::string promised = live.Data(id)->FinalPrize;
-    if (promised.empty()) return;
+    if (promised.empty() || live.Data(id)->IsPrizeInCoins) return;
     auto& inventory = services.needs.inventory;
     const auto prize = prizes.Find(promised);  // none: its figure has yet to arrive, and it is his all the same
     const bool isOwned = prize ? prize->isOwned : inventory.GetAmount(promised) > 0;
@@ -319,7 +325,15 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
              .hasTick = offer.UseClaimedOverlay});
     }
     ShowPrices(view, *meta);
-    if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {
+    if (live.Data(id)->IsPrizeInCoins && view.prizePresenterPivot) {
+        const auto& inventory = services.needs.inventory;
+        const ItemAmount coins = inventory.WhatHeGets({PrizeOf(id), 1});
+        engine::Object& picture = engine::Object::Create("coins", view.prizePresenterPivot.Get());
+        picture.Add<ui::UIElement>().mSize = ui::GetElementSize(*view.prizePresenterPivot);
+        SetSpriteForItem(inventory, picture.Add<ui::UISprite>(), coins.ItemId);
+        picture.SetLayerBelow(view.prizePresenterPivot->layer);
+        if (view.prizeDescription) view.prizeDescription->SetText(GetFormattedQuantity(inventory, coins));
+    } else if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {
         ShowPrize(*prize, *view.prizePresenterPivot);
         if (view.prizeDescription) view.prizeDescription->SetText(prize->promise);
     }
@@ -342,8 +356,13 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         std::optional<Sale> bought;
         std::shared_ptr<void> counters;  // wait for it
         // The service may have added one since the chain began, or he has won his elsewhere.
-        const std::string& promised = live.Data(id)->FinalPrize;
-        if (const auto prize = prizes.Find(promised); promised.empty() || (prize && prize->isOwned)) PromisePrize(id);
+        const auto hasPrize = [&] {
+            const auto prize = prizes.Find(live.Data(id)->FinalPrize);
+            return prize && prize->isOwned;
+        };
+        if (live.Data(id)->FinalPrize.empty() || hasPrize()) PromisePrize(id);
+        live.Data(id)->IsPrizeInCoins = hasPrize();
+        live.Save();
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile

@@ -83,6 +83,7 @@ struct CONFIG("ConsecutiveOffersConfig") ConsecutiveOffersConfig {
 struct ConsecutiveOffersInstanceCustomData : SpecialOfferInstanceCustomDataBase {
     KEY("purchasedOffers") std::vector<std::string> PurchasedOffers;  // in the order in which he bought them
     KEY("finalPrize") std::string FinalPrize;
+    KEY("coins") bool IsPrizeInCoins = false;  // he has won it elsewhere meanwhile, and there is no other
     void MergeFromOther(const ConsecutiveOffersInstanceCustomData& newest, const ConsecutiveOffersInstanceCustomData*);
 };
 struct ConsecutiveOffersCustomData : SpecialOfferCustomData {

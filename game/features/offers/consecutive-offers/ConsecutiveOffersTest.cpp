@@ -328,6 +328,19 @@ TEST_F(ChainInGameTest, WhoWinsThePrizeElsewhereMeanwhileIsPromisedAnother) {
     EXPECT_EQ(promised, "Rabbit");
 }
 
+TEST_F(ChainInGameTest, WhoHasAllPrizesByTheEndGetsCoins) {
+    game.Schedule({Offer("chain")});
+    game.Get<ConsecutiveOffers>().EndAndBegin();
+    game.Get<InventoryService>().Add("Fox", 1, {});
+    game.Get<InventoryService>().CoinsInstead = [](auto& item) { return item == "Fox" ? 500 : 0; };
+    game.ShowMap();
+    EXPECT_EQ(game.Await<ConsecutiveOfferView>().prizeDescription->text, "x500");
+    for (const char* offer : {"offer1", "offer2"})
+        game.Play(fmt::format("tap {}/buy\nwait 3\ndismiss BasicRewardView(Clone)/touch\nwait 2", offer));
+    EXPECT_EQ(Amount("Coin"), 500);
+    EXPECT_FALSE(game.View<FinalPrizeView>());
+}
+
 // Whatever happens between the buttons and the goods.
 TEST_F(ChainInGameTest, WhoHasPaidForAllHasAllOnceHoweverOftenTheGameIsKilled) {
     SeededRandom random(3);
