@@ -5,7 +5,6 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Button.h"
-#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace tutorials {
