@@ -6,6 +6,7 @@
 #include "game/audio/BoardSounds.h"
 #include "game/audio/Music.h"
 #include "game/content/StreamingAsset.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/match3/visual/CollectGoals.h"
@@ -15,12 +16,6 @@
 
 namespace audio {
 namespace {
-
-// Sources keep what they have played until another sound needs one.
-int SourcesWith(const std::string& name) {
-    Sounds::Find(name);
-    return engine::Resources::Load<engine::Sound>("Audio/" + name)->HandleCount();
-}
 
 class SoundsTest : public testing::Test {
 protected:
@@ -159,7 +154,7 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
     const foundation::LogLines log;  // names the sounds that are missing, so those that were to be heard
-    const int before = SourcesWith("PowerPiece");
+    const features::Heard made("PowerPiece");
     simulation.Simulate(match3::Point(0, 1));
     for (int frame = 0; frame < 60; ++frame) {
         board.Step(1 / 60.0f);
@@ -169,7 +164,7 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     engine::Scene::Clear();
     EXPECT_TRUE(log.Text().contains("TwoRockets")) << log.Text();
     EXPECT_FALSE(log.Text().contains("OneRocket")) << log.Text();
-    EXPECT_EQ(SourcesWith("PowerPiece"), before);
+    EXPECT_FALSE(made.Was());
 }
 
 TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
@@ -187,13 +182,13 @@ TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
         goals.slotTemplate = engine::Resources::Load<engine::Template>("Board/GoalSlot");
         board.Initialize(simulation);
         simulation.LoadLevel(*level, {}, 1, 0);
-        const int before = SourcesWith("GoalDone");
+        const features::Heard tune("GoalDone");
         simulation.Simulate(match3::Point(1, 1));
         for (int frame = 0; frame < 120; ++frame) {
             board.Step(1 / 60.0f);
             engine::Application::Step(1 / 60.0f);
         }
-        EXPECT_EQ(SourcesWith("GoalDone") > before, !wins);
+        EXPECT_EQ(tune.Was(), !wins);
         board.End();
         engine::Scene::Clear();
     }

@@ -3,10 +3,10 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
-#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/TimedItems.h"
 #include "game/economy/VisualInventory.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/BoosterSuggestion.h"
@@ -262,11 +262,9 @@ TEST_F(BoostersTest, ThoseChosenBeforeALevelComeToLieOnItsBoard) {
     EXPECT_FALSE(Of(InventoryItem::BoosterRocket).Selected());
     Tap(InventoryItem::BoosterRocket);
     Tap(InventoryItem::BoosterBomb);
-    audio::Sounds::Find("PowerPiece");
-    const auto chime = engine::Resources::Load<engine::Sound>("Audio/PowerPiece");
-    const int silent = chime->HandleCount();  // those who play it have it at hand
+    const features::Heard chime("PowerPiece");
     const GameBoard& board = StartPlay(view);
-    EXPECT_GT(chime->HandleCount(), silent);
+    EXPECT_TRUE(chime.Was());
     EXPECT_EQ(Count(board, "Rocket"), 1);
     EXPECT_EQ(Count(board, "Bomb"), 1);
     EXPECT_EQ(Amount(InventoryItem::BoosterRocket), 1);

@@ -1,10 +1,9 @@
-#include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
 #include "engine/scene/Template.h"
-#include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/LivesViews.h"
 #include "game/feature/RewardGiver.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/rewards/RewardShow.h"
 #include "game/ui/Label.h"
@@ -53,18 +52,16 @@ TEST_F(RewardsTest, AGiftOpensAndItsThingsAreCountedAfterATap) {
 }
 
 TEST_F(RewardsTest, AGiftThatWaitsSaysWhatATapDoesAndIsHeardWhenItOpens) {
-    audio::Sounds::Find("Chest");
-    const auto fanfare = engine::Resources::Load<engine::Sound>("Audio/Chest");
-    const int silent = fanfare->HandleCount();  // those who play it have it at hand
+    const features::Heard fanfare("Chest");
     auto gift = std::make_shared<DefaultGiftRewardData>();
     gift->HasChestVisuals = true;
     gift->Transaction = game.Get<features::RewardGiver>().Grant({{InventoryItem::Coin, 5}}, "");
     Fiber show(game.Get<DefaultGiftRewardFlowFactory>().CreateRewardFlow(gift)->Run());
     game.Seconds(3);
     EXPECT_EQ(game.View<BasicRewardView>()->tapToContinue->Get<ui::UILabel>()->text, "Tap to open");
-    EXPECT_EQ(fanfare->HandleCount(), silent);
+    EXPECT_FALSE(fanfare.Was());
     game.Play("tap touch\nwait 0.5");
-    EXPECT_GT(fanfare->HandleCount(), silent);
+    EXPECT_TRUE(fanfare.Was());
 }
 
 TEST_F(RewardsTest, ALockThatEndsWhileTheRewardWaitsStaysGone) {

@@ -10,6 +10,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/story/DayContent.h"
+#include "game/story/Staging.h"
 #include "game/ui/Label.h"
 #include "game/views/MultiLabel.h"
 #include "game/views/Presentation.h"
@@ -71,11 +72,11 @@ Routine<> DialogOverlayView::Leave() {
     co_await ShowBubble(false);  // until then it covers where the figures end
 }
 
-// On a broad screen they are smaller: whoever stands on the map is seen above them (see Staging.cpp).
+// On a broad screen they are smaller: whoever stands on the map is seen above them.
 float DialogOverlayView::Size() const {
-    constexpr float mostOfScreen = 0.65f, feet = 95, height = 640;
+    constexpr float feet = 95, height = 640;
     const float screen = CalculateViewSizeForScreen(engine::Device::ScreenSize()).y;
-    return std::min((mostOfScreen * screen - feet) / height, 1.f);
+    return std::min((portraits * screen - feet) / height, 1.f);
 }
 
 // Who listens stands back a little, in the shade.

@@ -22,7 +22,6 @@ Rect FrameOf(const Rect& thing) {
 
 // Those who talk are large, before the map.
 static Rect AbovePortraits(const Rect& frame) {
-    constexpr float portraits = 0.65f;  // of the screen's height
     return {frame.x, frame.y + portraits * frame.height, frame.width, (1 - portraits) * frame.height};
 }
 

@@ -26,6 +26,7 @@ Vec3 PlaceBeside(const Vec3& thing, float aside);
 // talk beside it. A small thing stays among its neighbours.
 Rect FrameOf(const Rect& thing);
 constexpr float belowMiddle = 0.7f;  // so much of it is under the thing's middle
+constexpr float portraits = 0.65f;   // so much of it those who talk may cover
 
 std::vector<StagedPlace> FindPlaces(const MapTask& task, const map::Stage& stage, const Json& propsOnMap,
                                     DialogCharacterDatabase& people);

@@ -48,6 +48,14 @@ protected:
             board.Step(1 / 60.0f);
             Frames(1);
         }
+        int CountAfterTap(const std::string& effect) {  // on the first cell
+            int count = 0;
+            On spawned{EffectPool::EffectSpawned,
+                       [&](const std::string& name, SpawnedEffect&) { count += name == effect; }};
+            simulation.Simulate(Point(0, 0));
+            for (int i = 0; i < 100; ++i) Step();
+            return count;
+        }
         const std::unique_ptr<Level> level;
         const EntityTemplateDatabase pieces = EntityTemplateDatabase::FromResources();
         BlastVisualLevelSimulation& board = Create<BlastVisualLevelSimulation>("Board/Board");
@@ -245,12 +253,7 @@ TEST_F(Effects, ABeeFliesOnlyWhenItStingsSomebody) {
                                   : R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
             "legend": {"H": "HelperMissile"}, "board": ["HHby"]})");
         level.board.Step(0);
-        int bees = 0;
-        On heard{EffectPool::EffectSpawned,
-                 [&](const std::string& name, SpawnedEffect&) { bees += name == "HelperMissileEffect"; }};
-        level.simulation.Simulate(Point(0, 0));
-        for (int i = 0; i < 100; ++i) level.Step();
-        EXPECT_EQ(bees, isAlone);
+        EXPECT_EQ(level.CountAfterTap("HelperMissileEffect"), isAlone);
     }
 }
 
@@ -274,12 +277,7 @@ TEST_F(Effects, ARocketFromAboveComesWithoutAFlash) {
     PlayedLevel level(R"({"colors": {"Green": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "spawn": [{"piece": "Rocket", "weight": 1}], "board": ["rr"]})");
     level.board.Step(0);
-    int flashes = 0;
-    On heard{EffectPool::EffectSpawned,
-             [&](const std::string& name, SpawnedEffect&) { flashes += name == "PowerPieceSpawnedEffect"; }};
-    level.simulation.Simulate(Point(0, 0));
-    for (int i = 0; i < 100; ++i) level.Step();
-    EXPECT_EQ(flashes, 0);
+    EXPECT_EQ(level.CountAfterTap("PowerPieceSpawnedEffect"), 0);
     EXPECT_TRUE(level.simulation.FindCellFromPosition({0, 0})->FindComponentInCell<Rotatable>());
 }
 

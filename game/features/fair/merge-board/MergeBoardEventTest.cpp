@@ -9,6 +9,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/Films.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/fair/merge-board/MergeVisit.h"
 #include "game/features/shop/store/Store.h"
@@ -1351,12 +1352,9 @@ TEST_F(MergeBoardEventTest, WhatCannotGoThereIsHeard) {
     const Coord crate = (*std::ranges::find_if(pieces, [](auto& piece) { return piece->Is(PieceRole::Crate); }))->At;
     for (auto& [to, name] : {std::pair{sheep->At, "Denied"}, {crate, "Land"}, {Coord{-1, 0}, "Land"}}) {
         game.Seconds(0.2f);
-        engine::Sound sound(1, 1000, 1);
-        const auto effect = audio::Sounds::Find(name);
-        const auto usual = std::exchange(effect->audioData, {{&sound}});
+        const Heard sound(name);
         view.Game()->HandleInput({rose->At, to, true});
-        EXPECT_EQ(sound.HandleCount(), 2) << name << ": the effect, and who plays it";
-        effect->audioData = usual;
+        EXPECT_TRUE(sound.Was()) << name;
     }
 }
 

@@ -224,6 +224,17 @@ void ConsecutiveOffers::PromisePrize(const std::string& id) {
     services.needs.analytics.LogEvent(event);
 }
 
+// The service may have added a prize since the chain began, or he has won his elsewhere.
+void ConsecutiveOffers::RenewPromise(const std::string& id) {
+    const auto hasPrize = [&] {
+        const auto prize = prizes.Find(live.Data(id)->FinalPrize);
+        return prize && prize->isOwned;
+    };
+    if (live.Data(id)->FinalPrize.empty() || hasPrize()) PromisePrize(id);
+    live.Data(id)->IsPrizeInCoins = hasPrize();
+    live.Save();
+}
+
 // ---- Buying ----
 
 bool ConsecutiveOffers::IsForSale(const Sale& sale) const {
@@ -325,19 +336,28 @@ ConsecutiveOfferView& ConsecutiveOffers::CreateView(const std::string& id) const
              .hasTick = offer.UseClaimedOverlay});
     }
     ShowPrices(view, *meta);
-    if (live.Data(id)->IsPrizeInCoins && view.prizePresenterPivot) {
+    if (view.prizePresenterPivot) ShowPrizeOf(id, view, *view.prizePresenterPivot);
+    return view;
+}
+
+void ConsecutiveOffers::ShowPrizeOf(const std::string& id, const ConsecutiveOfferView& view,
+                                    engine::Object& pivot) const {
+    std::string promise;
+    if (live.Data(id)->IsPrizeInCoins) {
         const auto& inventory = services.needs.inventory;
         const ItemAmount coins = inventory.WhatHeGets({PrizeOf(id), 1});
-        engine::Object& picture = engine::Object::Create("coins", view.prizePresenterPivot.Get());
-        picture.Add<ui::UIElement>().mSize = ui::GetElementSize(*view.prizePresenterPivot);
+        engine::Object& picture = engine::Object::Create("coins", &pivot);
+        picture.Add<ui::UIElement>().mSize = ui::GetElementSize(pivot);
         SetSpriteForItem(inventory, picture.Add<ui::UISprite>(), coins.ItemId);
-        picture.SetLayerBelow(view.prizePresenterPivot->layer);
-        if (view.prizeDescription) view.prizeDescription->SetText(GetFormattedQuantity(inventory, coins));
-    } else if (const auto prize = prizes.Find(PrizeOf(id)); prize && view.prizePresenterPivot) {
-        ShowPrize(*prize, *view.prizePresenterPivot);
-        if (view.prizeDescription) view.prizeDescription->SetText(prize->promise);
+        picture.SetLayerBelow(pivot.layer);
+        promise = GetFormattedQuantity(inventory, coins);
+    } else if (const auto prize = prizes.Find(PrizeOf(id))) {
+        ShowPrize(*prize, pivot);
+        promise = prize->promise;
+    } else {
+        return;
     }
-    return view;
+    if (view.prizeDescription) view.prizeDescription->SetText(promise);
 }
 
 void ConsecutiveOffers::ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const {
@@ -355,14 +375,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
     while (Contains(Shown(), id)) {
         std::optional<Sale> bought;
         std::shared_ptr<void> counters;  // wait for it
-        // The service may have added one since the chain began, or he has won his elsewhere.
-        const auto hasPrize = [&] {
-            const auto prize = prizes.Find(live.Data(id)->FinalPrize);
-            return prize && prize->isOwned;
-        };
-        if (live.Data(id)->FinalPrize.empty() || hasPrize()) PromisePrize(id);
-        live.Data(id)->IsPrizeInCoins = hasPrize();
-        live.Save();
+        RenewPromise(id);
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile

@@ -142,9 +142,11 @@ private:
     std::vector<std::string> ProblemsOfOffers(const ConsecutiveOfferMetaData& chain) const;
     std::string ProblemOfPrize(const std::string& id, const ConsecutiveOfferMetaData& chain) const;
     void PromisePrize(const std::string& id);  // if there is one
+    void RenewPromise(const std::string& id);
     void GivePrize(const std::string& id);
     void EndIfAllIsBought(const std::string& id);
     ConsecutiveOfferView& CreateView(const std::string& id) const;
+    void ShowPrizeOf(const std::string& id, const ConsecutiveOfferView& view, engine::Object& pivot) const;
     void ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const;
 
     ConsecutiveOffer& live;

@@ -1,9 +1,9 @@
 #include "game/features/teams/gifts/TeamGifts.h"
 
 #include "game/analytics/Analytics.h"
-#include "game/audio/Sounds.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/WorldGame.h"
 #include "game/foundation/LogTestTypes.h"
 #include "game/rewards/RewardView.h"
@@ -60,12 +60,9 @@ TEST_F(TeamGiftsTest, AGiftIsTakenOnceWhateverIsLost) {
 TEST_F(TeamGiftsTest, AGiftStaysUntilItHasBeenSeenToCome) {
     ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
     Open();
-    engine::Sound plop(1, 1000, 1);
-    const auto effect = audio::Sounds::Find("Gathered");
-    const auto usual = std::exchange(effect->audioData, {{&plop}});
+    const Heard plop("Gathered");
     game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 0.8");
-    EXPECT_GT(plop.HandleCount(), 1) << "somebody has played it";
-    effect->audioData = usual;
+    EXPECT_TRUE(plop.Was());
     EXPECT_GT(Coins(), 0);
     EXPECT_TRUE(game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>()) << "they rise out of it";
     game.Seconds(1);
