@@ -116,8 +116,7 @@ TEST_F(DeviceTest, TheGameHearsOfEachReturnOnce) {
     EXPECT_TRUE(links->Call<bool>("hasDeepLink"));
     links->Call("consume");
     EXPECT_FALSE(links->Call<bool>("hasDeepLink"));
-    Application::SetHidden(true);
-    Application::SetHidden(false);
+    Console::Run("phone.lock 60");
     EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "resume", "focus 1"}));
 }
 

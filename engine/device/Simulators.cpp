@@ -352,6 +352,14 @@ std::string PhoneCommand(const std::string& fact, const std::string& value) {
     return text.empty() ? "There is no fact " + fact : text;
 }
 
+void LockPhone(float seconds) {
+    Application::SetHidden(true);
+    Clock::Advance(seconds);
+    Application::SetHidden(false);
+}
+void TakeCall(float seconds) { CoverGame(seconds); }
+void RunLowOnMemory() { Application::LowMemory.Raise(); }
+
 std::string PluginCalls(const std::string& word) {
     std::string text;
     for (auto& line : Plugin::Record())

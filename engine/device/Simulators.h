@@ -40,6 +40,12 @@ COMMAND("message", "Opens the game from a message that the service has sent: mes
     const std::string& url, const std::string& title = {});
 COMMAND("phone", "What the game is told about the phone, or changes it: phone [FACT [VALUE]]") std::string PhoneCommand(
     const std::string& fact = {}, const std::string& value = {});
+COMMAND("phone.lock",
+        "Lets the phone lie for so many seconds with its screen off; on a virtual clock: phone.lock SECONDS") void
+LockPhone(float seconds);
+COMMAND("phone.call", "Somebody calls: the game is seen, but has no focus for so many seconds: phone.call SECONDS") void
+TakeCall(float seconds);
+COMMAND("phone.memory", "The phone runs low on memory") void RunLowOnMemory();
 
 COMMAND("plugin.calls", "The latest calls of plug-ins: plugin.calls [WORD]") std::string PluginCalls(
     const std::string& word = {});

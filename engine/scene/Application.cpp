@@ -82,6 +82,7 @@ void Application::SetHidden(bool hidden) {
     if (hidden == isPaused) return;
     if (hidden) SetFocus(false);
     isPaused = hidden;
+    if (!hidden && !Clock::IsVirtual()) Clock::BeginFrame();  // the pause is no part of the next frame
     Scene::SendPause(hidden);
     Guarded("PauseChanged", [&] { PauseChanged.Raise(hidden); });
     if (hidden)  // after everybody else: this may have been the last frame

@@ -292,3 +292,13 @@ TEST_F(SceneTest, TemplatesExtendOthersAndDataAssetsAreShared) {
     Resources::Unload(*setup);
     EXPECT_FALSE(setup);
 }
+
+TEST_F(SceneTest, NoFrameIsAsLongAsTheGameWasHidden) {
+    Clock::MakeReal();
+    Application::Frame();
+    Application::SetHidden(true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    Application::SetHidden(false);
+    Application::Frame();
+    EXPECT_LT(Clock::UnscaledFrameTime(), 0.5f);
+}

@@ -246,11 +246,10 @@ Routine<> CloudRequestRunner::Transfer(Priority priority, std::shared_ptr<Exchan
     web->headers = {{"Content-Type", "application/json"}};
     if (exchange->isSigned) web->headers.emplace_back(signatureHeader, exchange->signature);
     web->mostBytes = mostBytesOfAnswer;
-    const double deadline =
-        Clock::RealTime() + (priority == Priority::Interactive ? setup.interactiveRequestTimeoutInSeconds
-                                                               : setup.defaultRequestTimeoutInSeconds);
+    double left = priority == Priority::Interactive ? setup.interactiveRequestTimeoutInSeconds
+                                                    : setup.defaultRequestTimeoutInSeconds;
     web->Send();
-    while (!web->IsDone() && Clock::RealTime() < deadline) co_await Frame{};
+    for (; !web->IsDone() && left > 0; left -= Clock::UnscaledFrameTime()) co_await Frame{};
     if (!web->IsDone()) {
         exchange->status = {ReturnCode::ClientConnectionError, "Client timeout. Request timed out..."};
     } else if (!web->Error().empty()) {

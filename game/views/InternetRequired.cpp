@@ -40,9 +40,8 @@ Routine<> InternetRequiredCommandFlow::RunToItsEnd(Routine<> command) {
                  }};
         presentation.ShowView(view);
         Fiber work(std::move(command));
-        const double start = engine::Clock::RealTime();
-        while (!work.IsTerminated() && shown && !shown->IsClosing() &&
-               engine::Clock::RealTime() - start < CommandTimeout)
+        for (float left = CommandTimeout; left > 0 && !work.IsTerminated() && shown && !shown->IsClosing();
+             left -= engine::Clock::UnscaledFrameTime())
             co_await Frame{};
         if (work.IsTerminated()) co_return;
     }
