@@ -20,10 +20,10 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
       features(features),
       config(configuration.GetConfiguration<liveops::FeatureSideButtonAnimationsConfig>()),
       returned(screens.MidChange.Register([this](ChangeInfo change) { return AtChangeOfScreen(std::move(change)); })),
-      paused(engine::Application::PauseChanged,
-             [this](bool isPaused) {
-                 if (isPaused) leftAt = engine::Clock::UtcMilliseconds();
-             }),
+      left(engine::Application::FocusChanged,
+           [this](bool isBack) {
+               if (!isBack) leftAt = engine::Clock::UtcMilliseconds();
+           }),
       foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
       news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }),
       paid(story.TaskCompletedByCurrency, [this] { jumps.Terminate(); }) {
@@ -60,7 +60,9 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
     if (!std::exchange(isWaitingToRunHook, false)) co_return false;
     features.MomentCame.Raise(liveops::Moment::Map);  // the service may have told of some since
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;
-    co_return co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+    const bool isEndedEarly = co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+    isWaitingToRunHook |= isEndedEarly && std::ranges::any_of(insisting, [](auto& isDue) { return isDue(); });
+    co_return isEndedEarly;
 }
 
 // They may still jump while the player goes on.

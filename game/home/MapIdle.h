@@ -39,6 +39,8 @@ public:
     Event<> MapReturned;  // unseen, before the map is there again
     // While one of them answers false the map comes without pop-ups.
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
+    // What must not wait for his next visit only because a lesson has ended the pop-ups of this one: they go on after it.
+    void InsistWhile(std::function<bool()> isDue) { insisting.push_back(std::move(isDue)); }
     // While one of them answers true all of that waits.
     void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
     bool IsBusy() const {
@@ -56,11 +58,11 @@ private:
     liveops::ButtonAreaRegistration& buttons;
     liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
-    std::vector<std::function<bool()>> checkers, others;
+    std::vector<std::function<bool()>> checkers, insisting, others;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock
-    On created, returned, ready, idle, animations, paused, foreground, news, paid;
+    On created, returned, ready, idle, animations, left, foreground, news, paid;
     Fiber jumps{FiberBucket::Update};
 };
 

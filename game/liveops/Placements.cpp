@@ -90,7 +90,11 @@ std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdent
         auto found = registered.find(entry.ID);
         if (entry.Enabled && found != registered.end()) runnables.push_back(&found->second.runnable);
     }
-    std::ranges::stable_partition(runnables, [this](auto* one) { return waiting.contains(one->ID); });
+    const bool isOrdered = HasLists();  // by the service
+    std::ranges::stable_partition(runnables,
+                                  [&](auto* one) {  // who was away is welcomed before anything that has waited
+                                      return waiting.contains(one->ID) || (!isOrdered && one->turn <= Turn::Welcome);
+                                  });
     return runnables;
 }
 

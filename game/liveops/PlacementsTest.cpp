@@ -119,9 +119,10 @@ TEST_F(PlacementsTest, WhatNeedsTwoWindowsComesFirstAfterTheNextLevelIfThereIsNo
     placements.RegisterRunnable({"Event", [this](auto& views, bool&) { return ShowWithAnother(views, "Event"); }});
     EXPECT_EQ(Run(), "Gift Other ");
     placements.PlayerHasPlayed();
-    EXPECT_EQ(Run(), "Event ");
+    Add("Welcome.", false, false, Turn::Welcome);
+    EXPECT_EQ(Run(), "Welcome. Event ");
     placements.PlayerHasPlayed();
-    EXPECT_EQ(Run(), "Gift Other ") << "it has had its turn";
+    EXPECT_EQ(Run(), "Welcome. Gift Other ") << "it has had its turn";
 }
 
 TEST_F(PlacementsTest, APopUpThatHasBegunALevelGoesOnAfterTheLevelsOwn) {
@@ -182,6 +183,11 @@ TEST_F(PlacementsTest, TheMapBringsThemOnceEachTimeThePlayerComes) {
     };
     leaveFor(60);
     EXPECT_EQ(heard, "One. ");
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 8 * 3600'000);
+    engine::Application::SetFocus(false);
+    engine::Application::SetFocus(true);
+    game.Seconds(1);
+    EXPECT_EQ(heard, "One. ") << "somebody has called after he had played for long";
     leaveFor(8 * 3600);
     EXPECT_EQ(heard, "One. One. ") << "a night on the map";
     bool allows = false;

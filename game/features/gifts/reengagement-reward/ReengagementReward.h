@@ -5,6 +5,7 @@
 #include "game/analytics/Events.h"
 #include "game/composition/LifeCycle.h"
 #include "game/feature/RewardGiver.h"
+#include "game/home/MapIdle.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
@@ -51,11 +52,13 @@ struct ReengagementReward : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         composition::ApplicationLifeCycleEvents& life;
         liveops::FeatureManager& features;
+        home::MapIdleHandler& map;
     } needs;
     const ConfigGetter<Config> config = needs.configuration.GetConfiguration<Config>();
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
     liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Welcome,
                                 [this](auto&) { return Claim(); }};
+    composition::Step insists{[this] { needs.map.InsistWhile([this] { return GetRewards().has_value(); }); }};
     std::optional<std::vector<int>> planned;  // in this run of the game: seconds from the visit to each notification
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] {

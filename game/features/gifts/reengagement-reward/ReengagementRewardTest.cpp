@@ -58,6 +58,18 @@ TEST_F(ReengagementRewardTest, TheRewardGrowsWithTheAbsence) {
     EXPECT_EQ(CoinsAfter(60 * oneDay), 120) << "too early in the game";
 }
 
+TEST_F(ReengagementRewardTest, WhoLearnsSomethingFirstIsWelcomedAfterIt) {
+    game.Away(oneDay);
+    bool isNew = true;
+    const liveops::CanBreakPopUp lesson{game.Get<liveops::Placements>(), "Lesson", liveops::Turn::Lesson,
+                                        [&isNew](this auto, auto&, bool& breakFlow) -> Routine<> {
+                                            breakFlow = std::exchange(isNew, false);
+                                            co_await Frame{};
+                                        }};
+    Begin();
+    EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
+}
+
 TEST_F(ReengagementRewardTest, WhoSetsHisClockForwardWasNotAway) {
     const int64_t start = game.Now();
     const auto coinsAt = [&](int64_t serviceTime) {
