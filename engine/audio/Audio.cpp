@@ -8,6 +8,7 @@
 #include "engine/audio/MusicStream.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Application.h"
 
 namespace engine {
 
@@ -77,6 +78,18 @@ static void ChangeSilences(int by) {
 Silence::Silence() { ChangeSilences(1); }
 Silence::~Silence() { ChangeSilences(-1); }
 
+// Music gets no more to play while the game is hidden, and goes on from there.
+static double Now() {
+    static double hiddenAt = 0, hidden = 0;
+    static const On paused{Application::PauseChanged, [](bool isHidden) {
+                               if (isHidden)
+                                   hiddenAt = Clock::RealTime();
+                               else
+                                   hidden += Clock::RealTime() - hiddenAt;
+                           }};
+    return Clock::RealTime() - hidden;
+}
+
 AudioSource::AudioSource() = default;
 AudioSource::~AudioSource() { Stop(); }
 
@@ -91,7 +104,7 @@ void AudioSource::Play() {
 void AudioSource::UnPause() {
     if (isRunning || !sound) return;
     isRunning = true;
-    startedAt = Clock::RealTime();
+    startedAt = Now();
     if (!context) return;
     if (!voice) alGenSources(1, &voice);
     if (!voice) return;  // all of them are taken
@@ -129,7 +142,7 @@ bool AudioSource::IsPlaying() const { return isRunning && sound && (loop || Time
 
 float AudioSource::Time() const {
     if (!sound) return 0;
-    const float time = offset + (isRunning ? static_cast<float>(Clock::RealTime() - startedAt) * pitch : 0);
+    const float time = offset + (isRunning ? static_cast<float>(Now() - startedAt) * pitch : 0);
     return loop ? std::fmod(time, sound->Length()) : std::min(time, sound->Length());
 }
 
@@ -148,7 +161,7 @@ void AudioSource::SetVolume(float value) {
 void AudioSource::SetPitch(float value) {
     if (isRunning) {
         offset = Time();
-        startedAt = Clock::RealTime();
+        startedAt = Now();
     }
     pitch = value;
     Apply();

@@ -1,6 +1,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/audio/MusicStream.h"
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 
 namespace engine {
 namespace {
@@ -22,6 +23,10 @@ TEST(AudioSource, KeepsTimeWithoutASoundCard) {
     Clock::Advance(1);
     source.UnPause();
     EXPECT_NEAR(source.Time(), 0.75f, 1e-4f);
+    Application::SetHidden(true);
+    Clock::Advance(300);
+    Application::SetHidden(false);
+    EXPECT_NEAR(source.Time(), 0.75f, 1e-4f) << "else each look at a message would end the tune";
     Clock::Advance(1);
     EXPECT_FALSE(source.IsPlaying());
     EXPECT_EQ(source.Time(), second.Length());
