@@ -113,6 +113,13 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_TRUE(wrapped.text.contains(u'\n'));
     EXPECT_EQ(Letters::Shown(fit(u"abcd abcd abcd ab", {290, 100}, 40, true).text), "abcd abcd|abcd ab")
         << "no word is left alone";
+    EXPECT_EQ(Letters::Shown(fit(u"Well done! See you next time.", {450, 100}, 40, true).text),
+              "Well done!|See you next time.")
+        << "a line rather ends with its sentence";
+    EXPECT_EQ(Letters::Shown(fit(u"Play on, and get a gift!", {400, 100}, 40, true).text), "Play on,|and get a gift!");
+    EXPECT_EQ(Letters::Shown(fit(u"Oh! This takes one of all the lives.", {450, 100}, 40, true).text),
+              "Oh! This takes one|of all the lives.")
+        << "but not with a short one";
     EXPECT_EQ(Letters::Shown(fit(u"とても\rむずかしい\u200Bレベル", {200, 100}, 40, true).text),
               "とてもむずかしい|レベル")
         << "nor does an even line end within a phrase";
