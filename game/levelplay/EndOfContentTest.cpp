@@ -191,6 +191,10 @@ TEST_F(MovesAdjustmentTest, ALostRowOfWinsCountsOnAtTheLevelThatEndedIt) {
     game.Configure(R"({"MovesAdjustmentConsecutiveWinsCounter": {"streakShouldNotIncreaseIfBoughtContinue": true}})");
     wins.LevelEnded(43, true, true);
     EXPECT_EQ(wins.GetConsecutiveWins(44), 1);
+    wins.LevelEnded(44, false, false);
+    game.Frames(1);
+    game.Kill();
+    EXPECT_EQ(game.Get<ConsecutiveWinsCounter>().GetConsecutiveWins(44), 1) << "also when the game is opened again";
 }
 
 TEST(ConsecutiveWins, TheHighestThresholdCounts) {

@@ -98,14 +98,14 @@ struct CONFIG("ConsecutiveWinsBasedMovesAdjustment") ConsecutiveWinsConfig {
     int GetMovesToAddAtConsecutiveWins(int wins, const std::string& difficulty, int movesOfLevel) const;
 };
 
+struct LostStreak {
+    KEY("lali") int LostAtLevelIndex = 0;
+    KEY("cw") int ConsecutiveWins = 0;
+};
 struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
-    struct Lost {
-        KEY("lali") int LostAtLevelIndex = 0;
-        KEY("cw") int ConsecutiveWins = 0;
-    };
     KEY("cw") int ConsecutiveWins = 0;
     // So that every further attempt at that level is treated as the first one.
-    KEY("ls") std::optional<Lost> LostStreak;
+    KEY("ls") std::optional<levelplay::LostStreak> LostStreak;
     void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress*) {
         ConsecutiveWins = std::max(ConsecutiveWins, newest.ConsecutiveWins);
     }

@@ -1,5 +1,7 @@
 #include "game/mergeboard/LevelData.h"
 
+#include "engine/base/Collections.h"
+
 namespace mergeboard {
 
 SerializableDateTime SerializableDateTime::FromDateTime(DateTime moment) {
@@ -43,9 +45,15 @@ void MergeBoardDataDictionary::Remove(const std::string& guid) {
     LevelsData.erase(LevelsData.begin() + static_cast<ptrdiff_t>(place));
 }
 
+void MergeBoardDataPersistableState::AddLessons(const std::vector<std::string>& more) {
+    for (auto& lesson : more)
+        if (!Contains(Lessons, lesson)) Lessons.push_back(lesson);
+    std::ranges::sort(Lessons);  // the same on both phones
+}
+
 void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersistableState& newest,
                                                     const MergeBoardDataPersistableState* last) {
-    Lessons.insert(newest.Lessons.begin(), newest.Lessons.end());
+    AddLessons(newest.Lessons);
     for (size_t i = 0; i < std::min(newest.Boards.Guids.size(), newest.Boards.LevelsData.size()); ++i) {
         const std::string& guid = newest.Boards.Guids[i];
         const LevelData& data = newest.Boards.LevelsData[i];

@@ -174,7 +174,8 @@ struct MergeBoardDataDictionary {
 };
 struct RECORD("mergeBoardDataPersistableState") MergeBoardDataPersistableState {
     KEY("mergeBoardDataDictionary") MergeBoardDataDictionary Boards;
-    KEY("lessons") std::set<std::string> Lessons;  // that he was given on boards that are gone
+    KEY("taught") std::vector<std::string> Lessons;  // on boards that are gone
+    void AddLessons(const std::vector<std::string>& more);
 
     // A board that the cloud has changed since the last common state comes from there; all others stay.
     void MergeFromOther(const MergeBoardDataPersistableState& newest, const MergeBoardDataPersistableState* last);

@@ -145,6 +145,9 @@ void CheckRecords() {
                 LogError("{}: {}::{} needs a key in quotes", type->Header(), type->Name(), member->name);
             else if (!keys.insert(key).second)
                 LogError("{}: two members of {} are saved as '{}'", type->Header(), type->Name(), key);
+            if (member->type->GetKind() == Type::Kind::Class && member->type->FullName().starts_with("std::"))
+                LogError("{}: {}::{} is saved without what it holds: make it a list or a map", type->Header(),
+                         type->Name(), member->name);
         }
     }
 }

@@ -200,7 +200,7 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     }
     const auto* board = boards->Boards.Find(BoardOf(over.id));
     if (const auto* basic = board ? board->GetData<mergeboard::MergeLevelBasicData>("mb") : nullptr)
-        for (auto& lesson : basic->TutorialsData.PlayedSequences) boards->Lessons.insert(lesson);  // not once more
+        boards->AddLessons(basic->TutorialsData.PlayedSequences);  // not once more
     boards->Boards.Remove(BoardOf(over.id));
     boards.Save();
 }

@@ -772,6 +772,9 @@ TEST_F(MergeBoardEventTest, TheNextFairTeachesNothingAgain) {
     first.CloseClicked();
     game.Seconds(2);
     feature->fair.End();
+    game.Frames(1);
+    game.Kill();
+    Begin();
     game.Schedule({{.Id = "next", .Type = "merge-board", .EndAt = game.Now() + oneDay, .MetaVersion = 1}});
     game.ShowMap();
     SkipStory();
