@@ -60,14 +60,23 @@ Routine<> HomeStory::ComeHome(map::Map* map) const {
     co_await map->Camera.ZoomOut(1.2f, false);
 }
 
-// Also while a pop-up of the map has its turn, when the map itself takes no step.
-Routine<> HomeStory::PlayTask(std::string storyline, std::string name) {
-    if (!controller || !needs.storylines.DoesStorylineExist(storyline)) co_return;
+const story::ITaskInfo* HomeStory::FindTask(const std::string& storyline, const std::string& name) const {
+    if (!needs.storylines.DoesStorylineExist(storyline)) return nullptr;
     auto& tasks = needs.storylines.GetStorylineByIdentifier(storyline).AllTasks();
     const auto task =
         std::ranges::find_if(tasks, [&](auto* one) { return one->TemplateFileName.ends_with("-" + name); });
-    if (task == tasks.end()) co_return;
-    controller->Start(*task);
+    return task == tasks.end() ? nullptr : *task;
+}
+
+void HomeStory::SkipTask(const std::string& storyline, const std::string& name) {
+    if (const auto* task = FindTask(storyline, name)) needs.props.ApplyPropStateForTask(*task);
+}
+
+// Also while a pop-up of the map has its turn, when the map itself takes no step.
+Routine<> HomeStory::PlayTask(std::string storyline, std::string name) {
+    const auto* task = controller ? FindTask(storyline, name) : nullptr;
+    if (!task) co_return;
+    controller->Start(task);
     hasNewTasks = true;  // an intro that could not be fetched before has its turn next, and the buttons wait for it
     while (controller && controller->IsStoryInProgress()) {
         if (auto state = needs.flows.Find<MainMapState>()) Step(*state);  // not held: this may be a part of its run

@@ -46,6 +46,7 @@ struct HomeStory : composition::SystemComposer {
     // One beside the story's own course, such as an event's greeting: the file's name without its place. It changes nothing
     // in how far the player is. Without the map on screen, or without such a task, nothing plays.
     Routine<> PlayTask(std::string storyline, std::string name);
+    void SkipTask(const std::string& storyline, const std::string& name);  // the garden is as if it had played
 
     bool hasNewTasks = false;
     bool wasCutOff = false;  // the map lost the screen in the middle of a story
@@ -54,6 +55,7 @@ struct HomeStory : composition::SystemComposer {
     void Join(MainMapState& state);
     void Restore(MainMapState& state);
     void Step(MainMapState& state);
+    const story::ITaskInfo* FindTask(const std::string& storyline, const std::string& name) const;
     Routine<> ComeHome(map::Map* map) const;
 };
 

@@ -122,6 +122,7 @@ Routine<> MergeBoardEvent::Visit() {
     const auto here = needs.screens.Top();
     co_await needs.screens.WaitForChange();
     if (needs.screens.Top() != here) co_return;  // he has begun a level meanwhile
+    if (WaitsForGreeting()) needs.story.SkipTask(storyline, "Intro");
     SetWaitsForGreeting(false);
     auto visit = std::make_shared<MergeVisit>(*this);
     open.visit = visit;

@@ -21,6 +21,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/map/PropsModel.h"
 #include "game/mergeboard/Headless.h"
 #include "game/rewards/RewardView.h"
 #include "game/tutorials/Tutorials.h"
@@ -333,6 +334,23 @@ TEST_F(MergeBoardEventTest, WhoeverIsThereWhenItEndsIsToldSo) {
     EXPECT_FALSE(game.View<MergeSetView>());
 }
 
+TEST_F(MergeBoardEventTest, TheEndWaitsForWhoGetsHimselfCoinsAndSellsHimNothing) {
+    JoinAsOldHand();
+    Inventory().Consume(InventoryItem::Coin, Inventory().Coins(), "test");
+    game.Get<economy::PurchasingSystem>().coins.TryGetMore = [&](int) {
+        Inventory().Add(InventoryItem::Coin, 1000, "test");
+        return FiberHelper::Wait(5);
+    };
+    game.Play("tap plus\nuntil MergeEnergyShopView\ntap panel/row/buy\nstep 10");
+    Schedule(1);
+    game.Seconds(3);
+    ASSERT_EQ(feature->fair.SecondsLeft(), 0);
+    EXPECT_TRUE(game.View<MergeEnergyShopView>());
+    SkipStory();
+    game.Await<MergeBoardEndView>();
+    EXPECT_EQ(Inventory().Coins(), 1000);
+}
+
 TEST_F(MergeBoardEventTest, NobodyStaysAtAFairThatFails) {
     auto& screens = game.Get<FullScreenManager>();
     const auto isAtFair = [](const FullScreenManager::Owner& one) {
@@ -439,6 +457,17 @@ TEST_F(MergeBoardEventTest, WhoeverClosesTheGameDuringTheFirstTalkIsGreetedAgain
     game.Seconds(3);
     EXPECT_TRUE(feature->button.Live()) << "he has heard all of it";
     EXPECT_FALSE(game.View<MergeBoardStartView>());
+}
+
+// Other windows had their turn first.
+TEST_F(MergeBoardEventTest, WhoComesBeforeHeIsGreetedFindsTheTableLaid) {
+    Schedule();
+    ChoosePopUps(game.Get<Placements>(), "none");
+    game.ShowMap();
+    ASSERT_TRUE(feature->fair.Begin());
+    feature->SetWaitsForGreeting(true);
+    game.Play("tap MergeBoardButton\nuntil MergeGameView");
+    EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("FairTable"), 1);
 }
 
 TEST_F(MergeBoardEventTest, AMessageOnThePhoneLeadsToTheBoardOnce) {

@@ -131,7 +131,7 @@ Routine<bool> MergeVisit::Play() {
     co_await view->board->Reveal();
     if (view)
         lessons.Start(TeachFirstSteps(view, [this] { event.shop.AllowFreebies(); }, [this] { return shows.IsDone(); }));
-    while (game && view && !view->IsClosing() && !wantsLevel && event.fair.SecondsLeft() > 0) {
+    while (game && view && !view->IsClosing() && !wantsLevel && (event.fair.SecondsLeft() > 0 || isElsewhere)) {
         if (IsOutdated() && asked.IsTerminated()) co_return true;
         ShowCounters();
         co_await Frame{};
@@ -297,8 +297,9 @@ Routine<> MergeVisit::ExplainFilm(std::string place, Handle<engine::Object> butt
 Routine<> MergeVisit::WatchFilm(PiecePtr piece) {
     if (!MayHaveFilm(*piece)) co_return;
     game->Pause(piece);
+    isElsewhere = true;
     OnExit goesOn{[this, piece] {
-        keepsFilm = false;
+        isElsewhere = keepsFilm = false;
         if (game) game->Unpause(piece);
     }};
     const bool wasWatched = co_await needs.films.Watch({FilmPlaceOf(*game, *piece), {}}, [this, piece](auto&) {
@@ -316,6 +317,16 @@ Routine<> MergeVisit::AskToSell(PiecePtr piece) {
         view->Sell();
 }
 
+// However long it takes him, the fair's end waits until he is back; but then nothing is sold there any more.
+Routine<PurchaseResult> MergeVisit::Buy(std::shared_ptr<Purchase> purchase, std::string tag) {
+    purchase->isStillOffered = [this, isOffered = std::move(purchase->isStillOffered)] {
+        return event.fair.SecondsLeft() > 0 && (!isOffered || isOffered());
+    };
+    isElsewhere = true;
+    OnExit back{[this] { isElsewhere = false; }};
+    co_return co_await needs.shop.Purchase(std::move(purchase), std::move(tag));
+}
+
 // What is no item isn't named here: the caller gives it, in the same frame.
 Routine<PurchaseResult> MergeVisit::PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
                                              std::function<bool()> isStillOffered) {
@@ -324,7 +335,7 @@ Routine<PurchaseResult> MergeVisit::PayCoins(int price, std::vector<GameItem> bo
     purchase->isGivenByBuyer = bought.empty();
     purchase->Rewards = std::move(bought);
     purchase->isStillOffered = std::move(isStillOffered);
-    return needs.shop.Purchase(purchase, tag);
+    return Buy(purchase, tag);
 }
 
 Routine<bool> MergeVisit::PayWithFilm(std::string place, GameItem bought, std::string tag) {
@@ -338,7 +349,7 @@ Routine<bool> MergeVisit::PayWithFilm(std::string place, GameItem bought, std::s
 Routine<bool> MergeVisit::PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag) {
     needs.shown.PauseUpdates();
     OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
-    co_return (co_await needs.shop.Purchase(std::move(purchase), std::move(tag))).Success;
+    co_return (co_await Buy(std::move(purchase), std::move(tag))).Success;
 }
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.
@@ -535,7 +546,7 @@ Routine<> MergeVisit::BuyOffer(Handle<MergeShopView> shop, int place) {
     if (offer.Config.Type == OfferType::IAP)
         isBought = co_await PayOutsideTheGame(purchase, MergeShop::TagOf(offer));
     else
-        isBought = (co_await needs.shop.Purchase(purchase, MergeShop::TagOf(offer))).Success;
+        isBought = (co_await Buy(purchase, MergeShop::TagOf(offer))).Success;
     if (!isBought) co_return;
     event.shop.RegisterBought(offer.Config.OfferId, seed);
     if (!shop || !view || !game) co_return;

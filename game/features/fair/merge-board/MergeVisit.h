@@ -56,6 +56,7 @@ private:
     Routine<> ShowAlbum();
     Routine<> BuyOffer(Handle<MergeShopView> shop, int place);
     Routine<> ShowBought(MergeShopOffer offer, std::vector<Vec3> places, int layer);
+    Routine<PurchaseResult> Buy(std::shared_ptr<Purchase> purchase, std::string tag);
     Routine<bool> PayOutsideTheGame(std::shared_ptr<Purchase> purchase, std::string tag);
     Routine<bool> PayWithFilm(std::string place, GameItem bought, std::string tag);
     Routine<PurchaseResult> PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
@@ -72,7 +73,8 @@ private:
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
-    int boardsTakenOver = 0;  // when this one was opened
+    bool isElsewhere = false;  // gets himself coins, or sees a film
+    int boardsTakenOver = 0;   // when this one was opened
     int shownEnergy = 0;
     bool isEnergyFlying = false;
     int offeredFor = -1;     // the number of the latest piece with a film
