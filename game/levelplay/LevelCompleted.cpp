@@ -4,9 +4,11 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Geometry.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/PlayFlow.h"
 #include "game/ui/Label.h"
@@ -16,6 +18,61 @@
 namespace levelplay {
 
 using economy::InventoryItem;
+
+namespace {
+
+constexpr float betweenItems = 0.12f, untilLastLeaves = 0.5f, toTheCounter = 0.9f;  // seconds
+
+// The star leads, the coins follow, and then what an event adds: all are seen and heard to land.
+int TurnOf(const std::string& item) { return item == InventoryItem::Star ? 0 : item == InventoryItem::Coin ? 1 : 2; }
+
+// What was won leaps up, and goes to its counter in a bow.
+class WonItemAnimator final : public economy::IFlyingItemsAnimator {
+public:
+    WonItemAnimator(const economy::InventoryItemMetaData& look, float delay) : look(look), delay(delay) {}
+
+    Routine<> AnimateFlyingItems(std::string, int layer, Vec3 from, Vec3 to, int visibleItems) override {
+        const int count = std::clamp(visibleItems, 1, 5);
+        const auto part = [count](int i) { return static_cast<float>(i) / static_cast<float>(count); };
+        std::vector<Routine<>> flights;
+        for (int i = 0; i < count; ++i)
+            flights.push_back(Fly(layer, from, to, delay + (untilLastLeaves - delay) * part(i), part(i + 1)));
+        co_await FiberHelper::RunParallel(std::move(flights));
+    }
+
+private:
+    Routine<> Fly(int layer, Vec3 from, Vec3 to, float wait, float progress) {
+        if (wait > 0) co_await Wait{wait};
+        Handle<Object> object = &Object::Create("wonItem");
+        OnExit landed{[&] {
+            if (object) {
+                ItemDestroyed.Raise(*object);
+                object->Destroy();
+            }
+            Progress = progress;
+        }};
+        object->layer = layer;
+        object->Add<ui::UIElement>().SetSize({80, 80});
+        auto& sprite = object->Add<ui::UISprite>();
+        sprite.KeepAspect = true;
+        sprite.SetAtlas(look.IconAtlas);
+        sprite.SetSprite(look.IconSpriteName);
+        ItemCreated.Raise(*object);
+        static const Curve size({{0, 0, 12, 12}, {0.15f, 1.5f, 0, 0}, {0.6f, 1.4f, 0, 0}, {1, 0.7f, 0, 0}});
+        const Vec3 by(to.x + 0.5f * (to.x - from.x), from.y, to.z);
+        co_await FiberAnimation::Animate(toTheCounter, [=](float time) {
+            if (!object) return;
+            const float way = time * time * (3 - 2 * time);
+            object->transform.SetPosition(Bezier::CalculateBezierPoint(from, to, by, way));
+            object->transform.SetLocalScale(size.Evaluate(time));
+        });
+    }
+
+    const economy::InventoryItemMetaData& look;
+    const float delay;
+};
+
+}  // namespace
 
 void LevelCompletedView::ShowCoins(int coins) {
     coinLabel->SetText("+" + L::FormatNumber(coins));
@@ -88,10 +145,14 @@ void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
 void LevelCompletedSequenceFactory::Give(const economy::ItemAmount& item, const std::string& source) {
     if (item.Amount < 1) return;
     isOver = false;
+    std::shared_ptr<WonItemAnimator> animator;
+    if (const auto* data = inventory.GetItemMetaData(item.ItemId))
+        animator = std::make_shared<WonItemAnimator>(*data, betweenItems * static_cast<float>(TurnOf(item.ItemId)));
     auto flight =
-        visualInventory.CreateAnimator({.filter = [this, id = item.ItemId](const std::string& changed, int by) {
-            return changed == id && by > 0 && !isOver;
-        }});
+        visualInventory.CreateAnimator({.flyingItemsAnimator = std::move(animator),
+                                        .filter = [this, id = item.ItemId](const std::string& changed, int by) {
+                                            return changed == id && by > 0 && !isOver;
+                                        }});
     flight->ShouldDisableInput = false;  // the player goes on meanwhile
     inventory.Add(item.ItemId, item.Amount, source);
     won.flights.push_back(std::move(flight));
@@ -109,7 +170,8 @@ Routine<> LevelCompletedSequenceFactory::FlyToCounters(ChangeInfo) {
     if (shown.flights.empty()) co_return;
     flying.Start([](this auto, WonItems items) -> Routine<> {
         std::vector<Routine<>> flights;
-        for (auto& flight : items.flights) flights.push_back(flight->Animate([](auto&) { return Vec3(0); }));
+        const auto place = [](const std::string& item) { return Vec3(0, 90 - 130 * TurnOf(item), 0); };
+        for (auto& flight : items.flights) flights.push_back(flight->Animate(place));
         co_await FiberHelper::RunParallel(std::move(flights));
     }(std::exchange(shown, {})));
 }

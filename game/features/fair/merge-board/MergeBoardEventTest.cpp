@@ -567,9 +567,12 @@ TEST_F(MergeBoardEventTest, AfterAKillEnergyComesBackExactlyWhileSomeIsMissing) 
 TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
     Join().CloseClicked();
     game.Seconds(2);
-    int landed = 0;  // on the fair's button
-    On arrived{game.Get<VisualInventory>().ItemLanded,
-               [&](const std::string& item) { landed += item == InventoryItem::MergeBoardEnergy; }};
+    int landed = 0;                    // on the fair's button
+    std::map<int, std::string> heard;  // by frame
+    On arrived{game.Get<VisualInventory>().ItemLanded, [&](const std::string& item) {
+                   landed += item == InventoryItem::MergeBoardEnergy;
+                   EXPECT_EQ(heard.try_emplace(Clock::FrameCount(), item).first->second, item) << "one after the other";
+               }};
     struct Case {
         int level, losses, energy;
     };
@@ -591,6 +594,7 @@ TEST_F(MergeBoardEventTest, WonLevelsGiveEnergyByTheirDifficultyAndTheAttempt) {
         EXPECT_EQ(feature->energy.CurrentEnergy() - before, energy) << "level " << level << ", losses " << losses;
         game.Play("wait 3\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 2");
         EXPECT_GT(std::exchange(landed, 0), 0);
+        EXPECT_TRUE(Contains(std::exchange(heard, {}), "star", [](auto& one) { return one.second; }));
     }
 }
 
