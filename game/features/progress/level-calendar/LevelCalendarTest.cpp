@@ -194,7 +194,11 @@ TEST_F(LevelCalendarTest, TheFirstWinOfADayOpensItsWindow) {
     game.Play(
         "until LevelCalendarInfoView\ntap ok\ntap LevelCalendarView(Clone)/safe/play\n"
         "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nwin\nuntil LevelCalendarGain\nwait 2\n"
-        "tap LevelCompletedView(Clone)/touch\nuntil LevelCalendarView\nuntil BasicRewardView\nwait 2");
+        "tap LevelCompletedView(Clone)/touch\nuntil LevelCalendarView\nuntil BasicRewardView");
+    const auto* parcel = engine::Scene::FindFirst<LevelCalendarVisualGift>();
+    for (int frame = 0; frame < 300 && !engine::Scene::FindFirst<economy::RewardItem>(); ++frame) game.Frames(1);
+    ASSERT_TRUE(parcel && engine::Scene::FindFirst<economy::RewardItem>());
+    EXPECT_EQ(parcel->lid->color.a, 0) << "nothing comes through its lid";
     const int coins = game.Get<InventoryService>().Coins();
     EXPECT_EQ(Standing(), "1+0");
     game.Kill();

@@ -4,6 +4,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/ui/Label.h"
 
 namespace features::level_calendar {
@@ -123,8 +124,21 @@ Routine<> LevelCalendarVisualGift::Appear() {
 
 Routine<> LevelCalendarVisualGift::AnimateOpen() {
     audio::Sounds::Play("Present");
-    static const engine::Curve swell({{0, 1, 0, 0}, {0.15f, 0.88f, 0, 0}, {0.35f, 1.25f, 0, 0}});
-    co_await FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), swell, 0);
+    static const engine::Curve swell({{0, 1, 0, 0}, {0.15f, 0.88f, 0, 0}, {0.3f, 1.15f, 0, 0}, {0.45f, 1, 0, 0}});
+    co_await FiberHelper::RunParallel(FiberAnimation::ScaleTransform(gift, Vec3(0), Vec3(1), swell, 0), ThrowLid());
+}
+
+// Off before anything comes out.
+Routine<> LevelCalendarVisualGift::ThrowLid() {
+    co_await Wait{0.15f};
+    sparks->Play();
+    co_await FiberAnimation::Animate(0.35f, [lid = lid](float t) {
+        if (!lid) return;
+        lid->GetTransform().SetLocalPosition(
+            {70 * t, 260 * t * (1.6f - 0.6f * t), lid->GetTransform().LocalPosition().z});
+        lid->GetTransform().SetLocalAngles({0, 0, -60 * t});
+        lid->SetAlpha(std::min(1.f, 3 * (1 - t)));
+    });
 }
 
 Routine<> LevelCalendarVisualGift::Disappear() {

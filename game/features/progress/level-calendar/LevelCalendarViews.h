@@ -93,11 +93,16 @@ public:
 class COMPONENT() LevelCalendarVisualGift : public engine::Component, public IVisualGift {
 public:
     FIELD() Handle<Object> gift;
+    FIELD() Handle<ui::UISprite> lid;
+    FIELD() Handle<engine::ParticleSystem> sparks;
     void Init(int) override { GetObject().SetActive(false); }
     Routine<> Appear() override;
     Routine<> Disappear() override;
     Routine<> AnimateOpen() override;
     Object& GetSceneObject() override { return GetObject(); }
+
+private:
+    Routine<> ThrowLid();
 };
 
 // "1/2", or a tick, at a result.
