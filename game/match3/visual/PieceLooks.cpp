@@ -1,5 +1,6 @@
 #include "game/match3/visual/PieceLooks.h"
 
+#include "game/foundation/FiberAnimation.h"
 #include "game/match3/Merging.h"
 
 namespace match3 {
@@ -73,7 +74,19 @@ void VisualNormalPiece::SetColorInstantly(ColorType color) {
         mergeIcon->SetSprite(power);
         mergeIcon->SetColor(VisualNormalPiecesSetup::SignColor(*info));
     }
-    mergeIcon->GetObject().SetActive(!power.empty());
+    ShowSign(!power.empty());
+}
+
+// One that comes up during play springs up.
+void VisualNormalPiece::ShowSign(bool shown) {
+    Object& sign = mergeIcon->GetObject();
+    if (shown == sign.IsActive()) return;
+    sign.SetActive(shown);
+    growing.Terminate();
+    sign.transform.SetLocalScale(IsFirstFrame() ? 1 : 0);
+    if (!shown || IsFirstFrame()) return;
+    static const Curve curve({{0, 0, 12, 12}, {0.14f, 1.2f, 0, 0}, {0.24f, 1, 0, 0}});
+    growing.Start(FiberAnimation::ScaleTransform(&sign, Vec3(0), Vec3(1), curve, 0));
 }
 
 const VisualNormalPiecesSetup::PieceInfo* VisualNormalPiecesSetup::GetPieceInfo(ColorType color) const {

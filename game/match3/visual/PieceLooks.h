@@ -43,8 +43,10 @@ protected:
     void OnCreated(Colorable& colorable, Matchable& matchable) override;
 
 private:
+    void ShowSign(bool shown);
     Colorable* colorable = nullptr;
     std::weak_ptr<const ColorType> oldColor;
+    Fiber growing;  // the sign
 };
 
 class ASSET() VisualNormalPiecesSetup : public engine::DataAsset {

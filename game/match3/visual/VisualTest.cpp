@@ -114,7 +114,7 @@ protected:
     void ComeToRest() {
         for (int frame = 0; frame < 2000 && !board.IsAtRest(); ++frame) Advance(1 / 60.f);
         ASSERT_TRUE(board.IsAtRest());
-        for (int frame = 0; frame < 60; ++frame) board.Step(1 / 60.f);
+        for (int frame = 0; frame < 60; ++frame) Advance(1 / 60.f);
     }
     void ComparePictures(const std::string& when);
 
@@ -147,6 +147,8 @@ void BoardOnScreen::ComparePictures(const std::string& when) {
             EXPECT_EQ(look->mergeIcon->GetObject().IsActive(),
                       merge && !look->setup->GetPowerIcon(merge->groupMergeType, merge->directionType).empty())
                 << which;
+            if (look->mergeIcon->GetObject().IsActive())
+                EXPECT_FLOAT_EQ(look->mergeIcon->GetTransform().LocalScale().x, 1) << which;
         }
     }
     EXPECT_GT(seen, 20);
