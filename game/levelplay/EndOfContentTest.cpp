@@ -73,6 +73,17 @@ TEST_F(EndOfContentTest, AHardLevelEndsASequence) {
     EXPECT_GE(sequences, 4);
 }
 
+TEST_F(EndOfContentTest, WhoPlaysOnForDaysMeetsOtherLevelsAndNoneForBeginners) {
+    std::set<int> met;
+    for (int won = 0; won < 30; ++won) {
+        const LevelProxy level = Selector().GetLevelProxy();
+        EXPECT_GT(level.HumanNumber(), 20);
+        met.insert(level.Index());
+        Selector().LevelWon(level);
+    }
+    EXPECT_GE(met.size(), 25u) << "another part of the levels brings more: see EndOfContentLevels.json";
+}
+
 TEST(EndOfContentRecord, WhoeverIsFurtherGoesOn) {
     const EndOfContentLevelsPersistableState there{.NeedsNewLevelSequence = false,
                                                    .NumberOfSequencesPlayed = 5,
