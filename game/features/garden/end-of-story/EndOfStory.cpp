@@ -5,6 +5,7 @@
 #include "engine/device/Simulators.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
+#include "game/ui/UICamera.h"
 
 namespace features::end_of_story {
 
@@ -34,6 +35,12 @@ Routine<bool> EndOfStory::ShowIfDue() {
     co_return true;
 }
 
+// Where a button was that he taps twice there is another one now, which leads out of the game.
+static Routine<> PassOverSecondTap() {
+    const ui::InputLock lock;
+    co_await Wait{0.4f};
+}
+
 Routine<> EndOfStory::Show() {
     const int day = NextDay();
     const bool isTooNew = !needs.chapters.CanRead({story::StorylineDatabase::Main, day});  // for this game
@@ -48,9 +55,11 @@ Routine<> EndOfStory::Show() {
                        !address.empty());
     needs.promotion.Initialize(*view.crossPromoButton);
     On promoted{view.OnCrossPromoClicked, [this] { needs.promotion.OnCrossPromoClicked(); }};
+    Fiber pause;
     On accepted{view.OnAcceptNotificationClicked, [&] {
                     AcceptNotifications();
                     view.HandleButtons(true, !address.empty());
+                    pause = Fiber(PassOverSecondTap());
                 }};
     if (co_await views::Ask<bool>(needs.views, view, {{view.OnCloseClicked, false}, {view.OnFacebookClicked, true}}))
         engine::OpenAddress(address);

@@ -64,6 +64,16 @@ TEST_F(EndOfStoryTest, WhoWantsToHearOfItIsToldOnTheDayAndNotAskedAgain) {
     EXPECT_TRUE(game.Await<EndOfStoryContentView>().facebookButton->IsActive());
 }
 
+TEST_F(EndOfStoryTest, WhoTapsTwiceToHearOfItStaysInTheGame) {
+    Configure(0, 1.5);
+    FinishStory();
+    game.Await<EndOfStoryContentView>();
+    game.Play("tap tell\nstep 6\ntap 0.5 0.18\nwait 1");
+    ASSERT_TRUE(game.View<EndOfStoryContentView>());
+    game.Play("tap visit\nwait 1");
+    EXPECT_FALSE(game.View<EndOfStoryContentView>());
+}
+
 TEST_F(EndOfStoryTest, NobodyIsWokenForANewDay) {
     Configure(0, 2);
     FinishStory();
