@@ -125,6 +125,12 @@ Routine<> LevelCompletedSequence::Run() {
     co_await AfterViewClosed.InvokeAll();
 }
 
+// Others may still cover the map as he arrives, such as thanks for a film.
+static Routine<> OnceHeHasArrived(const FullScreenManager& screens, Routine<> flight) {
+    while (screens.IsChanging()) co_await Frame{};
+    co_await std::move(flight);
+}
+
 LevelCompletedSequenceFactory::LevelCompletedSequenceFactory(FullScreenManager& screens,
                                                              views::IViewPresentation& views,
                                                              economy::InventoryService& inventory,
@@ -132,7 +138,10 @@ LevelCompletedSequenceFactory::LevelCompletedSequenceFactory(FullScreenManager& 
     : views(views),
       inventory(inventory),
       visualInventory(visualInventory),
-      arrived(screens.PostChange.Register([this](ChangeInfo change) { return FlyToCounters(std::move(change)); })) {}
+      arrived(screens.PostChange.Register([this, &screens](this auto, ChangeInfo change) -> Routine<> {
+          if (!shown.flights.empty()) flying.Start(OnceHeHasArrived(screens, FlyToCounters(std::move(change))));
+          co_return;
+      })) {}
 
 void LevelCompletedSequenceFactory::Give(int coins, bool givesStar) {
     const economy::ItemAmount star = givesStar ? StarReward() : economy::ItemAmount();
@@ -167,13 +176,11 @@ Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attemp
 }
 
 Routine<> LevelCompletedSequenceFactory::FlyToCounters(ChangeInfo) {
-    if (shown.flights.empty()) co_return;
-    flying.Start([](this auto, WonItems items) -> Routine<> {
-        std::vector<Routine<>> flights;
-        const auto place = [](const std::string& item) { return Vec3(0, 90 - 130 * TurnOf(item), 0); };
-        for (auto& flight : items.flights) flights.push_back(flight->Animate(place));
-        co_await FiberHelper::RunParallel(std::move(flights));
-    }(std::exchange(shown, {})));
+    const WonItems items = std::exchange(shown, {});
+    std::vector<Routine<>> flights;
+    const auto place = [](const std::string& item) { return Vec3(0, 90 - 130 * TurnOf(item), 0); };
+    for (auto& flight : items.flights) flights.push_back(flight->Animate(place));
+    co_await FiberHelper::RunParallel(std::move(flights));
 }
 
 }  // namespace levelplay

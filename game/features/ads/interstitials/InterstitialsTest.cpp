@@ -168,13 +168,17 @@ TEST_F(InterstitialsTest, MayComeToWhoGivesUpOnTheBoardAndAreThankedFor) {
 TEST_F(InterstitialsTest, TheirThanksAndTheCoinsOfTheWinFlyOnceEach) {
     game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
         "rewardAfterCompleting": {"Type": "Coin", "Amount": 10}}}})");
-    int flown = 0;
+    int flown = 0, stars = 0;
     On started{game.Get<economy::VisualInventory>().AnimationStarted, [&](auto& item, int from, int to) {
                    if (item == economy::InventoryItem::Coin) flown += to - from;
                }};
+    On landed{game.Get<economy::VisualInventory>().ItemLanded, [&](const std::string& item) {
+                  stars += item == economy::InventoryItem::Star && !game.View<MessageBoxViewWithRewardItem>();
+              }};
     EXPECT_EQ(After(win), 1);
     EXPECT_GT(flown, 10);
     EXPECT_EQ(flown, game.Get<InventoryService>().Coins());
+    EXPECT_EQ(stars, 1) << "it waits until the thanks have gone: else they hide it";
 }
 
 TEST_F(InterstitialsTest, LeaveWhoGivesUpOnTheBoardAloneAsLongAsOnTheWayToTheMap) {
