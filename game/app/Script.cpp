@@ -198,6 +198,22 @@ bool Script::Drag(Vec2 from, Vec2 to) const {
     return frames > steps + 1;
 }
 
+bool Script::Touch(int64_t number, const std::string& where) {
+    std::istringstream numbers(where);
+    Vec2 at;
+    if (numbers >> at.x >> at.y) {
+        at *= Device::ScreenSize();
+    } else {
+        auto* object = FindActive(where);
+        const auto found = object ? PlaceOf(*object) : std::nullopt;
+        if (!found) return GiveUp();
+        at = *found;
+    }
+    Input::PointerDown(number, at);
+    Input::PointerMoved(number, touches[number] = at);
+    return true;
+}
+
 void Script::Ask(const std::string& line) {
     try {
         const size_t arrow = line.find(" => ");
@@ -231,6 +247,15 @@ bool Script::Run(const std::string& line) {
     if (command == "advance") return Advance(std::atoi(name.c_str()));
     if (command == "follow") return Follow(name);
     if (command == "drag") return Drag(from, to);
+    if (command == "touch") {
+        const size_t space = name.find(' ');
+        return Touch(std::atoi(name.c_str()), space == name.npos ? "" : name.substr(space + 1));
+    }
+    if (command == "lift") {
+        const int64_t number = std::atoi(name.c_str());
+        Input::PointerUp(number, touches[number]);
+        return true;
+    }
     if (command == "type") {
         if (frames == 0) Input::Typed(name);
         return frames > 0;

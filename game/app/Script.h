@@ -12,6 +12,8 @@
 //   follow FOLDER      plays the story as far as the stars reach: reads all that is said, and takes the first look that is
 //                      offered; without a folder it takes no pictures
 //   drag X Y X2 Y2
+//   touch 2 NAME       a finger of this number goes down there, or moves there; also at a place: touch 2 0.5 0.1
+//   lift 2             and leaves the screen. No frame passes in either, so several can do so at once
 //   type TEXT
 //   key escape         or return, space, tab, up, down
 //   step N             frames
@@ -58,6 +60,7 @@ private:
     bool Advance(int levels);
     bool Follow(const std::string& folder);
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
+    bool Touch(int64_t number, const std::string& where);
     bool GiveUp();  // complains, once it has waited long enough
 
     void Ask(const std::string& line);                    // the console
@@ -71,6 +74,7 @@ private:
     std::string picture;
     bool measures = false;  // how long frames take: so all have to be drawn
     engine::Vec2 place{0, 0}, seenAt{-1, -1};
+    std::map<int64_t, engine::Vec2> touches;
     struct {
         int pictures = 0;
         double drawnAt = 0, busyUntil = 0;
