@@ -1,5 +1,6 @@
 #include "engine/input/Input.h"
 
+#include "engine/base/Clock.h"
 #include "engine/input/TextEntry.h"
 
 namespace engine {
@@ -35,7 +36,14 @@ struct Pointer {
     Touch touch;
     bool isFirst = false;  // also shows as the mouse
     bool fresh = true, ending = false, cancelled = false, moved = false, over = false;
-    Vec2 position;
+    Vec2 start, position;
+    double downAt = Clock::RealTime();
+    bool hasLeft = false;  // the place where it went down
+
+    bool IsResting() const {
+        constexpr double aWhile = 0.5;  // seconds
+        return !ending && !hasLeft && Clock::RealTime() - downAt > aWhile;
+    }
 };
 
 struct State {
@@ -76,11 +84,19 @@ void Input::PointerDown(int64_t id, Vec2 position) {
     int finger = 0;
     auto isTaken = [&](auto& other) { return !other.over && other.touch.finger == finger; };
     while (std::ranges::any_of(state.pointers, isTaken)) ++finger;
+    for (auto& other : state.pointers)
+        if (other.isFirst && other.IsResting()) {
+            other.isFirst = false;
+            state.buttons[0].waiting.push_back({.down = false, .cancelled = true, .place = other.position});
+        }
     // A quick second tap begins before the first one's end has been shown.
     const bool isFirst =
         std::ranges::none_of(state.pointers, [](auto& other) { return other.isFirst && !other.ending; });
-    state.pointers.push_back(
-        {.id = id, .touch = {finger, position, TouchPhase::Began}, .isFirst = isFirst, .position = position});
+    state.pointers.push_back({.id = id,
+                              .touch = {finger, position, TouchPhase::Began},
+                              .isFirst = isFirst,
+                              .start = position,
+                              .position = position});
     if (isFirst) {
         state.mouseNext = position;
         state.buttons[0].waiting.push_back({.down = true, .place = position});
@@ -88,12 +104,14 @@ void Input::PointerDown(int64_t id, Vec2 position) {
 }
 
 void Input::PointerMoved(int64_t id, Vec2 position) {
+    constexpr float wobble = 15;  // pixels
     auto* pointer = state.Find(id);
     if (pointer) {
         pointer->moved |= pointer->position != position;
         pointer->position = position;
+        pointer->hasLeft |= glm::distance(position, pointer->start) > wobble;
     }
-    if (id == Mouse || (pointer && pointer->isFirst)) state.mouseNext = position;
+    if (pointer ? pointer->isFirst : id == Mouse) state.mouseNext = position;
 }
 
 void Input::PointerUp(int64_t id, Vec2 position, bool cancelled) {

@@ -3,7 +3,8 @@
 // Fingers, mouse, keys and typed text as they stand in this frame. The window (or a script) reports what happens as it
 // happens; BeginFrame makes it the state of the frame. Positions are pixels from the lower left corner.
 //
-// The first finger also shows as mouse button 0, and the mouse as finger 0: whoever reads one must not read the other.
+// The first finger also shows as mouse button 0, and the mouse as finger 0: whoever reads one must not read the other. A thumb
+// that only rests on the screen gives this place to the next finger.
 
 #include "engine/base/Math.h"
 

@@ -42,6 +42,37 @@ TEST(InputTest, FingersTakeTheLowestFreeNumberAndTheFirstIsTheMouse) {
     EXPECT_FALSE(Input::MouseHeld());
 }
 
+TEST(InputTest, AThumbThatRestsLeavesTheMouseToTheOtherHand) {
+    struct Case {
+        float seconds, way;
+        bool rests;
+    };
+    Clock::MakeVirtual();
+    for (auto [seconds, way, rests] : {Case{0.6f, 10, true}, Case{0.1f, 0, false}, Case{0.6f, 100, false}}) {
+        Input::Reset();
+        auto frame = [](float time = 0.02f) {
+            Clock::Advance(time);
+            Input::BeginFrame();
+        };
+        Input::PointerDown(1, {10, 10});
+        frame();
+        Input::PointerMoved(1, {10 + way, 10});
+        frame(seconds);
+        Input::PointerDown(2, {90, 90});
+        frame();
+        EXPECT_EQ(Input::MouseWasCancelled(), rests) << "so it clicks nothing";
+        frame();
+        EXPECT_EQ(Input::MouseWentDown(), rests);
+        Input::PointerUp(2, {90, 90});
+        frame();
+        EXPECT_EQ(Input::MouseWentUp(), rests);
+        EXPECT_EQ(Input::MousePosition().y, rests ? 90 : 10);
+        Input::PointerUp(1, {10 + way, 10});
+        frame();
+        EXPECT_EQ(Input::MouseWentUp(), !rests);
+    }
+}
+
 TEST(InputTest, EveryTapOfAQuickRowIsAPressOfTheMouse) {
     for (bool inOneFrame : {false, true}) {
         Input::Reset();

@@ -27,9 +27,6 @@ MapInputArea& MapInputArea::Create(engine::Camera& camera, float maxOrthoSize) {
     return area;
 }
 
-void MapInputArea::Enabled() { Input::SetMultiTouch(true); }
-void MapInputArea::Disabled() { Input::SetMultiTouch(false); }
-
 bool MapInputArea::IsOnMap(Vec2 position) const {
     if (ui::UICamera::InputDisabled()) return false;
     const auto hit = ui::UICamera::Raycast(position);

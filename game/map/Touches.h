@@ -33,8 +33,6 @@ public:
     Vec2 GetTouchPosition(int index) const { return touches[index].position; }  // also after it was lifted
 
 protected:
-    void Enabled() override;
-    void Disabled() override;
     void Update() override;
 
 private:
