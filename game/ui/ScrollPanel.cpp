@@ -84,7 +84,10 @@ void UIScrollablePanel::OnPress(bool pressed) {
     if (!pressed) return EndPress();
     pressedAt = Input::MousePosition();
     if (dragging) return;
+    constexpr float barely = 1;  // units a frame
+    onlyStops = glm::length(speed) > barely;
     speed = {0, 0};
+    if (onlyStops) return;
     lastObjectPressed = ObjectBehind(pressedAt);
     if (lastObjectPressed) lastObjectPressed->Send("OnPress", true);
 }
@@ -102,7 +105,7 @@ void UIScrollablePanel::OnDrag(Vec2) {
 }
 
 void UIScrollablePanel::OnReleaseAtPos(Vec2 position) {
-    const bool isTap = !dragging && glm::length(speed) < 0.01f && !UICamera::IsCovered(GetObject());
+    const bool isTap = !dragging && !onlyStops && glm::length(speed) < 0.01f && !UICamera::IsCovered(GetObject());
     dragging = false;
     if (!isTap) return;
     auto behind = ObjectBehind(position);

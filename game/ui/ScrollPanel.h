@@ -132,8 +132,8 @@ private:
     Routine<> ScrollWithAnimation(Vec2 start, Vec2 end, float duration, engine::Curve curve);
 
     Vec2 offset{0, 0}, arrangedSize{0, 0};
-    bool dragging = false, canDrag = true;
-    Vec2 pressedAt{0, 0};  // screen
+    bool dragging = false, canDrag = true, onlyStops = false;  // the press
+    Vec2 pressedAt{0, 0};                                      // screen
     // At the last drag frame, and between the ends.
     Vec2 lastPosition{0, 0}, guardedPosition{0, 0}, guardedOffset{0, 0};
     float scrollSpeed = 0;  // of the wheel

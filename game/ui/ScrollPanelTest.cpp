@@ -153,6 +153,9 @@ TEST_F(ScrollPanelTest, TapsGoThroughAndDragsScroll) {
     const float stopped = list.ActualScrollOffset().y;
     Frames(5);
     EXPECT_FLOAT_EQ(list.ActualScrollOffset().y, stopped) << "a touch stops it";
+    EXPECT_EQ(Heard(), "") << "and means no cell";
+    Tap({0, 0});
+    EXPECT_TRUE(Heard().contains("click"));
 }
 
 TEST_F(ScrollPanelTest, NoTapReachesThroughAViewThatHasOpenedMeanwhile) {
