@@ -41,7 +41,7 @@ struct Pointer {
     bool hasLeft = false;  // the place where it went down
 
     bool IsResting() const {
-        constexpr double aWhile = 0.5;  // seconds
+        constexpr double aWhile = 0.3;  // seconds
         return !ending && !hasLeft && Clock::RealTime() - downAt > aWhile;
     }
 };

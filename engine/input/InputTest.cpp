@@ -1,5 +1,6 @@
 #include "engine/input/Input.h"
 
+#include "engine/base/Clock.h"
 #include "engine/input/TextEntry.h"
 
 using namespace engine;

@@ -204,7 +204,8 @@ void FoldingButtons::Update() {
     }
     if (!IsOpen()) return;
     // The next touch closes the shelf, once the button that it meant has heard of it.
-    if (engine::Input::MouseWentUp() && openedAt != engine::Clock::FrameCount()) closeIn = 3;
+    const bool isTapped = engine::Input::MouseWentUp() && !engine::Input::MouseWasCancelled();
+    if (isTapped && openedAt != engine::Clock::FrameCount()) closeIn = 3;
     if (closeIn > 0 && --closeIn == 0) Open(false);
 }
 

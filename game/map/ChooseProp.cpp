@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Dates.h"
@@ -344,9 +345,9 @@ Routine<bool> ChoosePropController::HoldStill(float seconds, std::function<void(
     constexpr float mostMoved = 20;
     bool isOver = false;
     On up{map.ClickableManager.Up, [&] { isOver = true; }};
-    On second{map.InputArea.TouchDown, [&](const MouseButtonEvent& touch) { isOver |= touch.Index != 0; }};
     const Vec3 start = map.Camera.Position();
     for (float time = 0; time < seconds; time += engine::Clock::FrameTime()) {
+        isOver |= engine::Input::Touches().size() > 1;  // the other one may mean a button
         if (isOver || !map.ClickableManager.Enabled || glm::distance(map.Camera.Position(), start) > mostMoved)
             co_return false;
         if (onProgress) onProgress(time / seconds);

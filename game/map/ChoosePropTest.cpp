@@ -3,7 +3,9 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Outline.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
@@ -121,6 +123,16 @@ TEST_F(ChoosePropTest, WhoLooksAtOneEndOfALongThingStaysThere) {
     game.Play("tap 2\nwait 1");
     EXPECT_EQ(game.Get<Map>().AreasService.GetMapComponent<MapProp>("Fence")->CurrentVariationId(), 2);
     EXPECT_NEAR(camera.View().x, place, 1);
+}
+
+TEST_F(ChoosePropTest, AFingerOnAButtonEndsWhatTheOtherOneHolds) {
+    Enter();
+    Object& button = Object::Create("Button", engine::Scene::Find("MainMapButtonsView(Clone)"));
+    button.layer = button.Parent()->layer;
+    button.transform.SetLocalPosition({0, -300, 0});
+    button.Add<engine::BoxCollider>().size = {100, 100, 1};
+    game.Play("touch 1 Fountain\nwait 0.4\ntouch 2 Button\nwait 1");
+    EXPECT_FALSE(game.View<ChoosePropView>()) << "the level's window would open above it";
 }
 
 TEST_F(ChoosePropTest, WhatIsNotConfirmedIsNotKept) {
