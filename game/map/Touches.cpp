@@ -63,6 +63,7 @@ void MapCameraController::SetEnabled(bool enabled) {
     scrolled.End();
     if (!enabled) {
         velocities.clear();  // it does not glide on when it hears again
+        isDown = {};
         return gesture.Terminate();
     }
     auto change = [this](bool to) {

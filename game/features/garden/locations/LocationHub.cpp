@@ -117,10 +117,16 @@ Routine<> LocationHub::Show() {
     std::string chosen;
     On closed{made.OnClosed, [&] { chosen = view->Chosen; }};
     co_await needs.views.ShowViewAndWait(made);
-    if (chosen == needs.locations.GetCurrentMapId())
-        co_await needs.map.Camera.GoToStart();
-    else if (!chosen.empty())
-        needs.locations.SwitchLocation(chosen);
+    if (chosen != needs.locations.GetCurrentMapId()) {
+        if (!chosen.empty()) needs.locations.SwitchLocation(chosen);
+        co_return;
+    }
+    // A finger would hold the map back, and let it jump there once it is lifted.
+    needs.map.CameraController.SetEnabled(false);
+    OnExit arrived{[this] {
+        if (needs.map.InteractionEnabled()) needs.map.CameraController.SetEnabled(true);
+    }};
+    co_await needs.map.Camera.GoToStart();
 }
 
 }  // namespace features::locations

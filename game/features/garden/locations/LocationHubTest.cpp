@@ -79,14 +79,15 @@ TEST_F(LocationHubTest, PlacesPopUpOneAfterTheOther) {
 
 TEST_F(LocationHubTest, WhoHasLostHisWayIsLedBackToTheHouse) {
     game.Get<persistence::UserSettings>().GetSettings<story::MainStorylinePersistableState>()->CurrentChapter = 3;
+    game.ShowMap();
     auto& camera = game.Get<map::Map>().Camera;
     camera.SwitchMap({"Main", {-5000, -5000, 10000, 10000}, {100, 50}});
     const Vec3 house = camera.Position();
     camera.SetPosition(house + Vec3(300, 0, 200));
     Fiber shown(game.Get<LocationHub>().Show());
     game.Await<LocationHubView>().HomeClicked();
-    game.Seconds(3);
-    EXPECT_LT(glm::distance(camera.Position(), house), 1);
+    game.Play("wait 0.4\ntouch 1 0.5 0.5\nstep 1\ntouch 1 0.6 0.6\nwait 3");
+    EXPECT_LT(glm::distance(camera.Position(), house), 1) << "also with a finger on the map";
 }
 
 }  // namespace features::locations
