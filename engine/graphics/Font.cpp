@@ -2,6 +2,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <harfbuzz/hb-ft.h>
 
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
@@ -9,6 +10,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Emoji.h"
 
 namespace engine {
 
@@ -42,6 +44,23 @@ FT_UInt FindGlyph(FT_Face face, char32_t code) {
     if (code >= u'0' && code <= u'9' && FT_HAS_GLYPH_NAMES(face))
         if (const FT_UInt index = FT_Get_Name_Index(face, digits[code - u'0'])) return index;
     return FT_Get_Char_Index(face, code);
+}
+
+// The picture of an emoji that is written as several signs; 0 if the font has none.
+FT_UInt FindJoined(FT_Face face, std::u32string_view signs) {
+    hb_font_t* font = hb_ft_font_create_referenced(face);
+    hb_buffer_t* buffer = hb_buffer_create();
+    for (char32_t sign : signs) hb_buffer_add(buffer, sign, 0);
+    hb_buffer_set_content_type(buffer, HB_BUFFER_CONTENT_TYPE_UNICODE);
+    hb_buffer_set_flags(buffer, HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
+    hb_buffer_guess_segment_properties(buffer);
+    hb_shape(font, buffer, nullptr, 0);
+    unsigned count = 0;
+    const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
+    const FT_UInt index = count == 1 ? glyphs[0].codepoint : 0;
+    hb_buffer_destroy(buffer);
+    hb_font_destroy(font);
+    return index;
 }
 
 // Emoji are pictures of one size. Scaled so that they are as high as a line, with the mean of what each pixel covers.
@@ -132,12 +151,19 @@ private:
         if (IsInvisible(code)) return &(glyphs[key] = {.found = true});
 
         FT_Face face = faces[0];
-        for (FT_Face candidate : faces)
-            if (FT_Get_Char_Index(candidate, code)) {
-                face = candidate;
-                break;
-            }
-        const FT_UInt index = FindGlyph(face, code);
+        FT_UInt index = 0;
+        if (const auto signs = SignsOf(code); !signs.empty()) {
+            const auto pictures = std::ranges::find_if(faces, [](FT_Face one) { return !FT_IS_SCALABLE(one); });
+            if (pictures != faces.end()) index = FindJoined(face = *pictures, signs);
+            if (index == 0) return Find(signs[0], size);
+        } else {
+            for (FT_Face candidate : faces)
+                if (FT_Get_Char_Index(candidate, code)) {
+                    face = candidate;
+                    break;
+                }
+            index = FindGlyph(face, code);
+        }
         const bool isPicture = !FT_IS_SCALABLE(face);
         isPicture ? FT_Select_Size(face, 0) : FT_Set_Pixel_Sizes(face, 0, size);
         if (FT_Load_Glyph(face, index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER | (isPicture ? FT_LOAD_COLOR : 0)))
@@ -145,6 +171,7 @@ private:
 
         const FT_GlyphSlot slot = face->glyph;
         const FT_Bitmap& bitmap = slot->bitmap;
+        if (isPicture && !bitmap.buffer) return &(glyphs[key] = {.found = true});  // a sign that only goes with others
         Glyph glyph{.found = index != 0, .isPicture = isPicture};
         if (isPicture) {
             const float scale = static_cast<float>(size) / std::max(bitmap.rows, 1u);

@@ -1,6 +1,7 @@
 #include "engine/graphics/Font.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/Emoji.h"
 
 namespace engine {
 namespace {
@@ -36,6 +37,28 @@ TEST(Font, EmojiAreSmallPictures) {
     const Vec2 middle = face.area.Center() * Vec2(font->Page()->width, font->Page()->height);
     const Pixel pixel = font->Page()->Pixels()[static_cast<int>(middle.y) * font->Page()->width + int(middle.x)];
     EXPECT_GT(pixel.r, pixel.b + 50) << "yellow";
+}
+
+TEST(Font, AnEmojiOfSeveralSignsIsOnePicture) {
+    auto font = Font::Open(latin, {"/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf"});
+    const auto shown = [&](std::u16string_view text, char32_t code) {
+        font->Request(text, 40);
+        return font->Character(code, 40).area;
+    };
+    for (auto* emoji :
+         {u"👨‍👩‍👧", u"👩🏽‍🚀", u"👍🏿", u"🇫🇷", u"🏴󠁧󠁢󠁳󠁣󠁴󠁿", u"3️⃣", u"❤️"}) {
+        const std::u16string joined = JoinEmoji(emoji), twice = std::u16string(emoji) + emoji;
+        ASSERT_EQ(joined.size(), 2) << ToUtf8(emoji);
+        EXPECT_EQ(JoinEmoji(twice), joined + joined) << ToUtf8(emoji);
+        const char32_t code = CharacterAt(joined, 0), first = CharacterAt(emoji, 0);
+        EXPECT_TRUE(font->Character(code, 40).isPicture) << ToUtf8(emoji);
+        if (first != u'❤') EXPECT_NE(shown(joined, code), shown(emoji, first)) << ToUtf8(emoji);
+    }
+    EXPECT_EQ(font->Character(0xE0067, 40).advance, 0) << "a letter of a flag, without one";
+    const std::u16string unknown = JoinEmoji(u"😀‍🍎");
+    ASSERT_EQ(unknown.size(), 2);
+    EXPECT_EQ(font->Character(CharacterAt(unknown, 0), 40).advance, font->Character(0x1F600, 40).advance);
+    for (auto* text : {u"Ann 3 😀🍎", u"क्‍ष", u"🇫"}) EXPECT_EQ(JoinEmoji(text), text) << ToUtf8(text);
 }
 
 TEST(Font, APageGrowsAndIsFilledAnewOnceItIsFull) {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Emoji.h"
 #include "engine/graphics/Font.h"
 #include "game/foundation/LineEnds.h"
 #include "game/foundation/RightToLeft.h"
@@ -66,8 +67,9 @@ static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
            !isDigit(blank + 4);
 }
 
-std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, float size) {
+std::u16string UIFont::WordWrapText(std::u16string_view written, float areaWidth, float size) {
     using foundation::wrap;
+    const std::u16string text = engine::JoinEmoji(written);
     constexpr size_t none = std::u16string::npos;
     constexpr char16_t lineEnds[] = {u'\n', wrap, 0};
     std::u16string result;
@@ -376,6 +378,7 @@ static std::u16string WithWidestSeconds(UIFont& font, std::u16string text, float
 }
 
 FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
+    text = engine::JoinEmoji(text);
     float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
     if (wordWrap) limit = SizeOfWholeWords(text, options.area.x, limit);
     float size = std::min(limit, options.area.y);
