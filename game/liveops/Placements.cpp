@@ -125,6 +125,8 @@ bool Placements::DoesABetterOneWait() const {
 
 bool Placements::ShouldSkip(const Runnable& runnable) const {
     if (IsFull(1) || (runnable.turn >= Turn::Offer && DoesABetterOneWait())) return true;
+    const auto isPrize = [this](auto& id) { return registered.at(id).runnable.turn < Turn::Event; };
+    if (runnable.turn == Turn::Event && std::ranges::any_of(waiting, isPrize)) return true;
 
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();

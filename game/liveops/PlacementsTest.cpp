@@ -138,12 +138,13 @@ TEST_F(PlacementsTest, APopUpThatHasBegunALevelGoesOnAfterTheLevelsOwn) {
     EXPECT_EQ(Run(), "Lost Event ");
 }
 
-// What he has won is told before anything is for sale.
-TEST_F(PlacementsTest, NothingIsOfferedWhileAPrizeWaits) {
+// What he has won is told before anything else.
+TEST_F(PlacementsTest, NobodyIsInvitedAndNothingIsOfferedWhileAPrizeWaits) {
     Configure(R"({"ViewLimit": 2})");
     placements.RegisterRunnable(
         {"Prize", [this](auto& views, bool&) { return ShowWithAnother(views, "Prize"); }, true, Turn::Contest});
     Add("Gift", false, false, Turn::Gift);
+    Add("Invitation");
     Add("Offer", false, false, Turn::Offer);
     Add("Letters", false, false, Turn::Someday);
     EXPECT_EQ(Run(), "Gift ");
