@@ -9,6 +9,7 @@
 #include "game/foundation/Schema.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/MainLevelFlow.h"
+#include "game/persistence/PlayersRecord.h"
 
 namespace levelplay {
 
@@ -111,8 +112,8 @@ struct EndOfContentLevelsSystem : composition::SystemComposer {
     } needs;
     EndOfContentLevelsLevelSelector selector{needs.configuration.GetConfiguration<EndOfContentLevelsConfig>(),
                                              needs.settings, needs.levels};
-    const persistence::DeviceRecord<EndOfContentLevelsViewData> seen{needs.storage, "EndOfContentLevels",
-                                                                     "EndOfContentLevelsView"};
+    const persistence::PlayersRecord<EndOfContentLevelsViewData> seen{needs.settings, needs.storage,
+                                                                      "EndOfContentLevels", "EndOfContentLevelsView"};
     const persistence::Saved<EndOfContentLevelsLastLevelPlayed> played{needs.settings};
     struct Provider final : ILevelFlowProvider {
         explicit Provider(EndOfContentLevelsSystem& system) : system(system) {

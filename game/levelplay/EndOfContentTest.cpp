@@ -7,6 +7,7 @@
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace levelplay {
@@ -152,6 +153,14 @@ TEST_F(EndOfContentTest, ThePlayButtonTellsOfItOnceAndThenPlaysWithoutStars) {
     game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);
     game.Get<MainLevelsManager>().SetCurrentLevel(levels);
     EXPECT_TRUE(isTold());
+
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    game.Get<MainLevelsManager>().SetCurrentLevel(levels - 1);
+    game.Get<MainLevelsManager>().SetCurrentLevel(levels);
+    flows.StartNextLevelFlow();
+    game.Frames(60);
+    EXPECT_TRUE(flows.IsPlaying());
+    EXPECT_FALSE(game.View<LevelStartView>()) << "who plays next on this phone is told, too";
 }
 
 // ---- Moves to start with ----

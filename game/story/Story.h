@@ -84,7 +84,8 @@ struct StorySystem : composition::SystemComposer {
     PROVIDES StoryProgressCheater cheater{storylines, storyProps, events, needs.settings, runner};
     PROVIDES StartChapter start{needs.settings, needs.configuration, storylines, cheater};
     PROVIDES TaskCompletion completion{events, runner, storylines, needs.inventory};
-    StoryScreens screens{{logics, needs.screen, dialogs, runEvents, skipping, needs.storage, needs.videos, days}};
+    StoryScreens screens{
+        {logics, needs.screen, dialogs, runEvents, skipping, needs.settings, needs.storage, needs.videos, days}};
     StoryActions actions{{logics, needs.areas, needs.props, needs.assets, needs.screen, dialogs, screens, fades,
                           needs.music, needs.profiles, start}};
     StoryChoices choices{{logics, needs.areas, needs.views, dialogs, screens, storylines, runner}};

@@ -9,6 +9,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/map/Map.h"
+#include "game/persistence/PlayersRecord.h"
 #include "game/story/DayContent.h"
 #include "game/ui/Label.h"
 #include "game/video/Video.h"
@@ -331,9 +332,9 @@ static float DurationOf(ImageRevealSpeedSetting speed) {
     return speed == ImageRevealSpeedSetting::Standard ? 1 : speed == ImageRevealSpeedSetting::Explosive ? 0.5f : 0;
 }
 
-// How many he has seen before this one, on this phone.
+// How many he has seen before this one.
 int StoryScreens::CountReveal() const {
-    auto text = on.storage.Signed("ImageReveal", "NumberOfTimesSeen");
+    auto text = on.storage.Signed("ImageReveal", "NumberOfTimesSeen" + PlayerHere(on.settings));
     const int seen = atoi(text->Load().c_str());
     text->Save(std::to_string(seen + 1));
     return seen;

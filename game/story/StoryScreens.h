@@ -19,6 +19,9 @@
 namespace foundation {
 class ILocalStorage;
 }
+namespace persistence {
+class UserSettings;
+}
 namespace video {
 class VideoPlayer;
 }
@@ -211,6 +214,7 @@ public:
         DialogPlayer& dialogs;
         TaskRunEvents& runs;
         SkipController& skipping;
+        const persistence::UserSettings& settings;
         ILocalStorage& storage;
         video::VideoPlayer& videos;
         DayContent& days;

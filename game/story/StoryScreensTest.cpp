@@ -12,6 +12,7 @@
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
 #include "game/map/MapCamera.h"
+#include "game/persistence/UserSettings.h"
 #include "game/story/Actions.h"
 #include "game/story/Story.h"
 #include "game/story/TaskPanel.h"
@@ -324,6 +325,22 @@ TEST_F(StoryScreensTest, APictureComesOffAnotherAsFarAsTheTaskSays) {
     game.Seconds(4);
     EXPECT_TRUE(wiping.IsTerminated()) << "it does not mind that the picture has gone";
     EXPECT_FALSE(game.View<ImageRevealView>());
+}
+
+TEST_F(StoryScreensTest, AHandShowsEachPlayerHowToWipeAPictureUntilHeKnows) {
+    const auto showsHand = [&] {
+        Fiber shown(Play(Action<MapActionImageReveal>()));
+        game.Seconds(2);
+        const bool shows = game.View<ImageRevealView>()->tapAnimationParent->IsActive();
+        game.Get<StoryEvents>().TaskEnded.Raise(info);
+        game.Seconds(1);
+        return shows;
+    };
+    EXPECT_TRUE(showsHand());
+    for (int seen = 0; seen < 9; ++seen) showsHand();
+    EXPECT_FALSE(showsHand());
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    EXPECT_TRUE(showsHand());
 }
 
 TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {

@@ -12,6 +12,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
@@ -226,6 +227,19 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
         EXPECT_EQ(view->GetObject().name, "SpecialOfferView_TheNoAdsOffer");
         game.Play("tap close\nwait 1");
     }
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings next{.UserId = "bob"};  // who has come as far
+    settings.UserSettingsToHashTable(next.Private, next.Public);
+    for (bool isNextPlayer : {false, true}) {
+        if (isNextPlayer) settings.ReplaceByCloud(next);
+        game.Get<InterstitialPresenter>().hasCoveredWayToMap = true;
+        const Fiber popUps([](this auto, Placements& placements) -> Routine<> {
+            co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
+        }(game.Get<Placements>()));
+        game.Seconds(2);
+        EXPECT_EQ(static_cast<bool>(game.View<offers::SpecialOfferView>()), isNextPlayer);
+    }
+    game.Play("tap close\nwait 1");
     auto& offers = game.Get<offers::SpecialOffers>();
     const Fiber open(offers.Open("TheNoAdsOffer", game.Get<views::IViewPresentation>(), "UserClick"));
     game.Await<offers::SpecialOfferView>();

@@ -1,5 +1,7 @@
 #include "game/features/ads/interstitials/NoAdsOffer.h"
 
+#include "game/persistence/PlayersRecord.h"
+
 namespace features::ads {
 
 constexpr auto timeFormat = "MM/dd/yyyy HH:mm:ss";
@@ -10,8 +12,12 @@ bool NoAdsOffer::IsMeant(const std::string& analyticsId) const {
     return !word.empty() && analyticsId.contains(word);
 }
 
+std::unique_ptr<ILocalStorageString> NoAdsOffer::ShownAt() const {
+    return needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown" + PlayerHere(needs.settings));
+}
+
 bool NoAdsOffer::IsInCooldown() const {
-    const auto shown = DateTime::Parse(shownAt->Load(), timeFormat);
+    const auto shown = DateTime::Parse(ShownAt()->Load(), timeFormat);
     return shown && needs.day.SecondsSince(*shown) < config->Interstitial->NoAdsSpecialOfferConfig.OfferCooldown;
 }
 
@@ -20,7 +26,7 @@ Routine<> NoAdsOffer::Offer(PlacementViewMediator& views) {
     for (auto& id : needs.offers.Shown()) {
         if (!IsMeant(needs.offers.AnalyticsIdOf(id))) continue;
         if (IsInCooldown()) co_return;
-        shownAt->Save(needs.day.Utc().Format(timeFormat));
+        ShownAt()->Save(needs.day.Utc().Format(timeFormat));
         co_return co_await needs.offers.Open(id, views, "Automatic");
     }
 }

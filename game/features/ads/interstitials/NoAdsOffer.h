@@ -14,6 +14,7 @@ namespace features::ads {
 struct NoAdsOffer : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
+        const persistence::UserSettings& settings;
         ILocalStorage& storage;
         InterstitialPresenter& interstitials;
         offers::SpecialOffers& offers;
@@ -22,8 +23,6 @@ struct NoAdsOffer : composition::SystemComposer {
         Day& day;
     } needs;
     const ConfigGetter<InterstitialConfig> config = needs.configuration.GetConfiguration<InterstitialConfig>();
-    // In UTC.
-    const std::shared_ptr<ILocalStorageString> shownAt = needs.storage.Signed("Ads", "NoAdsOfferPromptCooldown");
 
     composition::Step condition{[this] {
         needs.offers.IsForPlayer = [this](const std::string& analyticsId) {
@@ -38,6 +37,7 @@ struct NoAdsOffer : composition::SystemComposer {
 
 private:
     bool IsMeant(const std::string& analyticsId) const;
+    std::unique_ptr<ILocalStorageString> ShownAt() const;  // to this player, in UTC
     bool IsInCooldown() const;
     Routine<> Offer(PlacementViewMediator& views);
 };
