@@ -27,7 +27,9 @@ std::vector<ItemAmount> ItemAmount::GetMergedItems(const std::vector<ItemAmount>
     return merged;
 }
 
-std::string InventoryItemMetaData::GetFormattedString(int value) const { return L::Format("x{0}", value); }
+std::string InventoryItemMetaData::GetFormattedString(int value) const {
+    return L::Format("x{0}", L::FormatNumber(value));
+}
 std::string UnlimitedItemMetaData::GetFormattedString(int value) const {
     return L::FormatSecondsAsColumnSeparated(value, "", DetailedHoursFormatting);
 }

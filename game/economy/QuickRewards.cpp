@@ -32,7 +32,7 @@ std::string QuickRewards::GetRewardAmountText(const ItemAmount& item) const {
     auto* info = Find(item.ItemId);
     if (!info) return GetFormattedQuantity(inventory, item);
     return info->shouldFormatAsUnlimited ? L::FormatSecondsAsColumnSeparated(item.Amount, "", DetailedHoursFormatting)
-                                         : L::Format("x{0}", item.Amount);
+                                         : L::Format("x{0}", L::FormatNumber(item.Amount));
 }
 
 void QuickRewards::Spawn(ItemAmount item, Vec3 position, std::optional<int> layer) {

@@ -119,7 +119,7 @@ TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
     Screen().Push(0);
     game.Await<ShopView>().BuyClicked.Raise("coins1");
     times = 1;  // it is over while he pays
-    EXPECT_EQ(game.Await<rewards::BasicRewardView>().GetObject().FindBelow<RewardItem>()->label->text, "x2000");
+    EXPECT_EQ(game.Await<rewards::BasicRewardView>().GetObject().FindBelow<RewardItem>()->label->text, "x2,000");
     TakeRewards();
     EXPECT_EQ(bought, 2000);
     EXPECT_EQ(Coins(), 2000);
