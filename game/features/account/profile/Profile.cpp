@@ -84,7 +84,8 @@ Routine<bool> Profile::ShowEditView() {
     const accounts::Profile current = needs.profiles.GetLocalProfile();
     const auto user = needs.externalAccounts.GetUser();
     view.title->SetText(L::Get(current.IsValid() ? "Edit Profile" : "Create Profile"));
-    view.Initialize(current.IsValid() ? current.Name : user ? user->FirstName : "", current.Avatar, OwnPicture());
+    const std::string name = current.IsValid() ? current.Name : user ? user->FirstName : "";
+    view.Initialize(unsavedName.empty() ? name : unsavedName, current.Avatar, OwnPicture());
 
     const views::ScopedView closes{&view};
     if (!co_await views::Ask<bool>(needs.views, view, views::Closes::ByCaller, {{view.ConfirmPressed, true}}))
@@ -109,8 +110,9 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
             needs.spinner.CloseView();
             isSaving = false;
         }};
-        if (!co_await needs.profiles.SetProfileInformation(std::move(name), std::move(avatar)))
-            problem = "Something went wrong, please try again later";
+        const bool isSaved = co_await needs.profiles.SetProfileInformation(name, std::move(avatar));
+        unsavedName = isSaved ? "" : name;
+        if (!isSaved) problem = "Something went wrong, please try again later";
     }
     UpdateFrame();
     if (problem.empty()) co_return true;

@@ -86,9 +86,13 @@ struct Profile : composition::SystemComposer {
                       .created = [this](auto&) { Refresh(); }}};
     On updated{needs.profiles.ProfileUpdated, [this] { Refresh(); }};
     On synchronized{needs.profiles.ProfileSynchronized, [this] { Refresh(), UpdateFrame(); }};
-    On loggedOut{needs.account.LoggedOut, [this] { Refresh(); }};  // he may have deleted it
+    On loggedOut{needs.account.LoggedOut, [this] {
+                     unsavedName.clear();
+                     Refresh();  // he may have deleted it
+                 }};
     On framesChanged{avatarFrames.RequirementsChanged, [this] { UpdateFrame(); }};
 
+    std::string unsavedName;  // that the service could not take: the player finds it again
     Fiber frameUpdate;
     bool isSaving = false;  // what he has chosen: the frame waits, or it would bring his old name and face back
 

@@ -121,6 +121,9 @@ TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
         CloseDialog();
         EXPECT_EQ(isSaved, false) << name;
     }
+    Fiber again(edit());
+    EXPECT_EQ(game.Await<ProfileEditView>().GetTypedName(), "Rose") << "he need not write it anew";
+    game.Play("tap close\nwait 1");
     engine::Phone::Get().reachability = 0;
     isSaved.reset();
     Fiber offline(edit());
