@@ -192,7 +192,7 @@ TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
 TEST(MergeGameTest, GiftsComeOutOfTheChestTheLastOneFirst) {
     TestBoard board({"RewardBox . .", ". . ."});
     board.world.rewarded = {"Rose1", "Gone", "Box1"};
-    board.Reopen();  // what no longer exists is forgotten
+    board.Reopen();
     board.Open([] {
         LevelData level;
         level.BoardData = BoardPlan{"", {"RewardBox . .", ". . ."}}.ToBoardData();
@@ -203,6 +203,7 @@ TEST(MergeGameTest, GiftsComeOutOfTheChestTheLastOneFirst) {
     EXPECT_EQ(board.Tap({0, 1}).Made->Id(), "Rose1");
     EXPECT_EQ(board.Tap({0, 1}).Type, Type::SpawnerCantSpawn);
     EXPECT_EQ(board.world.energy, 50);
+    EXPECT_EQ(board.world.rewarded, std::vector<std::string>{"Gone"}) << "another phone's newer game may know it";
 }
 
 TEST(MergeGameTest, ASoldPieceComesBackUntilAnotherIsSelected) {

@@ -42,7 +42,7 @@ MergeGame::MergeGame(const PieceSet& pieces, const ObjectivesDefinitions& defini
     });
     FillFreeCells(level.GetData<MergeBoardSpawningConfiguration>("MergeBoardSpawnC"));
     for (auto& piece : board.Pieces()) NoteKnownPiece(*piece);
-    DropUnknownRewards();
+    LeaveUnknownRewards();
     UncoverWhatCanNotMerge();
     RestoreMissingPieces();
     for (auto& piece : board.Pieces())  // it may want less since an update
@@ -91,12 +91,13 @@ void MergeGame::RestoreMissingPieces() {
     Save(true);
 }
 
-void MergeGame::DropUnknownRewards() {
-    std::erase_if(world.RewardedPieces(), [&](auto& id) {
-        if (pieces.Find(id)) return false;
-        Log::Warning("MergeBoard", "There is no piece '{}' to be given out", id);
-        return true;
-    });
+// Another phone with a newer game may have won them. They are still his there: here they lie below all others.
+void MergeGame::LeaveUnknownRewards() {
+    std::ranges::stable_partition(world.RewardedPieces(), [&](auto& id) { return !pieces.Find(id); });
+}
+
+int MergeGame::GiftsInBox() const {
+    return static_cast<int>(std::ranges::count_if(world.RewardedPieces(), [&](auto& id) { return pieces.Find(id); }));
 }
 
 // A crate keeps its secret.
@@ -249,7 +250,7 @@ bool MergeGame::TrySpawn(Result& result) {
         result.Type = Type::NoEnergyForSpawn;
         return true;
     }
-    if (isBox ? waiting.empty() : !CanSpawn(*spawner)) {
+    if (!CanSpawn(*spawner)) {
         result.Type = Type::SpawnerCantSpawn;
         return true;
     }
@@ -299,7 +300,7 @@ std::string MergeGame::PickSpawn(const PieceDefinition& spawner) {
 // ---- Time ----
 
 void MergeGame::Tick(float seconds) {
-    DropUnknownRewards();  // another phone with a newer game may have won them
+    LeaveUnknownRewards();
     const std::vector<PiecePtr> all = board.Pieces();
     for (auto& piece : all) {
         auto* start = piece->Bubble    ? &piece->Bubble->CreationTime
@@ -385,7 +386,7 @@ bool MergeGame::IsAvailableForMerge(const Piece& piece) const {
 }
 
 bool MergeGame::CanSpawn(const Piece& piece) const {
-    if (piece.Is(PieceRole::RewardBox)) return !world.RewardedPieces().empty();
+    if (piece.Is(PieceRole::RewardBox)) return GiftsInBox() > 0;
     if (!piece.Spawner || IsWaiting(piece)) return false;
     auto* consumer = piece.Consumer();
     return !consumer || consumer->WasMaxLevelReached;

@@ -96,6 +96,7 @@ public:
     float GetTotalWaitTime(const Piece& piece) const;
     bool CanSpawn(const Piece& piece) const;
     PiecePtr BubbleOver(const Piece& piece) const;
+    int GiftsInBox() const;  // that this game knows
 
     // ---- The selected piece ----
     const PiecePtr& SelectedPiece() const { return selected; }
@@ -145,7 +146,7 @@ private:
     void FillFreeCells(const MergeBoardSpawningConfiguration* configuration);
     void UncoverWhatCanNotMerge();
     void RestoreMissingPieces();
-    void DropUnknownRewards();
+    void LeaveUnknownRewards();
     void NoteKnownPiece(const Piece& piece);
     void Save(bool immediately);
 

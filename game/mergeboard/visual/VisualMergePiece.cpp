@@ -29,15 +29,16 @@ void VisualMergePiece::Refresh(const MergeGame& game) {
     float rest = 0;
     if (Piece->Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
-        const int inside = static_cast<int>(waiting.size()) - Coming;
+        const int inside = game.GiftsInBox() - Coming;
         spawns = inside > 0;
         if (inside > std::exchange(shownGifts, inside).value_or(inside)) audio::Sounds::Play("Land");
         if (spawns)
             text = std::to_string(inside);
         else
             sprite += "Low";  // it is shut
-        const auto* next = spawns ? game.Pieces().Find(waiting[static_cast<size_t>(inside - 1)]) : nullptr;
-        wishIcon->SetSprite(next ? next->Icon() : "");  // a newer game may have won it, and it goes at the next tick
+        const auto* next =
+            spawns ? game.Pieces().Find(waiting[waiting.size() - 1 - static_cast<size_t>(Coming)]) : nullptr;
+        wishIcon->SetSprite(next ? next->Icon() : "");  // a newer game may have won it
         wish->GetObject().SetActive(spawns && !board.IsCovered(Piece->At));
     } else if (Piece->Spawner) {
         spawns = game.CanSpawn(*Piece);
