@@ -328,39 +328,34 @@ static float Evenness(UIFont& font, std::u16string_view wrapped, float size) {
 // In no more lines than it needs, and none of them with a single word or sign: at the narrowest width that does it. A few
 // lines rather end with a sentence, or else one of two at a comma, if that leaves none of them short.
 std::u16string UIFont::WrapEvenly(std::u16string_view text, float areaWidth, float size) {
-    auto wrap = [&](std::u16string_view part) {
-        constexpr int steps = 6;
-        std::u16string wrapped = WordWrapText(part, areaWidth, size);
-        const auto lines = std::ranges::count(wrapped, u'\n');
-        if (lines == 0) return wrapped;
-        float tooNarrow = std::max(WidestWord(part, size) * 1.01f, areaWidth / 2), wideEnough = areaWidth;
-        for (int step = 0; step < steps && tooNarrow < wideEnough; ++step) {
-            const float width = (tooNarrow + wideEnough) / 2;
-            std::u16string narrower = WordWrapText(part, width, size);
-            const bool isEnough = std::ranges::count(narrower, u'\n') <= lines;
-            (isEnough ? wideEnough : tooNarrow) = width;
-            if (isEnough) wrapped = std::move(narrower);
-        }
-        return wrapped;
-    };
-    std::u16string best = wrap(text);
-    const auto lines = std::ranges::count(best, u'\n');
-    if (lines == 0 || lines > 3) return best;
+    constexpr int steps = 6;
+    std::u16string wrapped = WordWrapText(text, areaWidth, size);
+    const auto lines = std::ranges::count(wrapped, u'\n');
+    if (lines == 0) return wrapped;
+    float tooNarrow = std::max(WidestWord(text, size) * 1.01f, areaWidth / 2), wideEnough = areaWidth;
+    for (int step = 0; step < steps && tooNarrow < wideEnough; ++step) {
+        const float width = (tooNarrow + wideEnough) / 2;
+        std::u16string narrower = WordWrapText(text, width, size);
+        const bool isEnough = std::ranges::count(narrower, u'\n') <= lines;
+        (isEnough ? wideEnough : tooNarrow) = width;
+        if (isEnough) wrapped = std::move(narrower);
+    }
+    if (lines > 3) return wrapped;
+    constexpr float least = 0.5f;
+    float evenness = least;
     for (std::u16string_view ends : {u".!?", u",:;"}) {
-        constexpr float least = 0.5f;
-        float evenness = least;
         for (size_t blank = text.find(u' ', 1); blank != text.npos; blank = text.find(u' ', blank + 1)) {
             if (!ends.contains(text[blank - 1])) continue;
-            std::u16string parted = wrap(text.substr(0, blank)) + u'\n' + wrap(text.substr(blank + 1));
-            if (std::ranges::count(parted, u'\n') != lines) continue;
+            std::u16string parted = WrapEvenly(text.substr(0, blank), areaWidth, size) + u'\n' +
+                                    WrapEvenly(text.substr(blank + 1), areaWidth, size);
             const float itsEvenness = Evenness(*this, parted, size);
-            if (itsEvenness <= evenness) continue;
+            if (std::ranges::count(parted, u'\n') != lines || itsEvenness <= evenness) continue;
             evenness = itsEvenness;
-            best = std::move(parted);
+            wrapped = std::move(parted);
         }
         if (evenness > least || lines > 1) break;
     }
-    return best;
+    return wrapped;
 }
 
 // "23:11:43" as "23:04:04", if these are the widest digits that may follow a colon.

@@ -117,6 +117,9 @@ TEST(Text, ShrinksUntilItFits) {
               "Well done!|See you next time.")
         << "a line rather ends with its sentence";
     EXPECT_EQ(Letters::Shown(fit(u"Play on, and get a gift!", {400, 100}, 40, true).text), "Play on,|and get a gift!");
+    EXPECT_EQ(
+        Letters::Shown(fit(u"No bees, no honey. No honey, no buns. No buns, no cake.", {440, 130}, 40, true).text),
+        "No bees, no honey.|No honey, no buns.|No buns, no cake.");
     EXPECT_EQ(Letters::Shown(fit(u"Oh! This takes one of all the lives.", {450, 100}, 40, true).text),
               "Oh! This takes one|of all the lives.")
         << "but not with a short one";
