@@ -327,6 +327,8 @@ TEST_F(Effects, APieceKeepsItsColourUntilThePaintArrives) {
                 auto& seen = looks[piece];
                 if (seen.empty() || seen.back() != shown->nakedIcon->SpriteName)
                     seen.push_back(shown->nakedIcon->SpriteName);
+                const bool isPainted = seen.back() == shown->setup->GetPieceInfo(shown->CurrentColor())->sprite;
+                EXPECT_TRUE(isPainted || !shown->mergeIcon->GetObject().IsActive()) << "the sign of its next group";
             }
         }
         for (auto& [piece, seen] : looks) {

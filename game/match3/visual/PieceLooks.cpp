@@ -66,7 +66,8 @@ void VisualNormalPiece::UpdateInstantly() {
 void VisualNormalPiece::SetColorInstantly(ColorType color) {
     auto* info = setup ? setup->GetPieceInfo(color) : nullptr;
     if (!nakedIcon || !info) return;
-    auto* merge = colorable->entity->GetComponent<ClusterMergeInfo>();
+    // One that the paint has not reached yet doesn't look like a part of its new group.
+    auto* merge = color == CurrentColor() ? colorable->entity->GetComponent<ClusterMergeInfo>() : nullptr;
     const std::string& power = merge ? setup->GetPowerIcon(merge->groupMergeType, merge->directionType) : std::string();
     auto* matchable = power.empty() ? colorable->entity->GetComponent<Matchable>() : nullptr;
     nakedIcon->SetSprite(setup->GetSprite(*info, matchable ? matchable->GroupSize() : 0));
