@@ -52,6 +52,7 @@ void VisualPieceSprite::Show(const Entity& piece) { sprite->SetSprite(SpriteName
 void VisualNormalPiece::OnCreated(Colorable& newColorable, Matchable& matchable) {
     colorable = &newColorable;
     oldColor.reset();
+    hidesSign.reset();
     // Power and direction are read when playback comes to the change.
     Follow(colorable->ColorChanged, [this] { UpdateInstantly(); });
     Follow(matchable.GroupSizeChanged, [this] { UpdateInstantly(); });
@@ -67,7 +68,8 @@ void VisualNormalPiece::SetColorInstantly(ColorType color) {
     auto* info = setup ? setup->GetPieceInfo(color) : nullptr;
     if (!nakedIcon || !info) return;
     // One that the paint has not reached yet doesn't look like a part of its new group.
-    auto* merge = color == CurrentColor() ? colorable->entity->GetComponent<ClusterMergeInfo>() : nullptr;
+    const bool isInGroup = color == CurrentColor() && hidesSign.expired();
+    auto* merge = isInGroup ? colorable->entity->GetComponent<ClusterMergeInfo>() : nullptr;
     const std::string& power = merge ? setup->GetPowerIcon(merge->groupMergeType, merge->directionType) : std::string();
     auto* matchable = power.empty() ? colorable->entity->GetComponent<Matchable>() : nullptr;
     nakedIcon->SetSprite(setup->GetSprite(*info, matchable ? matchable->GroupSize() : 0));

@@ -38,6 +38,8 @@ public:
     void UpdateInstantly();
     // Shown while that is there: the rules have coloured the piece already.
     void KeepColor(const std::shared_ptr<const ColorType>& old) { oldColor = old; }
+    // As long as that is there: its new group has not come together yet.
+    void HideSign(const std::shared_ptr<const void>& whileThere) { hidesSign = whileThere; }
 
 protected:
     void OnCreated(Colorable& colorable, Matchable& matchable) override;
@@ -46,6 +48,7 @@ private:
     void ShowSign(bool shown);
     Colorable* colorable = nullptr;
     std::weak_ptr<const ColorType> oldColor;
+    std::weak_ptr<const void> hidesSign;
     Fiber growing;  // the sign
 };
 

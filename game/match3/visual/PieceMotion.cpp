@@ -5,6 +5,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Clicks.h"
+#include "game/match3/visual/PieceLooks.h"
 
 namespace match3 {
 
@@ -73,13 +74,23 @@ void PieceClickWobblerSystem::VisualStep(float) {
     for (auto& [piece, fiber] : fibers) fiber.Step();
 }
 
+static VisualNormalPiece* LookOf(const Entity& piece) {
+    const Entity* twin = EntityReference::Of(piece);
+    const auto* look = twin ? twin->GetComponent<Renderable>() : nullptr;
+    return look && look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
+}
+
 void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()> atRest) {
     isBoardAtRest = std::move(atRest);
     auto& shuffle = logicWorld.Find<ShuffleSystem>();
     shuffleStarted = On(shuffle.ShuffleStarted, [this](const std::vector<Entity*>& pieces) {
         isShuffleAnimation = true;
         travels.clear();
-        for (Entity* piece : pieces) travels.emplace_back(piece, piece->GetComponent<BoardPosition>()->Position());
+        hidesSigns = std::make_shared<bool>();
+        for (Entity* piece : pieces) {
+            travels.emplace_back(piece, piece->GetComponent<BoardPosition>()->Position());
+            if (auto* look = LookOf(*piece)) look->HideSign(hidesSigns);
+        }
     });
     shuffleComplete =
         On(shuffle.ShuffleComplete, [this](const std::vector<Entity*>&) { fiber.Start(AnimatePieces()); });
@@ -98,6 +109,9 @@ Routine<> VisualShufflerAnimator::AnimatePieces() {
     for (auto& travel : travels) flights.push_back(AnimatePiece(travel));
     co_await FiberHelper::RunParallel(std::move(flights));
     isShuffleAnimation = isFlying = false;
+    hidesSigns.reset();
+    for (auto& travel : travels)
+        if (auto* look = LookOf(*travel.piece)) look->UpdateInstantly();
     ShuffleAnimationComplete.Raise();
 }
 

@@ -84,6 +84,7 @@ private:
 
     std::function<bool()> isBoardAtRest;
     std::vector<TravelInfo> travels;
+    std::shared_ptr<const void> hidesSigns;  // until all have landed
     bool isShuffleAnimation = false, isFlying = false;
     On shuffleStarted, shuffleComplete;
     Fiber fiber{FiberBucket::Manual};

@@ -288,6 +288,20 @@ TEST_F(GoalsOnScreen, WhatALevelLetsFallIsSeenToFall) {
     EXPECT_EQ(EntityReference::Of(rock)->GetComponent<Transform2d>()->Position, Vec2(0, 100));
 }
 
+TEST_F(GoalsOnScreen, SignsComeWithTheGroupsThatAShuffleHasMade) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "board": ["yybrbr", "rbrbrb", "brbrbr", "rbrbrb", "brbrbr"]})");
+    Open(*level);
+    const auto signs = [this] {
+        const auto looks = board.GetObject().FindAllBelow<VisualNormalPiece>();
+        return std::ranges::count_if(looks, [](auto* look) { return look->mergeIcon->GetObject().IsActive(); });
+    };
+    shown.Simulate(Point{0, 4});
+    ASSERT_TRUE(board.IsShuffling());
+    for (; board.IsShuffling(); Advance(1 / 60.f)) EXPECT_EQ(signs(), 0);
+    EXPECT_GT(signs(), 4);
+}
+
 TEST_F(GoalsOnScreen, ABoardMayStayAsItIsSeen) {
     const auto level = Resources::Load<Level>("Levels/010");
     Open(*level);
