@@ -83,12 +83,18 @@ Routine<> LevelCalendarSystem::AtMap(PlacementViewMediator& views, bool& breakFl
         NoteAsSeen();
         isPointedOut = true;
         co_await ShowPromise(views);
-    } else if (calendar.Waiting() >= 0 && event.Data()->OpenedOn == needs.day.Today()) {
-        while (calendar.Waiting() >= 0) {
-            co_await Open(calendar.Waiting());
-            calendar.CompleteDays();
-        }
-        if (calendar.IsFinished()) event.End();
+        co_return;
+    }
+    const auto catchesUp = [this] {
+        return event.Data()->OpenedOn == needs.day.Today() && calendar.NextToComplete() >= 0;
+    };
+    while (calendar.Waiting() >= 0 && catchesUp()) {
+        co_await Open(calendar.Waiting());
+        if (!event.Data()) co_return;  // it has just ended on his other phone
+        calendar.CompleteDays();
+    }
+    if (calendar.IsFinished()) {
+        event.End();
     } else if (calendar.Waiting() >= 0 || !event.Data()->PeriodInfoShownOnce) {
         co_await Visit(views, breakFlow, !event.Data()->PeriodInfoShownOnce);
     }

@@ -223,6 +223,10 @@ TEST_F(LevelCalendarTest, WhoCatchesUpOpensTheNextPresentOnTheMap) {
     game.Play("tap BasicRewardView(Clone)/touch\ngone BasicRewardView\nwait 3");
     EXPECT_FALSE(game.View<LevelCalendarView>());
     EXPECT_EQ(Standing(), "2+0");
+    Win();
+    game.WinLevel();
+    game.Play("until BasicRewardView");
+    EXPECT_TRUE(game.View<LevelCalendarView>()) << "the last one shows him what he has done";
 }
 
 TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {
