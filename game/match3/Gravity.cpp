@@ -92,9 +92,10 @@ void CellNeighborSystem::RefreshNeighbors() {
         bool dropThrough = false;
         Entity* next = FindUpNeighbor(column, std::ranges::find(column, current) - column.begin(), dropThrough);
         if (!dropThrough) SetGravityNeighbors(*current, next, teleports);
-        // What others fall past leaves an ordinary place when it goes.
-        auto* health = current->GetComponent<Cell>()->FindComponentInCell<Health>();
-        if (health && LetsPiecesDropThrough(*current)) Watch(*health);
+        // What others fall past leaves an ordinary place when it goes; they fall past a bubble once it is empty.
+        auto& here = *current->GetComponent<Cell>();
+        if (here.FindComponentInCell<AllowGravityDropThrough>())
+            for (Health* health : here.FindComponentsInCell<Health>()) Watch(*health);
 
         for (Point direction : {Point{1, 0}, Point{0, 1}, Point{1, 1}, Point{-1, 1}}) {
             auto neighbor = cells.find(position + direction);

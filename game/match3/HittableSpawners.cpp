@@ -75,6 +75,7 @@ void HittableSpawnerSystem::SpawnOnPoints(HittableSpawner& spawner) {
         if (auto* element = piece->GetComponent<CellElement>()) element->SetCell(*cell);
         spawner.EntitySpawned.Raise(*piece);
     }
+    GetWorld().Find<CellNeighborSystem>().MakeDirty();  // others may fall past what hangs in an empty cell
 }
 
 std::vector<Cell*> HittableSpawnerSystem::GetCandidateTargetCells(int layer, bool allowDying) const {
