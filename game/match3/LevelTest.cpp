@@ -114,3 +114,15 @@ TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
         EXPECT_TRUE(won) << entry.path();
     }
 }
+
+// Their machine blows only where no bubble is, and goes after some hits.
+TEST(LevelTest, BubblesNeverRunOut) {
+    for (const std::string name : {"042", "045"}) {
+        std::ifstream file("assets/resources/Levels/" + name + ".json");
+        const auto level = Level::FromJson(std::string(std::istreambuf_iterator<char>(file), {}));
+        level->Moves = 300;
+        LevelSimulation simulation(Pieces());
+        for (int seed = 0; seed < 100; ++seed)
+            EXPECT_TRUE(PlayGame(simulation, *level, seed).won) << name << " " << seed;
+    }
+}
