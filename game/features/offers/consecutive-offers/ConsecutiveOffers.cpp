@@ -368,21 +368,29 @@ void ConsecutiveOffers::ShowPrices(const ConsecutiveOfferView& view, const Conse
     }
 }
 
-// After each purchase it opens again, with the next offer, unless its time is up by then, or the service has spoilt it.
+// After each purchase it opens again, below what he has bought, with the next offer, unless its time is up by then, or the
+// service has spoilt it.
 Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& views) {
     std::vector<OfferStatus> before;
+    struct Bought {
+        Sale sale;
+        std::shared_ptr<void> counters;  // wait for it
+    };
+    std::optional<Bought> latest;  // that he has yet to see
     bool hasBought = false;
     while (Contains(Shown(), id)) {
-        std::optional<Sale> bought;
-        std::shared_ptr<void> counters;  // wait for it
+        std::optional<Bought> bought;
         RenewPromise(id);
         const auto meta = live.Meta(id);
         const auto statuses = StatusesOf(*meta, live.Data(id)->PurchasedOffers);
         std::vector<std::optional<Sale>> sales;  // as he sees them, also if the service changes a price meanwhile
         for (auto& offer : meta->Offers) sales.push_back(SaleOf(id, offer.AnalyticsId));
         auto& made = CreateView(id);
-        made.Show(statuses, before.size() == statuses.size() ? before : statuses);  // it may be another list by now
-        before = statuses;
+        if (before.size() != statuses.size()) before = statuses;  // it may be another list by now
+        auto atFirst = statuses;  // what is new springs open once he has seen what he has bought
+        for (size_t i = 0; latest && i < atFirst.size(); ++i)
+            if (before[i] == OfferStatus::Locked) atFirst[i] = OfferStatus::Locked;
+        made.Show(atFirst, before);
         const Handle<ConsecutiveOfferView> view = &made;
         const auto close = [&] {
             if (view && !view->IsClosing()) view->Close();
@@ -411,19 +419,25 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
                   }};
         On sold{Sold, [&](const Sale& sale) {
                     if (sale.offer != id) return;
-                    bought = sale;
-                    counters = std::move(notShownYet);
+                    bought = {sale, std::move(notShownYet)};
                     close();
                 }};
         On changed{live.Changed, [&] {
                        if (!IsSelling()) lookAgain();
                    }};
-        co_await views.ShowViewAndWait(made);
+        const auto shown = views.ShowView(made);
+        const views::ScopedView closes{view};
+        if (const auto seen = std::exchange(latest, {})) {
+            if (!seen->sale.isLate) co_await services.needs.bought.Show(seen->sale.rewards);
+            if (view && !view->IsClosing()) view->Show(statuses, before);
+        }
+        before = statuses;
+        co_await shown->WaitForClose();
         if (!bought && !hasNews) co_return hasBought;
-        if (!bought) continue;
-        hasBought = true;
-        if (!bought->isLate) co_await services.needs.bought.Show(bought->rewards);
+        hasBought |= bought.has_value();
+        latest = std::move(bought);
     }
+    if (latest && !latest->sale.isLate) co_await services.needs.bought.Show(latest->sale.rewards);
     co_await ShowNews();
     co_return hasBought;
 }

@@ -165,6 +165,12 @@ TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
     EXPECT_FALSE(view.offers[1]->discountSticker->IsActive()) << "what is free can't be cheaper";
     game.Play("wait 1\ntap offer3/buy");
     EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
+    game.Play("tap offer2/buy\nuntil BasicRewardView\nwait 1");
+    const Handle<ConsecutiveOfferView> next = game.View<ConsecutiveOfferView>();
+    ASSERT_TRUE(next) << "below what he has bought, and not after a look at the map";
+    EXPECT_TRUE(next->offers[2]->grayOverlay->IsActive());
+    game.Play("dismiss BasicRewardView\nwait 2");
+    EXPECT_FALSE(next->offers[2]->grayOverlay->IsActive()) << "it opens before his eyes";
 }
 
 TEST_F(ChainInGameTest, AnOfferThatHisOtherPhoneHasBoughtWhileHeWasGettingCoinsCostsNothing) {
