@@ -68,7 +68,7 @@ void Teams::AddChat() {
                 result.Messages.back().Sender = person(row.Text(2));
             },
             team.id, last ? std::stoll(*last) : 0);
-        for (auto& plea : PleasOf(team.id)) {
+        for (auto& plea : PleasOf(team.id, asked.now)) {
             std::vector<ReceivedItemsDTO> received;
             file.Each(
                 "SELECT sender, time FROM help WHERE plea = ? ORDER BY time",
@@ -111,7 +111,7 @@ void Teams::AddChat() {
 constexpr int64_t longestForLives = oneDay;
 constexpr int64_t longestForBoosters = 3 * oneDay;  // he may not come back before
 
-std::vector<Plea> Teams::PleasOf(const std::string& team) const {
+std::vector<Plea> Teams::PleasOf(const std::string& team, int64_t now) const {
     std::vector<Plea> pleas;
     file.Each(
         "SELECT id, profile, amount, items, tiers, time FROM plea WHERE team = ? AND isOpen AND time > "
@@ -121,7 +121,7 @@ std::vector<Plea> Teams::PleasOf(const std::string& team) const {
                              JsonSerializer::FromJson<std::vector<RequestTierBoosterDTO>>(Json::Parse(row.Text(4))),
                              row.Int(5)});
         },
-        team, static_cast<int64_t>(service.clock.Now()), longestForLives, longestForBoosters);
+        team, now, longestForLives, longestForBoosters);
     return pleas;
 }
 
@@ -175,8 +175,8 @@ void Teams::MayAsk(const std::string& profile, bool forLives, int64_t now) const
         throw Refusal(ReturnCode::NotAllowedOperation, "He has asked already");
 }
 
-Plea Teams::OpenPlea(const std::string& id, bool forLives, const std::string& helper) const {
-    for (auto& plea : PleasOf(Own(helper).id))
+Plea Teams::OpenPlea(const std::string& id, bool forLives, const std::string& helper, int64_t now) const {
+    for (auto& plea : PleasOf(Own(helper).id, now))
         if (plea.id == id && plea.tiers.empty() == forLives && plea.profile != helper) return plea;
     throw Refusal(ReturnCode::NotAllowedOperation, forLives ? noLifeRequest : noBoosterRequest);
 }
@@ -196,7 +196,7 @@ void Teams::MayHelp(const std::string& profile, const Plea& plea, int64_t now) c
 
 Plea Teams::Answer(Asked& asked, const std::string& plea, bool forLives) {
     const std::string me = OwnProfile(service, asked).Id;
-    const Plea open = OpenPlea(plea, forLives, me);
+    const Plea open = OpenPlea(plea, forLives, me, asked.now);
     MayHelp(me, open, asked.now);
     Help(open, me, asked.now);
     life->Helped(open, me, asked.now);
@@ -243,7 +243,7 @@ void Teams::AddBoosterHelp() {
     service.On(
         ClaimTierBoostersInTeam, IfLost::UntilHeard, [this](Asked& asked, const BoostersRequestParameters& wanted) {
             const std::string me = OwnProfile(service, asked).Id;
-            for (auto& plea : PleasOf(Own(me).id)) {
+            for (auto& plea : PleasOf(Own(me).id, asked.now)) {
                 if (plea.id != wanted.InventoryItemRequestId || plea.profile != me || plea.tiers.empty()) continue;
                 const int helps = CountHelps(plea.id);
                 if (helps < plea.tiers.front().Helps)

@@ -105,9 +105,11 @@ void TeamLife::Plan(const std::string& team, int64_t time, std::string_view what
 void TeamLife::PlanMinute(const Team& team, const std::vector<std::string>& others, int64_t minute, int64_t from,
                           int64_t to) {
     const auto draw = [&](int64_t what) { return Draw(team.id, minute * 8 + what); };
-    const auto plan = [&](int64_t what, int oncePerMinutes, std::string_view deed, std::string_view about) {
+    constexpr size_t company = 10;  // fewer do less: nobody talks to himself all day
+    const auto alone = static_cast<uint32_t>(std::max<size_t>(company / others.size(), 1));
+    const auto plan = [&](int64_t what, uint32_t oncePerMinutes, std::string_view deed, std::string_view about) {
         const int64_t time = minute * 60 + draw(what) % 60;
-        if (draw(what) / 64 % static_cast<uint32_t>(oncePerMinutes) != 0 || time < from || time >= to) return;
+        if (draw(what) / 64 % (oncePerMinutes * alone) != 0 || time < from || time >= to) return;
         Plan(team.id, time, deed, others[draw(what + 1) % others.size()], about);
     };
     const int64_t hour = minute / 60 % 24;
@@ -129,7 +131,6 @@ void TeamLife::GoOn(const std::string& id, int64_t now) {
     const int64_t from = std::max(team->livedUntil, now - longest);
     if (const auto others = OthersOf(id); !others.empty())
         for (int64_t minute = from / 60; minute * 60 < now; ++minute) PlanMinute(*team, others, minute, from, now);
-    if (now / oneDay != team->livedUntil / oneDay) teams.ForgetOldPleas(id, now);
     teams.file.Do("UPDATE team SET lived = ? WHERE id = ?", now, id);
     // One after the other: what one does may lead to the next.
     while (true) {
@@ -137,10 +138,11 @@ void TeamLife::GoOn(const std::string& id, int64_t now) {
         teams.file.Each(
             "SELECT id, time, what, who, about FROM deed WHERE team = ? AND time < ? ORDER BY time, id LIMIT 1",
             [&](const Row& row) { next = {row.Int(0), row.Int(1), row.Text(2), row.Text(3), row.Text(4)}; }, id, now);
-        if (!next) return;
+        if (!next) break;
         teams.file.Do("DELETE FROM deed WHERE id = ?", next->id);
         Do(id, *next);
     }
+    if (now / oneDay != team->livedUntil / oneDay) teams.ForgetOldPleas(id, now);
 }
 
 // ---- What they do ----
@@ -158,7 +160,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
         if (teams.CountMembers(id) >= backend::mostTeamMembers - 2) return;
         teams.Enter(id, deed.who, deed.time);
         if (Draw(deed.who) % 2 == 0) Plan(id, deed.time + 12, "say", deed.who, "Hello");
-        for (auto& plea : teams.PleasOf(id)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
+        for (auto& plea : teams.PleasOf(id, deed.time)) Plan(id, deed.time + 20, "help", deed.who, plea.id);
     } else if (deed.what == "consider") {
         teams.file.Do("DELETE FROM knock WHERE team = ? AND profile = ? AND inviter != ''", id, deed.who);
         const bool isFree = !his || (his->id != id && his->owner != deed.who);  // nobody leaves a team that he leads
@@ -178,7 +180,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     } else if (deed.what == "ask") {
         const bool forLives = deed.about == "lives";
         constexpr int leavesTime = 4;  // for who plays to be the one who helps
-        if (Contains(teams.PleasOf(id), deed.who, &Plea::profile)) return;
+        if (Contains(teams.PleasOf(id, deed.time), deed.who, &Plea::profile)) return;
         const std::string plea =
             teams.Ask(id, deed.who, forLives ? 5 : tiers.back().Helps, forLives ? "" : std::string(boosters),
                       forLives ? std::vector<backend::RequestTierBoosterDTO>() : tiers, deed.time);
@@ -187,7 +189,7 @@ void TeamLife::Do(const std::string& id, const Deed& deed) {
     } else if (deed.what == "claim") {
         teams.file.Do("UPDATE plea SET isOpen = 0 WHERE id = ?", deed.about);
     } else if (deed.what == "help") {
-        for (auto& plea : teams.PleasOf(id))
+        for (auto& plea : teams.PleasOf(id, deed.time))
             if (plea.id == deed.about && plea.profile != deed.who &&
                 !teams.file.Find("SELECT time FROM help WHERE plea = ? AND sender = ?", plea.id, deed.who))
                 teams.Help(plea, deed.who, deed.time);
@@ -247,9 +249,13 @@ void TeamLife::Knocked(const Team& team, const std::string& who, int64_t now) {
 
 void TeamLife::Heard(const std::string& team, const std::string& who, const std::string& words, int64_t now) {
     const uint32_t draw = Draw(words, now);
-    const std::string topic = words.contains('?') ? "Answer" : "Reply";
-    const std::string first = OneOf(team, draw);
-    Plan(team, now + 6 + draw % 14, "say", first, topic + ":" + NameOf(teams, who, now));
+    const std::string first = OneOf(team, draw), name = NameOf(teams, who, now);
+    const std::string reply = "Reply:" + name, answer = "Answer:" + name;
+    // Who says it in several pieces is answered once, after the last.
+    const bool hasAsked =
+        words.contains('?') || teams.file.Find("SELECT id FROM deed WHERE team = ? AND about = ?", team, answer);
+    teams.file.Do("DELETE FROM deed WHERE team = ? AND about IN (?, ?)", team, reply, answer);
+    Plan(team, now + 6 + draw % 14, "say", first, hasAsked ? answer : reply);
     if (draw % 3 == 0) Plan(team, now + 25 + draw % 60, "say", OneOf(team, draw / 31, first), "Garden");
 }
 

@@ -165,13 +165,15 @@ std::string Teams::Found(const std::string& owner, const TeamSettingsDTO& settin
 }
 
 void Teams::Enter(const std::string& team, const std::string& profile, int64_t now) {
-    if (CountMembers(team) >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
+    const int others = CountMembers(team);
+    if (others >= mostTeamMembers) throw Refusal(ReturnCode::NotAllowedOperation, full);
     service.records.NoteChange("Member", profile);
     file.Do("INSERT INTO member VALUES (?, ?, ?, ?)", profile, team, now, now);
     file.Do("INSERT INTO entry VALUES (?, ?)", profile, now);
     file.Do("DELETE FROM knock WHERE profile = ?", profile);
     Say(team, profile, "system", "profile-added", static_cast<double>(now));
-    if (!OtherPlayer::OfProfile(profile)) ranking.clear();  // he looks for himself there
+    const bool isFull = others + 1 == mostTeamMembers;                // nobody is to find it any more
+    if (isFull || !OtherPlayer::OfProfile(profile)) ranking.clear();  // who plays looks for himself there
 }
 
 void Teams::Leave(const std::string& profile, int64_t now) {
@@ -471,6 +473,7 @@ void Teams::AddInvitations() {
         const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp);
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
         const auto team = TeamOf(me.Id);
+        if (team) life->GoOn(team->id, asked.now);  // the game asks for lives that have come right after this
         auto count = [&](const char* where, const std::string& whose) {
             return std::stoi(
                 *file.Find(fmt::format("SELECT count(*) FROM knock WHERE {} AND time > ?", where), whose, time));

@@ -63,8 +63,8 @@ public:
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);
-    void NoteSeen(const std::string& profile, int64_t now);    // whoever talks and helps is there
-    std::vector<Plea> PleasOf(const std::string& team) const;  // that are open, the oldest first
+    void NoteSeen(const std::string& profile, int64_t now);                 // whoever talks and helps is there
+    std::vector<Plea> PleasOf(const std::string& team, int64_t now) const;  // that are open then, the oldest first
     std::string Ask(const std::string& team, const std::string& profile, int amount, const std::string& items,
                     const std::vector<backend::RequestTierBoosterDTO>& tiers, int64_t now);
     void ForgetOldPleas(const std::string& team, int64_t now);  // and gifts
@@ -102,7 +102,7 @@ private:
     void MayEnter(const backend::ProfileDTO& profile, const Team& team, int64_t now) const;
     void MayAsk(const std::string& profile, bool forLives, int64_t now) const;  // refuses who has just done it
     // Refuses if it is not there, or his own.
-    Plea OpenPlea(const std::string& id, bool forLives, const std::string& helper) const;
+    Plea OpenPlea(const std::string& id, bool forLives, const std::string& helper, int64_t now) const;
     void MayHelp(const std::string& profile, const Plea& plea, int64_t now) const;  // refuses after many newcomers
     Plea Answer(Asked& asked, const std::string& plea, bool forLives);              // with the help of who asks
     backend::TeamUserDTO Describe(const TeamMember& member, int64_t now) const;

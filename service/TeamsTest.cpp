@@ -117,6 +117,22 @@ TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     EXPECT_FALSE(ann->Call(GetTeam).result.Team);
 }
 
+TEST_F(TeamsTest, WhoeverIsAloneWithAPlayerDoesNotTalkAllDay) {
+    auto ann = Player("Ann");
+    const std::string team = Found(*ann, "closed"), tilda = "other-9031";
+    service->teams->Enter(team, tilda, service->Now());
+    const auto wordsOfTilda = [&] {
+        const auto all = ann->Call(GetTeamChat).result.Messages;
+        return std::ranges::count_if(all, [&](auto& one) { return one.Type == "text" && one.Sender->Id == tilda; });
+    };
+    for (const char* words : {"Hello!", "How are you?", "I have won ten levels,", "and the fountain is clean."})
+        ann->Call(SendTeamChatMessage, {words});
+    service->Travel(20);
+    EXPECT_EQ(wordsOfTilda(), 1) << "one answer to all of it";
+    service->Travel(oneDay);
+    EXPECT_LT(wordsOfTilda(), 40);
+}
+
 TEST_F(TeamsTest, ATeamThatHasSaidALotStillHasSomethingNewToSay) {
     auto ann = Player("Ann");
     const std::string team = OpenTeams(*ann)[0].Id;
@@ -166,9 +182,10 @@ TEST_F(TeamsTest, ATeamLetsInWhomItWants) {
     service->Travel(10);
     EXPECT_EQ(eve->Call(AskToJoinTeam, {team}).errorInfo, refusals::askedBefore);
 
-    EXPECT_EQ(ann->Call(GetInboxNewItemsCount, {}).result.JoinRequests, 1);
+    const int count = ann->Call(GetInboxNewItemsCount, {}).result.JoinRequests;
     const auto requests = ann->Call(GetJoinTeamRequests).result.JoinRequests;
-    ASSERT_EQ(requests.size(), 1u);
+    ASSERT_FALSE(requests.empty());
+    EXPECT_EQ(std::ssize(requests), count) << "others may have asked after her";
     EXPECT_EQ(requests[0].Profile->UserName, "Eve");
     EXPECT_TRUE(eve->Call(AcceptTeamJoinRequest, {requests[0].Id}).code == ReturnCode::NotAllowedOperation);
     EXPECT_TRUE(ann->Call(AcceptTeamJoinRequest, {requests[0].Id}).WasSuccessful());
@@ -330,6 +347,17 @@ TEST_F(TeamsTest, LivesAreAskedForOnceAndGivenOnceAndTakenOnce) {
     EXPECT_TRUE(twice(*ann, UseProfileInboxItem, InboxUseItemParameters{his->Id}).WasSuccessful());
     service->Travel(700);
     EXPECT_EQ(ann->Call(UseProfileInboxItem, {his->Id}).code, ReturnCode::NotAllowedOperation);
+}
+
+TEST_F(TeamsTest, WhoComesBackAfterDaysHasTheLivesThatHeAskedFor) {
+    for (const int days : {1, 12}) {
+        auto ann = Player(fmt::format("Ann{}", days));
+        ann->Call(JoinTeam, {OpenTeams(*ann)[0].Id});
+        ann->Call(RequestLivesInTeam, {.Amount = 5});
+        service->Travel(days * oneDay + 60);
+        ann->Call(GetInboxNewItemsCount);  // he is still on the map
+        EXPECT_EQ(ann->Call(GetProfileInbox).result.ProfileInbox.size(), 5u) << days;
+    }
 }
 
 TEST_F(TeamsTest, BoostersAreClaimedOnce) {

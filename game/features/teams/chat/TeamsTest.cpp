@@ -393,6 +393,19 @@ TEST_F(TeamsTest, NobodyLeavesHisTeamForOneThatIsFull) {
     EXPECT_TRUE(game.View<views::BasicDialogView>());
 }
 
+TEST_F(TeamsTest, ATeamThatHasBecomeFullIsOfferedNoLonger) {
+    Open();
+    auto& list = *Part<JoinTabContent>().list;
+    const auto found = game.own.Ask(backend::SearchTeam, {.Filters = {.Full = false, .Type = "open"}}).Teams;
+    const auto wanted = std::ranges::find_if(found, [&](auto& team) { return list.Find(team.Id); });
+    ASSERT_NE(wanted, found.end());
+    for (int i = wanted->MembersCount; i < backend::mostTeamMembers; ++i)
+        game.world->teams->Enter(wanted->Id, fmt::format("other-{}", 9000 + i), game.world->Now());
+    list.Find(wanted->Id)->Get<TeamEntry>()->joins();
+    game.Play("until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_FALSE(list.Find(wanted->Id));
+}
+
 // The list that he has chosen it from is older than what it asks for now.
 TEST_F(TeamsTest, WhoIsRefusedByAnotherTeamKeepsHisOwn) {
     Join();
@@ -426,6 +439,10 @@ TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
     EXPECT_EQ(game.Await<views::BasicDialogView>().title->text, "Request sent");
     game.Play("tap BasicDialogView(Clone)/panel/first\nwait 1");
     EXPECT_TRUE(game.View<AboutOtherTeamView>());
+    ann.Ask(backend::AcceptTeamJoinRequest, {ann.Ask(backend::GetJoinTeamRequests).JoinRequests.at(0).Id});
+    game.Seconds(12);
+    EXPECT_EQ(mine->Get().Id, team) << "he has not closed the window";
+    EXPECT_FALSE(game.View<AboutOtherTeamView>());
 }
 
 TEST_F(TeamsTest, WithoutALineNothingOfTheTeamStaysOverTheMap) {

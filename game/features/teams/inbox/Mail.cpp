@@ -87,8 +87,9 @@ Routine<> Mail::AskForNews() {
 
 Routine<bool> Mail::AcceptInvitation(Letter letter) {
     if (!co_await needs.joining.AskToSwitch(letter.Team)) co_return false;
-    const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id},
-                                                {"Failed to accept invite. Please try again later."});
+    Failure failure = JoinFailure();
+    failure.text = "Failed to accept invite. Please try again later.";
+    const auto reply = co_await needs.calls.Ask(backend::AcceptInviteToTeam, {letter.Id}, failure);
     if (!reply.WasSuccessful()) {
         needs.mine.Refresh();  // he may be in it without having heard of it
         co_return false;
@@ -108,8 +109,9 @@ Routine<bool> Mail::AcceptInvitation(Letter letter) {
 }
 
 Routine<bool> Mail::LetIn(Letter letter) {
-    const auto reply = co_await needs.calls.Ask(backend::AcceptTeamJoinRequest, {letter.Id},
-                                                {"Failed to accept user. Please try again later."});
+    const auto reply = co_await needs.calls.Ask(
+        backend::AcceptTeamJoinRequest, {letter.Id},
+        {"Failed to accept user. Please try again later.", {{backend::team_refusals::full, "Your team is full."}}});
     if (reply.WasSuccessful()) newcomers.Run(TellOfNewcomer(letter.From.Id));
     co_return reply.WasSuccessful();
 }

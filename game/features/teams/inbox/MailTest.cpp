@@ -8,6 +8,8 @@
 #include "game/features/teams/inbox/InboxTab.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
+#include "game/views/SharedViews.h"
+#include "service/Teams.h"
 
 namespace features::teams {
 
@@ -277,6 +279,21 @@ TEST_F(MailTest, WhoeverIsInvitedIsLetIn) {
     ASSERT_NE(invitation, letters.end());
     Finish(mail->Answer(*invitation, true));
     EXPECT_EQ(game.Get<MyTeam>().Get().Id, team);
+}
+
+TEST_F(MailTest, WhoIsInvitedIntoATeamThatIsFullByNowIsToldSo) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    for (int i = 1; i < backend::mostTeamMembers; ++i)
+        game.world->teams->Enter(team, fmt::format("other-{}", 9000 + i), game.world->Now());
+    game.ShowMap();
+    game.Play("tap TeamMapButton\nuntil TeamView\ntap InboxTabButton(Clone)\nwait 1");
+    const auto letters = mail->Letters();
+    const auto invitation = std::ranges::find(letters, team, [](auto& letter) { return letter.Team.Id; });
+    ASSERT_NE(invitation, letters.end());
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<InboxTabContent>()->list;
+    list.Find(invitation->Id)->Get<LetterEntry>()->AcceptPressed.Raise();
+    game.Play("until BasicDialogView\nwait 1");
+    EXPECT_EQ(game.View<views::BasicDialogView>()->description->text, "The team you tried to join is already full.");
 }
 
 TEST_F(MailTest, WhoWasLetInWithoutHearingOfItSeesIt) {

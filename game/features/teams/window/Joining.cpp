@@ -17,7 +17,7 @@ static constexpr const char* tooLow =
 
 static constexpr const char* noRoom = "The team you tried to join is already full.";
 
-static Failure JoinFailure() {
+Failure JoinFailure() {
     return {"Failed to join team. Please try again later.",
             {{inTeam, "You're already part of a team."},
              {full, noRoom},
@@ -73,9 +73,12 @@ Routine<bool> Joining::Join(TeamDTO team) {
         isIn = reply.WasSuccessful();  // he had lost his own meanwhile
         if (!isIn && !(co_await IsWelcome(reply) && co_await Leave())) co_return false;
     }
-    if (!isIn && !(co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure())).WasSuccessful()) {
-        mine.Refresh();  // he may be in a team without having heard of it
-        co_return false;
+    if (!isIn) {
+        const auto reply = co_await calls.Ask(backend::JoinTeam, {team.Id}, JoinFailure());
+        if (!reply.WasSuccessful()) {
+            HearRefusal(reply);
+            co_return false;
+        }
     }
     ++team.MembersCount;
     analytics.LogEvent(TeamJoinedEvent{{.TeamId = team.Id}, "AUTOMATIC", team.MembersCount, mine.ProfileId()});
@@ -87,9 +90,24 @@ Routine<bool> Joining::Join(TeamDTO team) {
 // Who is in another team is refused for that only if there is no other reason.
 Routine<bool> Joining::IsWelcome(backend::ReplyStatus refusal) {
     if (foundation::Trim(refusal.errorInfo) == inTeam) co_return true;
-    if (refusal.code != backend::ReturnCode::ClientConnectionError)
-        co_await calls.Tell(L::Get("Error"), JoinFailure().TextFor(refusal));
+    if (refusal.code == backend::ReturnCode::ClientConnectionError) co_return false;
+    co_await calls.Tell(L::Get("Error"), JoinFailure().TextFor(refusal));
+    Refused.Raise();
     co_return false;
+}
+
+void Joining::HearRefusal(backend::ReplyStatus refusal) {
+    mine.Refresh();  // he may be in a team without having heard of it
+    if (refusal.code != backend::ReturnCode::ClientConnectionError) Refused.Raise();
+}
+
+// An owner who is there answers within a minute, others later.
+Routine<> Joining::WaitForOwner() {
+    constexpr float longest = 300;
+    for (float pause = 10; !mine.IsMember(); pause = std::min(pause * 1.2f, longest)) {
+        co_await Wait{pause};
+        co_await mine.LookUp();
+    }
 }
 
 Routine<> Joining::AskToBeLetIn(TeamDTO team) {
@@ -102,10 +120,8 @@ Routine<> Joining::AskToBeLetIn(TeamDTO team) {
         {askedBefore,
          "You already tried to join this team. Please wait for the owner of the team to respond to your request."});
     const auto reply = co_await calls.Ask(backend::AskToJoinTeam, {team.Id}, failure);
-    if (!reply.WasSuccessful()) {
-        mine.Refresh();
-        co_return;
-    }
+    if (!reply.WasSuccessful()) co_return HearRefusal(reply);
+    waiting.Start(WaitForOwner());
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "REQUEST", mine.ProfileId()});
     co_await calls.Tell(
         L::Get("Request sent"),

@@ -26,6 +26,8 @@ struct EVENT("teamLeft", "Teams") TeamLeftEvent : TeamEventBase {
     std::string LeaverProfileId;  // The profile ID of who has left
 };
 
+Failure JoinFailure();  // what a player is told who can't get into a team
+
 class Joining {
 public:
     Joining(MyTeam& mine, TeamsAccess& access, TeamCalls& calls, TeamAssets& assets, accounts::Account& account,
@@ -42,10 +44,13 @@ public:
     Routine<> Invite(backend::ProfileDTO somebody);  // into the player's team
     Routine<bool> Leave();                           // nothing is asked before
     Routine<bool> AskToSwitch(TeamDTO team);         // true if he is in none
+    Event<> Refused;  // the team has changed since the player was shown it, such as one that is full by now
 
 private:
     Routine<bool> IsWelcome(backend::ReplyStatus refusal);  // to who leaves his own first
     Routine<> AskToBeLetIn(TeamDTO team);
+    void HearRefusal(backend::ReplyStatus refusal);
+    Routine<> WaitForOwner();
 
     MyTeam& mine;
     TeamsAccess& access;
@@ -54,6 +59,7 @@ private:
     accounts::Account& account;
     views::IViewPresentation& views;
     analytics::IAnalytics& analytics;
+    Fiber waiting;
 };
 
 }  // namespace features::teams

@@ -54,6 +54,9 @@ Routine<> SearchTeams(TeamWindow& window) {
     };
     check();
     const On typed{view.form->InputChanged, [&](const std::string&) { check(); }};
+    const On outdated{window.joining.Refused, [&] {
+                          if (hasSearched) search();
+                      }};
     const On searched{view.SearchPressed, search}, written{view.form->Submit, [&](const std::string&) { search(); }};
     const On pressed{view.list->EntryPressed,
                      [&](const std::string& team, Object&) { window.Do(window.ShowTeam(team)); }};

@@ -13,6 +13,7 @@ JoinTab::JoinTab(TeamWindow& window)
       window(window),
       content(*object->Get<JoinTabContent>()),
       refreshed(content.RefreshPressed, [this] { refreshing.Start(Refresh()); }),
+      outdated(window.joining.Refused, [this] { refreshing.Start(Refresh()); }),
       searched(content.SearchPressed, [this] { this->window.Search(); }),
       pressed(content.list->EntryPressed,
               [this](const std::string& team, Object&) { this->window.Do(this->window.ShowTeam(team)); }) {

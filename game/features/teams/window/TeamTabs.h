@@ -26,7 +26,7 @@ private:
     TeamWindow& window;
     JoinTabContent& content;
     Fiber refreshing;
-    On refreshed, searched, pressed;
+    On refreshed, outdated, searched, pressed;
 };
 
 class CreationTab final : public views::TabContent {

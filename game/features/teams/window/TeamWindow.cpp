@@ -183,6 +183,7 @@ Routine<> TeamWindow::ShowCard(views::UIView& card, Event<>& closed, std::vector
         if (card && !card->IsClosing()) card->Close();
     };
     const On dismissed{closed, close}, lost{needs.calls.ConnectionLost, close};
+    const On moved{needs.mine.Moved, close};  // an owner has let him in, or sent him away
     const Offer* chosen = nullptr;
     std::vector<On> presses;
     for (auto& offer : offers) presses.emplace_back(offer.pressed, [&chosen, &offer] { chosen = &offer; });
@@ -221,6 +222,7 @@ Routine<> TeamWindow::ShowOtherTeam(std::string id) {
     about.card->Show(needs.assets, team);
     ShowMembers(*about.members, team, "TeamMainAssets/ListEntries/OtherMemberEntry");
     about.join->SetDisabled(!needs.access.IsUnlocked());
+    const On refused{joining.Refused, [&] { about.join->SetDisabled(true); }};
     co_await ShowCard(about, about.ClosePressed, {{about.JoinPressed, [&] { return joining.Join(team); }}});
 }
 
