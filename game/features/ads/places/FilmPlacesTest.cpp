@@ -144,6 +144,15 @@ TEST_F(FilmPlacesTest, BeforeALessonNoFilmIsOffered) {
     EXPECT_FALSE(isOffered()) << "it comes again";
 }
 
+// The pause button is there as long as taps are taken.
+TEST_F(FilmPlacesTest, PlayFollowsALessonWithoutAFrameInWhichTapsAreLost) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(6);
+    Play();
+    game.Play("dismiss TutorialStepView(Clone)/dismiss");
+    const auto& view = game.Await<levelplay::GameView>();
+    for (int frame = 0; frame < 60; ++frame, game.Play("step 1")) ASSERT_TRUE(view.IsPauseButtonVisible()) << frame;
+}
+
 TEST_F(FilmPlacesTest, AfterAWhileAGiftComesUpBesideTheBoardTheFirstOneWithoutAFilm) {
     for (int films : {0, 1}) {
         Play();

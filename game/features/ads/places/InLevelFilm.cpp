@@ -43,9 +43,10 @@ void ResetInLevelAdsTutorial(persistence::UserSettings& settings, ILocalStorage&
 
 InLevelFilm::InLevelFilm(Services given) : services(given) {
     created = On(services.playLevels.NewGameStarted, [this](PlayLevelImplementation& game) {
-        begun = game.TutorialCompleted.Register([this](PlayLevelImplementation& started) {
-            playing.Start(ComeUp(started));
-            return Routine<>();
+        // Ends in the same frame: a tap just after a lesson would be lost in the next one.
+        begun = game.TutorialCompleted.Register([this](this auto, PlayLevelImplementation& started) -> Routine<> {
+            this->playing.Start(this->ComeUp(started));
+            co_return;
         });
         ended = On(game.GamePlayEnded, [this] { playing.Terminate(); });
     });
