@@ -48,6 +48,7 @@ Routine<> HelpLesson::Teach() {
                                                      {view.HelpPressed, Choice::Help},
                                                      {needs.mine.Moved, Choice::Gone},
                                                      {needs.window.Closed, Choice::Gone}});
+    if (choice == Choice::Seen && list) list->JumpToBottom();  // where his friends say hello to him
     dark.Disable();
     if (choice != Choice::Gone) seen.Save({true});  // else next time again
     if (choice == Choice::Help && entry) entry->HelpPressed.Raise();

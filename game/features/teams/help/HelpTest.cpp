@@ -9,6 +9,7 @@
 #include "game/levelplay/Boosters.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "service/Teams.h"
 
 namespace features::teams {
 
@@ -149,8 +150,15 @@ TEST_F(HelpTest, NothingIsPointedAtWhileHeChoosesWhatToAskFor) {
     ann.Ask(backend::RequestTierBoostersInTeam, {.Tiers = {{3, 15}}, .Type = "BoosterRocket_Unlimited"});
     game.Seconds(8);
     EXPECT_FALSE(game.View<BoosterHelpTutorialView>());
+    for (int i = 0; i < 20; ++i)
+        game.world->teams->Say(game.Get<MyTeam>().Get().Id, "other-31", "text", std::to_string(i), game.world->Now());
+    game.Seconds(6);
     game.View<RequestSelectorView>()->ClosePressed.Raise();
-    game.Play("until BoosterHelpTutorialView");
+    game.Play("until BoosterHelpTutorialView\nwait 1");
+    const auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+    EXPECT_FALSE(list.IsAtBottom());
+    game.Play("tap BoosterHelpTutorialView(Clone)/safe/continue\nwait 1");
+    EXPECT_TRUE(list.IsAtBottom()) << "he sees what is said to him";
 }
 
 TEST_F(HelpTest, WhatTheServiceHidesCanNeitherBeSeenNorAskedFor) {
