@@ -107,10 +107,11 @@ void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>
                                  pieces.begin() + static_cast<std::ptrdiff_t>(end), {},
                                  [](auto& piece) { return piece->StartPosition.x; });
     }
-    float delay = 0;
-    for (size_t i = 0; i < pieces.size(); ++i, delay += 0.1f) {
-        if (i > 0 && pieces[i]->LogicStep > pieces[i - 1]->LogicStep) delay = 0;
-        pieces[i]->Delay = delay;
+    for (size_t first = 0, end = 0; first < pieces.size(); first = end) {
+        while (end < pieces.size() && pieces[end]->LogicStep == pieces[first]->LogicStep) ++end;
+        // A whole board of them must not hang over the next move.
+        const float pause = std::min(0.1f, 2.0f / static_cast<float>(end - first));
+        for (size_t i = first; i < end; ++i) pieces[i]->Delay = pause * static_cast<float>(i - first);
     }
 }
 

@@ -63,6 +63,10 @@ TEST(CollectGoals, PiecesOfOneMomentFlyAsOneReads) {
     std::vector<std::pair<float, float>> found;
     for (auto& piece : pieces) found.emplace_back(piece->StartPosition.x, piece->Delay);
     EXPECT_EQ(found, (std::vector<std::pair<float, float>>{{10, 0}, {50, 0.1f}, {0, 0.2f}, {9, 0}}));
+
+    for (int x = 0; x < 80; ++x) pieces.push_back(std::make_shared<Order>(Vec2(x, 0), 3));
+    CollectGoalAnimator::Order(pieces);
+    EXPECT_LT(pieces.back()->Delay, 2) << "a whole board, and the player wants to see the next one";
 }
 
 class OnScreen : public testing::Test {
