@@ -234,17 +234,19 @@ void LevelCalendarSystem::ShowTime(const LevelCalendarView& view) const {
     for (auto& one : calendar.Days())
         if (const int date = GetDayIDFromDate(one.Date); date > today) next = std::min(next.value_or(date), date);
     const int seconds = next ? (*next - today - 1) * oneDay + needs.day.SecondsLeft() : event.SecondsLeft();
-    view.timeInfoText->SetText(next ? L::Get("Next gift in:") : L::Get("Ends in:"));
-    view.timeText->SetText(
-        L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), next ? 0 : UnifiedTimerFormatting));
+    const bool isOver = !next && seconds < 1;  // while he looks
+    view.timeInfoText->SetText(L::Get(next ? "Next gift in:" : isOver ? "Ended" : "Ends in:"));
+    view.timeText->SetText(L::FormatSecondsAsColumnSeparated(seconds, "", next ? 0 : UnifiedTimerFormatting));
 }
 
 std::string LevelCalendarSystem::Explain(int dayIndex) const {
     const auto days = calendar.Days();
     if (dayIndex >= std::ssize(days)) return {};  // it has just ended on his other phone
     const CalendarDay& one = days[static_cast<size_t>(dayIndex)];
+    const auto state = calendar.StateOf(one);
+    if (state != DayState::Completed && !event.IsOn()) return L::Get("Ended");
     const int toGo = calendar.LevelsToGo(dayIndex);
-    switch (calendar.StateOf(one)) {
+    switch (state) {
         case DayState::Completed:
             return {};
         case DayState::Available:

@@ -235,6 +235,17 @@ TEST_F(LevelCalendarTest, SaysWhenTheNextWindowComesAlsoIfThatIsNotTomorrow) {
     EXPECT_EQ(game.View<LevelCalendarView>()->timeText->text, "2 days");
 }
 
+TEST_F(LevelCalendarTest, OnceItHasEndedBeforeHisEyesItPromisesNothing) {
+    month.EndAt = game.Now() + 4 * oneDay + 60;
+    game.Schedule({month});
+    Travel(4);
+    game.Play("until LevelCalendarInfoView\ntap ok\nuntil LevelCalendarView\nwait 70\ntap VisualDay(Clone)\nwait 0.5");
+    const auto view = game.View<LevelCalendarView>();
+    ASSERT_TRUE(view);
+    EXPECT_EQ(view->timeInfoText->text + view->timeText->text, "Ended");
+    EXPECT_EQ(view->VisualDays().front()->toolTipLabel->text, "Ended");
+}
+
 TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {
     BeginWith([](auto& days) { days.erase(days.begin()); });
     std::string shown;
