@@ -343,9 +343,12 @@ std::u16string UIFont::WrapEvenly(std::u16string_view text, float areaWidth, flo
     if (lines > 3) return wrapped;
     constexpr float least = 0.5f;
     float evenness = least;
-    for (std::u16string_view ends : {u".!?", u",:;"}) {
-        for (size_t blank = text.find(u' ', 1); blank != text.npos; blank = text.find(u' ', blank + 1)) {
-            if (!ends.contains(text[blank - 1])) continue;
+    constexpr std::u16string_view blanks{u" \u200B"};  // the latter is a phrase's end
+    for (std::u16string_view ends : {u".!?。！？", u",:;、："}) {
+        for (size_t blank = text.find_first_of(blanks, 1); blank != text.npos;
+             blank = text.find_first_of(blanks, blank + 1)) {
+            const size_t last = text.substr(0, blank).find_last_not_of(u'\r');
+            if (last == text.npos || !ends.contains(text[last])) continue;
             std::u16string parted = WrapEvenly(text.substr(0, blank), areaWidth, size) + u'\n' +
                                     WrapEvenly(text.substr(blank + 1), areaWidth, size);
             const float itsEvenness = Evenness(*this, parted, size);

@@ -126,6 +126,8 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_EQ(Letters::Shown(fit(u"とても\rむずかしい\u200Bレベル", {200, 100}, 40, true).text),
               "とてもむずかしい|レベル")
         << "nor does an even line end within a phrase";
+    EXPECT_EQ(Letters::Shown(fit(u"やりました！\r\u200B次の\u200Bレベルへ行こう！", {250, 100}, 40, true).text),
+              "やりました！|次のレベルへ行こう！");
     EXPECT_EQ(Letters::Shown(fit(u"プレイヤー", {90, 100}, 40, true).text), "プレイヤー");
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);

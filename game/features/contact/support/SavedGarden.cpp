@@ -38,8 +38,9 @@ Routine<> SavedGarden::Tell(std::string title, std::string message) {
 
 // In words for who reads English: 5/7/2026 is a day of May for some, and of July for others.
 static std::string DayOf(const engine::DateTime& date) {
-    const auto language = static_cast<int>(L::CurrentLanguageCode());
-    const bool isEnglish = TypeOf<foundation::LanguageCode>.NameOf(language).starts_with("EN");
+    const auto language = L::CurrentLanguageCode();
+    if (language == foundation::LanguageCode::JA) return date.Format("yyyy/MM/dd");
+    const bool isEnglish = TypeOf<foundation::LanguageCode>.NameOf(static_cast<int>(language)).starts_with("EN");
     return isEnglish ? date.Format("dddd, dd MMMM yyyy") : L::FormatDateTimeAsShortDate(date);
 }
 

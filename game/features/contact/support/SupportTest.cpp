@@ -144,6 +144,21 @@ TEST_F(SupportTest, OnlyOneOfHisPhonesGetsAGardenAndThePresentThatCameWithIt) {
     engine::TakeBackQuit();
 }
 
+TEST_F(SupportTest, TheDayOfASavedGardenIsWrittenAsWhereHeLives) {
+    OfferGarden();
+    for (auto [language, form] : {std::pair{foundation::LanguageCode::EN, "dddd, dd MMMM yyyy"},
+                                  {foundation::LanguageCode::DE, "dd.MM.yyyy"},
+                                  {foundation::LanguageCode::JA, "yyyy/MM/dd"}}) {
+        game.Get<foundation::LocalizationRuntime>().Choose(language);
+        {
+            const Fiber choice(game.Get<SavedGarden>().Show());
+            const std::string& shown = game.Await<BackupDialogueView>().backupDateLabel->text;
+            EXPECT_TRUE(shown.ends_with(engine::DateTime::UtcNow().Format(form))) << shown;
+        }
+        game.Seconds(1);
+    }
+}
+
 TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     OfferGarden();
     const int coins = Coins();
