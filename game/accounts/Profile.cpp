@@ -77,7 +77,7 @@ Json ProfileAccess::CreatePublicData() const {
 Routine<> ProfileAccess::Refresh() {
     if (!cloud || !cloud->IsValid()) {
         const int before = playersBefore;
-        auto reply = co_await backend.Call(backend::GetProfile);
+        auto reply = co_await backend.Call(backend::GetProfile, {}, backend::Priority::Interactive);
         if (playersBefore != before) co_return;
         const bool isMissing = reply.code == ReturnCode::ProfileMissing ||
                                (reply.WasSuccessful() && (!reply.result.Profile || reply.result.Profile->Id.empty()));
@@ -115,7 +115,8 @@ Routine<bool> ProfileAccess::Run(Command command, std::string name, std::optiona
     Json wanted = JsonSerializer::ToJson(profile);
     if (name.empty()) wanted.Erase("userName");
     const int before = playersBefore;
-    auto reply = co_await backend.Call<backend::ProfileResult>(command.path, command.auth, std::move(wanted));
+    auto reply = co_await backend.Call<backend::ProfileResult>(command.path, command.auth, std::move(wanted),
+                                                               backend::Priority::Interactive);
     if (playersBefore != before) co_return false;
     if (!reply.WasSuccessful() || !reply.result.Profile || reply.result.Profile->Id.empty()) {
         Log::Warning(category, "The profile can't be saved: {}", reply.errorInfo);

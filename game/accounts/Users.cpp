@@ -92,7 +92,8 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
     }
     Reply reply{.hash = BuildHash(info)};
     const int before = logouts;
-    auto answer = co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)});
+    auto answer =
+        co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)}, backend::Priority::Interactive);
     // Where he only wants to move to, a refusal says nothing about the account that he has.
     if (answer.code == ReturnCode::InvalidFacebookAccessToken && !migrates) UserExpired.Raise(GetUser());
     if (!answer.WasSuccessful()) Log::Error(category, "{}", answer.errorInfo);
