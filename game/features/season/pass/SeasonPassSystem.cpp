@@ -2,6 +2,8 @@
 
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
+#include "game/liveops/FeatureManager.h"
+#include "game/views/InternetRequired.h"
 
 namespace features::season {
 
@@ -57,9 +59,22 @@ Routine<> SeasonPassSystemComposer::Open(views::IViewPresentation& views) {
         moments.SeasonWasShown();
         shownPoints = season.Points();
     }
-    if (!feature.IsOver()) co_return;  // it has ended while he was there; but his phone's clock may only be ahead
+    if (!feature.IsOver() && (feature.SecondsLeft() > 0 || !co_await AskWhetherOver())) co_return;
     feature.End();
     co_await screens.ShowEnded(views);
+}
+
+// His phone's clock may only be ahead.
+Routine<bool> SeasonPassSystemComposer::AskWhetherOver() {
+    const auto isOver = co_await needs.internet.Run([](this auto, SeasonFeature& feature) -> Routine<bool> {
+        feature.manager.UpdateFeatureLists();
+        while (feature.manager.IsUpdatingFeatureLists()) co_await Frame{};
+        co_return feature.IsOver() || feature.IsOn();
+    }(feature));
+    if (isOver && !*isOver)
+        co_await views::Tell(needs.views, L::Get("Lost connection"),
+                             L::Get("Please check your internet connection and try again."), "OK");
+    co_return feature.IsOver();
 }
 
 // He may be here before the season's pictures.

@@ -18,6 +18,10 @@
 #include "game/liveops/LinkedPopUps.h"
 #include "game/tutorials/Tutorials.h"
 
+namespace views {
+class InternetRequiredCommandFlow;
+}
+
 namespace features::season {
 
 struct SeasonPassSystemComposer : composition::SystemComposer {
@@ -52,6 +56,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         LinkedPopUps& linked;
         ButtonAreaRegistration& buttons;
         views::IViewPresentation& views;
+        views::InternetRequiredCommandFlow& internet;
         tutorials::Tutorials& tutorials;
         analytics::IAnalytics& analytics;
     } needs;
@@ -201,6 +206,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     Routine<> Open(views::IViewPresentation& views);
 
 private:
+    Routine<bool> AskWhetherOver();
     int DayOfStory() const {  // 0 while the game starts
         const bool hasBegun = needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main);
         return hasBegun ? needs.storylines.GetMainStorylineProgression().CurrentChapter() : 0;

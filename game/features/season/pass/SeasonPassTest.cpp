@@ -526,6 +526,19 @@ TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     EXPECT_EQ(view.words->text + " " + view.claim->Title(), "This gift is still yours! Take it");
 }
 
+TEST_F(SeasonPassTest, WhoSeesItsEndWithoutALineIsToldAndGetsHisGiftsOnceItIsBack) {
+    const auto answer = std::exchange(game.backend.answers[backend::FeaturesGet.path], [](auto&) -> Json {
+        return Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}};
+    });
+    game.Away(29 * oneDay);
+    Begin();
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap SeasonPassMapButton\ntap BasicDialogView(Clone)/panel/first\ngone BasicDialogView");
+    game.backend.answers[backend::FeaturesGet.path] = answer;
+    game.Play("tap SeasonPassMapButton\nuntil SeasonPassEndedView");
+}
+
 TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
     game.Get<Placements>().only = "none";
     game.Get<economy::LivesManager>().ConsumeOneLife(std::nullopt);
