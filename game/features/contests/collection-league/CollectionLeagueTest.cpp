@@ -130,6 +130,19 @@ TEST_F(CollectionLeagueTest, WhoAsksForTheEndSeesThatTheAnswerTakesAMoment) {
     game.Await<LeagueEndView>();
 }
 
+TEST_F(CollectionLeagueTest, WhoAsksForTheEndWithoutALineIsToldAtOnceAndSeesItWhenThatIsBack) {
+    Join(5);
+    game.own.losesAnswers = true;
+    PassTime(20 * oneDay);
+    game.ShowMap();
+    game.Play("wait 4\ntap CollectionLeagueMapButton\nwait 3");
+    ASSERT_TRUE(game.View<views::BasicDialogView>());
+    game.own.losesAnswers = false;
+    game.Play(
+        "tap BasicDialogView(Clone)/panel/first\ngone BasicDialogView\nwait 1\n"
+        "tap CollectionLeagueMapButton\nuntil LeagueEndView");
+}
+
 // The answer comes late, or there was enough to see: until he hears of it, he sees what he has.
 TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
     for (const bool isSlow : {false, true}) {

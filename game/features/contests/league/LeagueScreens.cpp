@@ -9,6 +9,7 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
 
@@ -124,11 +125,18 @@ Routine<> LeagueScreens::OpenByButton() {
 }
 
 Routine<> LeagueScreens::ShowEndOrWhyNot(views::IViewPresentation& views) {
+    auto& features = league.event.manager;
+    const auto isUnconfirmed = [this] { return league.event.Data() && !league.event.IsOver(); };
+    if (isUnconfirmed()) features.UpdateFeatureLists();
     co_await AskForEnd(0.5f);
     if (!finishing.IsTerminated()) {                        // then he sees that it takes a moment
         views::SpinnerViewController spinner(needs.views);  // not counted, so that others come up, too
         spinner.ShowView(L::Get("Please wait..."));
-        co_await AskForEnd(10);
+        constexpr float patience = 10;
+        const double start = engine::Clock::Time();
+        while (isUnconfirmed() && features.IsUpdatingFeatureLists() && engine::Clock::Time() - start < patience)
+            co_await Frame{};
+        if (!isUnconfirmed()) co_await AskForEnd(patience);
     }
     if (HasEndToShow()) co_return co_await ShowEnd(views);
     const auto* data = league.event.Data();

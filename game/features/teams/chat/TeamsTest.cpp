@@ -123,6 +123,16 @@ TEST_F(TeamsTest, WhoComesBackToTheChatSeesThatNewerWordsMayCome) {
     EXPECT_FALSE(list.loadingGraphicsPivot->IsActive());
 }
 
+TEST_F(TeamsTest, TheWindowDoesNotWaitForProgressThatIsLongOnItsWay) {
+    Open();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    game.backend.otherwise = [this](const std::string& endpoint, const Json& parameters) {
+        game.backend.secondsToAnswer = endpoint.contains("user-settings") ? 60.f : 0.f;
+        return game.own.Ask(endpoint, parameters);
+    };
+    Open();
+}
+
 TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
     Open();
     game.Play("tap JoinTeamListEntry(Clone)/join");

@@ -1,5 +1,6 @@
 #include "game/features/teams/window/TeamWindow.h"
 
+#include "engine/base/Clock.h"
 #include "game/analytics/Analytics.h"
 #include "game/cloudsave/SettingsSync.h"
 #include "game/features/teams/window/Search.h"
@@ -82,8 +83,21 @@ void TeamWindow::Search() {
 
 // ---- Opening ----
 
+// Others see how far he is. It goes on by itself where the line is too slow to wait for it.
+static Routine<> SaveProgress(cloudsave::UserSettingsCloudSynchronizer& progress) {
+    constexpr double patience = 3;
+    auto isSaved = std::make_shared<bool>(false);
+    auto save = [](this auto, auto& progress, auto isSaved) -> Routine<> {
+        co_await progress.Synchronize();
+        *isSaved = true;
+    };
+    FiberCtrl::Pool.Run(save(progress, isSaved), true);
+    for (const double began = engine::Clock::RealTime(); !*isSaved && engine::Clock::RealTime() - began < patience;)
+        co_await Frame{};
+}
+
 Routine<bool> TeamWindow::Prepare() {
-    co_await needs.progress.Synchronize();  // his profile tells others how far he is
+    co_await SaveProgress(needs.progress);
     auto& profiles = needs.account.Profiles();
     co_await profiles.Synchronize();
     if (!profiles.HasValidLocalProfile()) co_return true;
