@@ -113,7 +113,7 @@ Routine<> Chat::Fetch() {
             since.LastReceivedMessageTimestamp = messages.back().CreatedAt;
         }
         asked = Clock::RealTime();
-        auto reply = co_await backend.Call(backend::GetTeamChat, since);
+        auto reply = co_await backend.Call(backend::GetTeamChat, since, backend::Priority::Interactive);
         if (reply.WasSuccessful()) {
             Take(std::move(reply.result));
         } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed

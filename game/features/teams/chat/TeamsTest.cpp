@@ -133,6 +133,12 @@ TEST_F(TeamsTest, TheWindowDoesNotWaitForProgressThatIsLongOnItsWay) {
     Open();
 }
 
+TEST_F(TeamsTest, WhatIsSaidGoesBeforeWhatTheGameAsksForBesides) {
+    Join();
+    for (auto& request : game.backend.asked)
+        if (request.endpoint == backend::GetTeamChat.path) EXPECT_EQ(request.priority, backend::Priority::Interactive);
+}
+
 TEST_F(TeamsTest, TheWindowMayCloseWhileSomebodyJoins) {
     Open();
     game.Play("tap JoinTeamListEntry(Clone)/join");
