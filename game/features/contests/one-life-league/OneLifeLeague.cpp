@@ -115,9 +115,17 @@ Routine<> OneLifeLeague::Choose() {
 // As high as the points would bring him.
 Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     view->PlacePlayer(LeagueClimbView::PlaceOf(1));
-    const auto error = co_await league.Synchronize();
-    if (!view) co_return;
-    if (error != TournamentRequestError::NoError) co_return view->ShowProblem(error);
+    constexpr float patience = 5;
+    while (true) {
+        const auto error = co_await league.Synchronize();
+        if (!view) co_return;
+        if (error == TournamentRequestError::NoError) break;
+        view->ShowProblem(error);
+        if (error != TournamentRequestError::UnknownError) co_return;
+        co_await Wait{patience};  // the line may be back
+        if (!view || !league.event.IsOn()) co_return;
+    }
+    view->status->GetObject().Parent()->SetActive(false);
     const auto now = *league.Latest();
     auto& data = *league.event.Data();
     const int pending = data.PendingLeagueProgress, saved = SavedStage();

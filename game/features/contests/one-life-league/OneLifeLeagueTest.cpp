@@ -173,6 +173,19 @@ TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkGrowsOnFromWhereHeSawItLast) {
     EXPECT_GT(HeightOf(stalk), before);
 }
 
+TEST_F(OneLifeLeagueTest, HeClimbsAsSoonAsTheLineIsBack) {
+    Enter(40);
+    game.own.losesAnswers = true;
+    const Fiber choosing(Mine().Choose());
+    auto& view = game.Await<LeagueClimbView>();
+    game.Seconds(12);
+    EXPECT_TRUE(view.status->GetObject().IsActiveInHierarchy());
+    game.own.losesAnswers = false;
+    game.Seconds(6);
+    EXPECT_FALSE(view.status->GetObject().IsActiveInHierarchy());
+    EXPECT_TRUE(view.rank->GetObject().IsActiveInHierarchy());
+}
+
 TEST_F(OneLifeLeagueTest, HisPointsGoUpAsTheStalkGrows) {
     Enter(40);
     const Fiber choosing(Mine().Choose());
