@@ -1,6 +1,7 @@
 #include "game/features/account/sign-in/AccountPopup.h"
 #include "game/features/account/sign-in/Notices.h"
 
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "game/accounts/AccountSystems.h"
 #include "game/accounts/AccountTestTypes.h"
@@ -55,10 +56,15 @@ TEST_F(AccountTest, TheFirstSignInOnADeviceExplainsItselfAndAllSayHowTheyWent) {
     EXPECT_FALSE(IsLoggedIn());
 
     game.backend.answers.erase(backend::CreateOrUpdateUser.path);
-    first = Authenticate();
-    game.Play("until LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
-    EXPECT_TRUE(game.View<AuthenticationResultView>()->info->text.contains("error"));
-    game.Play("tap ok\nwait 1");
+    for (const bool hasLine : {false, true}) {
+        engine::Phone::Get().reachability = hasLine ? 2 : 0;
+        first = Authenticate();
+        game.Play("until LoginView\ntap google\nuntil AuthenticationResultView\nwait 1");
+        const std::string& said = game.View<AuthenticationResultView>()->info->text;
+        EXPECT_TRUE(said.contains("error"));
+        EXPECT_NE(said.contains("No internet connection"), hasLine);
+        game.Play("tap ok\nwait 1");
+    }
     EXPECT_FALSE(IsLoggedIn());
 
     first = Authenticate();

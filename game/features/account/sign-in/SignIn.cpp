@@ -6,6 +6,7 @@
 #include "game/economy/Lives.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
+#include "game/platform/DeviceUtils.h"
 #include "game/ui/Label.h"
 #include "game/ui/Layouts.h"
 #include "game/views/Presentation.h"
@@ -55,6 +56,8 @@ void AuthenticationResultView::Show(const AuthenticationResult& result) {
                                  : L::Format("An error occurred when trying to switch to {0}.", name));
             break;
     }
+    if (!isDone && !platform::InternetConnectionStatus().IsConnected())
+        info->SetText(info->text + "\n" + L::Get("No internet connection"));
 }
 
 void PlatformBenefitsComponent::Initialize(const std::string& externalAccountType,
