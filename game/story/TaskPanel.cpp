@@ -76,6 +76,7 @@ TaskRow& TaskPanelView::AddRow(const ITaskInfo& task, const Pictures& pictures) 
     row.title->SetText(task.GetLocalizedTitle());
     pictured.Run(ShowPicture(row.picture, nullptr, [=] { return pictures(task); }), true);
     row.price->SetText(std::to_string(task.StarsRequired));
+    row.stars = task.StarsRequired;
     row.GetObject().SetActive(true);
     return row;
 }
@@ -95,7 +96,7 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
         row.buy->GetObject().SetActive(!isFree);
         row.take->GetObject().SetActive(isFree);
         for (auto& button : {row.buy, row.take})
-            clicks.emplace_back(button->Clicked, [=, this, place = Handle(button)] {
+            clicks.emplace_back(button->Button().Clicked, [=, this, place = Handle(button)] {
                 Chose.Raise({.task = task, .stars = task->StarsRequired, .place = place->GetTransform().Position()});
             });
     }
@@ -132,9 +133,10 @@ void TaskPanelView::Arrange(float seconds) {
 
 // ---- The whole day ----
 
-void TaskPanelView::AllowDay(bool canPay) {
-    canPayDay = canPay;
-    dayButton->SetGrayed(!canPay);
+void TaskPanelView::ShowWhatCanBePaid(int stars) {
+    canPayDay = dayStars <= stars;
+    dayButton->SetGrayed(!canPayDay);
+    for (auto& row : open) row->buy->SetGrayed(row->stars > stars);
 }
 
 void TaskPanelView::OfferDay(int stars) {
@@ -261,7 +263,7 @@ TaskPanelView& TaskPanel::CreateView(const StorylineProgression& story) const {
     view.noTasks->SetText(WordsBetweenDays(story));
     for (auto* gift : needs.gifts.GetVisibleChapterRewards(story)) view.AddGift(*gift, needs.inventory);
     if (needs.day.GetTasks().size() > 1) view.OfferDay(needs.day.GetStars());
-    view.AllowDay(needs.day.GetStars() <= Stars());
+    view.ShowWhatCanBePaid(Stars());
     return view;
 }
 
@@ -293,7 +295,7 @@ Routine<> TaskPanel::Show() {
                   if (order.task) needs.events.TaskClicked.Raise(*order.task);
               }};
     On earned{needs.inventory.InventoryChanged, [&] {  // by a gift of this day, for instance
-                  if (view) view->AllowDay(needs.day.GetStars() <= Stars());
+                  if (view) view->ShowWhatCanBePaid(Stars());
               }};
     co_await Greet(view, &story);
     if (!view) co_return;  // he was called away from the map meanwhile

@@ -30,9 +30,10 @@ public:
     FIELD() Handle<ui::UITextureQuad> picture;  // of what it is about
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UILabel> price;
-    FIELD() Handle<ui::UIButton> buy;
-    FIELD() Handle<ui::UIButton> take;  // in place of `buy`, when it costs nothing
-    FIELD() Handle<Object> tick;        // in place of both, when it is done
+    FIELD() Handle<views::AnimatedButton> buy;
+    FIELD() Handle<views::AnimatedButton> take;  // in place of `buy`, when it costs nothing
+    FIELD() Handle<Object> tick;                 // in place of both, when it is done
+    int stars = 0;
 };
 
 // Of what a task is about; `without` stands in its place. A day's pictures may arrive while the player looks at its tasks.
@@ -84,7 +85,7 @@ public:
     void AddGift(const IStoryRewardDefinition& gift, const economy::InventoryService& inventory);
     void RemoveGifts(float upTo);
     void OfferDay(int stars);
-    void AllowDay(bool canPay);
+    void ShowWhatCanBePaid(int stars);             // with so many
     Routine<> ShowWhatWasDone(float progressNow);  // ends at once if that was nothing
 
     HANDLER void DayClicked();

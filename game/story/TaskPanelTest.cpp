@@ -4,6 +4,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
+#include "game/ui/Sprite.h"
 #include "game/views/ViewManager.h"
 
 using namespace story;
@@ -196,12 +197,17 @@ TEST_F(TaskPanelTest, WhatHisOtherPhoneHasDoneMeanwhileIsNoLongerOffered) {
 }
 
 // A gift may hold stars, and others may come from another phone.
-TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForTheWholeDay) {
+TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForEachTaskAndTheWholeDay) {
     auto& view = Open();
+    const auto looks = [&] {
+        return view.GetObject().FindBelow<TaskRow>()->buy->GetObject().Get<ui::UISprite>()->SpriteName;
+    };
+    EXPECT_EQ(looks(), "ButtonGrey") << "he can't pay that yet";
     const int price = game.Get<WholeDay>().GetStars();
     int days = 0;
     On buying{game.Get<StoryEvents>().DayBought, [&] { ++days; }};
     inventory.Add("star", price, "Test");
+    EXPECT_EQ(looks(), "ButtonGreen");
     view.DayClicked();
     game.Seconds(3);
     EXPECT_EQ(days, 0) << "he has not said yet what he wants to see of it";
