@@ -15,7 +15,7 @@ using foundation::FiberAnimation::Animate;
 
 void SpeechBubble::RefreshText(const std::string& text) {
     auto* font = label->UsedFont();
-    label->SetText(font ? engine::ToUtf8(font->WordWrapText(engine::ToUtf16(text), widestText, label->textHeight))
+    label->SetText(font ? engine::ToUtf8(font->BreakLines(engine::ToUtf16(text), widestText, label->textHeight))
                         : text);
     if (!background || !autoResizeBackground) return;
     const Vec2 size = glm::max(minBackgroundSize, label->Size() + Vec2(backgroundPadding, backgroundPadding * 0.75f));

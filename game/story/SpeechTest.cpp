@@ -54,6 +54,18 @@ TEST_F(SpeechTest, ALineStaysForItsTimeAboveWhoeverSaysIt) {
     EXPECT_TRUE(said.IsTerminated());
 }
 
+TEST_F(SpeechTest, ALongLineIsBrokenAndANameFromTheRightIsTurnedRoundOnce) {
+    for (const char* name : {"Bernard", "שלום"}) {
+        line.Text = fmt::format("{}, that was the second verse. It isn't there yet.", name);
+        Fiber said(Play(line));
+        game.Seconds(1);
+        const auto& label = *juno().Bubble()->label;
+        EXPECT_TRUE(label.text.starts_with(name)) << "the label brings it into the order in which it is drawn";
+        EXPECT_LE(label.Size().x, juno().Bubble()->widestText);
+        EXPECT_GT(label.Size().y, 2 * label.textHeight - 1);
+    }
+}
+
 TEST_F(SpeechTest, WithoutATimeItStaysUntilTheTaskEndsOrIsSkipped) {
     auto say = [&] {
         Fiber said(Play(line));

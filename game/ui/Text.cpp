@@ -67,7 +67,7 @@ static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
            !isDigit(blank + 4);
 }
 
-std::u16string UIFont::WordWrapText(std::u16string_view written, float areaWidth, float size) {
+std::u16string UIFont::BreakLines(std::u16string_view written, float areaWidth, float size) {
     using foundation::wrap;
     const std::u16string text = engine::JoinEmoji(written);
     constexpr size_t none = std::u16string::npos;
@@ -130,7 +130,11 @@ std::u16string UIFont::WordWrapText(std::u16string_view written, float areaWidth
         }
     }
     std::erase(result, foundation::phraseEnd);
-    return foundation::InDrawnOrder(result);
+    return result;
+}
+
+std::u16string UIFont::WordWrapText(std::u16string_view text, float areaWidth, float size) {
+    return foundation::InDrawnOrder(BreakLines(text, areaWidth, size));
 }
 
 // ---- Printing ----

@@ -105,6 +105,7 @@ public:
     // The largest size up to the given one at which the text fits the area. A clock keeps it while its seconds pass.
     FittedText FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap);
     std::u16string WordWrapText(std::u16string_view text, float areaWidth, float size);
+    std::u16string BreakLines(std::u16string_view text, float areaWidth, float size);  // as they are read, for a label
     float GetWidth(char16_t character, float size);
     std::u16string ConvertSpriteEncodingToUnicode(std::string text) const;
 
