@@ -1,6 +1,7 @@
 #include "game/story/StoryController.h"
 
 #include "engine/base/Clock.h"
+#include "engine/scene/Application.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/LiveProfilerHooks.h"
 #include "game/foundation/Logging.h"
@@ -27,6 +28,7 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
     events.TaskStarted.Raise(*task);
     OnExit ended{[&] {
         Present = nullptr;
+        if (engine::Application::IsQuitting()) return;  // he plays it again next time, and chooses himself
         if (preEnded) preEnded();
         TaskWillEnd.Raise(*task);
         events.TaskEnded.Raise(*task);

@@ -7,6 +7,7 @@
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/audio/Music.h"
@@ -411,6 +412,26 @@ TEST_F(StoryTest, WhoLosesTheGameInATaskFindsTheGardenAsItWasBefore) {
         EXPECT_FALSE(main->IsTaskCompleted(main->AllTasks()[index]->ID));
         return true;
     });
+}
+
+// The star is not spent either.
+TEST_F(StoryTest, WhoClosesTheGameWhileHeIsAskedForALookIsAskedAgain) {
+    Enter();
+    const auto& task = Prepare(2, 1);
+    Begin(task);
+    while (!game.View<map::ChoosePropView>()) {
+        if (auto view = game.View<DialogOverlayView>()) view->Dismissed.Raise();
+        game.Frames(1);
+    }
+    const std::string name = task.ID;
+    engine::Application::Quit();
+    screen.reset();
+    game.Away(60);
+    engine::TakeBackQuit();
+    Open();
+    EXPECT_FALSE(main->IsTaskCompleted(name));
+    EXPECT_EQ(Look()["stars"], "9");
+    EXPECT_FALSE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("TreeHouse")->IsBuilt());
 }
 
 TEST_F(StoryTest, ADayThatBeginsOnAnotherMapComesOutOfTheDark) {
