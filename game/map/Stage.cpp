@@ -13,7 +13,7 @@ Rect FaceOf(float neck) {
     constexpr float size = 45;
     return {-size / 2, 0.66f * neck, size, size};  // we look down on him
 }
-constexpr int samples = 5;  // of a face, each way
+constexpr int samples = 5;  // of what may be hidden, each way
 
 Rect BodyAt(Vec2 feet) { return {feet.x - body.x / 2, feet.y, body.x, body.y}; }
 
@@ -29,13 +29,19 @@ float Against(Vec2 feet, float distance, const Stage::Scene& scene) {
     constexpr float cut = 5;       // for each unit of him that is beyond the picture's sides
     constexpr float unheard = 5;   // for each by which his face is too low, or what he says too high
     constexpr float bubble = 60;   // so high is what he says
+    constexpr float tower = 250;   // for standing on somebody else's head, as it looks from here
     const Rect his = BodyAt(feet);
     const bool isBefore = feet.y < scene.thing.y + body.y / 4;
     const float hidden = isBefore ? Overlap(his, scene.thing) / (body.x * body.y) : 0;
     const float beside = std::max({0.f, scene.frame.x - his.x, his.Right() - scene.frame.Right()});
     const float beyond =
         std::max({0.f, scene.frame.y - (feet.y + FaceOf(scene.neck).y), his.Top() + bubble - scene.frame.Top()});
-    return distance + hiding * hidden + cut * beside + unheard * beyond;
+    float above = 0;
+    for (auto& other : scene.others) {
+        const Vec2 apart = glm::abs(Vec2(ClientGameSetup::Get().FromWorld(other)) - feet) / body;
+        if (apart.y < 1.8f) above += std::max(1 - apart.x, 0.f);
+    }
+    return distance + hiding * hidden + cut * beside + unheard * beyond + tower * above;
 }
 
 }  // namespace
@@ -82,18 +88,23 @@ bool Stage::IsHidden(Vec2 onPicture, float distance) const {
     });
 }
 
-bool Stage::IsSeen(const Vec3& place, float neck) const {
-    constexpr int mostHidden = samples * samples / 8;
-    auto& view = ClientGameSetup::Get();
-    const Vec2 feet(view.FromWorld(place));
-    const float distance = glm::dot(view.Forward(), place);
-    const Rect face = FaceOf(neck);
+float Stage::HiddenPart(const Rect& onPicture, float distance) const {
     int hidden = 0;
     for (int i = 0; i < samples * samples; ++i) {
         const Vec2 part = Vec2(i % samples, i / samples) / (samples - 1.f);
-        hidden += IsHidden(feet + Vec2(face.x, face.y) + part * face.width, distance);
+        hidden += IsHidden(Vec2(onPicture.x, onPicture.y) + part * Vec2(onPicture.width, onPicture.height), distance);
     }
-    return hidden <= mostHidden;
+    return static_cast<float>(hidden) / (samples * samples);
+}
+
+bool Stage::IsSeen(const Vec3& place, float neck) const {
+    constexpr float mostHidden = 0.125f;
+    auto& view = ClientGameSetup::Get();
+    const Vec2 feet(view.FromWorld(place));
+    Rect face = FaceOf(neck);
+    face.x += feet.x;
+    face.y += feet.y;
+    return HiddenPart(face, glm::dot(view.Forward(), place)) <= mostHidden;
 }
 
 std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
@@ -126,11 +137,19 @@ std::optional<Vec3> Stage::FindPlace(const Scene& scene) const {
         for (size_t i = 1; path && i < path->size(); ++i) length += glm::distance((*path)[i - 1], (*path)[i]);
         return path && length < detour * glm::distance(scene.front, place) + way;
     };
+    constexpr float covered = 150;  // is against him if nothing but his face is seen
+    std::optional<Vec3> best;
+    float least = std::numeric_limits<float>::max();
     for (auto& [against, feet] : places) {
+        if (against >= least) break;
         const Vec3 place = view.OnGround(feet);
-        if (!isTaken(feet) && isReached(place) && IsSeen(place, scene.neck)) return place;
+        if (isTaken(feet) || !IsSeen(place, scene.neck) || !isReached(place)) continue;
+        const float all = against + covered * HiddenPart(BodyAt(feet), glm::dot(view.Forward(), place));
+        if (all >= least) continue;
+        least = all;
+        best = place;
     }
-    return std::nullopt;
+    return best;
 }
 
 }  // namespace map

@@ -33,6 +33,7 @@ public:
 
 private:
     bool IsHidden(Vec2 onPicture, float distance) const;
+    float HiddenPart(const Rect& onPicture, float distance) const;
     const MapNavigationMesh& Ways() const;
 
     std::vector<std::shared_ptr<engine::Bundle>> bundles;  // keep the pictures

@@ -157,20 +157,34 @@ static Rect ForLongPhones(Rect frame) {
     return frame;
 }
 
-// With room at its sides for those whom the task has sent there, but for who waits farther away until he is called.
-Rect StoryActions::FrameWithPeople(const MapActionZoom& action, Rect frame, const TaskRunContext& run) const {
-    constexpr float half = 36, widest = 1.4f;  // of a person; parts of the frame
-    float left = frame.x, right = frame.Right();
+// What somebody has been sent to: the thing beside which he stands, or what the camera looks at next.
+static std::string SubjectOf(const MapActionWithPlace& sent, const MapTask& task) {
+    if (!sent.thing.empty()) return sent.thing;
+    for (auto* zoom : task.GetActionsOfType<MapActionZoom>())
+        if (zoom->line > sent.line) return zoom->objectId;
+    return {};
+}
+
+// With room for those whom the task has sent there, at its sides and above the large ones who talk, but for who waits
+// farther away until he is called.
+Rect StoryActions::FrameWithPeople(const MapActionZoom& action, const Rect& thing, const TaskRunContext& run) const {
+    constexpr float half = 44, face = 45;       // of a person: to his sides, and from his feet
+    constexpr float widest = 1.4f, top = 0.9f;  // parts of the frame; under a title
+    const Rect frame = FrameOf(thing);
+    float left = frame.x, right = frame.Right(), lowest = thing.Top();
     for (auto* sent : run.Task.GetActionsOfType<MapActionWithPlace>()) {
-        if (sent->thing != action.objectId || sent->line > action.line) continue;
-        const float feet = map::ClientGameSetup::Get().FromWorld(PlaceOf(*sent, run).Position).x;
-        const float farLeft = std::min(left, feet - half), farRight = std::max(right, feet + half);
+        if (sent->line > action.line || SubjectOf(*sent, run.Task) != action.objectId) continue;
+        const Vec2 feet(map::ClientGameSetup::Get().FromWorld(PlaceOf(*sent, run).Position));
+        const float farLeft = std::min(left, feet.x - half), farRight = std::max(right, feet.x + half);
         if (farRight - farLeft > widest * frame.width) continue;
         left = farLeft;
         right = farRight;
+        lowest = std::min(lowest, feet.y + face);
     }
     const float height = frame.height * (right - left) / frame.width;
-    return {left, frame.y - (height - frame.height) * belowMiddle, right - left, height};
+    const float usual = frame.y - (height - frame.height) * belowMiddle;
+    const float lower = std::max(lowest - portraits * height, thing.Top() - top * height);
+    return {left, std::min(usual, lower), right - left, height};
 }
 
 Routine<> StoryActions::Zoom(const MapActionZoom* action, const TaskRunContext* run) const {
@@ -183,7 +197,7 @@ Routine<> StoryActions::Zoom(const MapActionZoom* action, const TaskRunContext* 
     if (!action->objectId.empty()) {
         const auto spot = Find(action->objectId);
         if (!spot) co_return;
-        target = FrameWithPeople(*action, FrameOf(spot->seenAt), *run);
+        target = FrameWithPeople(*action, spot->seenAt, *run);
     }
     co_await camera.ZoomAndPanCustom(action->duration, ForLongPhones(target), action->teleport, !action->noTranslation);
 }

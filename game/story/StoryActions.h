@@ -78,7 +78,7 @@ private:
     Routine<> Fade(const MapActionFade* action) const;
     Routine<> Message(const MapActionMessage* action, TaskRunContext* run) const;
     Routine<> Zoom(const MapActionZoom* action, const TaskRunContext* run) const;
-    Rect FrameWithPeople(const MapActionZoom& action, Rect frame, const TaskRunContext& run) const;
+    Rect FrameWithPeople(const MapActionZoom& action, const Rect& thing, const TaskRunContext& run) const;
     Routine<> Move(const MapActionMove* action, const TaskRunContext* run) const;
     void Place(const MapActionPlace& action, const TaskRunContext& run) const;
     Routine<> Stay(std::string id) const;

@@ -20,6 +20,7 @@
 #include "game/map/Lighting.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Profiles.h"
+#include "game/map/Residents.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/ChapterDownloads.h"
 #include "game/story/Places.h"
@@ -226,6 +227,22 @@ protected:
         return all;
     }
 
+    // Of people, as it looks from here: one stands on the head of the other.
+    bool IsInTower(const std::string& who) {
+        constexpr Vec2 body{60, 115};
+        const auto feet = [&](auto& one) {
+            return Vec2(map::ClientGameSetup::Get().FromWorld(one.GetTransform().Position())) / body;
+        };
+        auto& areas = screen->GetMap().AreasService;
+        auto* person = areas.GetMapComponent<map::MapResident>(who);
+        return person && std::ranges::any_of(areas.IterateComponents<map::MapResident>(), [&](auto* other) {
+                   const Vec2 apart = glm::abs(feet(*other) - feet(*person));
+                   const auto* figure = other->GetObject().template Get<map::Map3DModel>()->Figure();
+                   return other->home == 0 && figure && figure->tint.a > 0 && apart.x < 0.35f && apart.y > 0.7f &&
+                          apart.y < 1.5f;
+               });
+    }
+
     bool IsOnScreen(const engine::Component& thing) {
         const Vec2 at(screen->GetMap().Camera.CachedCamera()->WorldToScreen(thing.GetTransform().Position()));
         return glm::clamp(at, Vec2(0), engine::Device::ScreenSize()) == at;
@@ -327,6 +344,7 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     constexpr int patience = 200;  // frames until all have arrived
     int lines = 0;
     std::set<std::string> outside;  // tasks in which somebody talks who is not on the screen
+    std::set<std::string> towers;
     Enter();
     const MapActionDialog* said = nullptr;
     game.Get<TaskRunEvents>().CustomSkipMapActionCriteria = [&](auto& action) {
@@ -348,6 +366,7 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
                 EXPECT_EQ(WhatHides(line->speaker), std::set<std::string>());
                 auto* who = screen->GetMap().AreasService.GetMapComponent<map::Map3DModel>(line->speaker);
                 if (who && !IsOnScreen(*who)) outside.insert(scene);
+                if (IsInTower(line->speaker)) towers.insert(scene);
             }
             if (auto view = game.View<map::ChoosePropView>(); view && view->ManualSelectionEnabled)
                 for (auto* card : view->GetObject().FindAllBelow<map::ChoosePropVariationButton>())
@@ -370,6 +389,7 @@ TEST_F(StoryTest, WhoeverTalksAndWhateverCanBeChosenIsSeen) {
     const std::set<std::string> intended{"Main/1/Hedge", "Main/2/Tin",      "Main/4/Frost",
                                          "Main/5/Arbor", "Main/5/Pavilion", "Main/6/Sofa"};
     EXPECT_EQ(outside, intended) << "only who calls from elsewhere, or shows us something";
+    EXPECT_EQ(towers, std::set<std::string>());
     EXPECT_LT(behindPortraits, lines / 10) << "only where more stand together than there is room for";
 }
 
