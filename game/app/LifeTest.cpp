@@ -145,13 +145,14 @@ protected:
         Files::Delete(data);
         Files::Rename(saved, data);
         Application::SetHidden(false);
-        engine::TakeBackQuit();
     }
     static void Close() {
+        Application::Quit();            // nothing is measured any more
         Application::Quitting.Raise();  // a story that is cut off sets the map right while that is there
         foundation::TerminateAllFibers();
         engine::Scene::Clear();
         ui::UICamera::ResetState();
+        engine::TakeBackQuit();
     }
     void Live(const std::string& folder) {
         const auto days = Files::List(folder);
