@@ -44,6 +44,7 @@ void RankingTab::Choose(bool now) {
     isWorld = now;
     content.world->SetGrayed(!isWorld);
     content.home->SetGrayed(isWorld);
+    content.list->Refresh({});  // the other list begins at its top
     fetching.Start(Fetch());
 }
 

@@ -94,4 +94,18 @@ TEST_F(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {
     EXPECT_EQ(rank("first") + rank("second") + rank(mine.Get().Id), "12--") << "his own is there, too";
 }
 
+TEST_F(RankingsTest, AnotherListBeginsAtItsTop) {
+    std::vector<TeamDTO> teams;
+    for (int i = 0; i < 30; ++i) teams.push_back({.Id = fmt::format("{}.", i + 1), .Score = 1000 - i});
+    game.backend.Answer(backend::GetTeamLeaderboard, {teams});
+    game.Play("tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView");
+    game.Play("tap RankingTabButton(Clone)\nuntil LeaderboardTeamEntry\nwait 1");
+    auto& list = *game.View<TeamView>()->GetObject().FindBelow<RankingList>()->list;
+    list.JumpTo("20.");
+    game.Play("wait 1");
+    ASSERT_FALSE(list.IsAtTop());
+    game.Play("tap home\nwait 1");
+    EXPECT_TRUE(list.IsAtTop()) << "also if it has the same teams";
+}
+
 }  // namespace features::teams
