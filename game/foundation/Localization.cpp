@@ -9,6 +9,7 @@
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/foundation/NewLanguage.h"
+#include "game/foundation/RightToLeft.h"
 #include "game/foundation/Texts.h"
 #include "game/foundation/Translations.h"
 
@@ -85,7 +86,7 @@ std::string StringFormatter::FormatSecondsAsColumnSeparated(int64_t totalSeconds
     const int64_t minutes = totalSeconds % hourLength / minuteLength, seconds = totalSeconds % minuteLength;
     const auto unit = [](int64_t count, const char* word) { return fmt::format("{}{}", count, L::Get(word)); };
     const auto inDays = [&] {
-        return hours % 24 == 0 ? unit(days, "d") : unit(days, "d") + " " + unit(hours % 24, "h");
+        return hours % 24 == 0 ? unit(days, "d") : L::Format("{0} {1}", unit(days, "d"), unit(hours % 24, "h"));
     };
 
     if (flags & DetailedHoursFormatting)
@@ -100,7 +101,8 @@ std::string StringFormatter::FormatSecondsAsColumnSeparated(int64_t totalSeconds
     if (flags & UnifiedTimerFormatting) {
         if (days >= 3) return unit(days, " days");
         if (days >= 1) return inDays();
-        if (hours >= 1) return minutes < 1 ? unit(hours, "h") : unit(hours, "h") + " " + unit(minutes, "m");
+        if (hours >= 1)
+            return minutes < 1 ? unit(hours, "h") : L::Format("{0} {1}", unit(hours, "h"), unit(minutes, "m"));
         return fmt::format("{:02}:{:02}", minutes, seconds);
     }
     if (days >= 1 && !(flags & DisallowDaysFormatting)) {
@@ -300,8 +302,12 @@ std::string L::FillIn(std::string_view text, const std::vector<std::string>& val
     while (!text.empty()) {
         const bool isPlace = text.size() > 2 && text[0] == '{' && text[2] == '}' && text[1] >= '0' &&
                              static_cast<size_t>(text[1] - '0') < values.size();
-        filled += isPlace ? std::string_view(values[text[1] - '0']) : text.substr(0, 1);
+        const std::string_view next = isPlace ? std::string_view(values[text[1] - '0']) : text.substr(0, 1);
         text.remove_prefix(isPlace ? 3 : 1);
+        // A name doesn't turn the sentence that begins with it.
+        if (isPlace && filled.empty() && !text.empty() && ReadsFromTheRight(ToUtf16(next)))
+            filled = ToUtf8(std::u16string(1, fromTheLeft));
+        filled += next;
     }
     return filled;
 }

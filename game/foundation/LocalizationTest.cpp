@@ -19,7 +19,7 @@ struct LocalizationTest : testing::Test {
     LocalizationTest() {
         Files::Write(folder + "/resources/Localization/One.json", R"({
             "Play": {"DE": "Spielen", "PT": "Jogar", "PT_BR": "Brincar", "JA": " \u3000"},
-            "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"},
+            "@menu": {"Play": {"DE": "Los!"}}, "d": {"DE": "T"}, "{0} {1}": {"DE": "{0}, {1}"},
             "Go": {"DE": "Weg", "RU": "да"}, "Later": {"DE": "Bald"}})");
         Files::Write(folder + "/resources/Localization/Broken.json", "{");
         Files::SetAssetFolder(folder);
@@ -57,6 +57,7 @@ TEST_F(LocalizationTest, LooksUpTheBestLanguage) {
     EXPECT_EQ(L::Get("Play", "menu"), "Los!");
     EXPECT_EQ(L::Get("Play", "board"), "Play");
     EXPECT_EQ(L::Format("{1} of {0} {2}", 5, "x"), "x of 5 {2}");
+    EXPECT_EQ(L::Format("{0} came", "\u05D3"), "\u200E\u05D3 came") << "a Hebrew name doesn't turn the sentence";
     SetDebugLanguage();
     EXPECT_EQ(L::Get("Play").size(), 7u) << "the longest";
     EXPECT_EQ(L::Get("Go") + L::Get("Later"), "WegLater") << "in characters, also if it is the English one";
@@ -135,6 +136,7 @@ TEST_F(LocalizationTest, NumbersAndTimes) {
     }
     LocalizationRuntime runtime({}, {"German"});
     EXPECT_EQ(L::FormatSecondsAsColumnSeparated(oneDay, "up", DetailedDaysFormatting), "1T");
+    EXPECT_EQ(L::FormatSecondsAsColumnSeparated(oneDay + 3661, "up", DetailedDaysFormatting), "1T, 1h");
 }
 
 TEST_F(LocalizationTest, LinesMayEndInChineseAndJapanese) {

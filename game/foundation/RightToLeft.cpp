@@ -22,6 +22,7 @@ static std::u16string DrawnLine(std::u16string_view line, FriBidiParType& direct
     if (!fribidi_log2vis(written.data(), count, &direction, drawn.data(), nullptr, nullptr, nullptr)) return letters;
     drawn.resize(count);
     std::erase(drawn, FRIBIDI_CHAR_FILL);  // where two letters have become one
+    std::erase(drawn, fromTheLeft);
     text.resize(drawn.size() * 4 + 1);
     text.resize(fribidi_unicode_to_charset(FRIBIDI_CHAR_SET_UTF8, drawn.data(),
                                            static_cast<FriBidiStrIndex>(drawn.size()), text.data()));

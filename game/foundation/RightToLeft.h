@@ -12,6 +12,9 @@ namespace foundation {
 // Where a paragraph goes on in a new line. It reads from the side from which its first letter does.
 inline constexpr char16_t wrap = u'\u2028';
 
+// Begins a paragraph that reads from the left although its first word does not, such as one with a Hebrew name.
+inline constexpr char16_t fromTheLeft = u'\u200E';
+
 std::u16string InDrawnOrder(std::u16string_view text);  // its lines all end with \n
 bool ReadsFromTheRight(std::u16string_view paragraph);
 

@@ -164,7 +164,7 @@ std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedd
 }
 
 std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char32_t c, float size, bool calcOnly) {
-    if (c == foundation::phraseEnd) return std::nullopt;
+    if (c == foundation::phraseEnd || c == foundation::fromTheLeft) return std::nullopt;
     if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END) {
         const size_t index = c - PRIVATE_UNICODE_START;
         if (index < embeddedSprites.size()) return EmbeddedSpriteInfo(embeddedSprites[index], size);

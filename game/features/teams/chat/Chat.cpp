@@ -213,8 +213,8 @@ std::string TextOf(const ChatMessageDTO& message) {
     if (message.Type != "system") return accounts::LineToShow(message.Text, backend::mostChatCharacters);
     const std::string& trigger = message.Meta["trigger"].Text();
     const std::string name = accounts::NameToShow(message.Sender ? message.Sender->UserName : "");
-    if (trigger == "profile-added") return fmt::format(fmt::runtime(L::Get("{0} joined the team.")), name);
-    if (trigger == "profile-removed") return fmt::format(fmt::runtime(L::Get("{0} left the team.")), name);
+    if (trigger == "profile-added") return L::Format("{0} joined the team.", name);
+    if (trigger == "profile-removed") return L::Format("{0} left the team.", name);
     return "";
 }
 

@@ -35,7 +35,7 @@ static void LogMissing(const std::string& source) {
 void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     if (entry.face && gift.Profile) entry.face->Show(AvatarOf(*gift.Profile));
     const std::string name = accounts::NameToShow(gift.Profile ? gift.Profile->UserName : "");
-    if (entry.nameLabel) entry.nameLabel->SetText(fmt::format(fmt::runtime(L::Get("{0}'s treat")), name));
+    if (entry.nameLabel) entry.nameLabel->SetText(L::Format("{0}'s treat", name));
     if (entry.dateLabel) entry.dateLabel->SetText(AgeText(needs.mine.SecondsSince(gift.CreatedAt)));
     if (entry.taken) entry.taken->SetText(std::to_string(gift.AlreadyClaimedIds.size()));
     const std::string& source = gift.TriggerEventId;

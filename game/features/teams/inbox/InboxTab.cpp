@@ -14,7 +14,7 @@ static std::string WordsOf(const Letter& letter) {
         return L::Get(*letter.WasAccepted ? "You accepted the request" : "You rejected the request");
     if (letter.Kind == LetterKind::Request) return L::Get("would like to join");
     if (letter.Kind == LetterKind::Invitation)
-        return fmt::format(fmt::runtime(L::Get("{0} invites you")), accounts::NameToShow(letter.From.Name));
+        return L::Format("{0} invites you", accounts::NameToShow(letter.From.Name));
     const int others = letter.Lives - 1;
     if (others == 0) return L::Get("has sent you a life");
     return fmt::format(

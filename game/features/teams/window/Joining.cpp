@@ -9,7 +9,7 @@ namespace features::teams {
 using namespace backend::team_refusals;
 
 static std::string Fill(const char* text, const std::string& name) {
-    return fmt::format(fmt::runtime(L::Get(text)), accounts::NameToShow(name));
+    return L::Format(text, accounts::NameToShow(name));
 }
 
 static constexpr const char* tooLow =
