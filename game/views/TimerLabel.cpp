@@ -64,7 +64,7 @@ static std::string TimeFor(const UILabel& label, int64_t seconds, const TimerOpt
 
 // Words in place of the time also have the room of the clock beside them.
 static void ShowClock(UILabel& label, bool isShown) {
-    constexpr float overlap = 18;
+    constexpr float overlap = 8;
     auto* clock = label.GetObject().Parent() ? label.GetObject().Parent()->FindChild("clock") : nullptr;
     if (!clock || clock->IsActive() == isShown) return;
     clock->SetActive(isShown);

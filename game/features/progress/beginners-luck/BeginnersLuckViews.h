@@ -54,7 +54,7 @@ class COMPONENT() BeginnersLuckMapButton : public engine::Component {
 public:
     FIELD() Handle<ui::UISprite> fill;
     FIELD() Handle<ui::UILabel> amountLabel;
-    FIELD() float fillWidth = 98;
+    FIELD() float fillWidth = 130;
     void Setup(Shelf shelf);
 };
 
