@@ -201,7 +201,10 @@ Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, flo
     sprite.SetAtlas(metaData.IconAtlas);
     sprite.SetSprite(metaData.IconSpriteName);
     ItemCreated.Raise(flying);
-    co_await FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1);
+    static const engine::Curve popsUp({{0, 0.2f, 2, 2}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
+    co_await FiberHelper::RunParallel(
+        FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(1), popsUp, 0.2f),
+        FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1));
 }
 
 }  // namespace economy

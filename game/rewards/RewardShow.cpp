@@ -55,11 +55,12 @@ std::shared_ptr<IRewardFlow> QuickRewardFlowFactory::CreateRewardFlow(std::share
         Flow(QuickRewards& rewards, std::shared_ptr<QuickRewardData> data) : rewards(rewards), data(std::move(data)) {}
         Routine<> Run() override {
             const auto items = data->Transaction->GetItems();
-            float side = items.size() > 1 ? -25 : 0;
+            float side = items.size() > 1 ? -25 : 0, lower = 0;
             for (auto& item : items) {
-                rewards.Spawn(item, data->WorldPos + Vec3(side, 0, 0),
+                rewards.Spawn(item, data->WorldPos + Vec3(side, -lower, 0),
                               data->Layer < 1 ? std::nullopt : std::optional(data->Layer));
                 side = -side;
+                lower += 60;  // than the one before, which would cover it
                 co_await Wait{0.3f};
             }
         }

@@ -1,4 +1,5 @@
 #include "engine/graphics/Device.h"
+#include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/LivesViews.h"
@@ -191,6 +192,18 @@ TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
          {std::shared_ptr<IRewardData>(small), std::shared_ptr<IRewardData>(large)}) {
         Fiber show(mixed.CreateRewardFlow(record)->Run());
         EXPECT_FALSE(show.Step()) << "there is nothing to show";
+    }
+}
+
+TEST_F(RewardsTest, WhatPopsUpTogetherCanBeRead) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    Fiber show(giver.Show(giver.Grant({{InventoryItem::Coin, 5}, {"merge-board-energy", 5}}, ""), QuickRewardData{}));
+    game.Seconds(0.9f);
+    const auto shown = engine::Scene::FindAll<economy::QuickRewardUISpriteEffect>();
+    ASSERT_EQ(shown.size(), 2u);
+    for (size_t i : {0, 1}) {
+        const auto picture = shown[i]->icon->Element()->GetRectInWorldPos();
+        EXPECT_FALSE(picture.Contains(Vec2(shown[1 - i]->amount->GetTransform().Position())));
     }
 }
 
