@@ -136,7 +136,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     ShowHeart(*view.lives, game);
     if (!view.lives->GetObject().IsActive()) {
         view.warning->SetText(L::Get("Still missing:"));
-        constexpr float higher = 45;  // to where the heart would be
+        constexpr float higher = 66;  // to where the heart would be
         for (auto& part : {Handle<Object>(&view.losses->GetObject()), view.losses->instead})
             part->transform.SetLocalPosition(part->transform.LocalPosition() + Vec3(0, higher, 0));
     }

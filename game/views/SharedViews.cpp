@@ -20,6 +20,7 @@ void BasicDialogView::Setup(const OptionalText& header, const OptionalText& mess
     if (!second) {
         const Vec3 place = button0->GetTransform().LocalPosition();
         button0->GetTransform().SetLocalPosition({0, place.y, place.z});
+        ui::GetElement(button0->GetObject())->SetSize({370, 104});
         button0->GetObject().Get<UIButton>()->clickOnEscapeKey = true;
     }
 }
