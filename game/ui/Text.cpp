@@ -317,52 +317,64 @@ float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float 
     return whole >= limit * mostShrinking ? std::min(whole, limit) : limit;
 }
 
+static bool EndsLine(char16_t c) { return c == u'\n' || c == foundation::wrap; }
+
 // How long the shortest line is, as a part of the longest.
-static float Evenness(UIFont& font, std::u16string_view wrapped, float size) {
-    float shortest = std::numeric_limits<float>::max(), longest = 0;
-    for (auto line : std::views::split(wrapped, u'\n')) {
-        float width = 0;
-        for (char16_t c : line) width += font.GetWidth(c, size);
+static float Evenness(UIFont& font, std::u16string_view broken, float size) {
+    float shortest = std::numeric_limits<float>::max(), longest = 0, width = 0;
+    for (size_t i = 0; i <= broken.size(); ++i) {
+        if (i < broken.size() && !EndsLine(broken[i])) {
+            width += font.GetWidth(broken[i], size);
+            continue;
+        }
         shortest = std::min(shortest, width);
-        longest = std::max(longest, width);
+        longest = std::max(longest, std::exchange(width, 0.f));
     }
     return longest > 0 ? shortest / longest : 1;
 }
 
 // In no more lines than it needs, and none of them with a single word or sign: at the narrowest width that does it. A few
 // lines rather end with a sentence, or else one of two at a comma, if that leaves none of them short.
-std::u16string UIFont::WrapEvenly(std::u16string_view text, float areaWidth, float size) {
+std::u16string UIFont::BreakEvenly(std::u16string_view text, float areaWidth, float size) {
     constexpr int steps = 6;
-    std::u16string wrapped = WordWrapText(text, areaWidth, size);
-    const auto lines = std::ranges::count(wrapped, u'\n');
-    if (lines == 0) return wrapped;
+    const auto countBreaks = [](std::u16string_view broken) { return std::ranges::count_if(broken, EndsLine); };
+    std::u16string broken = BreakLines(text, areaWidth, size);
+    const auto breaks = countBreaks(broken);
+    if (breaks == 0) return broken;
     float tooNarrow = std::max(WidestWord(text, size) * 1.01f, areaWidth / 2), wideEnough = areaWidth;
     for (int step = 0; step < steps && tooNarrow < wideEnough; ++step) {
         const float width = (tooNarrow + wideEnough) / 2;
-        std::u16string narrower = WordWrapText(text, width, size);
-        const bool isEnough = std::ranges::count(narrower, u'\n') <= lines;
+        std::u16string narrower = BreakLines(text, width, size);
+        const bool isEnough = countBreaks(narrower) <= breaks;
         (isEnough ? wideEnough : tooNarrow) = width;
-        if (isEnough) wrapped = std::move(narrower);
+        if (isEnough) broken = std::move(narrower);
     }
-    if (lines > 3) return wrapped;
+    constexpr std::u16string_view sentenceEnds = u".!?。！？", clauseEnds = u",:;、：";
+    constexpr int mostSentences = 8;  // more take too long to try: "! ! ! ! ! ! !"
+    const auto endsSentence = [&](char16_t c) { return sentenceEnds.contains(c); };
+    if (breaks > 3 || std::ranges::count_if(text, endsSentence) > mostSentences) return broken;
     constexpr float least = 0.5f;
     float evenness = least;
     constexpr std::u16string_view blanks{u" \u200B"};  // the latter is a phrase's end
-    for (std::u16string_view ends : {u".!?。！？", u",:;、："}) {
+    for (auto ends : {sentenceEnds, clauseEnds}) {
         for (size_t blank = text.find_first_of(blanks, 1); blank != text.npos;
              blank = text.find_first_of(blanks, blank + 1)) {
-            const size_t last = text.substr(0, blank).find_last_not_of(u'\r');
+            const auto before = text.substr(0, blank), after = text.substr(blank + 1);
+            const size_t last = before.find_last_not_of(u'\r');
             if (last == text.npos || !ends.contains(text[last])) continue;
-            std::u16string parted = WrapEvenly(text.substr(0, blank), areaWidth, size) + u'\n' +
-                                    WrapEvenly(text.substr(blank + 1), areaWidth, size);
+            const auto needed =
+                countBreaks(BreakLines(before, areaWidth, size)) + 1 + countBreaks(BreakLines(after, areaWidth, size));
+            if (needed != breaks) continue;
+            std::u16string parted =
+                BreakEvenly(before, areaWidth, size) + foundation::wrap + BreakEvenly(after, areaWidth, size);
             const float itsEvenness = Evenness(*this, parted, size);
-            if (std::ranges::count(parted, u'\n') != lines || itsEvenness <= evenness) continue;
+            if (itsEvenness <= evenness) continue;
             evenness = itsEvenness;
-            wrapped = std::move(parted);
+            broken = std::move(parted);
         }
-        if (evenness > least || lines > 1) break;
+        if (evenness > least || breaks > 1) break;
     }
-    return wrapped;
+    return broken;
 }
 
 // "23:11:43" as "23:04:04", if these are the widest digits that may follow a colon.
@@ -409,7 +421,7 @@ FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, flo
         }
         if (best == 0) return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};
         size = best;
-        fitted = WrapEvenly(text, options.area.x, size);
+        fitted = foundation::InDrawnOrder(BreakEvenly(text, options.area.x, size));
     }
     const Vec2 ratio = overshoot(wordWrap ? fitted : WithWidestSeconds(*this, fitted, size), size);
     return {std::move(fitted), size / std::max({ratio.x, ratio.y, 1.f})};

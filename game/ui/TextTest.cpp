@@ -131,6 +131,12 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_EQ(Letters::Shown(fit(u"プレイヤー", {90, 100}, 40, true).text), "プレイヤー");
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
+    std::u16string excited;
+    for (int i = 0; i < 60; ++i) excited += u"! ";
+    fit(excited.c_str(), {600, 200}, 45, true);  // ends
+    EXPECT_EQ(Letters::Shown(fit(u"Who is there? דנה is there now.", {450, 100}, 40, true).text),
+              "Who is there?|הנד is there now.")
+        << "also where a line begins with a name that is read from the right";
 }
 
 // Its digits are as uneven as those of the game's own font.
