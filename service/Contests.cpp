@@ -86,7 +86,8 @@ int ContestList::PointsOfRival(uint32_t place, int64_t now) const {
 
     const double among = (place + draw(0)) / rivals;  // 0 is the last one, 1 the first
     const double strength = among < 0.5 ? 0.1 + 1.8 * among : 1 + 1.2 * (among - 0.5);
-    const double days = static_cast<double>(ends - opened) / oneDay;
+    const double left = static_cast<double>(ends - opened) / oneDay;  // a best run needs less time than a whole sum
+    const double days = pace.IsBest ? std::sqrt(left * static_cast<double>(ends - starts) / oneDay) : left;
     const double levels = days * pace.UsualADay / std::max(pace.UsualOfLevel, 1) * strength * (1 + oneTierUp * tier);
     const auto playedUntil = [&](int64_t time) {
         double much = 0;

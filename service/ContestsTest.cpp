@@ -132,3 +132,14 @@ TEST_F(ContestsTest, RivalsPlayUntilTheEnd) {
     EXPECT_NEAR(above(7 * 100), 25, 5);
     EXPECT_EQ(above(7 * 100 * 2.2), 0);
 }
+
+// So whoever joins on the last evening is not the first of all with nothing.
+TEST(ContestListTest, RivalsWhoMeetLateHaveWonSomethingInTheEnd) {
+    for (const auto& pace : {ContestPace{.UsualADay = 16, .UsualOfLevel = 20, .IsBest = true},
+                             ContestPace{.UsualADay = 140, .UsualOfLevel = 30}}) {
+        ContestList list{.number = 2, .starts = 0, .opened = 7 * oneDay - 12 * 3600, .ends = 7 * oneDay, .pace = pace};
+        int have = 0;
+        for (uint32_t place = 0; place < ContestList::rivals; ++place) have += list.PointsOfRival(place, list.ends) > 0;
+        EXPECT_GT(have, 20) << pace.UsualADay;
+    }
+}
