@@ -155,7 +155,10 @@ private:
         if (const auto signs = SignsOf(code); !signs.empty()) {
             const auto pictures = std::ranges::find_if(faces, [](FT_Face one) { return !FT_IS_SCALABLE(one); });
             if (pictures != faces.end()) index = FindJoined(face = *pictures, signs);
-            if (index == 0) return Find(signs[0], size);
+            if (index == 0) {
+                const Glyph* first = Find(signs[0], size);
+                return first ? &(glyphs[key] = *first) : nullptr;
+            }
         } else {
             for (FT_Face candidate : faces)
                 if (FT_Get_Char_Index(candidate, code)) {

@@ -46,8 +46,11 @@ TEST(TextsTest, LinesFromRightToLeftAreDrawnInTheirOrder) {
              {u"\u0633\u0644\u0627\u0645", u"\uFEE1\uFEFC\uFEB3"},
              {u"\u05D3\u05E0\n\u05E0\u05D3!", u"\u05E0\u05D3\n!\u05D3\u05E0"},
              {u"A \u05D3\u05E0 \U0001F339", u"A \u05E0\u05D3 \U0001F339"},
+             {u"\U0001F339 \u05D3\u05E0!", u"!\u05E0\u05D3 \U0001F339"},
+             {u"\U00100000 \u05D3\u05E0!", u"!\u05E0\u05D3 \U00100000"},  // an emoji of several signs
              {u"\u200E\u05D3\u05E0 came.", u"\u05E0\u05D3 came."},
              // A name at the beginning of a line does not turn the sentence.
              {u"Help\u2028\u05D3\u05E0 now?\n\u05D3\u05E0!", u"Help\n\u05E0\u05D3 now?\n!\u05E0\u05D3"}})
         EXPECT_EQ(InDrawnOrder(text), drawn) << engine::ToUtf8(text);
+    EXPECT_TRUE(ReadsFromTheRight(u"\U0001F339\u05D3\u05E0"));
 }

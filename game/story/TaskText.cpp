@@ -341,9 +341,11 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     if (!people) return {};
     Baker baker{maps, *people};
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
-        for (auto& root : database->rootObjects)
+        for (auto& root : database->rootObjects) {
+            if (!root.object) continue;
             for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include))
                 baker.residents.emplace(root.mapID, one->Id());
+        }
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
     const std::string folder = engine::Files::AssetFolder() + "/bundles";

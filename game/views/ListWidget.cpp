@@ -101,7 +101,8 @@ void PopupWidget::Toggle(ListWidget& list, Object& row) {
 
 // Rows are told of a press before this; so what they say to it stands.
 void PopupWidget::Update() {
-    if (!std::exchange(isNew, false) && engine::Input::MouseWentUp()) return Hide();
+    const bool isTapped = engine::Input::MouseWentUp() && !engine::Input::MouseWasCancelled();
+    if (!std::exchange(isNew, false) && isTapped) return Hide();
     if (!about || !about->IsActiveInHierarchy()) return Hide();  // it is gone, or out of sight
     StandBeside(*about);
 }

@@ -1,6 +1,7 @@
 #include "game/views/ListWidget.h"
 
 #include "engine/base/Clock.h"
+#include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/views/Tabs.h"
@@ -78,6 +79,11 @@ TEST_F(ListWidgetTest, WhatIsSaidAboutARowStaysBesideIt) {
     Show("bac");
     EXPECT_EQ(object.transform.Position().y, HeightOf("b"));
     EXPECT_TRUE(object.IsActive());
+    engine::Input::PointerDown(1, {5, 5});
+    Frame();
+    engine::Input::PointerUp(1, {5, 5}, true);
+    Frame();
+    EXPECT_TRUE(object.IsActive()) << "nobody has tapped anything: his other hand may mean the popup";
     Show("ac");
     Frame();
     EXPECT_FALSE(object.IsActive()) << "the row is gone";
