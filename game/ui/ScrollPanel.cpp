@@ -64,6 +64,8 @@ std::vector<UIElement*> UIScrollablePanel::Cells() const {
 
 // ---- The finger ----
 
+constexpr float slowestWheel = 0.001f;  // units a frame
+
 Vec2 UIScrollablePanel::PointerInPanel() const {
     auto* camera = ViewCamera();
     if (!camera) return lastPosition;
@@ -85,7 +87,8 @@ void UIScrollablePanel::OnPress(bool pressed) {
     pressedAt = Input::MousePosition();
     if (dragging) return;
     constexpr float barely = 1;  // units a frame
-    onlyStops = glm::length(speed) > barely;
+    const bool isByWheel = std::abs(std::exchange(scrollSpeed, 0.f)) > slowestWheel;
+    onlyStops = !isByWheel && glm::length(speed) > barely;
     speed = {0, 0};
     if (onlyStops) return;
     lastObjectPressed = ObjectBehind(pressedAt);
@@ -184,7 +187,7 @@ void UIScrollablePanel::ScrollLogic(Vec2& next, Edge vertical, Edge horizontal) 
         if (vertical || horizontal) return;
         guardedPosition = pointer;
         guardedOffset = next;
-    } else if (std::abs(scrollSpeed) > 0.001f) {
+    } else if (std::abs(scrollSpeed) > slowestWheel) {
         follow(scrollSpeed * along);
         next += scrollSpeed * along;
         scrollSpeed *= damping;

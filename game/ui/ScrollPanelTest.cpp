@@ -156,6 +156,13 @@ TEST_F(ScrollPanelTest, TapsGoThroughAndDragsScroll) {
     EXPECT_EQ(Heard(), "") << "and means no cell";
     Tap({0, 0});
     EXPECT_TRUE(Heard().contains("click"));
+
+    list.isMouseScrollable = true;
+    engine::Input::WheelMoved(-1);
+    Frames(5);
+    EXPECT_NE(list.ActualScrollOffset().y, stopped);
+    Tap({0, 0});
+    EXPECT_TRUE(Heard().contains("click")) << "who turns the wheel looks where he clicks";
 }
 
 TEST_F(ScrollPanelTest, NoTapReachesThroughAViewThatHasOpenedMeanwhile) {
