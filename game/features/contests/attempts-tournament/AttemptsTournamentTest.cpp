@@ -98,6 +98,16 @@ TEST_F(GardenShowTest, TriesBeforeItBeganDontCount) {
     EXPECT_EQ(win(2), 18) << "from now on each one does";
 }
 
+// Without a line he is let in, too, and comes into a list later.
+TEST_F(GardenShowTest, WhoIsInSeesThePointsThatHisListWillHave) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    ASSERT_TRUE(league.event.Begin());
+    league.Won(league.QualifyingGoal() + 4);
+    EXPECT_EQ(league.PointsSoFar(), league.QualifyingGoal() + 4);
+    league.ClaimQualificationRewards();
+    EXPECT_EQ(league.PointsSoFar(), 4);
+}
+
 // Who has won all levels is in a list without leagues.
 TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
     std::map<std::string, std::string> told;

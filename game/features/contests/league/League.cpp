@@ -308,8 +308,9 @@ Routine<> League::SendAll() {
 }
 
 int League::PointsSoFar() const {
-    if (!event.Data()) return 0;
-    return event.Data()->WholeScore() + (HasJoined() ? 0 : event.Data()->QualifyingGoalProgress);
+    auto* data = event.Data();
+    if (!data) return 0;
+    return data->WholeScore() + (data->HasClaimedQualifyingReward ? 0 : data->QualifyingGoalProgress);
 }
 
 bool League::HasNews() const {

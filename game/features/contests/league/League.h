@@ -235,7 +235,7 @@ public:
     void Send();                                        // in the background, if there is something to send
     Event<int> PointsAccepted;                          // by the service: all that he has
     bool IsOutOfReach() const { return isOutOfReach; }  // when the service was last asked
-    int PointsSoFar() const;                            // also on the way into it
+    int PointsSoFar() const;                            // with those on the way, until he is let in
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown(bool cameByItself);
