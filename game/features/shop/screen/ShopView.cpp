@@ -71,6 +71,11 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     ShowIf(bestValueBadge, content.isBestValue);
     ShowIf(bonusBadge, !content.bonus.empty() && coins == content.usualCoins);
     if (bonusLabel) bonusLabel->SetText(content.bonus);
+    if (bonusBadge && !bonusBadge->IsActive() && coins == content.usualCoins) {  // nothing stands below the amount
+        const Vec3 place = coinAmountLabel->GetTransform().LocalPosition();
+        coinAmountLabel->GetTransform().SetLocalPosition(
+            {place.x, (place.y + bonusBadge->transform.LocalPosition().y) / 2, place.z});
+    }
     ShowExtra(inventory, content.extras);
     if (!rewardGrid) return;
     auto others = BoughtItems::InInventory(content.items);
