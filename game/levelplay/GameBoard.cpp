@@ -159,6 +159,11 @@ Routine<> GameBoard::PlayLevel() {
         }
         levelEndResult = Decide();
     }
+    if (levelEndResult.unableToContinue) {  // with moves to spare, but weeds have taken what there was to pick
+        co_await WaitForBoardAnimations();
+        movesCounter->Say(L::Get("Out of moves!"));
+        co_await Wait{1.2f};
+    }
     co_await animator->DisableBeforeSimulationCompleted();
     co_await WaitForBoardAnimations();
     if (levelEndResult.state == LevelEndState::Completed && LevelCompleteFunction) {

@@ -48,9 +48,13 @@ void GameBoardMovesLeftAnimator::TellOfLastMoves() {
     if (!std::exchange(haveLastMovesBegun, false)) return;
     audio::Sounds::Play("FewMoves");
     if (vignette) vignette->StartEffect(false, {});
+    Say(L::Format("{0} moves left", currentShownMoves));
+}
+
+void GameBoardMovesLeftAnimator::Say(std::string words) const {
     const Object& middle = extraMovesLabel->GetObject();
     match3::EffectPool::Instance().SpawnEffect("GameMessage", {middle.transform.Position(), middle.layer},
-                                               {.text = L::Format("{0} moves left", currentShownMoves)});
+                                               {.text = std::move(words)});
 }
 
 Routine<> GameBoardMovesLeftAnimator::AnimateMovesCounterInLoop() {

@@ -29,7 +29,8 @@ public:
 
     void Initialize(LevelSession& session, GameBoardAnimator& board);
     void UpdateMovesLeft();
-    void TellOfLastMoves();  // once, if they have just begun
+    void TellOfLastMoves();             // once, if they have just begun
+    void Say(std::string words) const;  // over the board
     void SetMovesLeft(int moves);
     Vec3 MovesLabelPosition() const;
     void End() { animationFiber.Terminate(); }

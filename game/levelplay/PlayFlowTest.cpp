@@ -14,6 +14,7 @@
 #include "game/levelplay/Tutorial.h"
 #include "game/levelplay/spare/ContentInPlay.h"
 #include "game/match3/Headless.h"
+#include "game/match3/Shuffle.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/UICamera.h"
@@ -562,6 +563,27 @@ TEST_F(PlayFlowTest, WhoWinsIsNotWarnedOfHisLastMoves) {
         Await<LevelCompletedView>().Clicked.Raise();
         AwaitMap();
     }
+}
+
+TEST_F(PlayFlowTest, WhoHasNothingLeftToPickIsToldSoBeforeTheBoardLeaves) {
+    auto& board = StartLevel(1);
+    for (int frame = 0; frame < 600 && !board.IsBoardInteractable(); ++frame) Frames(1);
+    auto& simulation = board.Simulation();
+    std::vector<match3::Entity*> pieces = simulation.System<match3::PowerMatchSystem>().Entities();
+    for (match3::Entity* fruit : simulation.System<match3::ShuffleSystem>().Entities()) pieces.push_back(fruit);
+    pieces.pop_back();  // a single fruit is no group
+    for (match3::Entity* piece : pieces) {
+        auto* cell = piece->GetComponent<match3::CellElement>()->Cell();
+        simulation.CreatePieceAt("Weed", cell->Position())->GetComponent<match3::CellElement>()->SetCell(cell);
+        piece->Remove();
+    }
+    simulation.Simulate(std::nullopt);
+    ASSERT_TRUE(board.IsDecided()) << match3::ToText(simulation);
+    auto& effects = match3::EffectPool::Instance();
+    for (int frame = 0; frame < 600 && !effects.CountPlaying("GameMessage"); ++frame) Frames(1);
+    EXPECT_EQ(effects.CountPlaying("GameMessage"), 1);
+    EXPECT_FALSE(game->manager.FindView<LevelStartView>());
+    EXPECT_EQ(Await<LevelStartView>().playLabel->text, "Try again");
 }
 
 TEST_F(PlayFlowTest, OneMoveIsNoMoves) {
