@@ -59,6 +59,24 @@ TEST_F(DayTest, PausesCountRealSecondsWhereverThePhoneIs) {
     EXPECT_GT(day.SecondsSince(began.AddSeconds(7200)), 1e9) << "the clock was wrong then";
 }
 
+TEST_F(DayTest, AClockSetBackAndPutRightSkipsNone) {
+    TheServiceAnswers();
+    for (const int days : {2, 30, 366}) {
+        game.Away(-days * day);
+        game.Away(days * day);
+        EXPECT_EQ(Today(), 0) << "without a network";
+        game.Away(-days * day);
+        game.Get<liveops::FeatureManager>();
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now() + days * day));
+        game.Away(hour);
+        EXPECT_NEAR(game.Get<liveops::FeatureManager>().ServerTime(), game.Now() + days * day, 2) << "still wrong";
+        game.Away(days * day - hour);
+        EXPECT_EQ(Today(), 0);
+    }
+    game.Away(day);
+    EXPECT_EQ(Today(), 1);
+}
+
 TEST_F(DayTest, APhoneAheadOfTheServiceGainsAWeekAtMost) {
     game.Away(400 * day);
     EXPECT_EQ(Today(), 400) << "there is nothing better to go by";

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
+#include "engine/base/Durations.h"
 #include "engine/scene/Application.h"
 #include "game/backend/Backend.h"
 #include "game/composition/LifeCycle.h"
@@ -391,8 +392,12 @@ void FeatureManager::TellEnds() {
 // ---- Time ----
 
 int64_t FeatureManager::ServerTime() const {
+    const int64_t told = State().ServerTimestamp;
     auto timer = timers.GetTimer(TIME_STAMP_KEY);
-    return State().ServerTimestamp + (timer ? timer->GetTimePassedInSeconds() : 0);
+    if (!timer) return told;
+    // A phone that was days behind and no longer is has been put right, and so much time has not passed.
+    const bool wasBehind = told - timer->GetTimeStarted() > engine::oneDay;
+    return wasBehind && persistence::GetNow() >= told ? persistence::GetNow() : told + timer->GetTimePassedInSeconds();
 }
 
 int64_t FeatureManager::StabilizedServerTime() const {
