@@ -1,3 +1,4 @@
+#include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
@@ -180,6 +181,18 @@ TEST(MapTest, ThePlayersChoicesMeetThoseFromAnotherDevice) {
         EXPECT_EQ(local.PropSkins["F"], expected);
         EXPECT_EQ(local.PropStates["F"].UnlockedVariations, (std::vector{2, 4, 7, 1}));
     }
+}
+
+TEST(MapTest, TheNextChoiceIsTheLaterOneAlsoWhenTheClockHasBeenSetBack) {
+    TestMap world;
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 30ll * 86'400'000);
+    world.props.SetPropSkin("F", 3);
+    auto& saved = *world.settings.GetSettings<PropsPersistableState>();
+    const PropsPersistableState otherPhone = saved;
+    engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - 30ll * 86'400'000);
+    world.props.SetPropSkin("F", 5);
+    saved.MergeFromOther(otherPhone, nullptr);
+    EXPECT_EQ(world.props.GetPropSkin("F"), 5);
 }
 
 TEST(MapTest, WhatTheStoryHasLastToldAThingItPlaysAgain) {

@@ -47,7 +47,8 @@ bool PropsModel::SetPropSkinNoSave(const std::string& mapObjectId, int skin) {
     const int previous = GetPropSkin(mapObjectId);
     if (skin == previous) return false;
     State().PropSkins[mapObjectId] = skin;
-    State().PropChangeTimestamps[mapObjectId] = engine::DateTime::UtcNow();
+    auto& changed = State().PropChangeTimestamps[mapObjectId];  // the next choice is later, whatever the clock says
+    changed = std::max(engine::DateTime::UtcNow(), changed.AddSeconds(1));
     PropSkinChosen.Raise({mapObjectId, previous, skin});
     return true;
 }

@@ -43,7 +43,8 @@ void NameablesPersistableState::MergeFromOther(const NameablesPersistableState& 
 // ---- Names ----
 
 void NameablesModel::SetName(const Nameable& nameable, const std::string& name) {
-    state->Entries[nameable.id] = {name, DateTime::UtcNow()};
+    auto& entry = state->Entries[nameable.id];
+    entry = {name, std::max(DateTime::UtcNow(), entry.Timestamp.AddSeconds(1))};  // later, whatever the clock says
     state.Save();
     NameableNamed.Raise(nameable);
     NameableNamedEvent event;

@@ -60,6 +60,18 @@ TEST(NameablesTest, WhoHasSkippedTheQuestionNamesItLater) {
     EXPECT_FALSE(names.model.HasBeenNamed(*names.GetThoseToName()[0]));
 }
 
+TEST(NameablesTest, TheNextNameIsTheLaterOneAlsoWhenTheClockHasBeenSetBack) {
+    TestGame game;
+    auto& model = game.Get<Nameables>().model;
+    auto& saved = *game.Get<persistence::UserSettings>().GetSettings<NameablesPersistableState>();
+    const Nameable boat{.id = "Boat"};
+    saved = With({{"Boat", {"Ines", 2'000'000'000}}});
+    const NameablesPersistableState otherPhone = saved;
+    model.SetName(boat, "Rosa");
+    saved.MergeFromOther(otherPhone, nullptr);
+    EXPECT_EQ(model.GetName(boat), "Rosa");
+}
+
 TEST(NameablesTest, ANameHoldsAsSoonAsItIsConfirmed) {
     TestGame game;
     auto& model = game.Get<Nameables>().model;
