@@ -306,13 +306,16 @@ void ClipPlayer::Advance(float seconds) {
             state->weight = std::abs(way) <= step ? state->wantedWeight : state->weight + std::copysign(step, way);
             if (state->weight == state->wantedWeight) state->fadeRate = 0;
         }
-        const float length = state->Length(), from = state->time, to = from + seconds * state->speed;
+        const float length = state->Length(), cycle = 2 * length;  // there and back
+        const bool repeats = state->wrap == Wrap::Loop || state->wrap == Wrap::PingPong;
+        if (constexpr float anHour = 3600; repeats && length > 0 && std::abs(state->time) > anHour)
+            state->time -= cycle * std::floor(state->time / cycle);  // or frames would become too short to count
+        const float from = state->time, to = from + seconds * state->speed;
         state->time = to;
         const bool isFresh = std::exchange(state->isFresh, false);
         if (!state->clip || state->clip->events.empty() || length <= 0) continue;
         // Events passed on the way, cycle after cycle. A clip played backwards or to and fro calls them in passing too.
         const float low = std::min(from, to), high = std::max(from, to);
-        const bool repeats = state->wrap == Wrap::Loop || state->wrap == Wrap::PingPong;
         const int first = repeats ? static_cast<int>(std::floor(low / length)) : 0,
                   last = repeats ? static_cast<int>(std::floor(high / length)) : 0;
         std::vector<std::pair<float, const ClipEvent*>> found;

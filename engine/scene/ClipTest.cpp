@@ -82,6 +82,14 @@ TEST_F(ClipTest, ALoopMovesWhatItNamesAndCallsInPassing) {
     EXPECT_FALSE(player.IsPlaying()) << "it does not resume by itself";
 }
 
+TEST_F(ClipTest, ALoopGoesOnAfterDays) {
+    player.Play("wave");
+    player.Find("wave")->time = 1'000'000;
+    for (int i = 0; i < 30; ++i) Application::Step(1 / 60.f);
+    EXPECT_NEAR(X(), 5, 0.1f);
+    EXPECT_EQ(Taken(), "event:first event:5 ");
+}
+
 TEST_F(ClipTest, AClipThatHasEndedKeepsItsPose) {
     player.Play("once");
     Application::Step(0.3f);

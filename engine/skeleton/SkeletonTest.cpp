@@ -92,6 +92,14 @@ TEST_F(TracksTest, LoopsCompleteAtEachCycleAndTheirTimeRunsOn) {
     EXPECT_FLOAT_EQ(loop->Time(), 5.4f);
 }
 
+TEST_F(TracksTest, ALoopGoesOnAfterDays) {
+    auto loop = tracks.Set(0, "Loop", true);
+    loop->SetTime(1'000'000);
+    told.Take();
+    for (int i = 0; i < 61; ++i) Update(1 / 60.f);
+    EXPECT_THAT(told.Take(), ElementsAre("Loop Tick", "Loop complete", "Loop Tick", "Loop complete"));
+}
+
 TEST_F(TracksTest, AnEndlessEndTimeHoldsThePose) {
     auto a = tracks.Set(0, "A", false);
     a->endTime = std::numeric_limits<float>::max();

@@ -138,6 +138,11 @@ void Tracks::Update(float seconds, Skeleton& skeleton) {
             if (tracks[track] != next) break;
         }
         if (const Entry& entry = tracks[track]) {
+            if (constexpr float anHour = 3600; entry->loops && !entry->next && entry->toldUpTo > anHour) {
+                const float passed = entry->endTime * std::floor(entry->toldUpTo / entry->endTime);
+                entry->time -= passed;  // or frames would become too short to count
+                entry->toldUpTo -= passed;
+            }
             entry->time += seconds * entry->timeScale;
             entry->mixed += seconds;
             if (entry->fading) entry->fading->time += seconds * entry->fading->timeScale;

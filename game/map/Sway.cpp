@@ -13,9 +13,8 @@ void MapSway::Update() {
     auto& image = *GetObject().Get<MapProjectedImage>();
     if (!image.IsVisible()) return;
     constexpr float wingBeat = 0.22f;  // seconds
-    const auto time = static_cast<float>(engine::Clock::Time());
-    const float start = static_cast<float>(GetObject().id % 97);
-    auto wave = [&](float period) { return std::sin((time + start) * 2 * std::numbers::pi_v<float> / period); };
+    const double time = engine::Clock::Time() + static_cast<double>(GetObject().id % 97);
+    auto wave = [&](float period) { return static_cast<float>(std::sin(time * 2 * std::numbers::pi / period)); };
     // Two rounds of unequal length: the way never quite repeats.
     image.offset = middle + way * Vec2(wave(seconds), wave(seconds / 1.7f));
     image.FieldsChanged();

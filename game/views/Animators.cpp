@@ -15,9 +15,10 @@ void ScalePulsator::Enabled() {
 }
 
 void ScalePulsator::Update() {
-    const float time =
-        timeDomain == TimeDomain::TimeSinceLevelLoaded ? static_cast<float>(Clock::SceneTime()) : elapsed;
-    elapsed += Clock::FrameTime();
+    const double cycle = 1 / static_cast<double>(speed);
+    const bool isShared = timeDomain == TimeDomain::TimeSinceLevelLoaded;
+    const auto time = static_cast<float>(std::fmod(isShared ? Clock::SceneTime() : elapsed, cycle));
+    elapsed = static_cast<float>(std::fmod(elapsed + Clock::FrameTime(), cycle));
     const float size = std::pow(0.5f + 0.5f * std::sin((time + randomPhaseInSeconds) * speed * turn), power);
     GetTransform().SetLocalScale((Vec3(1) + scaleInfluence * size) * originalScale);
 }
@@ -33,7 +34,7 @@ void RotationAnimation::Update() {
 }
 
 void StepRotator::Update() {
-    zrotate += speed * Clock::FrameTime();
+    zrotate = std::fmod(zrotate + speed * Clock::FrameTime(), 360.f);
     const float step = steps > 0 ? 360.f / static_cast<float>(steps) : 0;
     GetTransform().SetLocalAngles({0, 0, step > 0 ? step * std::nearbyint(zrotate / step) : zrotate});
 }

@@ -16,8 +16,7 @@ constexpr Vec3 rest{1, 1, 1};
 
 void Breathe(Object& object, float offset) {
     const Vec3 place = object.transform.Position();
-    const float angle =
-        (offset + 4) * static_cast<float>(engine::Clock::Time()) * (1 + 0.1f * offset) + 0.1f * (place.x + place.y);
+    const double angle = (offset + 4) * engine::Clock::Time() * (1 + 0.1f * offset) + 0.1f * (place.x + place.y);
     object.transform.SetLocalScale(rest + 0.01f * Vec3(std::sin(angle), std::cos(angle), 0));
 }
 

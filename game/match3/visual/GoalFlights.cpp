@@ -82,7 +82,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
         if (!data.piece) return;
         const Vec2 place = at(t), ahead = at(t + 0.02f) - place;
         const float wings =
-            1 - 0.35f * std::abs(std::sin(static_cast<float>(engine::Clock::Time()) * beats * glm::pi<float>()));
+            1 - 0.35f * static_cast<float>(std::abs(std::sin(engine::Clock::Time() * beats * glm::pi<double>())));
         const float scale = glm::mix(data.startScale, data.endScale, std::clamp(t, 0.0f, 1.0f));
         data.piece->transform.SetPosition({place, data.startPosition.z});
         data.piece->transform.SetLocalScale({scale * wings, scale, 1});
