@@ -47,7 +47,8 @@ void RewardItem::SetAlpha(float alpha) {
 void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                             bool overridePresetColumns) {
     if (!itemArea || !rewardItemTemplate) return;
-    rewards = inventory.WhatCanBeGiven(std::move(rewards));
+    // As they are: what he has just got is his already, and would now count as had before.
+    std::erase_if(rewards, [&](auto& item) { return !inventory.CanGive(item); });
     if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
     const float side = itemArea->Element().Size().y;
     for (size_t i = 0; i < rewards.size(); ++i) {

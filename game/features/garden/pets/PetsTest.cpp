@@ -314,6 +314,7 @@ TEST(PetInventoryTest, WhoHasAnAnimalIsPromisedAndGivenCoinsInItsPlace) {
     TestGame game;
     game.Get<PetInventorySystem>();
     game.Configure(R"({"ItemValues": {"Values": {"Fox": 500}}})");
+    game.ShowMap();
     auto& items = game.Get<InventoryService>();
     for (const int coins : {0, 500, 1000}) {
         const bool isFirst = coins == 0;
@@ -322,6 +323,12 @@ TEST(PetInventoryTest, WhoHasAnAnimalIsPromisedAndGivenCoinsInItsPlace) {
         EXPECT_EQ(granted->GetItems().at(0).ItemId, isFirst ? "Fox" : "Coin") << "what flies";
         EXPECT_EQ(items.Coins(), coins);
         EXPECT_EQ(items.GetAmount("Fox"), 1);
+        Fiber show(game.Get<RewardGiver>().Show(granted, economy::DefaultGiftRewardData()));
+        game.Seconds(2);
+        const auto grids = engine::Scene::FindAll<RewardGrid>();
+        ASSERT_EQ(grids.size(), 1u);
+        EXPECT_EQ(grids[0]->GetSlotItems().at(0).Item.ItemId, isFirst ? "Fox" : "Coin") << "what he sees";
+        game.Play("tap touch\nwait 4");
     }
     game.Get<GameItemsDistributor>().GiveItems({{"Pet", "Fox", 1}}, {});
     EXPECT_EQ(items.Coins(), 1500) << "also to who has paid elsewhere";
