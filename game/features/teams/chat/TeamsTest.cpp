@@ -461,6 +461,22 @@ TEST_F(TeamsTest, WhoHasAskedAClosedTeamStillSeesIt) {
     EXPECT_FALSE(game.View<AboutOtherTeamView>());
 }
 
+TEST_F(TeamsTest, WhoIsLetIntoOneTeamWhileHeJoinsAnotherIsTold) {
+    Open();
+    const std::string other =
+        game.own.Ask(backend::SearchTeam, {.Filters = {.Full = false, .Type = "open"}}).Teams[0].Id;
+    auto& window = game.Get<TeamWindow>();
+    window.Do(window.ShowTeam(other));
+    auto& card = game.Await<AboutOtherTeamView>();
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Bee"}});
+    game.backend.secondsToAnswer = 3;
+    card.JoinPressed.Raise();
+    game.Seconds(0.5f);
+    mine->Set({.Id = "bees", .Name = "Busy Bees"});
+    game.Play("gone AboutOtherTeamView\nuntil BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\nwait 1");
+    EXPECT_FALSE(game.View<views::BasicDialogView>());
+}
+
 TEST_F(TeamsTest, WithoutALineNothingOfTheTeamStaysOverTheMap) {
     WorldGame::Phone ann(game, "ann");
     Open();

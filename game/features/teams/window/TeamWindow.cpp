@@ -236,7 +236,9 @@ Routine<> TeamWindow::ShowOtherTeam(std::string id) {
     about.card->Show(needs.assets, team);
     ShowMembers(*about.members, team, "TeamMainAssets/ListEntries/OtherMemberEntry");
     about.join->SetDisabled(!needs.access.IsUnlocked());
-    const On refused{joining.Refused, [&] { about.join->SetDisabled(true); }};
+    const On refused{joining.Refused, [join = about.join] {
+                         if (join) join->SetDisabled(true);
+                     }};
     co_await ShowCard(about, about.ClosePressed, {{about.JoinPressed, [&] { return joining.Join(team); }}});
 }
 
