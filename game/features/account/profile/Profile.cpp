@@ -110,9 +110,11 @@ Routine<bool> Profile::Save(std::string name, Avatar avatar) {
             needs.spinner.CloseView();
             isSaving = false;
         }};
-        const bool isSaved = co_await needs.profiles.SetProfileInformation(name, std::move(avatar));
-        unsavedName = isSaved ? "" : name;
-        if (!isSaved) problem = "Something went wrong, please try again later";
+        unsavedName = name;
+        if (co_await needs.profiles.SetProfileInformation(std::move(name), std::move(avatar)))
+            unsavedName.clear();
+        else
+            problem = "Something went wrong, please try again later";
     }
     UpdateFrame();
     if (problem.empty()) co_return true;

@@ -118,7 +118,7 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
     constexpr float patience = 5;
     while (true) {
         const auto error = co_await league.Synchronize();
-        if (!view) co_return;
+        if (!view || !league.event.Data()) co_return;
         if (error == TournamentRequestError::NoError) break;
         view->ShowProblem(error);
         if (error != TournamentRequestError::UnknownError) co_return;
