@@ -125,21 +125,16 @@ Routine<> LevelCompletedSequence::Run() {
     co_await AfterViewClosed.InvokeAll();
 }
 
-// Others may still cover the map as he arrives, such as thanks for a film.
-static Routine<> OnceHeHasArrived(const FullScreenManager& screens, Routine<> flight) {
-    while (screens.IsChanging()) co_await Frame{};
-    co_await std::move(flight);
-}
-
 LevelCompletedSequenceFactory::LevelCompletedSequenceFactory(FullScreenManager& screens,
                                                              views::IViewPresentation& views,
                                                              economy::InventoryService& inventory,
                                                              economy::VisualInventory& visualInventory)
-    : views(views),
+    : screens(screens),
+      views(views),
       inventory(inventory),
       visualInventory(visualInventory),
-      arrived(screens.PostChange.Register([this, &screens](this auto, ChangeInfo change) -> Routine<> {
-          if (!shown.flights.empty()) flying.Start(OnceHeHasArrived(screens, FlyToCounters(std::move(change))));
+      arrived(screens.PostChange.Register([this](this auto, ChangeInfo) -> Routine<> {
+          if (!shown.flights.empty()) flying.Start(FlyToCounters());
           co_return;
       })) {}
 
@@ -175,7 +170,9 @@ Routine<> LevelCompletedSequenceFactory::ShowLevelCompleted(LevelAttempt& attemp
     co_await sequence.Run();
 }
 
-Routine<> LevelCompletedSequenceFactory::FlyToCounters(ChangeInfo) {
+// Others may still cover the map as he arrives, such as thanks for a film.
+Routine<> LevelCompletedSequenceFactory::FlyToCounters() {
+    while (screens.IsChanging()) co_await Frame{};
     const WonItems items = std::exchange(shown, {});
     std::vector<Routine<>> flights;
     const auto place = [](const std::string& item) { return Vec3(0, 90 - 130 * TurnOf(item), 0); };

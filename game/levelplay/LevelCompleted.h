@@ -103,8 +103,9 @@ public:
     bool IsFlying() const { return !flying.IsTerminated(); }
 
 private:
-    Routine<> FlyToCounters(ChangeInfo change);
+    Routine<> FlyToCounters();
 
+    const FullScreenManager& screens;
     views::IViewPresentation& views;
     economy::InventoryService& inventory;
     economy::VisualInventory& visualInventory;
