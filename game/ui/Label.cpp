@@ -267,11 +267,13 @@ void UILabel::ApplyEffects(MeshData& mesh, float pixel) {
             for (int index : original) indices.push_back(index + static_cast<int>(copy * count));
     }
     size_t block = 0;
-    auto paint = [&](Vec2 shift, const Color& top, const Color& bottom) {
+    // All copies together are as opaque as the text: else it would turn dark while it fades.
+    auto paint = [&](Vec2 shift, const Color& top, const Color& bottom, size_t together = 1) {
         for (size_t i = block * count; i < (block + 1) * count; ++i) {
             const Color& wanted = i % 4 == 1 || i % 4 == 2 ? top : bottom;
+            const float opacity = 1 - std::pow(1 - std::min(mesh.colors[i].a, 1.f), 1 / static_cast<float>(together));
             mesh.verts[i] += Vec3(shift, 0);
-            mesh.colors[i] = {wanted.r, wanted.g, wanted.b, wanted.a * wanted.a * mesh.colors[i].a};
+            mesh.colors[i] = {wanted.r, wanted.g, wanted.b, wanted.a * wanted.a * opacity};
         }
         ++block;
     };
@@ -280,7 +282,7 @@ void UILabel::ApplyEffects(MeshData& mesh, float pixel) {
               UseEffectGradient ? EffectEndGradientColor : effectColor);
     for (Vec2 direction : directions)
         paint(strokeSize * direction * (ScaleEffectsWithTextSize ? pixel : 1), strokeColor,
-              UseStrokeGradient ? StrokeEndGradientColor : strokeColor);
+              UseStrokeGradient ? StrokeEndGradientColor : strokeColor, directions.size());
 }
 
 }  // namespace ui

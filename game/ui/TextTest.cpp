@@ -274,6 +274,13 @@ TEST_F(Labels, DrawShadowAndOutlineBelowTheText) {
     const Vec3 shift = vertices[0].position - vertices[72].position;
     EXPECT_NEAR(shift.x, 0.5f, 1e-4f);
     EXPECT_NEAR(shift.y, -0.5f, 1e-4f);
+
+    label.SetAlpha(0.5f);
+    Frames(1);
+    const auto faded = Vertices(label);
+    float through = 1;  // of what lies behind the outline's eight copies
+    for (size_t copy = 1; copy <= 8; ++copy) through *= 1 - static_cast<float>(faded[copy * 8].color.a) / 255;
+    EXPECT_NEAR(through, 0.5f, 0.02f) << "it would turn dark while it fades";
 }
 
 TEST_F(Labels, FollowTheirTextOrFitIt) {
