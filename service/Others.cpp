@@ -77,6 +77,12 @@ int OtherPlayer::Points(uint32_t event, int64_t start, int64_t now, int mostADay
     return static_cast<int>(points);
 }
 
+int OtherPlayer::Helps(int64_t since, int64_t now) const {
+    const double luck = NoiseRNG::Value(static_cast<uint32_t>(since / oneDay), Draw(5)) / 4294967295.0;
+    const double aDay = 6 + 8 * std::pow(luck, 4);  // few help much more than others
+    return static_cast<int>(aDay * static_cast<double>(std::max<int64_t>(now - since, 0)) / oneDay);
+}
+
 bool OtherPlayer::IsOnline(int64_t now) const { return Draw(static_cast<uint32_t>(now / 1200)) % 5 == 0; }
 
 backend::ProfileDTO OtherPlayer::Profile(int64_t now) const {

@@ -21,6 +21,7 @@ public:
     // Levels and points only grow, by as much as he likes to play: many a little, few a lot.
     int Level(int64_t now) const;  // how many he has won, up to the last one there is
     int Points(uint32_t event, int64_t start, int64_t now, int mostADay) const;  // in an event that began at `start`
+    int Helps(int64_t since, int64_t now) const;                                 // that he gives to his team
     bool IsOnline(int64_t now) const;
 
     const uint32_t number;

@@ -101,13 +101,19 @@ static int64_t WeekOf(int64_t now) {
     return now - (now - monday) % (7 * day);
 }
 
+// What others do is worked out only where somebody looks; but they help their team as much everywhere.
 std::vector<TeamMember> Teams::MembersOf(const std::string& team) const {
+    const int64_t now = static_cast<int64_t>(service.clock.Now()), week = WeekOf(now);
     std::vector<TeamMember> members;
     file.Each(
         "SELECT profile, seen, (SELECT count(*) FROM help WHERE sender = profile AND time >= ?) FROM member "
         "WHERE team = ? ORDER BY since, profile",
-        [&](const Row& row) { members.push_back({row.Text(0), static_cast<int>(row.Int(2)), row.Int(1)}); },
-        WeekOf(static_cast<int64_t>(service.clock.Now())), team);
+        [&](const Row& row) {
+            const auto other = OtherPlayer::OfProfile(row.Text(0));
+            const int counted = static_cast<int>(row.Int(2));
+            members.push_back({row.Text(0), other ? std::max(counted, other->Helps(week, now)) : counted, row.Int(1)});
+        },
+        week, team);
     return members;
 }
 

@@ -72,6 +72,28 @@ TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {
     EXPECT_GT(helps, 0);  // others' lives go on as well
 }
 
+// Else the one that a player looks at each day would soon be the best of the world.
+TEST_F(TeamsTest, AllTeamsHelpAsMuchAsThatWhichOneLooksAt) {
+    auto ann = Player("Ann");
+    const std::string own = OpenTeams(*ann)[0].Id;
+    ann->Call(JoinTeam, {own});
+    double here = 0, elsewhere = 0;
+    for (int day = 0; day < 7; ++day) {
+        service->Travel(oneDay);
+        ann->Call(GetTeamChat);
+        const auto teams = ann->Call(GetTeamLeaderboard).result.Teams;
+        for (auto& team : teams) {
+            const double ofEach = static_cast<double>(team.Helps) / team.MembersCount;
+            if (team.Id == own)
+                here += ofEach;
+            else
+                elsewhere += ofEach / static_cast<double>(teams.size() - 1);
+        }
+    }
+    EXPECT_GT(elsewhere, here / 2);
+    EXPECT_LT(elsewhere, here * 2);
+}
+
 TEST_F(TeamsTest, WhoIsInATeamHasTheLevelThatItAsksFor) {
     auto ann = Player("Ann");
     const auto teams = ann->Call(SearchTeam, {.MaxResults = 100}).result.Teams;
