@@ -120,7 +120,7 @@ void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardSe
                       ? std::to_string(amounts.front().Amount)
                       : GetFormattedQuantity(services.inventory, amounts.front()));
     label.SetColor(card.ColorOfAmounts());
-    label.SetAlpha(AlphaOf(card));
+    label.SetAlpha(IsGone(card) ? 0.85f : 1);  // paler, but legible
 }
 
 void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&) {
