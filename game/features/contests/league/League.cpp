@@ -320,7 +320,7 @@ bool League::HasNews() const {
     int claimed = data.HighestClaimedGroupRewardIndex;
     if (!GroupGoalTrack(goals, latest->GetTotalScore(), claimed).Waiting().empty()) return true;
     const int interval = Config().MinimumAutomaticLeaderboardInterval;
-    const bool isEarly = needs.features.ServerTime() - data.LeaderboardShowTime <= interval;
+    const bool isEarly = std::abs(needs.features.ServerTime() - data.LeaderboardShowTime) <= interval;
     if (options.opensRegularly) return interval >= 0 && !isEarly;
     if (interval >= 0 && isEarly) return false;
     return data.LastShownLeaderboardRank > 0 &&

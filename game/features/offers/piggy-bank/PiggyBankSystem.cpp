@@ -30,7 +30,8 @@ bool PiggyBankReminder::MayShowFull() {
     constexpr int mostRefusals = 3, hoursAfterThem = 14 * 24;
     const bool isRefused = seen.NumberOfTimesPlacementSeenAfterFull >= often + mostRefusals;
     const int64_t hours = std::max(bank.HoursBetweenShowsAfterFull(), isRefused ? hoursAfterThem : 0);
-    return features.ServerTime() >= seen.ServerTimeAtLastPlacementSeen + hours * 3600;
+    // What lies ahead was written by a wrong clock.
+    return std::abs(features.ServerTime() - seen.ServerTimeAtLastPlacementSeen) >= hours * 3600;
 }
 
 bool PiggyBankReminder::Take() {

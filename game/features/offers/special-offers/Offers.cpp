@@ -287,7 +287,8 @@ MapButton::Options Offers::ButtonOf(const std::string& id) {
 }
 
 bool Offers::HasJustComeUp() const {
-    return services.needs.features.ServerTime() <= Type().GlobalCooldownTimestamp + Cooldown();
+    // What lies ahead was written by a wrong clock.
+    return std::abs(services.needs.features.ServerTime() - Type().GlobalCooldownTimestamp) <= Cooldown();
 }
 
 // Not one that he has closed twice today.

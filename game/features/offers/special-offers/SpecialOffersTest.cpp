@@ -6,6 +6,7 @@
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "game/analytics/Analytics.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
@@ -88,8 +89,11 @@ TEST_F(SpecialOffersTest, ComesUpOnTheMapAndIsBoughtForCoins) {
 
 TEST_F(SpecialOffersTest, ComesUpNowAndThenButNotToWhoHasClosedItTwiceOnADay) {
     game.Schedule({Offer("a")});
-    for (auto [hours, comes] : {std::pair(0, true), {0, false}, {2, true}, {2, false}, {24, true}}) {
-        if (hours > 0) game.Away(hours * 3600);
+    constexpr int clockIsSetBack = -240;
+    for (auto [hours, comes] :
+         {std::pair(0, true), {0, false}, {2, true}, {2, false}, {24, true}, {clockIsSetBack, true}}) {
+        if (hours != 0) game.Away(hours * 3600);
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now()));
         Begin();
         game.ShowMap();
         game.Play("wait 2");
