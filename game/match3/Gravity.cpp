@@ -71,6 +71,7 @@ void CellNeighborSystem::RefreshNeighbors() {
     std::map<int, std::vector<Entity*>> columns, rows;
     std::unordered_map<Point, Entity*> cells;
     Teleports teleports;
+    passable.clear();
     for (Entity* entity : entities) {
         auto& cell = *entity->GetComponent<Cell>();
         const Point position = PositionOf(*entity);
@@ -95,7 +96,7 @@ void CellNeighborSystem::RefreshNeighbors() {
         // What others fall past leaves an ordinary place when it goes; they fall past a bubble once it is empty.
         auto& here = *current->GetComponent<Cell>();
         if (here.FindComponentInCell<AllowGravityDropThrough>())
-            for (Health* health : here.FindComponentsInCell<Health>()) Watch(*health);
+            passable.emplace_back(here.ElementRemoved, [this] { isDirty = true; });
 
         for (Point direction : {Point{1, 0}, Point{0, 1}, Point{1, 1}, Point{-1, 1}}) {
             auto neighbor = cells.find(position + direction);

@@ -71,7 +71,10 @@ public:
 protected:
     void EntityAdded(Entity&) override { isDirty = true; }
     void EntityRemoved(Entity&) override { isDirty = true; }
-    void WorldCleared() override { watched.clear(); }
+    void WorldCleared() override {
+        watched.clear();
+        passable.clear();
+    }
     void Update(float) override;
 
 private:
@@ -84,6 +87,7 @@ private:
 
     bool isDirty = false;
     std::unordered_map<Health*, On> watched;  // blockers that change the links when they go
+    std::vector<On> passable;                 // cells with what others fall past
 };
 
 class CellLookupSystem : public SystemOf<Cell, BoardPosition> {

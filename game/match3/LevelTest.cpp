@@ -115,6 +115,28 @@ TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
     }
 }
 
+// A machine may blow one where another bursts: then the fruit in it gets free, and falls out.
+TEST(LevelTest, NothingHangsOverABubbleThatHasBecomeEmpty) {
+    for (const std::string name : {"042", "045"}) {
+        std::ifstream file("assets/resources/Levels/" + name + ".json");
+        const auto level = Level::FromJson(std::string(std::istreambuf_iterator<char>(file), {}));
+        LevelSimulation simulation(Pieces());
+        for (int seed = 0; seed < 20; ++seed) {
+            simulation.LoadLevel(*level, level->difficulty, seed);
+            simulation.Step(0);
+            Random choice(seed);
+            for (int taps = 0; taps < 40; ++taps) {
+                const auto tap = ChooseRandomTap(simulation, choice);
+                if (!tap || simulation.Simulate(tap) != LevelSimulation::SimulationResult::Running) break;
+                const std::string seen = ToText(simulation);
+                simulation.World().Find<CellNeighborSystem>().MakeDirty();
+                simulation.Simulate(std::nullopt);
+                ASSERT_EQ(ToText(simulation), seen) << name << " " << seed;
+            }
+        }
+    }
+}
+
 // Their machine blows only where no bubble is, and goes after some hits.
 TEST(LevelTest, BubblesNeverRunOut) {
     for (const std::string name : {"042", "045"}) {
