@@ -199,10 +199,10 @@ TEST_F(TaskPanelTest, WhatHisOtherPhoneHasDoneMeanwhileIsNoLongerOffered) {
 // A gift may hold stars, and others may come from another phone.
 TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForEachTaskAndTheWholeDay) {
     auto& view = Open();
-    const auto looks = [&] {
-        return view.GetObject().FindBelow<TaskRow>()->buy->GetObject().Get<ui::UISprite>()->SpriteName;
-    };
+    auto& row = *view.GetObject().FindBelow<TaskRow>();
+    const auto looks = [&] { return row.buy->GetObject().Get<ui::UISprite>()->SpriteName; };
     EXPECT_EQ(looks(), "ButtonGrey") << "he can't pay that yet";
+    EXPECT_TRUE(row.price->fontStyle == row.buy->title->fontStyle) << "nor is its price written in green";
     const int price = game.Get<WholeDay>().GetStars();
     int days = 0;
     On buying{game.Get<StoryEvents>().DayBought, [&] { ++days; }};

@@ -146,7 +146,9 @@ void AnimatedButton::ReflectState() {
         }
         if (title && otherStyle) {
             const Handle<UIFontStyle> shown = title->fontStyle;
-            title->SetFontStyle(std::exchange(otherStyle, shown));
+            for (auto* label : GetObject().FindAllBelow<UILabel>(Inactive::Include))  // also what it costs
+                if (label->fontStyle == shown) label->SetFontStyle(otherStyle);
+            otherStyle = shown;
         }
     }
     Show(onPivot, isOn && !isDisabled);
