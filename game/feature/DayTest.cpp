@@ -67,9 +67,10 @@ TEST_F(DayTest, AClockSetBackAndPutRightSkipsNone) {
         EXPECT_EQ(Today(), 0) << "without a network";
         game.Away(-days * day);
         game.Get<liveops::FeatureManager>();
-        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now() + days * day));
+        constexpr int aBit = 660;  // by which it is also wrong when it is right
+        game.backend.ServerTimeUpdated.Raise(static_cast<int>(game.Now() + days * day + aBit));
         game.Away(hour);
-        EXPECT_NEAR(game.Get<liveops::FeatureManager>().ServerTime(), game.Now() + days * day, 2) << "still wrong";
+        EXPECT_NEAR(game.Get<liveops::FeatureManager>().ServerTime(), game.Now() + days * day + aBit, 2) << "wrong";
         game.Away(days * day - hour);
         EXPECT_EQ(Today(), 0);
     }

@@ -396,8 +396,10 @@ int64_t FeatureManager::ServerTime() const {
     auto timer = timers.GetTimer(TIME_STAMP_KEY);
     if (!timer) return told;
     // A phone that was days behind and no longer is has been put right, and so much time has not passed.
+    constexpr int aBit = engine::oneDay / 2;  // by which it may always be wrong
+    const int64_t now = persistence::GetNow();
     const bool wasBehind = told - timer->GetTimeStarted() > engine::oneDay;
-    return wasBehind && persistence::GetNow() >= told ? persistence::GetNow() : told + timer->GetTimePassedInSeconds();
+    return wasBehind && now >= told - aBit ? std::max(now, told) : told + timer->GetTimePassedInSeconds();
 }
 
 int64_t FeatureManager::StabilizedServerTime() const {
