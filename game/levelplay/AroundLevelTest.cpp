@@ -78,6 +78,15 @@ TEST_F(AroundLevelTest, EachPlaceHasWhoComesFirst) {
     EXPECT_TRUE(game.Await<OutOfMovesView>().objectiveGrid->GetObject().IsActiveInHierarchy());
 }
 
+TEST_F(AroundLevelTest, WhoIsOfferedMoreMovesSeesWhatIsMissingBesideWhatHeWouldLose) {
+    AddFeature("A");
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2\nmove\nwait 2\nlose\nuntil OutOfMovesView");
+    auto& view = game.Await<OutOfMovesView>();
+    EXPECT_TRUE(view.losses->GetObject().IsActive());
+    EXPECT_TRUE(view.GetObject().FindBelow<match3::CollectGoalSlot>());
+}
+
 TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {
     AddFeature("gain");
     for (auto* id : {"A", "B", "C", "D"}) AddFeature(id, id[0] == 'B' ? 0.5f : 9);
