@@ -48,6 +48,7 @@ TEST_F(RankingsTest, TheBestAreFirstAndLeadToTheirTeams) {
     game.Play(R"(tap RankingTabButton(Clone)
         tap TopPlayersTabButton(Clone)
         until LeaderboardPlayerEntry
+        tap home
         wait 1)");
     const auto press = [](const std::string& name) {
         for (auto* entry : engine::Scene::FindAll<MemberEntry>())
