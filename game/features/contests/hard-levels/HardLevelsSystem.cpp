@@ -1,5 +1,8 @@
 #include "game/features/contests/hard-levels/HardLevelsSystem.h"
 
+#include "game/foundation/Localization.h"
+#include "game/ui/Label.h"
+
 namespace features::hard_levels {
 
 std::optional<Json> HardLevelsSystem::Upgrade(Json meta, int from) {
@@ -108,6 +111,8 @@ Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
 Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
     const std::string id = event.Id();
     auto& view = Create<HardLevelsView>(look);
+    const bool hasPlayed = event.Data()->Progress > 0 || event.Data()->LastLevelFailed;
+    if (view.words && !hasPlayed) view.words->SetText(L::Get("See you next time."));  // it may have begun by itself
     co_await views::Ask<bool>(views, view, {{view.dismissClicked, true}});
     event.End(id);
 }

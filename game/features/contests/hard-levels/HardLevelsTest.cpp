@@ -213,6 +213,20 @@ TEST_F(HardLevelsTest, WhoHasWonAllLevelsIsNotAsked) {
     EXPECT_TRUE(feature->event.IsOn());
 }
 
+TEST_F(HardLevelsTest, OnlyWhoHasPlayedIsPraisedAtItsEnd) {
+    for (const bool hasPlayed : {false, true}) {
+        Schedule(hasPlayed ? "trail-3" : "trail-2");
+        ASSERT_TRUE(feature->event.Begin());
+        if (hasPlayed) Decide(LevelEndState::Failed);
+        game.Away(oneDay);
+        Build();
+        game.ShowMap();
+        game.Play("until HardLevelsExpiredPopup");
+        EXPECT_EQ(game.Await<HardLevelsView>().words->text.contains("Bravely done!"), hasPlayed);
+        game.Play("tap HardLevelsExpiredPopup(Clone)/panel/ok\ngone HardLevelsExpiredPopup");
+    }
+}
+
 TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
     ASSERT_TRUE(feature->event.Begin());
     for (auto [end, rockets] : {std::pair(LevelEndState::Failed, 0),

@@ -13,6 +13,7 @@ using level_rush::PresentSprite;
 class COMPONENT() HardLevelsView : public views::UIView {
 public:
     FIELD(0) Handle<views::TimerWithLabel> timer;
+    FIELD(0) Handle<ui::UILabel> words;  // at its end
     BUTTON(OkButtonClicked) Event<> okButtonClicked;
     BUTTON(DismissClicked) Event<> dismissClicked;
 };
