@@ -92,10 +92,15 @@ int PhotoAlbum::Film() const {
 }
 
 int PhotoAlbum::CountNews() const {
-    return static_cast<int>(std::ranges::count_if(Stages(), [&](const Stage& stage) {
-        if (stage.GivesPhoto()) return IsNew(stage.Photo);
-        return stage.IsReached && !stage.IsClaimed && inventory.CanGive(stage.Gift);
-    }));
+    const auto* album = Definition();
+    if (!album) return 0;
+    auto news = std::ranges::count_if(Stages(), [&](const Stage& stage) {
+        return !stage.GivesPhoto() && stage.IsReached && !stage.IsClaimed && inventory.CanGive(stage.Gift);
+    });
+    for (auto& group : album->Groups)  // also of an earlier fair
+        news += std::ranges::count_if(group.Photos,
+                                      [&](auto& photo) { return IsNew({album->Id, group.Id, photo.Id}); });
+    return static_cast<int>(news);
 }
 std::string PhotoAlbum::IconOf(const Stage& stage) const {
     if (stage.GivesPhoto()) return "PhotoItem";

@@ -65,6 +65,9 @@ TEST_F(PhotoAlbumTest, TheNextFairPaysCoinsForPhotosThatHeHas) {
     film = 40;
     album.CollectPhotos();
     data = {};
+    film = 0;
+    EXPECT_EQ(album.CountNews(), 3) << "he has never looked at them";
+    film = 40;
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "80 Coin,");
     EXPECT_EQ(Claimed(album.ClaimAll({plan, film, data})), "");
 }
