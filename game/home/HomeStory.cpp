@@ -51,7 +51,10 @@ void HomeStory::Step(MainMapState& state) {
     const bool isPlaying = controller->IsStoryInProgress();
     if (isPlaying) restoring.Terminate();  // people are where the story puts them now
     auto& map = state.GetMap();
-    if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) homecoming.Start(ComeHome(&map));
+    if (std::exchange(map.IsStoryPlaying, isPlaying) && !isPlaying) {
+        needs.places.LetMorningCome();  // the phone may have lain there overnight
+        homecoming.Start(ComeHome(&map));
+    }
 }
 
 // The whole place is seen again, with what is new in it, also if the task has ended in the dark.

@@ -8,6 +8,7 @@
 #include "game/home/HomeScreen.h"
 #include "game/home/HomeStory.h"
 #include "game/map/ChooseProp.h"
+#include "game/map/Lighting.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
@@ -125,6 +126,20 @@ TEST_F(WholeDayTest, WhereverHeLosesTheGameEachTaskIsPaidAndDoneOrOpenAndFree) {
         Enter();
         EXPECT_EQ(Check(tasks), done);
     }
+}
+
+TEST_F(WholeDayTest, WhoLocksThePhoneAtItsEndFindsTheMorningTheNextDay) {
+    Enter();
+    auto left = Begin(DayShow::NoStoryOrCustomization).size();
+    On done{game.Get<StoryEvents>().TaskCompleted, [&](auto&) { --left; }};
+    while (left > 0) game.Frames(1);
+    game.Frames(2);
+    map::MapLighting::SetDarkness(1);
+    game.Play("phone.lock 86400");
+    ASSERT_TRUE(IsPlaying()) << "the buttons come back";
+    while (IsPlaying()) game.Frames(1);
+    game.Frames(1);
+    EXPECT_EQ(map::MapLighting::Darkness(), 0);
 }
 
 TEST_F(WholeDayTest, HeMaySkipAllAlsoAfterHeWasAsked) {
