@@ -1,6 +1,6 @@
-#include "engine/graphics/Emoji.h"
+#include "engine/base/Emoji.h"
 
-#include "engine/graphics/Font.h"
+#include "engine/base/Text.h"
 
 namespace engine {
 
@@ -34,6 +34,22 @@ size_t CountSigns(std::u32string_view text) {
     }
 }
 
+struct Signs {
+    std::u32string codes;
+    std::vector<size_t> starts;  // of each in the text, and the text's end
+};
+Signs SplitSigns(std::u16string_view text) {
+    Signs signs;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char32_t sign = CharacterAt(text, i);
+        if (sign == 0 && text[i] != 0) continue;
+        signs.codes += sign;
+        signs.starts.push_back(i);
+    }
+    signs.starts.push_back(text.size());
+    return signs;
+}
+
 std::vector<std::u32string>& Known() {  // in the order of their characters
     static std::vector<std::u32string> known;
     return known;
@@ -46,16 +62,7 @@ std::u16string JoinEmoji(std::u16string_view text) {
         return unit == joiner || unit == asPicture || unit == keyCap || (unit >= 0xD800 && unit < 0xE000);
     };
     if (std::ranges::none_of(text, mayJoin)) return std::u16string(text);
-    std::u32string signs;
-    std::vector<size_t> starts;  // of each in the text
-    for (size_t i = 0; i < text.size(); ++i) {
-        const char32_t sign = CharacterAt(text, i);
-        if (sign == 0 && text[i] != 0) continue;
-        signs += sign;
-        starts.push_back(i);
-    }
-    starts.push_back(text.size());
-
+    const auto [signs, starts] = SplitSigns(text);
     std::u16string joined;
     for (size_t i = 0, count; i < signs.size(); i += count) {
         count = CountSigns(std::u32string_view(signs).substr(i));
@@ -71,6 +78,13 @@ std::u16string JoinEmoji(std::u16string_view text) {
         joined += {static_cast<char16_t>(0xD800 + (offset >> 10)), static_cast<char16_t>(0xDC00 + (offset & 0x3FF))};
     }
     return joined;
+}
+
+size_t CountLastSigns(std::u16string_view text) {
+    const std::u32string signs = SplitSigns(text).codes;
+    size_t count = 0;
+    for (size_t i = 0; i < signs.size(); i += count) count = CountSigns(std::u32string_view(signs).substr(i));
+    return count;
 }
 
 std::u32string_view SignsOf(char32_t joined) {

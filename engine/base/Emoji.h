@@ -10,6 +10,7 @@
 namespace engine {
 
 std::u16string JoinEmoji(std::u16string_view text);
-std::u32string_view SignsOf(char32_t joined);  // empty for other characters
+std::u32string_view SignsOf(char32_t joined);     // empty for other characters
+size_t CountLastSigns(std::u16string_view text);  // of its last emoji or character
 
 }  // namespace engine

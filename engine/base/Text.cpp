@@ -50,6 +50,15 @@ std::string ToUtf8(std::u16string_view text) {
     return result;
 }
 
+char32_t CharacterAt(std::u16string_view text, size_t index) {
+    auto isHalf = [&](size_t at, char16_t first) {
+        return at < text.size() && text[at] >= first && text[at] < first + 0x400;
+    };
+    if (isHalf(index, 0xD800) && isHalf(index + 1, 0xDC00))
+        return 0x10000 + ((text[index] - 0xD800) << 10) + (text[index + 1] - 0xDC00);
+    return isHalf(index, 0xDC00) && index > 0 && isHalf(index - 1, 0xD800) ? 0 : text[index];
+}
+
 namespace {
 bool BeginsCharacter(char unit) { return (unit & 0xC0) != 0x80; }
 }  // namespace

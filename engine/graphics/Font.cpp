@@ -7,10 +7,10 @@
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Emoji.h"
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/Emoji.h"
 
 namespace engine {
 
@@ -265,15 +265,6 @@ const bool reader =
     });
 
 }  // namespace
-
-char32_t CharacterAt(std::u16string_view text, size_t index) {
-    auto isHalf = [&](size_t at, char16_t first) {
-        return at < text.size() && text[at] >= first && text[at] < first + 0x400;
-    };
-    if (isHalf(index, 0xD800) && isHalf(index + 1, 0xDC00))
-        return 0x10000 + ((text[index] - 0xD800) << 10) + (text[index + 1] - 0xDC00);
-    return isHalf(index, 0xDC00) && index > 0 && isHalf(index - 1, 0xD800) ? 0 : text[index];
-}
 
 std::unique_ptr<Font> Font::Open(const std::string& file, std::vector<std::string> behind) {
     behind.insert(behind.begin(), file);

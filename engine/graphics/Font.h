@@ -19,9 +19,6 @@ struct Glyph {
     Rect area;                  // on the page, as uvs; y from the top
 };
 
-// Texts are counted in UTF-16 units, of which an emoji has two. The whole character at its first, 0 at its second.
-char32_t CharacterAt(std::u16string_view text, size_t index);
-
 class Font : public Asset {
 public:
     // Sizes are whole pixels; what a font measures scales with them.

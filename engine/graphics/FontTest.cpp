@@ -1,7 +1,7 @@
 #include "engine/graphics/Font.h"
 
 #include "engine/base/Clock.h"
-#include "engine/graphics/Emoji.h"
+#include "engine/base/Emoji.h"
 
 namespace engine {
 namespace {

@@ -132,6 +132,12 @@ TEST(InputTest, AnOpenTextEntryTakesTheKeys) {
     type("x");
     EXPECT_EQ(Input::TypedText(), "x") << "closed, it takes nothing";
 
+    auto pictures = TextEntry::Open("é👍🏿🇫🇷🇩🇪👨‍👩‍👧", {});
+    for (auto* left : {"é👍🏿🇫🇷🇩🇪", "é👍🏿🇫🇷", "é👍🏿", "é", "", ""}) {
+        type("\b");
+        EXPECT_EQ(pictures->Text(), left);
+    }
+
     auto several = TextEntry::Open("", {.multiLine = true}), other = TextEntry::Open("", {});
     EXPECT_EQ(several->GetStatus(), TextEntry::Status::LostFocus);
     Input::KeyChanged(Key::Escape, true);

@@ -1,5 +1,6 @@
 #include "engine/input/TextEntry.h"
 
+#include "engine/base/Emoji.h"
 #include "engine/base/Text.h"
 
 namespace engine {
@@ -31,7 +32,8 @@ bool TextEntry::TakeKeys(std::string_view typed, bool escape) {
     }
     for (char unit : typed) {
         if (unit == '\b') {
-            RemoveLastCharacter(entry->text);
+            for (auto signs = CountLastSigns(ToUtf16(entry->text)); signs > 0; --signs)
+                RemoveLastCharacter(entry->text);
         } else if ((unit == '\n' || unit == '\r') && !entry->options.multiLine) {
             entry->status = Status::Done;
             break;

@@ -1,8 +1,8 @@
 #include "game/ui/Text.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Emoji.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/Emoji.h"
 #include "engine/graphics/Font.h"
 #include "game/foundation/LineEnds.h"
 #include "game/foundation/RightToLeft.h"
