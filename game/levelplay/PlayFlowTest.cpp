@@ -526,6 +526,28 @@ TEST_F(PlayFlowTest, ALessonStaysWithItsCellsInAWindowOfAnySize) {
     }
 }
 
+TEST_F(PlayFlowTest, OnATabletALessonDoesNotTouchWhatItSpeaksOf) {
+    const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
+    engine::Device::SetScreenSize({768, 1024});
+    game->play.mainLevels.SetCurrentLevel(3);
+    game->playButton.Pressed.Raise();
+    Await<LevelStartView>().PlayButtonClicked.Raise();
+    auto& view = Await<TutorialStepView>();
+    Frames(30);
+    const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();
+    const auto placeOf = [&](match3::Point cell) {
+        const Vec3 place = shown.WorldPositionFromLocation(cell);
+        return view.GetTransform().PointFromWorld(
+            ui::UICamera::MovePosition(place, shown.GetObject(), view.GetObject()));
+    };
+    const float halfCell = (placeOf({1, 0}).x - placeOf({0, 0}).x) / 2;
+    for (match3::Point lit : TutorialFlow::Find({"Main", 3})->steps[0].activeCells) {
+        const float above = placeOf(lit).y - view.bubble->transform.LocalPosition().y;
+        const float halfBubble = above > 0 ? 105 : 90;  // with the head of who speaks
+        EXPECT_GT(std::abs(above), halfBubble + halfCell) << lit.x << " " << lit.y;
+    }
+}
+
 TEST_F(PlayFlowTest, TheLastMoveDecides) {
     auto& board = StartLevel(1);
     auto& view = *game->manager.FindView<GameView>();

@@ -68,7 +68,7 @@ void TutorialStepView::KeepVisible(const Vec3& place, const Object& shownWith) {
 }
 
 bool TutorialStepView::IsCovered(float bubbleHeight) const {
-    constexpr Vec2 room{305, 115};  // from its middle to that of a cell beside it
+    constexpr Vec2 room{305, 145};  // from its middle to that of a cell beside it
     return std::ranges::any_of(
         lit, [=](Vec2 place) { return std::abs(place.x) < room.x && std::abs(place.y - bubbleHeight) < room.y; });
 }
@@ -182,8 +182,10 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     std::optional<Vec3> pointed;
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
     if (step.dismissType == HighlightGoals)
-        for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters())
+        for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters()) {
             dark.AddCutout().SetOvalFromSceneObject(*goal, Vec2(140 * margin));
+            view.KeepVisible(goal->transform.Position(), *goal);
+        }
     if (step.dismissType == HighlightMoves)
         for (auto& moves : movesPositions) dark.AddCutout().SetOvalFromSceneObject(*moves, Vec2(200 * margin));
     if (auto* power = step.dismissType == TapPowerPiece ? FindPower() : nullptr) {

@@ -98,8 +98,8 @@ int PhotoAlbum::CountNews() const {
         return !stage.GivesPhoto() && stage.IsReached && !stage.IsClaimed && inventory.CanGive(stage.Gift);
     });
     for (auto& group : album->Groups)  // also of an earlier fair
-        news += std::ranges::count_if(group.Photos,
-                                      [&](auto& photo) { return IsNew({album->Id, group.Id, photo.Id}); });
+        news +=
+            std::ranges::count_if(group.Photos, [&](auto& photo) { return IsNew({album->Id, group.Id, photo.Id}); });
     return static_cast<int>(news);
 }
 std::string PhotoAlbum::IconOf(const Stage& stage) const {
