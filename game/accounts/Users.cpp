@@ -82,7 +82,8 @@ std::optional<backend::UserInformationDTO> UserRegistrator::BuildUserInfo(
     return info;
 }
 
-Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInformationDTO info, bool migrates) {
+Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInformationDTO info, bool migrates,
+                                                            backend::Priority priority) {
     if (migrates) {
         if (state.PreviousExternalId.empty() && state.User) {
             state.PreviousExternalId = state.User->ExternalId;
@@ -92,8 +93,7 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
     }
     Reply reply{.hash = BuildHash(info)};
     const int before = logouts;
-    auto answer =
-        co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)}, backend::Priority::Interactive);
+    auto answer = co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)}, priority);
     // Where he only wants to move to, a refusal says nothing about the account that he has.
     if (answer.code == ReturnCode::InvalidFacebookAccessToken && !migrates) UserExpired.Raise(GetUser());
     if (!answer.WasSuccessful()) Log::Error(category, "{}", answer.errorInfo);
@@ -117,7 +117,7 @@ Routine<UserRegistrator::Result> UserRegistrator::MoveUserTo(const std::string& 
 Routine<UserRegistrator::Result> UserRegistrator::Register(std::optional<ExternalUser> user, bool migrates) {
     auto info = BuildUserInfo(user);
     if (!info) co_return Result::Failed;
-    const Reply reply = co_await RunRequest(std::move(*info), migrates);
+    const Reply reply = co_await RunRequest(std::move(*info), migrates, backend::Priority::Interactive);
     Take(reply);
     co_return reply.result;
 }
@@ -126,7 +126,7 @@ Routine<cloud::CloudDelivery> UserRegistrator::Synchronize() {
     if (!synchronizer.IsSynchronizationEnabledForUserAuthenticatedSynchronisers()) co_return nullptr;
     auto info = BuildUserInfo(externalAccounts.GetUser());
     if (!info || (state.User && state.UserHash == BuildHash(*info))) co_return nullptr;
-    Reply reply = co_await RunRequest(std::move(*info), false);
+    Reply reply = co_await RunRequest(std::move(*info), false, backend::Priority::Default);
     if (reply.result != Result::Success) co_return nullptr;
     co_return [this, reply = std::move(reply)] { Take(reply); };
 }

@@ -78,7 +78,7 @@ private:
     void Save() const;
     std::optional<backend::UserInformationDTO> BuildUserInfo(const std::optional<ExternalUser>& user) const;
     Routine<Result> Register(std::optional<ExternalUser> user, bool migrates);
-    Routine<Reply> RunRequest(backend::UserInformationDTO info, bool migrates);
+    Routine<Reply> RunRequest(backend::UserInformationDTO info, bool migrates, backend::Priority priority);
     void Take(const Reply& reply);
     Routine<cloud::CloudDelivery> Synchronize();
     Routine<cloud::CloudDelivery> CheckUser();
