@@ -20,7 +20,6 @@
 #include "game/map/Locations.h"
 #include "game/reports/CrashTelemetry.h"
 #include "game/story/StoryMaps.h"
-#include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
 namespace app {

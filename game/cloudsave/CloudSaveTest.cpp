@@ -262,6 +262,7 @@ TEST_F(CloudSaveTest, TwoPhonesAgreeAboutEveryRecord) {
                     "atps", "drps",  "nameables", "ads", "shopFreebie", "quickShop"};
                 const std::string_view name = type.Find("Record")->Text();
                 if (wholes.contains(name) || name.starts_with("merge")) continue;  // so are all of a merge board
+                if (name == "consecutiveWinsBasedMovesAdjustment") continue;       // a lost row stays with its phone
                 Change(type, const_cast<void*>(phone->settings.GetSettings(type)), random);
             }
             const int earned = static_cast<int>(random() % 50),

@@ -1,5 +1,6 @@
 #include "game/home/HomeStory.h"
 
+#include "engine/scene/Application.h"
 #include "game/map/ChooseProp.h"
 #include "game/map/MapCamera.h"
 #include "game/story/StoryMaps.h"
@@ -31,6 +32,7 @@ void HomeStory::Join(MainMapState& state) {
         wasCutOff = controller && controller->IsStoryInProgress();
         controller.reset();
     });
+    quitting = On(engine::Application::Quitting, [this] { controller.reset(); });  // while the map is still there
     stepped = On(state.Stepped, [this, &state](float) {
         if (controller) Step(state);
     });

@@ -3,7 +3,6 @@
 // The story plays on the map while that is on screen. An intro begins with the map, or once the map is quiet, and comes before
 // any pop-up. Meanwhile people and animals belong to it.
 
-#include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
@@ -41,8 +40,6 @@ struct HomeStory : composition::SystemComposer {
                  }};
 
     On lacksStars{needs.events.PlayLevelClicked, [this] { needs.playButton.Pressed.Raise(); }};
-    // A story that is cut off still sets the map right, so it ends before that goes.
-    On quitting{engine::Application::Quitting, [this] { controller.reset(); }};
     // One beside the story's own course, such as an event's greeting: the file's name without its place. It changes nothing
     // in how far the player is. Without the map on screen, or without such a task, nothing plays.
     Routine<> PlayTask(std::string storyline, std::string name);
@@ -51,7 +48,7 @@ struct HomeStory : composition::SystemComposer {
     bool hasNewTasks = false;
     bool wasCutOff = false;  // the map lost the screen in the middle of a story
     Fiber restoring{FiberBucket::Update}, homecoming{FiberBucket::Update};
-    On acquired, lost, stepped, bought, unlocked, loaded, returned;
+    On acquired, lost, stepped, bought, unlocked, loaded, returned, quitting;
     void Join(MainMapState& state);
     void Restore(MainMapState& state);
     void Step(MainMapState& state);

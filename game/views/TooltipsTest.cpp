@@ -8,7 +8,6 @@
 #include "engine/scene/Template.h"
 #include "game/ui/Label.h"
 #include "game/ui/ListPanels.h"
-#include "game/ui/Sprite.h"
 #include "game/views/spare/AlignedTooltip.h"
 
 namespace views {
