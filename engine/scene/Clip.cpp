@@ -306,10 +306,11 @@ void ClipPlayer::Advance(float seconds) {
             state->weight = std::abs(way) <= step ? state->wantedWeight : state->weight + std::copysign(step, way);
             if (state->weight == state->wantedWeight) state->fadeRate = 0;
         }
-        const float length = state->Length(), cycle = 2 * length;  // there and back
+        const float length = state->Length(), thereAndBack = 2 * length;
         const bool repeats = state->wrap == Wrap::Loop || state->wrap == Wrap::PingPong;
+        // Or frames would become too short to count.
         if (constexpr float anHour = 3600; repeats && length > 0 && std::abs(state->time) > anHour)
-            state->time -= cycle * std::floor(state->time / cycle);  // or frames would become too short to count
+            state->time -= thereAndBack * std::floor(state->time / thereAndBack);
         const float from = state->time, to = from + seconds * state->speed;
         state->time = to;
         const bool isFresh = std::exchange(state->isFresh, false);

@@ -138,7 +138,8 @@ void Tracks::Update(float seconds, Skeleton& skeleton) {
             if (tracks[track] != next) break;
         }
         if (const Entry& entry = tracks[track]) {
-            if (constexpr float anHour = 3600; entry->loops && !entry->next && entry->toldUpTo > anHour) {
+            const bool repeats = entry->loops && entry->endTime > 0 && !entry->next;
+            if (constexpr float anHour = 3600; repeats && entry->toldUpTo > anHour) {
                 const float passed = entry->endTime * std::floor(entry->toldUpTo / entry->endTime);
                 entry->time -= passed;  // or frames would become too short to count
                 entry->toldUpTo -= passed;
