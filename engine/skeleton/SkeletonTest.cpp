@@ -33,7 +33,7 @@ struct Told {
 class TracksTest : public testing::Test {
 protected:
     std::unique_ptr<SkeletonData> data =
-        Parse("A 1 { Early 0, Late 1, Middle 0.5 }; B 2 { Half 1 }; Loop 0.5 { Tick 0.25 }; bone Tip");
+        Parse("A 1 { Early 0, Late 1, Middle 0.5 }; B 2 { Half 1 }; Loop 0.5 { Tick 0.25 }; Pose 0; bone Tip");
     Skeleton skeleton{*data};
     Tracks tracks{*data};
     Told told{tracks};
@@ -98,6 +98,15 @@ TEST_F(TracksTest, ALoopGoesOnAfterDays) {
     told.Take();
     for (int i = 0; i < 61; ++i) Update(1 / 60.f);
     EXPECT_THAT(told.Take(), ElementsAre("Loop Tick", "Loop complete", "Loop Tick", "Loop complete"));
+}
+
+TEST_F(TracksTest, WhatFollowsAPoseBeginsAtItsBeginning) {
+    tracks.Set(0, "Pose", true)->SetTime(4000);
+    Update(1);
+    tracks.Add(0, "A", false);
+    told.Take();
+    Update(0.6f);
+    EXPECT_THAT(told.Take(), ElementsAre("Pose end", "A start", "A Early", "A Middle"));
 }
 
 TEST_F(TracksTest, AnEndlessEndTimeHoldsThePose) {

@@ -57,8 +57,10 @@ Tracks::Entry Tracks::Add(int track, std::string_view animation, bool loops, flo
     while (last->next) last = last->next;
     if (delay > 0) {
         entry->takeOver = delay;
-    } else if (!last->loops || last->endTime <= 0) {
+    } else if (!last->loops) {
         entry->takeOver = last->endTime;
+    } else if (last->endTime <= 0) {  // a pose has no cycle to end
+        entry->takeOver = last->time;
     } else {
         entry->takeOver = last->endTime * std::max(1.f, std::ceil(last->time / last->endTime));
     }
