@@ -171,19 +171,20 @@ Routine<> InventoryItemAnimator::Fly(Flight flight, std::string to, int visibleI
 
 Routine<> FlyingItemsAnimator::AnimateFlyingItems(std::string, int layer, Vec3 source, Vec3 destination,
                                                   int visibleItems) {
+    constexpr float untilAllHaveLeft = 0.5f;  // seconds
     const bool isUnlimited = dynamic_cast<const UnlimitedItemMetaData*>(&metaData);
     const int count = isUnlimited ? 1 : std::clamp(visibleItems, 1, MAX_ITEMS);
     ItemProgress.assign(static_cast<size_t>(count), 0);
     std::vector<Routine<>> flights;
     flights.push_back(FiberAnimation::Animate(1, [this](float part) { std::ranges::fill(ItemProgress, part); }));
+    const auto part = [count](int i) { return static_cast<float>(i) / static_cast<float>(count); };
     for (int i = 0; i < count; ++i)
-        flights.push_back(Fly(layer, source, destination, 0.5f * static_cast<float>(i) / static_cast<float>(count),
-                              static_cast<float>(i + 1) / static_cast<float>(count)));
+        flights.push_back(Fly(layer, source, destination, delay + (untilAllHaveLeft - delay) * part(i), part(i + 1)));
     co_await FiberHelper::RunParallel(std::move(flights));
 }
 
-Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, float delay, float progress) {
-    if (delay > 0) co_await Wait{delay};
+Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, float wait, float progress) {
+    if (wait > 0) co_await Wait{wait};
     Object& flying = Object::Create("flyingSprite");
     Handle<Object> object = &flying;
     OnExit landed{[&] {
@@ -195,16 +196,20 @@ Routine<> FlyingItemsAnimator::Fly(int layer, Vec3 source, Vec3 destination, flo
     }};
     flying.layer = layer;
     flying.transform.SetPosition(source);
-    flying.Add<ui::UIElement>().SetSize({size, size});
+    flying.Add<ui::UIElement>().SetSize({80, 80});
     auto& sprite = flying.Add<ui::UISprite>();
     sprite.KeepAspect = true;
     sprite.SetAtlas(metaData.IconAtlas);
     sprite.SetSprite(metaData.IconSpriteName);
     ItemCreated.Raise(flying);
+    co_await Move(object, source, destination);
+}
+
+Routine<> FlyingItemsAnimator::Move(Handle<Object> picture, Vec3 source, Vec3 destination) {
     static const engine::Curve popsUp({{0, 0.2f, 2, 2}, {0.7f, 1.15f, 0, 0}, {1, 1, 0, 0}});
     co_await FiberHelper::RunParallel(
-        FiberAnimation::ScaleTransform(object, Vec3(0), Vec3(1), popsUp, 0.2f),
-        FiberAnimation::MoveTransform(object, source, destination, engine::Curve::EaseInOut(), 1));
+        FiberAnimation::ScaleTransform(picture, Vec3(0), Vec3(1), popsUp, 0.2f),
+        FiberAnimation::MoveTransform(picture, source, destination, engine::Curve::EaseInOut(), 1));
 }
 
 }  // namespace economy

@@ -27,18 +27,19 @@ public:
     virtual void InterruptAnimation() {}
 };
 
-// Up to five pictures of the item, one after the other.
-class FlyingItemsAnimator final : public IFlyingItemsAnimator {
+// Up to five pictures of the item, one after the other; the first leaves after a delay.
+class FlyingItemsAnimator : public IFlyingItemsAnimator {
 public:
-    explicit FlyingItemsAnimator(const InventoryItemMetaData& metaData, float size = 80)
-        : metaData(metaData), size(size) {}
+    explicit FlyingItemsAnimator(const InventoryItemMetaData& metaData, float delay = 0)
+        : metaData(metaData), delay(delay) {}
     Routine<> AnimateFlyingItems(std::string item, int layer, Vec3 source, Vec3 destination, int visibleItems) override;
 
 private:
     static constexpr int MAX_ITEMS = 5;
-    Routine<> Fly(int layer, Vec3 source, Vec3 destination, float delay, float progress);
+    virtual Routine<> Move(Handle<Object> picture, Vec3 source, Vec3 destination);  // all the way
+    Routine<> Fly(int layer, Vec3 source, Vec3 destination, float wait, float progress);
     const InventoryItemMetaData& metaData;
-    const float size;
+    const float delay;
 };
 
 // A filter for who shows only what has been paid.

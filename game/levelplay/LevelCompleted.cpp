@@ -21,55 +21,27 @@ using economy::InventoryItem;
 
 namespace {
 
-constexpr float betweenItems = 0.12f, untilLastLeaves = 0.5f, toTheCounter = 0.9f;  // seconds
+constexpr float betweenItems = 0.12f, toTheCounter = 0.9f;  // seconds
 
 // The star leads, the coins follow, and then what an event adds: all are seen and heard to land.
 int TurnOf(const std::string& item) { return item == InventoryItem::Star ? 0 : item == InventoryItem::Coin ? 1 : 2; }
 
 // What was won leaps up, and goes to its counter in a bow.
-class WonItemAnimator final : public economy::IFlyingItemsAnimator {
+class WonItemAnimator final : public economy::FlyingItemsAnimator {
 public:
-    WonItemAnimator(const economy::InventoryItemMetaData& look, float delay) : look(look), delay(delay) {}
-
-    Routine<> AnimateFlyingItems(std::string, int layer, Vec3 from, Vec3 to, int visibleItems) override {
-        const int count = std::clamp(visibleItems, 1, 5);
-        const auto part = [count](int i) { return static_cast<float>(i) / static_cast<float>(count); };
-        std::vector<Routine<>> flights;
-        for (int i = 0; i < count; ++i)
-            flights.push_back(Fly(layer, from, to, delay + (untilLastLeaves - delay) * part(i), part(i + 1)));
-        co_await FiberHelper::RunParallel(std::move(flights));
-    }
+    using FlyingItemsAnimator::FlyingItemsAnimator;
 
 private:
-    Routine<> Fly(int layer, Vec3 from, Vec3 to, float wait, float progress) {
-        if (wait > 0) co_await Wait{wait};
-        Handle<Object> object = &Object::Create("wonItem");
-        OnExit landed{[&] {
-            if (object) {
-                ItemDestroyed.Raise(*object);
-                object->Destroy();
-            }
-            Progress = progress;
-        }};
-        object->layer = layer;
-        object->Add<ui::UIElement>().SetSize({80, 80});
-        auto& sprite = object->Add<ui::UISprite>();
-        sprite.KeepAspect = true;
-        sprite.SetAtlas(look.IconAtlas);
-        sprite.SetSprite(look.IconSpriteName);
-        ItemCreated.Raise(*object);
+    Routine<> Move(Handle<Object> picture, Vec3 from, Vec3 to) override {
         static const Curve size({{0, 0, 12, 12}, {0.15f, 1.5f, 0, 0}, {0.6f, 1.4f, 0, 0}, {1, 0.7f, 0, 0}});
         const Vec3 by(to.x + 0.5f * (to.x - from.x), from.y, to.z);
-        co_await FiberAnimation::Animate(toTheCounter, [=](float time) {
-            if (!object) return;
+        return FiberAnimation::Animate(toTheCounter, [=](float time) {
+            if (!picture) return;
             const float way = time * time * (3 - 2 * time);
-            object->transform.SetPosition(Bezier::CalculateBezierPoint(from, to, by, way));
-            object->transform.SetLocalScale(size.Evaluate(time));
+            picture->transform.SetPosition(Bezier::CalculateBezierPoint(from, to, by, way));
+            picture->transform.SetLocalScale(size.Evaluate(time));
         });
     }
-
-    const economy::InventoryItemMetaData& look;
-    const float delay;
 };
 
 }  // namespace
