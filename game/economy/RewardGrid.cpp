@@ -47,7 +47,6 @@ void RewardItem::SetAlpha(float alpha) {
 void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                             bool overridePresetColumns) {
     if (!itemArea || !rewardItemTemplate) return;
-    // As they are: what he has just got is his already, and would now count as had before.
     std::erase_if(rewards, [&](auto& item) { return !inventory.CanGive(item); });
     if (overridePresetColumns) itemArea->numColums = static_cast<int>(rewards.size());
     const float side = itemArea->Element().Size().y;
@@ -62,6 +61,11 @@ void RewardGrid::Initialize(const InventoryService& inventory, std::vector<ItemA
         slots.push_back({&item, rewards[i]});
     }
     itemArea->Layout();
+}
+
+void RewardGrid::Promise(const InventoryService& inventory, std::vector<ItemAmount> rewards,
+                         bool overridePresetColumns) {
+    Initialize(inventory, inventory.WhatCanBeGiven(std::move(rewards)), overridePresetColumns);
 }
 
 RewardItem* RewardGrid::GetSlotRewardItem(const std::string& item) const {

@@ -40,6 +40,9 @@ public:
     // Without what only later versions know.
     void Initialize(const InventoryService& inventory, std::vector<ItemAmount> rewards,
                     bool overridePresetColumns = false);  // true: all in one row
+    // The same before he has got them: with coins in place of what he has already.
+    void Promise(const InventoryService& inventory, std::vector<ItemAmount> rewards,
+                 bool overridePresetColumns = false);
     const std::vector<RewardGridSlot>& GetSlotItems() const { return slots; }
     Vec3 GetSlotPosition(const std::string& item) const;  // in the world; zero if it shows no such item
     RewardItem* GetSlotRewardItem(const std::string& item) const;

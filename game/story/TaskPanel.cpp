@@ -1,7 +1,6 @@
 #include "game/story/TaskPanel.h"
 
 #include "engine/graphics/Graphics.h"
-#include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -20,7 +19,7 @@ void StoryRewardIndicator::Initialize(const IStoryRewardDefinition& gift, const 
     Place = gift.NormalizedProgression;
     if (!spriteNames.empty())
         rewardSprite->SetSprite(spriteNames[std::clamp(gift.RewardType, 0, static_cast<int>(spriteNames.size()) - 1)]);
-    rewardGrid->Initialize(inventory, inventory.WhatCanBeGiven(gift.Items), true);
+    rewardGrid->Promise(inventory, gift.Items, true);
     constexpr float room = 93;  // for a thing and its amount
     auto& things = *rewardGrid->itemArea;
     const float more = room * static_cast<float>(rewardGrid->GetSlotItems().size()) - things.Element().Size().x;

@@ -169,6 +169,14 @@ TEST_F(LevelRushTest, OfManyPresentsTheNextOnesAreShownAndTheGreatOne) {
     }
 }
 
+TEST_F(LevelRushTest, WhoHasAnAnimalSeesTheCoinsThatHeGetsInItsPlace) {
+    auto& inventory = game.Get<InventoryService>();
+    inventory.CoinsInstead = [](auto& item) { return item == "Fox" ? 500 : 0; };
+    auto& view = Create<LevelRushInfoView>("LevelRushVistel/LevelRushInfoView");
+    view.Initialize(inventory, {{.LevelIndex = 1, .Items = {{"Fox", 1}}}}, 0);
+    EXPECT_EQ(view.rewardLayouts[0]->items->GetSlotItems().at(0).Item.ItemId, InventoryItem::Coin);
+}
+
 TEST_F(LevelRushTest, ItTellsWhatItIsOnceAndHowItHasEnded) {
     Schedule();
     game.ShowMap();

@@ -127,7 +127,7 @@ void LevelRushInfoView::Initialize(const InventoryService& inventory, const Leve
         const auto i = static_cast<size_t>(at == rows - 1 ? all - 1 : first + at);
         row.level->SetText(std::to_string(rewards[i].LevelIndex));
         row.present->Show(static_cast<int>(i));
-        row.items->Initialize(inventory, rewards[i].Items, true);
+        row.items->Promise(inventory, rewards[i].Items, true);
         for (auto& slot : row.items->GetSlotItems())
             if (slot.Item.Amount < 2) slot.RewardItem->label->SetText("");
         row.taken->SetActive(static_cast<int>(i) < countTaken);

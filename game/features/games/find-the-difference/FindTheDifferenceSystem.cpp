@@ -48,7 +48,7 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
     const auto meta = Meta();
     if (!meta || meta->Puzzles.empty()) co_return;
     auto& start = assets.Create<FindTheDifferenceStartGameView>("Views/FindTheDifferenceStartGameView");
-    start.rewards->Initialize(needs.inventory, meta->Rewards, true);
+    start.rewards->Promise(needs.inventory, meta->Rewards, true);
     start.description->SetText(
         L::Format("Complete {0} Find the difference puzzles within the time limit to win!", std::ssize(meta->Puzzles)));
     Fiber timer(CountDown(&start));
@@ -59,7 +59,7 @@ Routine<> FindTheDifferenceSystem::Start(views::IViewPresentation& views) {
         if (result != Result::Failed) co_return;
         if (!event.IsOn()) co_return;
         auto& failed = assets.Create<FindTheDifferenceFailedGameView>("Views/FindTheDifferenceFailedGameView");
-        failed.rewards->Initialize(needs.inventory, meta->Rewards, true);
+        failed.rewards->Promise(needs.inventory, meta->Rewards, true);
         failed.description->SetText(L::Format("Oh no! You ran out of time!\nComplete all {0} puzzles to win a prize.",
                                               std::ssize(meta->Puzzles)));
         plays = co_await views::Ask<bool>(needs.views, failed, {{failed.StartGameClickedEvent, true}});

@@ -17,7 +17,7 @@ namespace features::daily_reward {
 
 void DayReward::Initialize(const InventoryService& inventory, int number, const std::vector<ItemAmount>& items) {
     day = number;
-    rewardGrid->Initialize(inventory, rewards::GetSortedRewards(items), true);
+    rewardGrid->Promise(inventory, rewards::GetSortedRewards(items), true);
     if (decoration) decoration->SetActive(items.size() == 2);
     Show(State::Waiting, false);
 }

@@ -1,7 +1,6 @@
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 
 #include "game/audio/Sounds.h"
-#include "game/economy/Inventory.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/ui/Label.h"
@@ -20,7 +19,7 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
     } else {
         rewards->Clear();
         rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
-        rewards->Initialize(inventory, inventory.WhatCanBeGiven(content.rewards));
+        rewards->Promise(inventory, content.rewards);
     }
     free->SetActive(content.isFree);
     ShowPrice(content.price);

@@ -55,7 +55,7 @@ void ShowInOneRow(RewardGrid& row, const InventoryService& inventory, const std:
     const float size = static_cast<float>(fitting) / static_cast<float>(std::max(items.size(), fitting));
     auto& area = row.itemArea->Element();
     area.SetSize({area.Size().x / size, area.Size().y});
-    row.Initialize(inventory, inventory.WhatCanBeGiven(items), true);
+    row.Promise(inventory, items, true);
     area.GetTransform().SetLocalScale(size);
 }
 

@@ -153,7 +153,7 @@ void BeginnersLuckShelf::Setup(int filled, int required, bool isCurrent,
 void BeginnersLuckInfoRow::Show(const economy::InventoryService& inventory, int required,
                                 const std::vector<economy::ItemAmount>& inChest) {
     medals->SetText(fmt::format("x{}", required));
-    items->Initialize(inventory, inChest, true);
+    items->Promise(inventory, inChest, true);
 }
 
 Routine<> BeginnersLuckRewardView::Open(int tier, int filled) {

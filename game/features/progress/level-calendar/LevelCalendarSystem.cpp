@@ -166,7 +166,7 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     On came;
     if (great != days.end()) {
         view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
-        view.rewards->Initialize(needs.inventory, needs.inventory.WhatCanBeGiven(great->DayRewards.Rewards));
+        view.rewards->Promise(needs.inventory, great->DayRewards.Rewards);
         const bool isWeak = needs.tier.GetTier().CurrentTier == performance::TierType::Low;  // nothing moves there
         const auto show = [this, isWeak, special = great->DayRewards.SpecialItemId, presenter = view.modelPresenter] {
             if (!presenter || !presenter->Children().empty()) return;

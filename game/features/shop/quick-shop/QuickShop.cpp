@@ -38,7 +38,7 @@ void QuickShop::Fill(QuickShopWidget& widget) {
     auto* item = OfferAt(OutOfMoves);
     widget.GetObject().SetActive(item != nullptr);
     if (!item) return;
-    widget.rewards->Initialize(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
+    widget.rewards->Promise(needs.inventory, BoughtItems::InInventory(item->Purchase->Rewards), true);
     const bool playsOn = item->Identifier == QuickRefill;
     widget.GetObject().FindChild("title")->Get<ui::UILabel>()->SetText(playsOn ? L::Get("Refill and play on")
                                                                                : L::Get("Refill"));

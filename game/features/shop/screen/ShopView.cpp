@@ -81,7 +81,7 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     auto others = BoughtItems::InInventory(content.items);
     std::erase_if(others, [](auto& item) { return item.ItemId == InventoryItem::Coin || item.Amount <= 0; });
     FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
-    rewardGrid->Initialize(inventory, others);
+    rewardGrid->Promise(inventory, others);
     constexpr float smallest = 0.62f;                // that one can read
     for (auto& slot : rewardGrid->GetSlotItems()) {  // the amount with its picture
         const float part = ui::GetElementSize(slot.RewardItem->GetObject()).x / rewardGrid->itemArea->maxElementSize.x;
