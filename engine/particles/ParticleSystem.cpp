@@ -1,6 +1,7 @@
 #include "engine/particles/ParticleSystem.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Cycles.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Application.h"
@@ -189,9 +190,7 @@ void ParticleSystem::Move(Particle& particle, float seconds) const {
 void ParticleSystem::Advance(float seconds) {
     for (auto& particle : particles) Move(particle, seconds);
     std::erase_if(particles, [](auto& particle) { return particle.age >= particle.lifetime; });
-    const float cycle = std::max(duration, 0.01f);
-    if (constexpr float anHour = 3600; looping && time - startDelay > anHour)
-        time -= cycle * std::floor((time - startDelay) / cycle);  // or frames would become too short to count
+    if (looping && time > startDelay) time -= PassedCycles(time - startDelay, std::max(duration, 0.01f));
     const float from = time - startDelay;
     if (time == 0)
         lastPlace = GetTransform().Position();  // where it was made doesn't count: it is moved there after that

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
+#include "engine/base/Cycles.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Application.h"
 
@@ -306,11 +307,9 @@ void ClipPlayer::Advance(float seconds) {
             state->weight = std::abs(way) <= step ? state->wantedWeight : state->weight + std::copysign(step, way);
             if (state->weight == state->wantedWeight) state->fadeRate = 0;
         }
-        const float length = state->Length(), thereAndBack = 2 * length;
+        const float length = state->Length();
         const bool repeats = state->wrap == Wrap::Loop || state->wrap == Wrap::PingPong;
-        // Or frames would become too short to count.
-        if (constexpr float anHour = 3600; repeats && length > 0 && std::abs(state->time) > anHour)
-            state->time -= thereAndBack * std::floor(state->time / thereAndBack);
+        if (repeats) state->time -= PassedCycles(state->time, 2 * length);  // there and back
         const float from = state->time, to = from + seconds * state->speed;
         state->time = to;
         const bool isFresh = std::exchange(state->isFresh, false);

@@ -1,5 +1,6 @@
 #include "engine/skeleton/Tracks.h"
 
+#include "engine/base/Cycles.h"
 #include "engine/base/Log.h"
 
 namespace engine {
@@ -140,10 +141,9 @@ void Tracks::Update(float seconds, Skeleton& skeleton) {
             if (tracks[track] != next) break;
         }
         if (const Entry& entry = tracks[track]) {
-            const bool repeats = entry->loops && entry->endTime > 0 && !entry->next;
-            if (constexpr float anHour = 3600; repeats && entry->toldUpTo > anHour) {
-                const float passed = entry->endTime * std::floor(entry->toldUpTo / entry->endTime);
-                entry->time -= passed;  // or frames would become too short to count
+            if (entry->loops && !entry->next) {
+                const float passed = PassedCycles(entry->toldUpTo, entry->endTime);
+                entry->time -= passed;
                 entry->toldUpTo -= passed;
             }
             entry->time += seconds * entry->timeScale;
