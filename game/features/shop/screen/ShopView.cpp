@@ -174,8 +174,7 @@ void ShopView::Fill(const Page& page, const Creator& create) {
         auto& more = last->Create<ShopViewItem>();
         list->AddToContent(*ui::GetElement(more.GetObject()));
         items.push_back(&more);
-        clicks.emplace_back(more.Buy,
-                            [this, &clicked = page.isFront ? ExpandClicked : CollapseClicked] { clicked.Raise(); });
+        clicks.emplace_back(more.Buy, [&clicked = page.isFront ? ExpandClicked : CollapseClicked] { clicked.Raise(); });
     }
     constexpr float belowAwning = 50, aboveEdge = 70;
     list->AutoContentSizePadding = {0, aboveEdge, 0, belowAwning};
