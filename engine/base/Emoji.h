@@ -4,9 +4,6 @@
 // character by character have each of them joined first, into one character of a private plane. A font draws it as the
 // one picture that it stands for, or as its first sign if it has none.
 
-#include <string>
-#include <string_view>
-
 namespace engine {
 
 std::u16string JoinEmoji(std::u16string_view text);

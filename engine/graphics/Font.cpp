@@ -143,6 +143,17 @@ public:
     }
 
 private:
+    using Located = std::pair<FT_Face, FT_UInt>;  // 0 if there is none
+    Located Locate(char32_t code) const {
+        const auto found = std::ranges::find_if(faces, [=](FT_Face one) { return FT_Get_Char_Index(one, code) != 0; });
+        FT_Face face = found == faces.end() ? faces[0] : *found;
+        return {face, FindGlyph(face, code)};
+    }
+    Located LocateJoined(std::u32string_view signs) const {
+        const auto pictures = std::ranges::find_if(faces, [](FT_Face one) { return !FT_IS_SCALABLE(one); });
+        return pictures == faces.end() ? Located() : Located(*pictures, FindJoined(*pictures, signs));
+    }
+
     // None if the page is full.
     const Glyph* Find(char32_t code, int size) {
         const uint64_t key = static_cast<uint64_t>(size) << 32 | code;
@@ -150,22 +161,11 @@ private:
         if (code >= 0xD800 && code < 0xE000) return &(glyphs[key] = {});
         if (IsInvisible(code)) return &(glyphs[key] = {.found = true});
 
-        FT_Face face = faces[0];
-        FT_UInt index = 0;
-        if (const auto signs = SignsOf(code); !signs.empty()) {
-            const auto pictures = std::ranges::find_if(faces, [](FT_Face one) { return !FT_IS_SCALABLE(one); });
-            if (pictures != faces.end()) index = FindJoined(face = *pictures, signs);
-            if (index == 0) {
-                const Glyph* first = Find(signs[0], size);
-                return first ? &(glyphs[key] = *first) : nullptr;
-            }
-        } else {
-            for (FT_Face candidate : faces)
-                if (FT_Get_Char_Index(candidate, code)) {
-                    face = candidate;
-                    break;
-                }
-            index = FindGlyph(face, code);
+        const auto signs = SignsOf(code);
+        const auto [face, index] = signs.empty() ? Locate(code) : LocateJoined(signs);
+        if (!signs.empty() && index == 0) {
+            const Glyph* first = Find(signs[0], size);
+            return first ? &(glyphs[key] = *first) : nullptr;
         }
         const bool isPicture = !FT_IS_SCALABLE(face);
         isPicture ? FT_Select_Size(face, 0) : FT_Set_Pixel_Sizes(face, 0, size);

@@ -28,6 +28,7 @@ public:
     static bool MouseWentDown(int button = 0);
     static bool MouseWentUp(int button = 0);
     static bool MouseWasCancelled(int button = 0);  // it went up, but nobody has let it go: no click
+    static bool MouseClicked(int button = 0) { return MouseWentUp(button) && !MouseWasCancelled(button); }
     static float Wheel();
     static bool KeyHeld(Key key);
     static bool KeyWentDown(Key key);

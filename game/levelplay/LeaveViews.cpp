@@ -75,8 +75,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     view.movesLabel->SetText(L::Format(moves == 1 ? "+{0} move" : "+{0} moves", moves));
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
     ShowHeart(*view.lives, game);
-    for (auto* grid : view.GetObject().FindAllBelow<match3::ObjectiveGrid>(engine::Inactive::Include))
-        ShowGoalsLeft(grid, game);
+    for (auto& grid : {view.objectiveGrid, view.aboveLosses}) ShowGoalsLeft(grid.Get(), game);
     view.losses->Initialize();
 
     Offer offer;

@@ -42,6 +42,7 @@ public:
     FIELD() Handle<ui::UILabel> continueLabel;
     FIELD() Handle<Object> continuePivot;  // where the price flies
     FIELD() Handle<match3::ObjectiveGrid> objectiveGrid;
+    FIELD() Handle<match3::ObjectiveGrid> aboveLosses;  // the same, where features take something away
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<Object> giveUp;

@@ -141,6 +141,11 @@ protected:
         EXPECT_FALSE(game->play.levelFlows.IsPlaying());
         EXPECT_EQ(game->screens.Top(), nullptr);
     }
+    TutorialStepView& StartLesson() {
+        game->playButton.Pressed.Raise();
+        Await<LevelStartView>().PlayButtonClicked.Raise();
+        return Await<TutorialStepView>();
+    }
     GameBoard& StartLevel(int taps) {
         Frames(60);
         if (!game->play.levelFlows.IsPlaying()) game->playButton.Pressed.Raise();
@@ -404,9 +409,7 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
     for (const bool byTap : {true, false}) {
         game->play.mainLevels.SetCurrentLevel(0);
         if (byTap) first.collectGoals[0].goal = 1;
-        game->playButton.Pressed.Raise();
-        Await<LevelStartView>().PlayButtonClicked.Raise();
-        Await<TutorialStepView>();
+        StartLesson();
         Frames(30);
         if (byTap) {
             // Beside the finger, on a piece of the same cluster.
@@ -427,9 +430,7 @@ TEST_F(PlayFlowTest, ALevelCanBeWonInItsLesson) {
 
 TEST_F(PlayFlowTest, WhoHasReadALessonPlaysAtOnceAndIsNotTaughtAgain) {
     game->play.mainLevels.SetCurrentLevel(6);
-    game->playButton.Pressed.Raise();
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    Await<TutorialStepView>().Close();
+    StartLesson().Close();
     Frames(15);
     GameBoard& board = *game->manager.FindView<GameView>()->board;
     PlayMove();
@@ -445,9 +446,7 @@ TEST_F(PlayFlowTest, WhoHasReadALessonPlaysAtOnceAndIsNotTaughtAgain) {
 TEST_F(PlayFlowTest, WhoLeavesInALessonLosesNothing) {
     game->play.mainLevels.SetCurrentLevel(0);
     const Standing before = Now();
-    game->playButton.Pressed.Raise();
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    Await<TutorialStepView>();
+    StartLesson();
     Frames(60);
     GameBoard& board = *game->manager.FindView<GameView>()->board;
     const auto tap = TutorialFlow::Find({"Main", 0})->steps[0].activeCells[0];
@@ -511,9 +510,7 @@ TEST_F(PlayFlowTest, TheBoardFillsItsRoomInAWindowOfAnySize) {
 
 TEST_F(PlayFlowTest, ALessonStaysWithItsCellsInAWindowOfAnySize) {
     game->play.mainLevels.SetCurrentLevel(0);
-    game->playButton.Pressed.Raise();
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    auto& view = Await<TutorialStepView>();
+    auto& view = StartLesson();
     Frames(30);
     const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();
     const match3::Point cell = TutorialFlow::Find({"Main", 0})->steps[0].fingerLocation.value();
@@ -530,9 +527,7 @@ TEST_F(PlayFlowTest, OnATabletALessonDoesNotTouchWhatItSpeaksOf) {
     const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
     engine::Device::SetScreenSize({768, 1024});
     game->play.mainLevels.SetCurrentLevel(3);
-    game->playButton.Pressed.Raise();
-    Await<LevelStartView>().PlayButtonClicked.Raise();
-    auto& view = Await<TutorialStepView>();
+    auto& view = StartLesson();
     Frames(30);
     const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();
     const auto placeOf = [&](match3::Point cell) {

@@ -204,8 +204,7 @@ void FoldingButtons::Update() {
     }
     if (!IsOpen()) return;
     // The next touch closes the shelf, once the button that it meant has heard of it.
-    const bool isTapped = engine::Input::MouseWentUp() && !engine::Input::MouseWasCancelled();
-    if (isTapped && openedAt != engine::Clock::FrameCount()) closeIn = 3;
+    if (engine::Input::MouseClicked() && openedAt != engine::Clock::FrameCount()) closeIn = 3;
     if (closeIn > 0 && --closeIn == 0) Open(false);
 }
 

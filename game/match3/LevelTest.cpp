@@ -1,8 +1,8 @@
 #include "game/match3/Level.h"
 
 #include <filesystem>
-#include <fstream>
 
+#include "engine/base/Files.h"
 #include "engine/base/Json.h"
 #include "game/match3/Headless.h"
 
@@ -13,6 +13,10 @@ namespace {
 const EntityTemplateDatabase& Pieces() {
     static const auto pieces = EntityTemplateDatabase::FromFolder("assets/resources");
     return pieces;
+}
+
+auto AuthoredLevel(const std::string& name) {
+    return Level::FromJson(engine::Files::Read("assets/resources/Levels/" + name + ".json").value());
 }
 
 // What is wrong with it, in one text; empty for a good level.
@@ -98,8 +102,7 @@ TEST(LevelTest, StatisticsKnowALevelByWhatIsPlayed) {
 TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
     EXPECT_EQ(fmt::format("{}", fmt::join(Pieces().Check(), "\n")), "");
     for (auto& entry : std::filesystem::directory_iterator("assets/resources/Levels")) {
-        std::ifstream file(entry.path());
-        const std::string text(std::istreambuf_iterator<char>(file), {});
+        const std::string text = engine::Files::Read(entry.path()).value();
         ASSERT_EQ(FaultsOf(text), "") << entry.path();
         const auto level = Level::FromJson(text);
         LevelSimulation shown(Pieces(), nullptr, LevelSimulation::Mode::Show);
@@ -118,8 +121,7 @@ TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
 // A machine may blow one where another bursts: then the fruit in it gets free, and falls out.
 TEST(LevelTest, NothingHangsOverABubbleThatHasBecomeEmpty) {
     for (const std::string name : {"042", "045"}) {
-        std::ifstream file("assets/resources/Levels/" + name + ".json");
-        const auto level = Level::FromJson(std::string(std::istreambuf_iterator<char>(file), {}));
+        const auto level = AuthoredLevel(name);
         LevelSimulation simulation(Pieces());
         for (int seed = 0; seed < 20; ++seed) {
             simulation.LoadLevel(*level, level->difficulty, seed);
@@ -140,8 +142,7 @@ TEST(LevelTest, NothingHangsOverABubbleThatHasBecomeEmpty) {
 // Their machine blows only where no bubble is, and goes after some hits.
 TEST(LevelTest, BubblesNeverRunOut) {
     for (const std::string name : {"042", "045"}) {
-        std::ifstream file("assets/resources/Levels/" + name + ".json");
-        const auto level = Level::FromJson(std::string(std::istreambuf_iterator<char>(file), {}));
+        const auto level = AuthoredLevel(name);
         level->Moves = 300;
         LevelSimulation simulation(Pieces());
         for (int seed = 0; seed < 100; ++seed)

@@ -318,6 +318,7 @@ float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float 
 }
 
 static bool EndsLine(char16_t c) { return c == u'\n' || c == foundation::wrap; }
+static auto CountBreaks(std::u16string_view broken) { return std::ranges::count_if(broken, EndsLine); }
 
 // How long the shortest line is, as a part of the longest.
 static float Evenness(UIFont& font, std::u16string_view broken, float size) {
@@ -333,26 +334,30 @@ static float Evenness(UIFont& font, std::u16string_view broken, float size) {
     return longest > 0 ? shortest / longest : 1;
 }
 
-// In no more lines than it needs, and none of them with a single word or sign: at the narrowest width that does it. A few
-// lines rather end with a sentence, or else one of two at a comma, if that leaves none of them short.
+// In no more lines than it needs, and none of them with a single word or sign: at the narrowest width that does it.
 std::u16string UIFont::BreakEvenly(std::u16string_view text, float areaWidth, float size) {
     constexpr int steps = 6;
-    const auto countBreaks = [](std::u16string_view broken) { return std::ranges::count_if(broken, EndsLine); };
     std::u16string broken = BreakLines(text, areaWidth, size);
-    const auto breaks = countBreaks(broken);
+    const auto breaks = CountBreaks(broken);
     if (breaks == 0) return broken;
     float tooNarrow = std::max(WidestWord(text, size) * 1.01f, areaWidth / 2), wideEnough = areaWidth;
     for (int step = 0; step < steps && tooNarrow < wideEnough; ++step) {
         const float width = (tooNarrow + wideEnough) / 2;
         std::u16string narrower = BreakLines(text, width, size);
-        const bool isEnough = countBreaks(narrower) <= breaks;
+        const bool isEnough = CountBreaks(narrower) <= breaks;
         (isEnough ? wideEnough : tooNarrow) = width;
         if (isEnough) broken = std::move(narrower);
     }
+    return BreakAtSentences(text, areaWidth, size, std::move(broken));
+}
+
+// A few lines rather end with a sentence, or else one of two at a comma, if that leaves none of them short.
+std::u16string UIFont::BreakAtSentences(std::u16string_view text, float areaWidth, float size, std::u16string evenly) {
     constexpr std::u16string_view sentenceEnds = u".!?。！？", clauseEnds = u",:;、：";
     constexpr int mostSentences = 8;  // more take too long to try: "! ! ! ! ! ! !"
     const auto endsSentence = [&](char16_t c) { return sentenceEnds.contains(c); };
-    if (breaks > 3 || std::ranges::count_if(text, endsSentence) > mostSentences) return broken;
+    const auto breaks = CountBreaks(evenly);
+    if (breaks > 3 || std::ranges::count_if(text, endsSentence) > mostSentences) return evenly;
     constexpr float least = 0.5f;
     float evenness = least;
     constexpr std::u16string_view blanks{u" \u200B"};  // the latter is a phrase's end
@@ -363,18 +368,18 @@ std::u16string UIFont::BreakEvenly(std::u16string_view text, float areaWidth, fl
             const size_t last = before.find_last_not_of(u'\r');
             if (last == text.npos || !ends.contains(text[last])) continue;
             const auto needed =
-                countBreaks(BreakLines(before, areaWidth, size)) + 1 + countBreaks(BreakLines(after, areaWidth, size));
+                CountBreaks(BreakLines(before, areaWidth, size)) + 1 + CountBreaks(BreakLines(after, areaWidth, size));
             if (needed != breaks) continue;
             std::u16string parted =
                 BreakEvenly(before, areaWidth, size) + foundation::wrap + BreakEvenly(after, areaWidth, size);
             const float itsEvenness = Evenness(*this, parted, size);
             if (itsEvenness <= evenness) continue;
             evenness = itsEvenness;
-            broken = std::move(parted);
+            evenly = std::move(parted);
         }
         if (evenness > least || breaks > 1) break;
     }
-    return broken;
+    return evenly;
 }
 
 // "23:11:43" as "23:04:04", if these are the widest digits that may follow a colon.

@@ -113,6 +113,7 @@ private:
     float WidestWord(std::u16string_view text, float size);
     float SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit);
     std::u16string BreakEvenly(std::u16string_view text, float areaWidth, float size);
+    std::u16string BreakAtSentences(std::u16string_view text, float areaWidth, float size, std::u16string evenly);
     std::optional<GlyphInfo> TryGetGlyphInfo(char32_t character, float size, bool calcOnly);
     std::optional<GlyphInfo> EmbeddedSpriteInfo(const EmbeddedSprite& sprite, float size);
 };

@@ -101,8 +101,7 @@ void PopupWidget::Toggle(ListWidget& list, Object& row) {
 
 // Rows are told of a press before this; so what they say to it stands.
 void PopupWidget::Update() {
-    const bool isTapped = engine::Input::MouseWentUp() && !engine::Input::MouseWasCancelled();
-    if (!std::exchange(isNew, false) && isTapped) return Hide();
+    if (!std::exchange(isNew, false) && engine::Input::MouseClicked()) return Hide();
     if (!about || !about->IsActiveInHierarchy()) return Hide();  // it is gone, or out of sight
     StandBeside(*about);
 }

@@ -18,9 +18,10 @@ void BasicDialogView::Setup(const OptionalText& header, const OptionalText& mess
     button0->GetObject().SetActive(first.has_value());
     button1->GetObject().SetActive(second.has_value());
     if (!second) {
+        constexpr Vec2 leadsOn{370, 104};  // as large as such buttons are everywhere
         const Vec3 place = button0->GetTransform().LocalPosition();
         button0->GetTransform().SetLocalPosition({0, place.y, place.z});
-        ui::GetElement(button0->GetObject())->SetSize({370, 104});
+        ui::GetElement(button0->GetObject())->SetSize(leadsOn);
         button0->GetObject().Get<UIButton>()->clickOnEscapeKey = true;
     }
 }

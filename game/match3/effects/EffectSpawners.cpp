@@ -167,8 +167,7 @@ void VisualColorChangerEffect::Create(Entity& piece) {
             Run([name = removedEffectName, place, color = data.NewColor] { Spawn(name, place, {.color = color}); });
         // The piece keeps its old colour as long as this is there: until the effect begins, which then sees to it.
         const auto old = std::make_shared<const ColorType>(data.PreviousColor);
-        auto* shown = look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
-        if (shown) shown->KeepColor(old);
+        if (auto* shown = VisualNormalPiece::Of(*data.Entity)) shown->KeepColor(old);
         Run([name = effectName, place, parameters, old] { Spawn(name, place, parameters); });
     });
 }

@@ -49,6 +49,12 @@ void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
 
 void VisualPieceSprite::Show(const Entity& piece) { sprite->SetSprite(SpriteName(*sprite->Atlas, piece)); }
 
+VisualNormalPiece* VisualNormalPiece::Of(const Entity& piece) {
+    const Entity* twin = EntityReference::Of(piece);
+    const auto* look = twin ? twin->GetComponent<Renderable>() : nullptr;
+    return look && look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
+}
+
 void VisualNormalPiece::OnCreated(Colorable& newColorable, Matchable& matchable) {
     colorable = &newColorable;
     oldColor.reset();

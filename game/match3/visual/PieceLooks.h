@@ -33,6 +33,7 @@ public:
     FIELD() Handle<ui::UISprite> mergeIcon;
     FIELD() Handle<VisualNormalPiecesSetup> setup;
 
+    static VisualNormalPiece* Of(const Entity& piece);  // of the rules; none once it is no longer shown
     ColorType CurrentColor() const { return colorable ? colorable->Color() : ColorType::Random; }
     void SetColorInstantly(ColorType color);
     void UpdateInstantly();

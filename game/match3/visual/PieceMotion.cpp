@@ -74,12 +74,6 @@ void PieceClickWobblerSystem::VisualStep(float) {
     for (auto& [piece, fiber] : fibers) fiber.Step();
 }
 
-static VisualNormalPiece* LookOf(const Entity& piece) {
-    const Entity* twin = EntityReference::Of(piece);
-    const auto* look = twin ? twin->GetComponent<Renderable>() : nullptr;
-    return look && look->SceneObject ? look->SceneObject->FindBelow<VisualNormalPiece>(Inactive::Include) : nullptr;
-}
-
 void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()> atRest) {
     isBoardAtRest = std::move(atRest);
     auto& shuffle = logicWorld.Find<ShuffleSystem>();
@@ -89,7 +83,7 @@ void VisualShufflerAnimator::Initialize(World& logicWorld, std::function<bool()>
         hidesSigns = std::make_shared<bool>();
         for (Entity* piece : pieces) {
             travels.emplace_back(piece, piece->GetComponent<BoardPosition>()->Position());
-            if (auto* look = LookOf(*piece)) look->HideSign(hidesSigns);
+            if (auto* look = VisualNormalPiece::Of(*piece)) look->HideSign(hidesSigns);
         }
     });
     shuffleComplete =
@@ -111,7 +105,7 @@ Routine<> VisualShufflerAnimator::AnimatePieces() {
     isShuffleAnimation = isFlying = false;
     hidesSigns.reset();
     for (auto& travel : travels)
-        if (auto* look = LookOf(*travel.piece)) look->UpdateInstantly();
+        if (auto* look = VisualNormalPiece::Of(*travel.piece)) look->UpdateInstantly();
     ShuffleAnimationComplete.Raise();
 }
 

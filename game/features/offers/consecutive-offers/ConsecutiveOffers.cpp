@@ -368,6 +368,18 @@ void ConsecutiveOffers::ShowPrices(const ConsecutiveOfferView& view, const Conse
     }
 }
 
+// What is new springs open once he has seen what he has bought.
+static std::vector<OfferStatus> WithNewOnesLocked(std::vector<OfferStatus> now,
+                                                  const std::vector<OfferStatus>& before) {
+    for (size_t i = 0; i < now.size(); ++i)
+        if (before[i] == OfferStatus::Locked) now[i] = OfferStatus::Locked;
+    return now;
+}
+
+Routine<> ConsecutiveOffers::ShowBought(Sale sale) const {
+    if (!sale.isLate) co_await services.needs.bought.Show(sale.rewards);
+}
+
 // After each purchase it opens again, below what he has bought, with the next offer, unless its time is up by then, or the
 // service has spoilt it.
 Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& views) {
@@ -387,10 +399,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         for (auto& offer : meta->Offers) sales.push_back(SaleOf(id, offer.AnalyticsId));
         auto& made = CreateView(id);
         if (before.size() != statuses.size()) before = statuses;  // it may be another list by now
-        auto atFirst = statuses;  // what is new springs open once he has seen what he has bought
-        for (size_t i = 0; latest && i < atFirst.size(); ++i)
-            if (before[i] == OfferStatus::Locked) atFirst[i] = OfferStatus::Locked;
-        made.Show(atFirst, before);
+        made.Show(latest ? WithNewOnesLocked(statuses, before) : statuses, before);
         const Handle<ConsecutiveOfferView> view = &made;
         const auto close = [&] {
             if (view && !view->IsClosing()) view->Close();
@@ -428,7 +437,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         const auto shown = views.ShowView(made);
         const views::ScopedView closes{view};
         if (const auto seen = std::exchange(latest, {})) {
-            if (!seen->sale.isLate) co_await services.needs.bought.Show(seen->sale.rewards);
+            co_await ShowBought(seen->sale);
             if (view && !view->IsClosing()) view->Show(statuses, before);
         }
         before = statuses;
@@ -437,7 +446,7 @@ Routine<bool> ConsecutiveOffers::Show(std::string id, views::IViewPresentation& 
         hasBought |= bought.has_value();
         latest = std::move(bought);
     }
-    if (latest && !latest->sale.isLate) co_await services.needs.bought.Show(latest->sale.rewards);
+    if (latest) co_await ShowBought(latest->sale);
     co_await ShowNews();
     co_return hasBought;
 }

@@ -145,6 +145,7 @@ private:
     void RenewPromise(const std::string& id);
     void GivePrize(const std::string& id);
     void EndIfAllIsBought(const std::string& id);
+    Routine<> ShowBought(Sale sale) const;
     ConsecutiveOfferView& CreateView(const std::string& id) const;
     void ShowPrizeOf(const std::string& id, const ConsecutiveOfferView& view, engine::Object& pivot) const;
     void ShowPrices(const ConsecutiveOfferView& view, const ConsecutiveOfferMetaData& chain) const;
