@@ -512,11 +512,13 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     return ranking;
 }
 
-// What a phone's keyboard adds to a word doesn't count: a capital letter, also with an accent, or a blank after it.
+// What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it. Turkish has
+// two letters i, and only one of them has a dot as a capital: all four are the same here.
 static std::u16string AsSearched(std::string_view name) {
+    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     auto letters = engine::ToUtf16(foundation::Trim(name));
     for (char16_t& letter : letters)
-        if ((letter >= 'A' && letter <= 'Z') || (letter >= 0xC0 && letter <= 0xDE && letter != 0xD7)) letter += 32;
+        letter = letter == u'ı' ? u'i' : static_cast<char16_t>(towlower_l(letter, unicode));
     return letters;
 }
 

@@ -57,6 +57,10 @@ TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
     ann->Call(CreateTeam, {{.Name = "Österreich Élan", .Banner = "Bee"}});
     for (const char* words : {"österr", "REICH ", " élan", "Ö"})
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
+    auto can = Player("Can");
+    can->Call(CreateTeam, {{.Name = "Isırgan ŞEKERİ Сад", .Banner = "Bee"}});
+    for (const char* words : {"ısır", "ISIRGAN", "şeker", "ŞEKERI", "şekeri", "сад"})
+        EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
 }
 
 TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {
