@@ -10,6 +10,7 @@
 #include "engine/base/Emoji.h"
 #include "engine/base/Files.h"
 #include "engine/base/Json.h"
+#include "engine/base/LetterGroups.h"
 #include "engine/base/Log.h"
 
 namespace engine {
@@ -46,9 +47,19 @@ FT_UInt FindGlyph(FT_Face face, char32_t code) {
     return FT_Get_Char_Index(face, code);
 }
 
-// The picture of an emoji that is written as several signs; 0 if the font has none.
-FT_UInt FindJoined(FT_Face face, std::u32string_view signs) {
+// What stands for signs that belong together, each part where the font's rules put it.
+struct Shaped {
+    struct Part {
+        FT_UInt index;
+        int x, y;
+    };
+    std::vector<Part> parts;
+    float advance = 0;
+};
+Shaped Shape(FT_Face face, std::u32string_view signs) {
+    constexpr float unit = 64;
     hb_font_t* font = hb_ft_font_create_referenced(face);
+    hb_ft_font_set_load_flags(font, FT_LOAD_NO_HINTING);
     hb_buffer_t* buffer = hb_buffer_create();
     for (char32_t sign : signs) hb_buffer_add(buffer, sign, 0);
     hb_buffer_set_content_type(buffer, HB_BUFFER_CONTENT_TYPE_UNICODE);
@@ -57,10 +68,17 @@ FT_UInt FindJoined(FT_Face face, std::u32string_view signs) {
     hb_shape(font, buffer, nullptr, 0);
     unsigned count = 0;
     const hb_glyph_info_t* glyphs = hb_buffer_get_glyph_infos(buffer, &count);
-    const FT_UInt index = count == 1 ? glyphs[0].codepoint : 0;
+    const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
+    Shaped shaped;
+    for (unsigned i = 0; i < count; ++i) {
+        shaped.parts.push_back({glyphs[i].codepoint,
+                                static_cast<int>(std::lround(shaped.advance + places[i].x_offset / unit)),
+                                static_cast<int>(std::lround(places[i].y_offset / unit))});
+        shaped.advance += places[i].x_advance / unit;
+    }
     hb_buffer_destroy(buffer);
     hb_font_destroy(font);
-    return index;
+    return shaped;
 }
 
 // Emoji are pictures of one size. Scaled so that they are as high as a line, with the mean of what each pixel covers.
@@ -151,7 +169,9 @@ private:
     }
     Located LocateJoined(std::u32string_view signs) const {
         const auto pictures = std::ranges::find_if(faces, [](FT_Face one) { return !FT_IS_SCALABLE(one); });
-        return pictures == faces.end() ? Located() : Located(*pictures, FindJoined(*pictures, signs));
+        if (pictures == faces.end()) return {};
+        const auto parts = Shape(*pictures, signs).parts;
+        return {*pictures, parts.size() == 1 ? parts[0].index : 0};  // the font may have no picture of them all
     }
 
     // None if the page is full.
@@ -160,6 +180,10 @@ private:
         if (auto known = glyphs.find(key); known != glyphs.end()) return &known->second;
         if (code >= 0xD800 && code < 0xE000) return &(glyphs[key] = {});
         if (IsInvisible(code)) return &(glyphs[key] = {.found = true});
+        if (const auto letters = LettersOf(code); !letters.empty()) {
+            Glyph glyph;
+            return DrawGroup(glyph, letters, size) ? &(glyphs[key] = glyph) : nullptr;
+        }
 
         const auto signs = SignsOf(code);
         const auto [face, index] = signs.empty() ? Locate(code) : LocateJoined(signs);
@@ -194,6 +218,48 @@ private:
             Move(glyph, static_cast<float>(slot->bitmap_left), static_cast<float>(slot->bitmap_top));
         }
         return &(glyphs[key] = glyph);
+    }
+
+    // False if the page is full.
+    bool DrawGroup(Glyph& glyph, std::u32string_view letters, int size) {
+        struct Piece {
+            int left, top, width, height;
+            std::vector<uint8_t> cover;
+        };
+        const FT_Face face = Locate(letters[0]).first;
+        if (!FT_IS_SCALABLE(face)) return true;
+        FT_Set_Pixel_Sizes(face, 0, size);
+        const Shaped shaped = Shape(face, letters);
+        std::vector<Piece> pieces;
+        int left = INT_MAX, right = INT_MIN, bottom = INT_MAX, top = INT_MIN;
+        for (auto& part : shaped.parts) {
+            if (part.index == 0 || FT_Load_Glyph(face, part.index, FT_LOAD_NO_HINTING | FT_LOAD_RENDER)) continue;
+            glyph.found = true;
+            const FT_Bitmap& bitmap = face->glyph->bitmap;
+            const int width = static_cast<int>(bitmap.width), height = static_cast<int>(bitmap.rows);
+            if (width == 0 || height == 0) continue;
+            Piece piece{part.x + face->glyph->bitmap_left, part.y + face->glyph->bitmap_top, width, height, {}};
+            for (int y = 0; y < height; ++y)
+                piece.cover.insert(piece.cover.end(), bitmap.buffer + y * bitmap.pitch,
+                                   bitmap.buffer + y * bitmap.pitch + width);
+            left = std::min(left, piece.left), right = std::max(right, piece.left + width);
+            top = std::max(top, piece.top), bottom = std::min(bottom, piece.top - height);
+            pieces.push_back(std::move(piece));
+        }
+        glyph.advance = shaped.advance;
+        if (pieces.empty()) return true;
+        auto cover = [&](int x, int y) {
+            uint8_t most = 0;
+            for (auto& piece : pieces) {
+                const int column = x + left - piece.left, row = y - top + piece.top;
+                if (column >= 0 && column < piece.width && row >= 0 && row < piece.height)
+                    most = std::max(most, piece.cover[row * piece.width + column]);
+            }
+            return Pixel{most, most, most, most};
+        };
+        if (!Place(glyph, right - left, top - bottom, cover)) return false;
+        Move(glyph, static_cast<float>(left), static_cast<float>(top));
+        return true;
     }
 
     // Draws it onto the page; false if that is full.

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Emoji.h"
+#include "engine/base/LetterGroups.h"
 
 namespace engine {
 namespace {
@@ -59,6 +60,28 @@ TEST(Font, AnEmojiOfSeveralSignsIsOnePicture) {
     ASSERT_EQ(unknown.size(), 2);
     EXPECT_EQ(font->Character(CharacterAt(unknown, 0), 40).advance, font->Character(0x1F600, 40).advance);
     for (auto* text : {u"Ann 3 😀🍎", u"क्‍ष", u"🇫"}) EXPECT_EQ(JoinEmoji(text), text) << ToUtf8(text);
+}
+
+TEST(Font, MarksStandWithTheirLetter) {
+    const std::string folder = "/usr/share/fonts/truetype/noto/";
+    auto font = Font::Open(latin, {folder + "NotoSansDevanagari-Bold.ttf", folder + "NotoLoopedThai-Bold.ttf"});
+    struct {
+        const char16_t *letter, *marked;
+    } const cases[] = {{u"ท", u"ทิ"}, {u"น", u"น้"}, {u"र", u"रे"}, {u"e", u"e\u0301"}};
+    for (auto& [letter, marked] : cases) {
+        const std::u16string joined = JoinLetters(marked);
+        ASSERT_EQ(joined.size(), 1) << ToUtf8(marked);
+        EXPECT_EQ(JoinLetters(std::u16string(marked) + u' ' + marked), joined + u' ' + joined);
+        const Glyph alone = font->Character(letter[0], 40), group = font->Character(joined[0], 40);
+        EXPECT_NEAR(group.advance, alone.advance, 1) << ToUtf8(marked);
+        EXPECT_GT(group.max.y, alone.max.y + 3) << ToUtf8(marked);
+        EXPECT_LT(group.max.x, alone.max.x + 4) << ToUtf8(marked);
+    }
+    const auto width = [&](std::u16string_view letters) {
+        return font->Character(JoinLetters(letters)[0], 40).advance;
+    };
+    EXPECT_LT(width(u"क्ष"), width(u"क") + width(u"ष") - 5) << "two letters have become one";
+    for (auto* text : {u"Ann é", u"日本", u"ไทย", u"नमक"}) EXPECT_EQ(JoinLetters(text), text) << ToUtf8(text);
 }
 
 TEST(Font, APageGrowsAndIsFilledAnewOnceItIsFull) {

@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Emoji.h"
+#include "engine/base/LetterGroups.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Font.h"
 #include "game/foundation/LineEnds.h"
@@ -60,6 +61,8 @@ void FontAnimations::ResetAll() {
 
 // ---- Wrapping ----
 
+static std::u16string JoinSigns(std::u16string_view text) { return engine::JoinEmoji(engine::JoinLetters(text)); }
+
 // Of "12 500": one number, which no line's end tears apart.
 static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
     const auto isDigit = [&](size_t i) { return i < text.size() && text[i] >= u'0' && text[i] <= u'9'; };
@@ -69,7 +72,7 @@ static bool IsBetweenThousands(std::u16string_view text, size_t blank) {
 
 std::u16string UIFont::BreakLines(std::u16string_view written, float areaWidth, float size) {
     using foundation::wrap;
-    const std::u16string text = engine::JoinEmoji(written);
+    const std::u16string text = JoinSigns(written);
     constexpr size_t none = std::u16string::npos;
     constexpr char16_t lineEnds[] = {u'\n', wrap, 0};
     std::u16string result;
@@ -165,7 +168,7 @@ std::optional<GlyphInfo> UIFont::EmbeddedSpriteInfo(const EmbeddedSprite& embedd
 
 std::optional<GlyphInfo> UIFont::TryGetGlyphInfo(char32_t c, float size, bool calcOnly) {
     if (c == foundation::phraseEnd || c == foundation::fromTheLeft) return std::nullopt;
-    if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END) {
+    if (c >= PRIVATE_UNICODE_START && c < PRIVATE_UNICODE_END && engine::LettersOf(c).empty()) {
         const size_t index = c - PRIVATE_UNICODE_START;
         if (index < embeddedSprites.size()) return EmbeddedSpriteInfo(embeddedSprites[index], size);
         c = U'?';
@@ -300,8 +303,8 @@ float UIFont::WidestWord(std::u16string_view text, float size) {
     float widest = 0, width = 0;
     for (char16_t c : text) {
         if (c == u'\r') continue;  // ends no line here
-        const bool isInWord =
-            c > ' ' && c != '-' && c != foundation::phraseEnd && (hasPhrases || c < firstOfEastAsia || isKatakana(c));
+        const bool isInWord = c > ' ' && c != '-' && c != foundation::phraseEnd &&
+                              (hasPhrases || c < firstOfEastAsia || isKatakana(c) || !engine::LettersOf(c).empty());
         width = isInWord ? width + GetWidth(c, size) : 0;
         widest = std::max(widest, width);
     }
@@ -397,7 +400,7 @@ static std::u16string WithWidestSeconds(UIFont& font, std::u16string text, float
 }
 
 FittedText UIFont::FitText(std::u16string text, const PrintOptions& options, float maxSize, bool wordWrap) {
-    text = engine::JoinEmoji(text);
+    text = JoinSigns(text);
     float limit = maxSize > 0 ? maxSize : MAX_FONT_SIZE;
     if (wordWrap) limit = SizeOfWholeWords(text, options.area.x, limit);
     float size = std::min(limit, options.area.y);
