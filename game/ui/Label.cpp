@@ -199,17 +199,27 @@ const FittedText& UILabel::FindFit(Fit& last, UIFont& with, const PrintOptions& 
     return last.found;
 }
 
+// Several lines that are read from the right begin below each other there, also in a label that begins at the left.
+static bool BeginsAtTheRight(std::string_view text, const FittedText& fitted, const PrintOptions& options) {
+    return options.alignment == Alignment::Left && fitted.text.contains(u'\n') &&
+           foundation::ReadsFromTheRight(engine::ToUtf16(text));
+}
+
 void UILabel::OnFill(MeshData& mesh) {
     auto* used = UsedFont();
     if (!used || !used->IsValid() || text.empty()) return;
     if (std::exchange(heard, used) != used)
         if (auto* event = used->Rebuilt()) rebuilt = On(*event, [this] { UIWidget::MarkAsChanged(); });
-    const PrintOptions options = MakeOptions();
+    PrintOptions options = MakeOptions();
     const bool isFixed = !fitText && multiLine;
     const FittedText fitted =
         isFixed ? FittedText{used->WordWrapText(engine::ToUtf16(text), options.area.x, textHeight), textHeight}
                 : FindFit(writing->fit, *used, options);
     if (fitted.size <= 0) return;
+    if (BeginsAtTheRight(text, fitted, options)) {
+        options.area.x = used->Print(fitted.text, fitted.size, options, nullptr).x;
+        options.alignment = Alignment::Right;
+    }
     const Vec2 printed =
         used->Print(fitted.text, fitted.size, options, &mesh, writing->animations.Process(fitted.text.size()));
     ApplyEffects(mesh, fitted.size / 100);
@@ -231,10 +241,12 @@ Vec2 UILabel::EndOfText() const {
     const float width = used->Print(shown.substr(shown.rfind(u'\n') + 1), size, options, nullptr).x;
     const float lines = static_cast<float>(std::ranges::count(shown, u'\n'));
     const float toRight = static_cast<float>(options.alignment) / 2, down = static_cast<float>(options.vAlignment) / 2;
+    const float indent =
+        BeginsAtTheRight(text, writing->fit.found, options) ? used->Print(shown, size, options, nullptr).x - width : 0;
     const auto written = engine::ToUtf16(text);
     const bool goesOnAtTheLeft =
         foundation::ReadsFromTheRight(std::u16string_view(written).substr(written.rfind(u'\n') + 1));
-    return {(options.area.x - width) * toRight + (goesOnAtTheLeft ? 0 : width) - options.area.x / 2,
+    return {(options.area.x - width) * toRight + indent + (goesOnAtTheLeft ? 0 : width) - options.area.x / 2,
             options.area.y / 2 - (options.area.y - size - lines * line) * down - lines * line - size / 2};
 }
 

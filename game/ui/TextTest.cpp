@@ -302,6 +302,29 @@ TEST_F(Labels, FollowTheirTextOrFitIt) {
     EXPECT_NEAR(column.Element()->LocalPosition().y + column.Size().y / 2, top, 1e-3f);
 }
 
+TEST_F(Labels, BeginTheirLinesWhereTheyAreReadFrom) {
+    UILabel& label = Add("", {120, 100});
+    label.multiLine = true;
+    label.SetPivot(UIPivot::Left);
+    const auto endsOfLines = [&](const char* text) {
+        label.SetText(text);
+        Frames(1);
+        std::map<float, Vec2> ends;  // by height
+        for (auto& vertex : Vertices(label)) {
+            auto& end = ends.try_emplace(-vertex.position.y, vertex.position.x, vertex.position.x).first->second;
+            end = {std::min(end.x, vertex.position.x), std::max(end.y, vertex.position.x)};
+        }
+        return std::pair(ends.begin()->second, ends.rbegin()->second);
+    };
+    const auto [first, second] = endsOfLines("abcd ef");
+    EXPECT_NEAR(first.x, second.x, 0.1f);
+    EXPECT_GT(first.y, second.y + 40);
+    const auto [above, below] = endsOfLines("אבגד הו");
+    EXPECT_NEAR(above.x, first.x, 0.1f);
+    EXPECT_NEAR(above.y, below.y, 0.1f);
+    EXPECT_NEAR(label.EndOfText().x, below.x, 0.1f) << "he writes on there";
+}
+
 TEST_F(Labels, TypeThirtyCharactersASecond) {
     UILabel& label = Add("0123456789", {500, 60});
     label.typingLookahead = 0;
