@@ -70,7 +70,9 @@ Json PriceOf(double euros) {
     static constexpr Market markets[] = {
         {"US", "USD", "${0}", 1, 2},    {"GB", "GBP", "£{0}", 0.9, 2},       {"JP", "JPY", "￥{0}", 160, 0},
         {"CH", "CHF", "CHF {0}", 1, 2}, {"BR", "BRL", "R$ {0}", 6, 2, true}, {"IN", "INR", "₹{0}", 90, 0},
-        {"CA", "CAD", "${0}", 1.4, 2},  {"IE", "EUR", "€{0}", 1, 2},         {"", "EUR", "{0} €", 1, 2, true}};
+        {"CA", "CAD", "${0}", 1.4, 2},  {"IE", "EUR", "€{0}", 1, 2},         {"TR", "TRY", "₺{0}", 45, 2, true},
+        {"IL", "ILS", "{0} ₪", 4, 2},   {"EG", "EGP", "{0} ج.م.", 50, 2},    {"KR", "KRW", "₩{0}", 1500, 0},
+        {"CN", "CNY", "¥{0}", 8, 2},    {"", "EUR", "{0} €", 1, 2, true}};
     const std::string& locale = Phone::Get().locale;
     const Market& market = *std::ranges::find_if(
         markets, [&](auto& one) { return one.country.empty() || locale.ends_with("_" + std::string(one.country)); });
