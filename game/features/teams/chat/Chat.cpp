@@ -6,6 +6,7 @@
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/LineEnds.h"
 #include "game/foundation/Localization.h"
 
 namespace features::teams {
@@ -209,8 +210,18 @@ bool Chat::IsHidden(const ChatMessageDTO& message) const {
            TextOf(message).empty();  // a newer game may know what it is
 }
 
+// A link is one long word. Its lines may end behind its signs, or all of the message would be as small as it needs.
+static std::string WithLineEndsInLinks(std::string text) {
+    constexpr std::string_view signs = "/.?&=_";
+    for (size_t at = text.find("://"); at < text.size() - 1; ++at)
+        if (signs.contains(text[at]) && !signs.contains(text[at + 1]) && text[at + 1] != ' ')
+            text.insert(at + 1, engine::ToUtf8(std::u16string(1, foundation::phraseEnd)));
+    return text;
+}
+
 std::string TextOf(const ChatMessageDTO& message) {
-    if (message.Type != "system") return accounts::LineToShow(message.Text, backend::mostChatCharacters);
+    if (message.Type != "system")
+        return WithLineEndsInLinks(accounts::LineToShow(message.Text, backend::mostChatCharacters));
     const std::string& trigger = message.Meta["trigger"].Text();
     const std::string name = accounts::NameToShow(message.Sender ? message.Sender->UserName : "");
     if (trigger == "profile-added") return L::Format("{0} joined the team.", name);

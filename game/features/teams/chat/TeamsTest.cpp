@@ -551,6 +551,14 @@ TEST_F(TeamsTest, WhoeverFindsHisOwnTeamIsInItAlready) {
     EXPECT_FALSE(found.join->GetObject().IsActive());
 }
 
+TEST_F(TeamsTest, ALinkDoesNotMakeWordsSmall) {
+    Join();
+    Say("Look: https://example.com/gardens/roses?from=team&how=to_plant");
+    game.Seconds(6);
+    const auto& words = *Part<ChatTabContent>().list->Find(chat->Messages().back().Id)->Get<ChatEntry>()->wordsLabel;
+    EXPECT_GE(words.ShownSize(), words.textHeight * 0.8f);
+}
+
 TEST_F(TeamsTest, WhatIsReportedIsNotSeenAgain) {
     Join();
     game.Seconds(20);
