@@ -329,6 +329,26 @@ TEST_F(CloudSaveTest, ASyncThatIsCutShortIsMendedByTheNext) {
     }
 }
 
+TEST_F(CloudSaveTest, WhatOnlyANewerGameKnowsStaysInTheAccount) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.Sync();
+    const std::string user = phone.settings.CloudCopy()->UserId;
+    auto progress = *service->records.Find<::service::Progress>(user);
+    Json& there = progress.Record.PrivateSettings;
+    there["tomorrow"] = Json::Object{{"found", 3}};
+    there["in"]["weight"] = 5;
+    ++progress.Record.Version;
+    service->records.Save(user, progress);
+    phone.Return();
+    phone.Earn(10);
+    phone.Sync();
+    there = service->records.Find<::service::Progress>(user)->Record.PrivateSettings;
+    EXPECT_EQ(there["in"]["it"]["Coin"].Number(), phone.Coins());
+    EXPECT_EQ(there["in"]["weight"].Number(), 5);
+    EXPECT_EQ(there["tomorrow"]["found"].Number(), 3);
+}
+
 TEST_F(CloudSaveTest, AnOldGameStaysAwayFromANewerProgress) {
     bool refuses = true;
     site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {

@@ -6,6 +6,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonDifference.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/DeviceUtils.h"
@@ -69,6 +70,24 @@ static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& t
     for (auto& [path, _] : patch.Unset.Entries()) HashtableDifference::SetPath(document, path, nullptr);
     to.Private = std::move(document["privateSettings"]);
     to.Public = std::move(document["publicSettings"]);
+}
+
+// As this version of the game would write what it reads there. What only a newer one knows is left out, and so never removed.
+static Json Known(const Json& there, const Json& here) {
+    Json known = Json::Object{};
+    for (auto& [name, _] : here.Entries())
+        if (there.Has(name)) known[name] = there[name];
+    for (auto* type : Type::Marked("Record")) {
+        Json* record = known.Find(type->Find("Record")->Text());
+        if (!record) continue;
+        try {
+            auto read = type->Create();
+            JsonSerializer::ApplyObject(*type, read.get(), *record);
+            *record = JsonSerializer::EncodeValue(*type, read.get());
+        } catch (const std::exception&) {  // it is replaced as it stands
+        }
+    }
+    return known;
 }
 
 // Whoever is refused because of his log-in, or of this version of the game, still doesn't know what became of an earlier try.
@@ -163,8 +182,9 @@ UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}, engine::NewUuid()};
     Json privateSettings, publicSettings;
     settings.UserSettingsToHashTable(privateSettings, publicSettings);
-    HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
-    HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
+    for (auto& [there, here, path] : {std::tuple(&copy.Private, &privateSettings, "privateSettings."),
+                                      std::tuple(&copy.Public, &publicSettings, "publicSettings.")})
+        HashtableDifference::CollectDiffPaths(Known(*there, *here), *here, path, patch.Set, patch.Unset);
     return patch;
 }
 
