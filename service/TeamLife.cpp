@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "engine/base/Durations.h"
 #include "engine/base/StableHash.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Random.h"
 #include "service/Others.h"
 
@@ -220,7 +221,7 @@ void TeamLife::Speak(const Team& team, const std::string& who, std::string_view 
     const size_t first = Draw(team.id, time);
     std::vector<std::string> choice;
     for (size_t i = 0; i < lines.size(); ++i)
-        choice.push_back(fmt::format(fmt::runtime(lines[(first + i) % lines.size()].Text()), name));
+        choice.push_back(L::FillIn(lines[(first + i) % lines.size()].Text(), {name}));
     const auto words =
         std::ranges::max_element(choice, {}, [&](auto& line) { return std::ranges::find(said, line) - said.begin(); });
     teams.Say(team.id, who, "text", *words, static_cast<double>(time));

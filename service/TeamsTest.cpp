@@ -143,6 +143,22 @@ TEST_F(TeamsTest, WhoeverComesAloneIsInATeamThatAnswers) {
     EXPECT_FALSE(ann->Call(GetTeam).result.Team);
 }
 
+TEST_F(TeamsTest, AHebrewNameDoesNotTurnTheWelcomeRound) {
+    const std::string name = "ליאור", fromTheLeft = "\u200E";
+    auto lior = Player(name);
+    int begun = 0;
+    for (auto& team : OpenTeams(*lior)) {
+        lior->Call(JoinTeam, {team.Id});
+        service->Travel(300);
+        for (auto& message : lior->Call(GetTeamChat).result.Messages) {
+            EXPECT_FALSE(message.Text.starts_with(name)) << message.Text;
+            begun += message.Text.starts_with(fromTheLeft + name);
+        }
+        lior->Call(LeaveTeam);
+    }
+    EXPECT_GT(begun, 0);
+}
+
 TEST_F(TeamsTest, WhoeverIsAloneWithAPlayerDoesNotTalkAllDay) {
     auto ann = Player("Ann");
     const std::string team = Found(*ann, "closed"), tilda = "other-9031";

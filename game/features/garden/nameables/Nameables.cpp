@@ -1,8 +1,10 @@
 #include "game/features/garden/nameables/Nameables.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Text.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/LineEnds.h"
+#include "game/foundation/RightToLeft.h"
 #include "game/foundation/Texts.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
@@ -70,6 +72,9 @@ std::string NameablesModel::Replace(const std::string& text) const {
         std::erase_if(name, [](char letter) { return letter == '{' || letter == '}'; });
         ReplaceAll(replaced, id, name);
     }
+    // A Hebrew name doesn't turn the sentence that begins with it.
+    if (ReadsFromTheRight(engine::ToUtf16(replaced)) && !ReadsFromTheRight(engine::ToUtf16(text)))
+        replaced = engine::ToUtf8(std::u16string(1, fromTheLeft)) + replaced;
     return replaced;
 }
 

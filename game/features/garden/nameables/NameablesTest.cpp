@@ -34,6 +34,9 @@ TEST(NameablesTest, TextsSayTheNameThatThePlayerHasGiven) {
     game.Away(60);
     game.Get<NameablesModel>();
     EXPECT_EQ(L::Get("{Boat} {Ship}"), "0Rosa {Ship}");
+
+    game.Get<NameablesModel>().SetName(boat, "דנה");
+    EXPECT_EQ(L::Get("{Boat} is fast."), "\u200Eדנה is fast.") << "also this sentence reads from the left";
 }
 
 TEST(NameablesTest, TheOfferedNameHasNothingHiddenBetweenItsLetters) {
