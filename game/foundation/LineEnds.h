@@ -1,6 +1,6 @@
 #pragma once
 
-// Where lines of Japanese and Chinese may end. These have no blanks, so any character may be the last of a line, but for a
+// Where lines of Japanese, Chinese and Thai may end. These have no blanks, so any character may be the last of a line, but for a
 // few: no line begins with a full stop, and none ends with an opening bracket.
 
 namespace foundation {
@@ -21,6 +21,8 @@ inline constexpr LineEndRules japaneseLineEnds{
     u"ㇾㇿ々〻‐゠–〜?？!！‼⁇⁈⁉・、:;,。.",
     u"([｛〔〈《「『【〘〖〝‘\"｟«", u"—ー…‥〳〴〵"};
 
+inline constexpr LineEndRules thaiLineEnds{u"ะาำๅๆฯ", u"เแโใไ", u""};
+
 // Where a phrase of Japanese ends: seen by nobody, but a line may end there.
 inline constexpr char16_t phraseEnd = u'\u200B';
 
@@ -35,8 +37,9 @@ inline std::string WithoutLineEnds(std::string text) {
 // characters move to the next line together with `next`. 0 also if they would be all of the line.
 inline size_t CharactersBeforeLineEnd(std::u16string_view line, char16_t next) {
     for (size_t moved = 0; moved < line.size(); ++moved, next = line[line.size() - moved])
-        if (const char16_t last = line[line.size() - moved - 1];
-            japaneseLineEnds.MayEndBetween(last, next) && chineseLineEnds.MayEndBetween(last, next))
+        if (const char16_t last = line[line.size() - moved - 1]; japaneseLineEnds.MayEndBetween(last, next) &&
+                                                                 chineseLineEnds.MayEndBetween(last, next) &&
+                                                                 thaiLineEnds.MayEndBetween(last, next))
             return moved;
     return 0;
 }

@@ -312,9 +312,11 @@ float UIFont::WidestWord(std::u16string_view text, float size) {
 }
 
 // At which the longest word still fits a line. One that would make all of the text tiny is broken instead, and a phrase
-// sooner, such as one with a long name.
+// sooner, such as one with a long name, or a sentence of Thai.
 float UIFont::SizeOfWholeWords(std::u16string_view text, float areaWidth, float limit) {
-    const float mostShrinking = text.contains(foundation::phraseEnd) ? 0.8f : 0.5f;
+    const auto isThai = [](char16_t c) { return c >= 0x0E00 && c < 0x0E80; };
+    const bool hasPhrases = text.contains(foundation::phraseEnd) || std::ranges::any_of(text, isThai);
+    const float mostShrinking = hasPhrases ? 0.8f : 0.5f;
     const float size = std::min(limit, 100.f), widest = WidestWord(text, size);
     const float whole = widest > 0 ? size * areaWidth / widest * 0.99f : limit;
     return whole >= limit * mostShrinking ? std::min(whole, limit) : limit;

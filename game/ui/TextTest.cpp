@@ -129,6 +129,12 @@ TEST(Text, ShrinksUntilItFits) {
     EXPECT_EQ(Letters::Shown(fit(u"やりました！\r\u200B次の\u200Bレベルへ行こう！", {250, 100}, 40, true).text),
               "やりました！|次のレベルへ行こう！");
     EXPECT_EQ(Letters::Shown(fit(u"プレイヤー", {90, 100}, 40, true).text), "プレイヤー");
+    const auto thai = fit(u"ทายาทของเราเดินทางมาหาเพลงเพราะ", {330, 200}, 40, true);
+    EXPECT_GT(thai.size, 31) << "a sentence has no blanks";
+    for (size_t end = thai.text.find(u'\n'); end != thai.text.npos; end = thai.text.find(u'\n', end + 1)) {
+        EXPECT_FALSE(std::u16string_view(u"เแโใไ").contains(thai.text[end - 1]));
+        EXPECT_FALSE(std::u16string_view(u"ะา").contains(thai.text[end + 1]));
+    }
     EXPECT_EQ(fit(u"ab", {0, 50}, 40, true).size, 0);
     fit(std::u16string(5000, u'x').c_str(), {100, 50}, 40, true);
     std::u16string excited;
