@@ -543,6 +543,19 @@ TEST_F(PlayFlowTest, OnATabletALessonDoesNotTouchWhatItSpeaksOf) {
     }
 }
 
+TEST_F(PlayFlowTest, OnATabletALessonHidesNoGoals) {
+    const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
+    engine::Device::SetScreenSize({768, 1024});
+    game->play.mainLevels.SetCurrentLevel(0);
+    auto& view = StartLesson();
+    Frames(30);
+    const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();
+    for (auto& goal : shown.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters()) {
+        const Vec3 place = ui::UICamera::MovePosition(goal->transform.Position(), *goal, view.GetObject());
+        EXPECT_GT(place.y - view.bubble->transform.Position().y, 150 * view.GetTransform().Scale().y);
+    }
+}
+
 TEST_F(PlayFlowTest, TheLastMoveDecides) {
     auto& board = StartLevel(1);
     auto& view = *game->manager.FindView<GameView>();

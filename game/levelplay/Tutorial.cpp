@@ -49,6 +49,7 @@ void TutorialStepView::CreateDownArrow(const Vec3& place, const Object& shownWit
 
 void TutorialStepView::ForgetPlaces() {
     lit.clear();
+    free.clear();
     for (auto& arrow : std::exchange(arrows, {}))
         if (arrow) arrow->Destroy();
 }
@@ -63,14 +64,16 @@ void TutorialStepView::Dismiss() {
 
 float TutorialStepView::HalfHeight() const { return ui::GetElementSize(*dismissArea).y / 2; }
 
-void TutorialStepView::KeepVisible(const Vec3& place, const Object& shownWith) {
-    lit.emplace_back(GetTransform().PointFromWorld(ui::UICamera::MovePosition(place, shownWith, GetObject())));
+Vec2 TutorialStepView::PlaceOf(const Vec3& place, const Object& shownWith) const {
+    return GetTransform().PointFromWorld(ui::UICamera::MovePosition(place, shownWith, GetObject()));
 }
 
-bool TutorialStepView::IsCovered(float bubbleHeight) const {
-    constexpr Vec2 room{305, 145};  // from its middle to that of a cell beside it
-    return std::ranges::any_of(
-        lit, [=](Vec2 place) { return std::abs(place.x) < room.x && std::abs(place.y - bubbleHeight) < room.y; });
+void TutorialStepView::KeepVisible(const Vec3& place, const Object& shownWith) {
+    lit.push_back(PlaceOf(place, shownWith));
+}
+
+void TutorialStepView::KeepFree(const Vec3& place, const Object& shownWith) {
+    free.push_back(PlaceOf(place, shownWith));
 }
 
 // Within the screen, and as near as can be to where it is meant to be.
@@ -78,9 +81,17 @@ float TutorialStepView::PlaceOfBubble() const {
     constexpr float lower = 90, upper = 105;  // half of it; the head of who speaks is higher
     const float lowest = lower - HalfHeight(), highest = HalfHeight() - upper;
     const float wanted = std::clamp(messagePlace, lowest, highest);
-    for (float away = 0; away < highest - lowest; away += 10)
-        for (const float place : {wanted + away, wanted - away})
-            if (place >= lowest && place <= highest && !IsCovered(place)) return place;
+    const auto covers = [](float bubble, const std::vector<Vec2>& places, Vec2 room) {
+        return std::ranges::any_of(
+            places, [=](Vec2 place) { return std::abs(place.x) < room.x && std::abs(place.y - bubble) < room.y; });
+    };
+    for (const bool keepsAllFree : {true, false})
+        for (float away = 0; away < highest - lowest; away += 10)
+            for (const float place : {wanted + away, wanted - away}) {
+                if (place < lowest || place > highest) continue;
+                if (covers(place, lit, {305, 145})) continue;  // from its middle to that of a cell beside it
+                if (!keepsAllFree || !covers(place, free, {330, 165})) return place;
+            }
     return wanted;
 }
 
@@ -181,13 +192,16 @@ void TutorialFlow::LightUp(const TutorialStep& step, TutorialStepView& view, vie
     for (auto& [place, size] : places) view.KeepVisible(place, board.GetObject());
     std::optional<Vec3> pointed;
     if (step.fingerLocation) pointed = board.WorldPositionFromLocation(*step.fingerLocation);
-    if (step.dismissType == HighlightGoals)
-        for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters()) {
-            dark.AddCutout().SetOvalFromSceneObject(*goal, Vec2(140 * margin));
-            view.KeepVisible(goal->transform.Position(), *goal);
-        }
-    if (step.dismissType == HighlightMoves)
-        for (auto& moves : movesPositions) dark.AddCutout().SetOvalFromSceneObject(*moves, Vec2(200 * margin));
+    for (auto& goal : board.System<match3::CollectGoalAnimator>()->GetCollectGoalCenters()) {
+        view.KeepFree(goal->transform.Position(), *goal);
+        if (step.dismissType != HighlightGoals) continue;
+        dark.AddCutout().SetOvalFromSceneObject(*goal, Vec2(140 * margin));
+        view.KeepVisible(goal->transform.Position(), *goal);
+    }
+    for (auto& moves : movesPositions) {
+        view.KeepFree(moves->transform.Position(), *moves);
+        if (step.dismissType == HighlightMoves) dark.AddCutout().SetOvalFromSceneObject(*moves, Vec2(200 * margin));
+    }
     if (auto* power = step.dismissType == TapPowerPiece ? FindPower() : nullptr) {
         pointed = board.WorldPositionFromLocation(power->GetComponent<match3::BoardPosition>()->Position());
         places.emplace_back(*pointed, cell * 2);

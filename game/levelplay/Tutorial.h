@@ -65,8 +65,9 @@ public:
     void Initialize(const TutorialStep& step);
     void PointAt(const Vec3& place, const Object& shownWith);      // in the world of that object's camera
     void KeepVisible(const Vec3& place, const Object& shownWith);  // the bubble gives way, if there is room elsewhere
+    void KeepFree(const Vec3& place, const Object& shownWith);     // the same, but it matters less
     void CreateDownArrow(const Vec3& place, const Object& shownWith);
-    void ForgetPlaces();     // those to keep visible, and the arrows
+    void ForgetPlaces();     // those to keep visible and free, and the arrows
     HANDLER void Dismiss();  // the first tap completes the text, the next one closes
     Event<> BackPressed;     // the phone's back key, if a tap does not close it
 
@@ -76,9 +77,9 @@ protected:
 private:
     float HalfHeight() const;  // of the screen
     float PlaceOfBubble() const;
-    bool IsCovered(float bubble) const;
+    Vec2 PlaceOf(const Vec3& place, const Object& shownWith) const;
     float messagePlace = 0;
-    std::vector<Vec2> lit;
+    std::vector<Vec2> lit, free;
     std::vector<Handle<Object>> arrows;
 };
 
