@@ -161,7 +161,7 @@ void WheelOfFortuneMainView::Refresh(const Wheel& rules, std::optional<int> seco
         button.SetTitle(*secondsToFilm > 0 ? L::FormatSecondsAsColumnSeparated(*secondsToFilm, "", HideHoursIfZero)
                                            : L::Get("Free"));
     }
-    coins->transform.SetLocalPosition({film->IsActive() ? -122 : 0, 0, 0});
+    coins->transform.SetLocalPosition({film->IsActive() ? -122 : 0, coins->transform.LocalPosition().y, 0});
     wait->SetActive(rest > 0);
     coins->Get<views::AnimatedButton>()->SetPrice(cost.Coins());
     timeLeft->SetText(L::FormatSecondsAsColumnSeparated(rest, "", HideHoursIfZero));
