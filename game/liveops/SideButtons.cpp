@@ -74,7 +74,10 @@ void PutAt(const Handle<Object>& button, float x) {
 bool FoldingButtons::Measure() {
     auto* screen = GetObject().Parent() ? ui::GetElement(*GetObject().Parent()) : nullptr;
     if (!screen) return false;
-    const float room = screen->Size().y - above - below;
+    const float free = screen->Size().y - above - below;
+    // The guest has its own place, if that leaves enough of them.
+    const float guestRoom = guest ? TopOfGuest() + screen->Size().y / 2 - below : 0;
+    const float room = std::min(free, std::max(free - guestRoom, static_cast<float>(mostPlaces) * leastPitch));
     const int before = std::exchange(places, std::clamp(static_cast<int>(room / leastPitch), 2, mostPlaces));
     const float height = static_cast<float>(places) * std::min(pitch, room / static_cast<float>(places));
     auto& element = Column().Element();
@@ -196,8 +199,25 @@ void FoldingButtons::Unfold() {
     shelf->transform.SetLocalScale({Vec2(unfolded), 1});
 }
 
+float FoldingButtons::TopOfGuest() const { return guest->LocalPosition().y + guest->Size().y / 2; }
+
+// Whoever stands where the guest is slides out, and comes back.
+void FoldingButtons::MakeRoom() {
+    constexpr float seconds = 0.15f;
+    if (!guest) return;
+    const bool isThere = !isOpen && guest->GetObject().FindBelow<engine::BoxCollider>();
+    const float step = engine::Clock::FrameTime() / seconds;
+    const float before = std::exchange(aside, std::clamp(aside + (isThere ? step : -step), 0.f, 1.f));
+    if (before == 0 && aside == 0) return;
+    const auto& column = Column().Element();
+    const float lowest = TopOfGuest() - column.LocalPosition().y + column.Size().y / static_cast<float>(2 * places) - 1;
+    for (auto& button : GetObject().Children())
+        if (button->transform.LocalPosition().y < lowest) PutAt(button.get(), WayOut() * aside * aside);
+}
+
 void FoldingButtons::Update() {
     Unfold();
+    MakeRoom();
     if (!leaving && slides.IsDone()) {  // who comes meanwhile waits for the place: the column puts all in theirs
         const bool isMeasured = Measure(), isGathered = Gather();
         if (isMeasured || isGathered) Fold();

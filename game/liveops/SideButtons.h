@@ -58,6 +58,7 @@ public:
     FIELD() float above = 77;  // what the column leaves free of its view, in units
     FIELD() float below = 150;
     FIELD() int mostPlaces = 6;
+    FIELD() Handle<ui::UIElement> guest;  // what comes for a moment, at the column's lower end if it has to
 
     HANDLER void MoreClicked() { Open(!IsOpen()); }
     bool IsOpen() const { return isOpen; }
@@ -80,6 +81,8 @@ private:
     void ArrangeShelf(int count);
     void Open(bool open);
     void Unfold();
+    float TopOfGuest() const;  // in units of the screen
+    void MakeRoom();
     float WayOut() const;  // to beyond the edge
     Routine<> SlideIn(Handle<Object> button);
     SideButtonsLayoutWithDoubleColumns& Column() const {
@@ -88,6 +91,7 @@ private:
 
     bool isOpen = false;
     float unfolded = 0;                         // the part of the shelf that is there
+    float aside = 0;                            // how far those have gone that stand where the guest is
     int places = 0, openedAt = 0, closeIn = 0;  // frames
     std::vector<Button> buttons;
     std::vector<Handle<Object>> shown;  // those of them that want to be seen

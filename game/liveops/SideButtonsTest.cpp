@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
+#include "engine/scene/Colliders.h"
 #include "engine/scene/Template.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
@@ -105,6 +106,33 @@ TEST(SideButtonsTest, TheHomeScreenHasAPlaceForThirtyButtons) {
     game.Seconds(1);
     EXPECT_FALSE(left.more->IsActive());
     EXPECT_EQ(visible(), 5);
+}
+
+TEST(SideButtonsTest, OnATabletTheLowestMakeRoomForTheNextTask) {
+    features::TestGame game;
+    const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
+    engine::Device::SetScreenSize({768, 1024});
+    auto& areas = game.Get<ButtonAreaModel>();
+    const auto look = engine::Resources::Load<Template>("Settings/SettingsButton");
+    std::vector<Handle<engine::Object>> made;
+    for (int i = 0; i < 6; ++i)
+        areas.RegisterButton(ButtonAreaCategory::MapLeft, look,
+                             {.Created = [&](auto& button) { made.push_back(&button.GetObject()); }});
+    auto& view = *game.ShowMap().UI.ButtonsView();
+    game.Seconds(1);
+    const auto places = [&] {
+        std::string found;
+        for (auto& button : made) found += std::abs(button->transform.LocalPosition().x) < 1 ? "in " : "out ";
+        return found;
+    };
+    EXPECT_EQ(places(), "in in in in in in ");
+    auto& hint = engine::Object::Create("Hint", view.GetObject().FindChild("NewTask"));
+    hint.Add<engine::BoxCollider>();
+    game.Seconds(1);
+    EXPECT_EQ(places(), "in in in in out out ");
+    hint.DestroyNow();
+    game.Seconds(1);
+    EXPECT_EQ(places(), "in in in in in in ");
 }
 
 TEST(SideButtonsTest, WhatGoesSlidesOutAndThenTheOthersCloseUp) {
