@@ -77,6 +77,17 @@ void UpdateSize() {
     if (width > 0 && height > 0) Device::SetScreenSize({width, height});
 }
 
+// What was copied elsewhere is written as if it had been typed, but nothing in it ends or deletes what is being written.
+void Paste() {
+    char* copied = SDL_GetClipboardText();
+    std::string text(copied ? copied : "");
+    SDL_free(copied);
+    for (char& sign : text)
+        if (static_cast<unsigned char>(sign) < ' ') sign = ' ';
+    text.erase(text.find_last_not_of(' ') + 1);
+    Input::Typed(text);
+}
+
 void Report(const SDL_Event& event) {
     // With a modifier key the mouse has a second finger, on the other side of the middle: a pinch.
     static bool pinching = false;
@@ -100,6 +111,8 @@ void Report(const SDL_Event& event) {
                     return Application::SetHidden(false);
                 case SDL_WINDOWEVENT_SIZE_CHANGED:
                     return UpdateSize();
+                case SDL_WINDOWEVENT_CLOSE:  // the second window is still there, so nobody quits by himself
+                    return Application::Quit();
                 default:
                     return;
             }
@@ -141,7 +154,9 @@ void Report(const SDL_Event& event) {
         case SDL_KEYUP: {
             const bool down = event.type == SDL_KEYDOWN;
             if (down && event.key.keysym.sym == SDLK_BACKSPACE) Input::Typed("\b");
-            if (down && event.key.keysym.sym == SDLK_RETURN) Input::Typed("\n");
+            if (down && (event.key.keysym.sym == SDLK_RETURN || event.key.keysym.sym == SDLK_KP_ENTER))
+                Input::Typed("\n");
+            if (down && event.key.keysym.sym == SDLK_v && event.key.keysym.mod & KMOD_CTRL) Paste();
             auto key = event.key.repeat ? std::nullopt : KeyOf(event.key.keysym.sym);
             if (key) Input::KeyChanged(*key, down);
             return;
@@ -166,6 +181,25 @@ std::function<void(bool)> MakeSecondContext() {
     return [](bool use) { SDL_GL_MakeCurrent(secondWindow, use ? secondContext : nullptr); };
 }
 
+// A desktop of 768 pixels still shows all of it, with its frame; on one with more pixels than usual it is no stamp.
+std::pair<int, int> SizeOnDesktop() {
+    constexpr int usual = 960, frame = 72;
+    SDL_Rect desktop{0, 0, 1920, 1080};
+    SDL_GetDisplayUsableBounds(0, &desktop);
+    const int height = std::min(std::max(usual, desktop.h * 3 / 4), desktop.h - frame);
+    return {height * 9 / 16, height};
+}
+
+void SetIcon(const std::string& file) {
+    const auto picture = file.empty() ? nullptr : Texture::Decode(file);
+    if (!picture) return;
+    auto pixels = picture->Pixels();
+    auto* surface = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), picture->width, picture->height, 32,
+                                                       picture->width * 4, SDL_PIXELFORMAT_BGRA32);
+    SDL_SetWindowIcon(window, surface);
+    SDL_FreeSurface(surface);
+}
+
 // Large blocks go back to the system once they are free, or else pictures leave holes that nothing fills.
 void KeepMemoryTight() {
     mallopt(M_MMAP_THRESHOLD, 256 << 10);
@@ -187,15 +221,23 @@ void Window::Open(const WindowOptions& options) {
     }
     if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw std::runtime_error(fmt::format("No window: {}", SDL_GetError()));
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    if (isVisible && !getenv("SDL_VIDEODRIVER") && driver != "x11" && driver != "wayland")
+        throw std::runtime_error(
+            "No window: there is no desktop here, neither DISPLAY nor WAYLAND_DISPLAY leads to one");
     KeepAwake(false);  // the library does so by itself
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
     SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 0);
     const Uint32 flags = (options.draws ? SDL_WINDOW_OPENGL : 0) | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
-    window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width,
-                              options.height, flags);
+    const auto [width, height] = options.width ? std::pair(options.width, options.height)
+                                 : isVisible   ? SizeOnDesktop()
+                                               : std::pair(720, 1280);
+    window =
+        SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height, flags);
     if (!window) throw std::runtime_error(fmt::format("No window: {}", SDL_GetError()));
+    SetIcon(options.icon);
     if (options.draws) {
         context = SDL_GL_CreateContext(window);
         if (!context) throw std::runtime_error(fmt::format("No OpenGL ES 3: {}", SDL_GetError()));

@@ -8,7 +8,8 @@ namespace engine {
 
 struct WindowOptions {
     std::string title;
-    int width = 540, height = 960;
+    std::string icon = {};      // a picture's file
+    int width = 0, height = 0;  // 0: as a phone looks on this desktop; 720 x 1280 if it is invisible
     bool visible = true;
     bool draws = true;  // off: nothing is drawn at all, everything else works
 };

@@ -5,8 +5,11 @@
 
 #include <unistd.h>
 
+#include <cstring>
 #include <filesystem>
+#include <fstream>
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -44,7 +47,7 @@ garden --gallery FOLDER    writes pictures of all views, in all shapes; with a w
 garden --list-services     says which systems there are, and who gets what from whom
 garden ADDRESS             opens it from a link, such as garden://season-pass/buy; also the one that runs already
 garden --ask COMMAND       has the running game execute a console command; "help" lists them
-GARDEN_DATA=FOLDER         where the player's data lies, in place of ~/.local/share/garden
+GARDEN_DATA=FOLDER         where the player's data and the log lie, in place of ~/.local/share/garden
 GARDEN_WORLD=FOLDER        the same for what the service knows, so that two phones can meet
 GARDEN_PHONE=2             on another phone, of those without a window
 GARDEN_ACCOUNT=NAME        who signs in on it
@@ -77,6 +80,21 @@ private:
     const std::string folder;
 };
 
+// Who plays in the window only hears in the terminal what went wrong; all else is in the file.
+class LogFile {
+public:
+    LogFile() : file(Files::DataFolder() + "/log.txt") { EngineLog::SetTerminal(false); }
+    ~LogFile() { EngineLog::SetTerminal(true); }
+
+private:
+    void Write(const LogEntry& entry) {
+        file << entry.text << std::endl;  // at once, for when the game breaks off
+        if (entry.type != LogType::Log) fmt::print(stderr, "garden: {}\n", entry.text);
+    }
+    std::ofstream file;
+    On written{EngineLog::Written, [this](const LogEntry& entry) { Write(entry); }};
+};
+
 }  // namespace
 
 int main(int count, char** values) {
@@ -85,17 +103,24 @@ int main(int count, char** values) {
     std::string link, gallery, galleryName;
     std::optional<TemporaryData> temporary;
     std::optional<app::Script> script;
+    std::optional<LogFile> log;
     try {
         for (int i = 1; i < count; ++i) {
             const std::string_view option = values[i];
-            auto next = [&] { return i + 1 < count ? values[++i] : ""; };
+            auto last = [&] { return i + 1 < count ? values[++i] : ""; };
+            auto next = [&] {
+                if (i + 1 == count) throw std::invalid_argument(fmt::format("{} needs a word behind it", option));
+                return values[++i];
+            };
             if (option == "--headless")
                 window.visible = false;
             else if (option == "--no-pictures")
                 window.visible = window.draws = false;
-            else if (option == "--size")
-                sscanf(next(), "%dx%d", &window.width, &window.height);
-            else if (option == "--scene")
+            else if (option == "--size") {
+                if (sscanf(next(), "%dx%d", &window.width, &window.height) != 2 || window.width < 1 ||
+                    window.height < 1)
+                    return fmt::print(stderr, "garden: a size looks like 720x1280\n"), 2;
+            } else if (option == "--scene")
                 scene = next();
             else if (option == "--level")
                 app::Boot_DI::TestedLevel = levelplay::ReadLevelFile(next());
@@ -104,9 +129,9 @@ int main(int count, char** values) {
             else if (option == "--list-services")
                 return fmt::print("{}", app::ListServices()), 0;
             else if (option == "--gallery")
-                return gallery = next(), app::WriteGallery(gallery, next());
+                return gallery = next(), app::WriteGallery(gallery, last());
             else if (option == "--gallery-of-this-screen")
-                gallery = next(), galleryName = next();
+                gallery = next(), galleryName = last();
             else if (option == "--ask")
                 return Ask(next());
             else if (option.contains("://"))
@@ -114,16 +139,22 @@ int main(int count, char** values) {
             else if (option == "--script")
                 script.emplace(app::Script::Load(next()));
             else
-                return fmt::print(stderr, "garden: unknown option '{}'\n", option), 2;
+                return fmt::print(stderr, "garden: unknown option '{}'; --help shows all\n", option), 2;
         }
         if (!window.visible) {
-            window.width = window.width == 540 ? 720 : window.width;
-            window.height = window.height == 960 ? 1280 : window.height;
             Clock::MakeVirtual();
             GlobalRandom::Seed(1);
         }
         const char* chosen = getenv("GARDEN_DATA");
         if (app::Boot_DI::TestedLevel || (!window.visible && (!chosen || !*chosen))) temporary.emplace();
+        const std::string data = Files::DataFolder();
+        std::error_code error;
+        std::filesystem::create_directories(data, error);
+        if (access(data.c_str(), W_OK) != 0) {
+            fmt::print(stderr, "garden: can't write to {} ({}); GARDEN_DATA names another folder\n", data,
+                       error ? error.message() : strerror(errno));
+            return 1;
+        }
         // Two games would overwrite each other's progress.
         if (!Console::Listen(ConsolePath())) {
             if (!link.empty()) return Ask("link " + Console::Quote(link), 50);
@@ -132,6 +163,10 @@ int main(int count, char** values) {
                    1;
         }
         if (!link.empty()) OpenLink(link);
+        if (window.visible) {
+            log.emplace();
+            window.icon = Resources::ReadFile("Icon", ".texture").value_or("");
+        }
         Window::Open(window);
         if (Window::FindVibrator()) Phone::Get().Vibrate = Window::Vibrate;
         foundation::Log::AddTransport(std::make_shared<foundation::EngineDebugTransport>());

@@ -1,0 +1,49 @@
+#include "engine/window/Window.h"
+
+#include <SDL.h>
+
+#include "engine/input/Input.h"
+#include "engine/scene/Application.h"
+#include "engine/scene/ApplicationTestTypes.h"
+
+namespace engine {
+
+namespace {
+
+struct WindowTest : testing::Test {
+    WindowTest() { Window::Open({.title = "test", .visible = false, .draws = false}); }
+    ~WindowTest() override {
+        Window::Close();
+        Input::Reset();
+        TakeBackQuit();
+    }
+    static void Press(SDL_Keycode key, SDL_Keymod with = KMOD_NONE) {
+        SDL_Event event{.type = SDL_KEYDOWN};
+        event.key.keysym.sym = key;
+        event.key.keysym.mod = with;
+        SDL_PushEvent(&event);
+        Window::PumpEvents();
+        Input::BeginFrame();
+    }
+};
+
+}  // namespace
+
+TEST_F(WindowTest, ItsCrossClosesTheGameWhateverOtherWindowsItHas) {
+    SDL_Event event{.type = SDL_WINDOWEVENT};
+    event.window.event = SDL_WINDOWEVENT_CLOSE;
+    for (event.window.windowID = 1; !SDL_GetWindowFromID(event.window.windowID);) ++event.window.windowID;
+    SDL_PushEvent(&event);
+    Window::PumpEvents();
+    EXPECT_TRUE(Application::IsQuitting());
+}
+
+TEST_F(WindowTest, WhatIsPastedStaysOneTextAndDoesNotSendItself) {
+    Window::CopyText("Two\nlines\n");
+    Press(SDLK_v, KMOD_LCTRL);
+    EXPECT_EQ(Input::TypedText(), "Two lines");
+    Press(SDLK_v);
+    EXPECT_EQ(Input::TypedText(), "");
+}
+
+}  // namespace engine
