@@ -6,12 +6,13 @@ missing=$(comm -23 <(sed "s/ *#.*//; /^$/d" packages.txt | sort -u) \
     <(dpkg-query -Wf '${db:Status-Abbrev}${Package}\n' | sed -n 's/^ii *//p' | sort -u))
 if [ -n "$missing" ]; then
     echo "Installing: $(echo $missing)"
+    mkdir -p build
     root=$([ "$(id -u)" = 0 ] || echo sudo)
     install() {
         $root env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends \
-            -o DPkg::Lock::Timeout=600 $missing >/tmp/garden-install.log 2>&1
+            -o DPkg::Lock::Timeout=600 $missing >build/install.log 2>&1
     }
-    install || { $root apt-get update >/dev/null && install; } || { tail -20 /tmp/garden-install.log; exit 1; }
+    install || { $root apt-get update >/dev/null && install; } || { tail -20 build/install.log; exit 1; }
 fi
 
 # build PRESET [target…]: configures when needed, builds, and shows the compiler's words only when something failed. A second

@@ -2,6 +2,7 @@
 
 #include <AL/al.h>
 #include <AL/alc.h>
+#include <dlfcn.h>
 
 #include "engine/assets/AssetSource.h"
 #include "engine/assets/Resources.h"
@@ -53,8 +54,20 @@ static unsigned MakeBuffer(const Sound& sound) {
     return buffer;
 }
 
+static void SayNothing(const char*, int, const char*, int, const char*, ...) {}
+
+// Without a sound device the system's libraries would say so in ten lines.
+static void SilenceLibraries() {
+    setenv("ALSOFT_LOGLEVEL", "0", 0);
+    if (auto* set = reinterpret_cast<int (*)(decltype(&SayNothing))>(dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler")))
+        set(SayNothing);
+}
+
 void Audio::Open() {
-    if (device || Clock::IsVirtual() || !(device = alcOpenDevice(nullptr))) return;
+    if (device || Clock::IsVirtual()) return;
+    SilenceLibraries();
+    device = alcOpenDevice(nullptr);
+    if (!device) return LogInfo("There is no sound device");
     context = alcCreateContext(device, nullptr);
     if (!context || !alcMakeContextCurrent(context)) Close();
 }
