@@ -1,5 +1,6 @@
 #include "game/levelplay/LevelResult.h"
 
+#include "engine/base/Json.h"
 #include "engine/device/Plugin.h"
 #include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"
@@ -9,11 +10,13 @@
 
 namespace levelplay {
 
+using engine::Json;
+
+static constexpr const char *domain = "UncompletedLevelAttempts", *key = "UncompletedLevelAttempt";
+
 LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, composition::ApplicationLifeCycleEvents& life,
                            LevelAttempts& attempts)
-    : attempts(attempts),
-      persisted(storage, "UncompletedLevelAttempts", "UncompletedLevelAttempt"),
-      open(persisted.Load()) {
+    : attempts(attempts), persisted(storage, domain, key), open(persisted.Load()) {
     DidCrashInLastSession = [] {
         auto* telemetry = engine::Plugin::Find("CrashTelemetry");
         return telemetry && telemetry->Call<bool>("didLastRunCrash");
@@ -23,7 +26,12 @@ LevelResults::LevelResults(ILocalStorage& storage, PlayFlowEvents& flows, compos
         Save();
     }
     created = On(flows.PlayFlowCreated, [this](CorePlayFlow& flow) { Follow(flow); });
-    booted = On(life.BootCompleted, [this] { CheckLastRun(); });
+    booted = On(life.BootCompleted, [this, &storage] {
+        // The first versions gave a win only after its show, and noted here until then that they owed it.
+        const Json noted = persistence::DeviceRecord<Json>(storage, domain, key).Load();
+        noted["isWon"].Bool() ? Decide(LevelEndState::Completed, static_cast<int>(noted["coinsWon"].Int()))
+                              : CheckLastRun();
+    });
 }
 
 int LevelResults::CurrentAttempt() const { return attempts.GetAttemptsWithMoves() + 1; }

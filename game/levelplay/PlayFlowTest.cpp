@@ -804,6 +804,20 @@ TEST_F(PlayFlowTest, AWonLevelIsWonWhateverBecomesOfItsShow) {
     EXPECT_EQ(StartAfterEachMoment(), (std::vector<Standing>{{5, coins, 1, 5}}));
 }
 
+TEST_F(PlayFlowTest, AWinThatAnEarlierVersionOwesIsGivenOnce) {
+    game.reset();
+    storage.Signed("UncompletedLevelAttempts", "UncompletedLevelAttempt")->Save(R"({
+        "isInitialized": true, "levelAttemptEnded": false, "consumesNormalLives": true, "levelSessionId": "a",
+        "levelHumanNumber": 5, "levelAttemptTimeStamp": "12/23/2026 20:15:00", "levelAttemptCount": 1, "levelType": "",
+        "levelDifficulty": "Normal", "playFlowContextIdentifier": "Main", "isWon": true, "coinsWon": 25})");
+    for (int start = 0; start < 2; ++start) {
+        game = std::make_unique<Game>(storage);
+        EXPECT_EQ(Now(), (Standing{5, 25, 1, 5})) << start;
+        Frames(1);
+        if (start == 0) game.reset();
+    }
+}
+
 TEST_F(PlayFlowTest, CoinsForAContinueAreNeitherLostNorDoubled) {
     game->inventory.Set("Coin", 160, {});
     RecordMoments();
