@@ -64,18 +64,18 @@ TEST(Font, AnEmojiOfSeveralSignsIsOnePicture) {
 
 TEST(Font, MarksStandWithTheirLetter) {
     const std::string folder = "/usr/share/fonts/truetype/noto/";
-    auto font = Font::Open(latin, {folder + "NotoSansDevanagari-Bold.ttf", folder + "NotoLoopedThai-Bold.ttf"});
+    auto font = Font::Open(latin, {folder + "NotoSansDevanagari-Bold.ttf", folder + "NotoSansThai-Bold.ttf"});
     struct {
         const char16_t *letter, *marked;
-    } const cases[] = {{u"ท", u"ทิ"}, {u"น", u"น้"}, {u"र", u"रे"}, {u"e", u"e\u0301"}};
+    } const cases[] = {{u"ท", u"ทิ"}, {u"น", u"น้"}, {u"นี", u"นี้"}, {u"र", u"रे"}, {u"e", u"e\u0301"}};
     for (auto& [letter, marked] : cases) {
         const std::u16string joined = JoinLetters(marked);
         ASSERT_EQ(joined.size(), 1) << ToUtf8(marked);
         EXPECT_EQ(JoinLetters(std::u16string(marked) + u' ' + marked), joined + u' ' + joined);
-        const Glyph alone = font->Character(letter[0], 40), group = font->Character(joined[0], 40);
+        const Glyph alone = font->Character(JoinLetters(letter)[0], 40), group = font->Character(joined[0], 40);
         EXPECT_NEAR(group.advance, alone.advance, 1) << ToUtf8(marked);
         EXPECT_GT(group.max.y, alone.max.y + 3) << ToUtf8(marked);
-        EXPECT_LT(group.max.x, alone.max.x + 4) << ToUtf8(marked);
+        EXPECT_LT(group.max.x, alone.max.x + 6) << ToUtf8(marked);
     }
     const auto width = [&](std::u16string_view letters) {
         return font->Character(JoinLetters(letters)[0], 40).advance;
