@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/levelplay/Boosters.h"
 #include "game/levelplay/StartView.h"
 
 namespace levelplay {
@@ -26,7 +27,12 @@ bool PreGameBoosterSuggestionCondition::ShouldSuggest(const CorePlayFlow& flow,
 
 Routine<> PreGameBoosterSuggestionSystem::Suggest(CorePlayFlow& flow) {
     co_await Frame{};  // the view begins to live: it knows its shelf now
-    if (condition.ShouldSuggest(flow, needs.buttons.PreGameBoosters())) needs.buttons.ShowSuggestion();
+    auto boosters = needs.buttons.PreGameBoosters();
+    std::erase_if(boosters, [this](auto& id) {
+        auto* booster = needs.boosters.Find(id);
+        return !booster || !booster->IsUnlocked();  // nobody has them yet
+    });
+    if (condition.ShouldSuggest(flow, boosters)) needs.buttons.ShowSuggestion();
     co_return;
 }
 

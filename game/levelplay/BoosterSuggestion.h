@@ -46,6 +46,7 @@ struct PreGameBoosterSuggestionSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
         PlayFlowEvents& flows;
         BoosterButtonsListener& buttons;
+        BoosterModel& boosters;
     } needs;
     PreGameBoosterSuggestionCondition condition{needs.configuration.GetConfiguration<PreGameBoosterSuggestionConfig>(),
                                                 needs.inventory, needs.analytics};

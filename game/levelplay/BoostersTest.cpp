@@ -432,8 +432,11 @@ TEST_F(BoostersTest, ASlowTapOnALockedOneClosesItsHint) {
 }
 
 TEST_F(BoostersTest, WhoFailsAgainIsToldThatTheyCouldHelp) {
-    game.Configure(R"({"PreGameBoosterSuggestionConfig": {"Enabled": true, "FailCountRequired": 2}})");
+    game.Configure(R"({"PreGameBoosterSuggestionConfig":
+        {"Enabled": true, "FailCountRequired": 2, "MinBoosterAmountRequired": 1}})");
     game.Get<PreGameBoosterSuggestionSystem>();
+    Begin(11);  // the only one that he can have yet is the rocket
+    Own(InventoryItem::BoosterRocket, 1);
     auto* view = &OpenLevel();
     for (const bool isTold : {false, true, false}) {
         StartPlay(*view);
