@@ -115,7 +115,7 @@ void BattleRoyaleSystem::RefreshButton() {
 // ---- Pop-ups ----
 
 Routine<> BattleRoyaleSystem::PopUpReward(PlacementViewMediator& views) {
-    if (!IsReady() || !race.Data().IsPrizeWaiting()) co_return;
+    if (!config->FeatureEnabled || !assets.AreAssetsReady() || !race.Data().IsPrizeWaiting()) co_return;
     if (needs.placements.HasRoomFor(screens.HasNews(false) ? 2 : 1)) co_await screens.ShowReward(views);
 }
 

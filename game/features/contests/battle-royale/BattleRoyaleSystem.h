@@ -60,7 +60,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
         {.type = "battle-royale",
          .metaVersion = 11,
          .removed = Removed::Nothing,
-         .moment = Moment::LevelStart,
+         .moment = Moment::Own,
          .enabled = [this] { return config->FeatureEnabled; },
          .conditions = {{"LevelReached",
                          [this] { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->UnlocksAtLevel; }},
@@ -139,6 +139,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     // He is told when a rest is over that he has seen begin.
     bool isResting = false;
     On moment{needs.features.MomentCame, [this] {
+                  if (!IsChestToBeShown()) event.EndOrBegin();
                   if (!config->FeatureEnabled) event.End();
                   FollowRest();
               }};
@@ -159,6 +160,8 @@ private:
     composition::PrerequisiteList GetPrerequisites() const;
 
     bool IsReady() const { return race.IsOn() && assets.AreAssetsReady(); }
+    // He has just reached it, perhaps with the level in which time ran out: then the race goes on until he has seen that.
+    bool IsChestToBeShown() const { return race.Data().IsPrizeWaiting() && screens.HasNews(false); }
     Routine<> PopUpReward(PlacementViewMediator& views);
     Routine<> PopUpNews(PlacementViewMediator& views, bool isOut);
     Routine<> Invite(PlacementViewMediator& views, bool& breakFlow);

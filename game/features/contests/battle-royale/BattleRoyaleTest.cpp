@@ -112,7 +112,7 @@ protected:
                 "cancelCooldown": {"enabled": true, "coinPrice": 150},
                 "replaySprint": {"enabled": true, "coinPrice": 150, "purchaseCount": 1}}}})";
     TestGame game;
-    const int64_t end = game.Now() + 2 * oneDay;
+    int64_t end = game.Now() + 2 * oneDay;
     BattleRoyaleSystem* system = nullptr;
     BattleRoyale* race = nullptr;
     Fiber visit;
@@ -179,6 +179,23 @@ TEST_F(BattleRoyaleTest, TheChestWaitsOverAKillAndTheEndOfTheEvent) {
     EXPECT_FALSE(race->IsOn());
     EXPECT_EQ(Has("Coin"), 116);
     EXPECT_EQ(Has("BoosterBomb"), 2);
+}
+
+TEST_F(BattleRoyaleTest, WhoReachesTheChestAsTimeRunsOutStillSeesIt) {
+    system->needs.placements.only = "BattleRoyaleReward";
+    WinSprint();
+    end = game.Now() + 2;
+    Schedule(Json::Parse(meta));
+    game.Seconds(5);
+    ASSERT_FALSE(race->IsOn());
+    game.ShowMap();
+    game.Play(
+        "tap BasicRewardView(Clone)/touch\ntap tapToContinue\nuntil BattleRoyaleRewardView\nwait 1\ntap claim\n"
+        "gone BattleRoyaleRewardView");
+    EXPECT_EQ(Has("Coin"), 116);
+    game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+    EXPECT_FALSE(system->event.Data());
+    EXPECT_EQ(Has("Coin"), 116);
 }
 
 // His last jump comes first: these are two windows, and whoever has seen one already wants to play.
