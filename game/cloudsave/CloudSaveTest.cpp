@@ -349,6 +349,29 @@ TEST_F(CloudSaveTest, WhatOnlyANewerGameKnowsStaysInTheAccount) {
     EXPECT_EQ(there["tomorrow"]["found"].Number(), 3);
 }
 
+TEST_F(CloudSaveTest, WhatIsNewInAnUpdateComesFromThePhoneThatHadItFirst) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.Earn(100);
+    phone.Sync();
+    {
+        PhoneRun older(*service, second, "two");
+        older.LogIn();
+        older.Sync();
+    }
+    // As if that game had never heard of coins.
+    auto copy = second.Signed("", "UserSettingsManagerCachedCloudUserSettings");
+    Json known = Json::Parse(copy->Load());
+    known["privateSettings"].Erase("in");
+    copy->Save(known.Write());
+    second.Signed("UserSettingsManagerLocalPrivateUserSettings_", "in")->Delete();
+    PhoneRun updated(*service, second, "two");
+    updated.Sync();
+    EXPECT_EQ(updated.Coins(), 100);
+    phone.Return();
+    EXPECT_EQ(phone.Coins(), 100);
+}
+
 TEST_F(CloudSaveTest, AnOldGameStaysAwayFromANewerProgress) {
     bool refuses = true;
     site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {

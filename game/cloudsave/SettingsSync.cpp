@@ -72,22 +72,39 @@ static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& t
     to.Public = std::move(document["publicSettings"]);
 }
 
-// As this version of the game would write what it reads there. What only a newer one knows is left out, and so never removed.
-static Json Known(const Json& there, const Json& here) {
-    Json known = Json::Object{};
-    for (auto& [name, _] : here.Entries())
-        if (there.Has(name)) known[name] = there[name];
-    for (auto* type : Type::Marked("Record")) {
-        Json* record = known.Find(type->Find("Record")->Text());
-        if (!record) continue;
-        try {
-            auto read = type->Create();
-            JsonSerializer::ApplyObject(*type, read.get(), *record);
-            *record = JsonSerializer::EncodeValue(*type, read.get());
-        } catch (const std::exception&) {  // it is replaced as it stands
+// A copy as this version of the game would write it. What only a newer one knows is left out: this device has no part in it,
+// so it neither removes that now, nor takes it for its own when it is updated.
+static CloudUserSettings AsKnownHere(CloudUserSettings copy) {
+    for (auto* table : {&copy.Private, &copy.Public}) {
+        Json known = Json::Object{};
+        for (auto& [name, value] : table->Entries())
+            if (!value.IsObject()) known[name] = value;
+        for (auto* type : Type::Marked("Record")) {
+            const auto name = type->Find("Record")->Text();
+            const Json* there = table->Find(name);
+            if (!there || !there->IsObject()) continue;
+            try {
+                auto read = type->Create();
+                JsonSerializer::ApplyObject(*type, read.get(), *there);
+                known[name] = JsonSerializer::EncodeValue(*type, read.get());
+            } catch (const std::exception&) {
+                known[name] = *there;
+            }
         }
+        *table = std::move(known);
     }
-    return known;
+    return copy;
+}
+
+// It was kept by an older version, which knew less.
+static bool IsFromOlderGame(const CloudUserSettings& copy) {
+    const CloudUserSettings known = AsKnownHere(copy);
+    return HashtableDifference::AnyDifference(copy.Private, known.Private) ||
+           HashtableDifference::AnyDifference(copy.Public, known.Public) ||
+           std::ranges::any_of(Type::Marked("Record"), [&](auto* type) {
+               const auto name = type->Find("Record")->Text();
+               return !copy.Private.Has(name) && !copy.Public.Has(name);
+           });
 }
 
 // Whoever is refused because of his log-in, or of this version of the game, still doesn't know what became of an earlier try.
@@ -150,9 +167,12 @@ Routine<bool> UserSettingsCloudSynchronizer::Run() {
     co_await Frame{};
     if (!HasOwnCopy()) co_return co_await FirstTimeDownload();
     if (unanswered.Exists() && !co_await Resolve()) co_return false;
+    // After an update, what is new here may have been played on another device: first it comes from there.
+    const bool isUpdated = !hasDownloadedThisSession && IsFromOlderGame(*settings.CloudCopy());
+    if (isUpdated && !co_await DownloadForThisSession()) co_return false;
     if (HasChanges()) co_return co_await SendChanges();
     if (!hasDownloadedThisSession) co_return co_await DownloadForThisSession();
-    co_return false;
+    co_return isUpdated;
 }
 
 // Else he would not find on his other phone what he has just earned. Without a line it waits here.
@@ -182,9 +202,8 @@ UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}, engine::NewUuid()};
     Json privateSettings, publicSettings;
     settings.UserSettingsToHashTable(privateSettings, publicSettings);
-    for (auto& [there, here, path] : {std::tuple(&copy.Private, &privateSettings, "privateSettings."),
-                                      std::tuple(&copy.Public, &publicSettings, "publicSettings.")})
-        HashtableDifference::CollectDiffPaths(Known(*there, *here), *here, path, patch.Set, patch.Unset);
+    HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
+    HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
     return patch;
 }
 
@@ -211,7 +230,7 @@ Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
         auto reply = co_await Send(changes);
         if (reply.WasSuccessful() && reply.result.UserSettings) {
             Log::Info(category, "Received latest version of cloud settings.");
-            settings.SetCloudCopy(Received(*reply.result.UserSettings));
+            settings.SetCloudCopy(AsKnownHere(Received(*reply.result.UserSettings)));
             Attach(settings.CloudCopy()->UserId);
             co_return true;
         }
@@ -238,7 +257,7 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
     if (!reply.result.UserSettings) co_return true;  // it was refused: its changes are still ours
     CloudUserSettings theirs = Received(*reply.result.UserSettings), base = *settings.CloudCopy();
     if (reply.WasSuccessful()) {
-        settings.SetCloudCopy(std::move(theirs));
+        settings.SetCloudCopy(AsKnownHere(std::move(theirs)));
     } else {
         if (reply.result.WasTaken) Apply(sent.Patch, base);  // it had arrived after all
         Merge(std::move(theirs), &base);
@@ -251,6 +270,7 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
 void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudUserSettings* last) {
     const std::string userId = theirs.UserId;
     settings.MergeFromCloud(std::move(theirs), last);
+    settings.SetCloudCopy(AsKnownHere(*settings.CloudCopy()));
     hasMerged = true;
     Attach(userId);
 }
@@ -279,7 +299,7 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     CloudUserSettings theirs = Received(*reply.result.UserSettings);
     if (isCreating && !wasOtherQuicker) {
         Attach(theirs.UserId);
-        settings.SetCloudCopy(std::move(theirs));
+        settings.SetCloudCopy(AsKnownHere(std::move(theirs)));
         co_return false;  // there was nothing to meet
     }
     hasDownloadedThisSession = true;
