@@ -13,7 +13,7 @@ namespace features {
 class GiftsAtMap {
 public:
     GiftsAtMap(RewardGiver& rewards, liveops::Placements& placements)
-        : rewards(rewards), popUp(placements, "GiftsAtMap", liveops::Turn::Gift, [this](auto&) { return Show(); }) {}
+        : rewards(rewards), popUp(placements, "GiftsAtMap", liveops::Turn::End, [this](auto&) { return Show(); }) {}
 
     struct Part {
         std::vector<ItemAmount> Items;

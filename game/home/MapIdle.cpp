@@ -26,7 +26,11 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
            }),
       foreground(life.ApplicationWillEnterForeground, [this] { PlayerReturns(); }),
       news(features.NewsCame, [this] { isWaitingToRunHook = isWaitingForNews = true; }),
-      paid(story.TaskCompletedByCurrency, [this] { jumps.Terminate(); }) {
+      paid(story.TaskCompletedByCurrency, [this] { jumps.Terminate(); }),
+      scene(story.TaskStarted, [this] {
+          hasSeenScene = true;
+          this->placements.SetOverrideCategoryViewLimit(liveops::PlacementCategory::Monetization, 0);
+      }) {
     created = On(maps.StateCreated, [this](MainMapState& map) {
         ready = On(map.FullScreenReady, [this] { PlayerComes(); });
         idle = map.MapIdleHook.Register([this](MainMapState&) { return OnMapIdle(); });
@@ -34,7 +38,10 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
     });
 }
 
+// What moved him goes with him into the next level, and nothing is for sale when he is back from it.
 void MapIdleHandler::PlayerComes() {
+    if (!std::exchange(hasSeenScene, false))
+        placements.RemoveOverrideCategoryViewLimit(liveops::PlacementCategory::Monetization);
     isWaitingToRunHook = isWaitingForNews = true;
     readySince = engine::Clock::RealTime();
 }
@@ -43,6 +50,7 @@ void MapIdleHandler::PlayerComes() {
 void MapIdleHandler::PlayerReturns() {
     constexpr int64_t aWhile = 5 * 60'000;
     if (engine::Clock::UtcMilliseconds() - leftAt < aWhile) return;
+    hasSeenScene = false;
     placements.PlayerHasPlayed();
     PlayerComes();
 }

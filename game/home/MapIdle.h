@@ -60,9 +60,10 @@ private:
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
     std::vector<std::function<bool()>> checkers, insisting, others;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
+    bool hasSeenScene = false;  // since he came to the map
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock
-    On created, returned, ready, idle, animations, left, foreground, news, paid;
+    On created, returned, ready, idle, animations, left, foreground, news, paid, scene;
     Fiber jumps{FiberBucket::Update};
 };
 

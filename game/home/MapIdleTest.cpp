@@ -1,7 +1,10 @@
-// What becomes of the buttons' jumping when the player has something better to look at.
+// What becomes of jumping buttons and of offers when the player has something better to look at.
 
 #include "game/feature/MapButton.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
+#include "game/home/MapIdle.h"
+#include "game/liveops/Placements.h"
 #include "game/story/StoryEvents.h"
 #include "game/story/Tasks.h"
 
@@ -24,4 +27,24 @@ TEST(MapIdleTest, AButtonRestsWhenATaskIsPaidFor) {
     game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(story::ITaskInfo{}, std::nullopt);
     game.Frames(1);
     EXPECT_EQ(range(30), 0);
+}
+
+TEST(MapIdleTest, NothingIsForSaleAtTheFirstReturnAfterAScene) {
+    TestGame game;
+    int offered = 0;
+    const liveops::NoBreakPopUp offer{game.Get<liveops::Placements>(), "Offer", liveops::Turn::Offer,
+                                      [&](auto&) -> Routine<> {
+                                          ++offered;
+                                          return {};
+                                      }};
+    game.Get<home::MapIdleHandler>();
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_EQ(offered, 1);
+    game.Get<story::StoryEvents>().TaskStarted.Raise(story::ITaskInfo{});
+    for (const int expected : {1, 2}) {
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(1);
+        EXPECT_EQ(offered, expected);
+    }
 }

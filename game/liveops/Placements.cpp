@@ -52,7 +52,10 @@ Placements::Entries Placements::EntriesOf(PlacementIdentifier placement, Placeme
 }
 
 std::optional<PlacementCategory> Placements::TryGetCategory(const Runnable& runnable) const {
-    if (!HasLists()) return runnable.turn == Turn::Offer ? PlacementCategory::Monetization : PlacementCategory::Default;
+    if (!HasLists()) {
+        const bool asks = runnable.asks || runnable.turn == Turn::Question || runnable.turn >= Turn::Offer;
+        return asks ? PlacementCategory::Monetization : PlacementCategory::Default;
+    }
     for (auto placement : allPlacements)
         for (auto* entries : {&ConfigOf(placement).UnskippableRunnables, &ConfigOf(placement).SkippableRunnables})
             for (auto& entry : *entries)
@@ -109,7 +112,12 @@ int Placements::ShownNow() const {
 static int LimitOf(int configured) { return configured < 1 ? std::numeric_limits<int>::max() : configured; }
 
 bool Placements::IsFull(int windows) const {
-    const int shown = ShownNow() + (current == PlacementIdentifier::MapIdle ? shownOnMap : 0);
+    return IsFull(windows, running.empty() ? Turn::Event : registered.at(running).runnable.turn);
+}
+
+bool Placements::IsFull(int windows, Turn turn) const {
+    int shown = ShownNow() + (current == PlacementIdentifier::MapIdle ? shownOnMap : 0);
+    if (turn == Turn::End && !HasLists()) shown -= shownOfEnds;
     return shown > 0 && shown > LimitOf(ConfigOf(current).ViewLimit) - windows;
 }
 
@@ -124,10 +132,11 @@ bool Placements::DoesABetterOneWait() const {
 }
 
 bool Placements::ShouldSkip(const Runnable& runnable) const {
-    if (IsFull(1) || (runnable.turn >= Turn::Offer && DoesABetterOneWait())) return true;
+    if (IsFull(1, runnable.turn) || (runnable.turn >= Turn::Offer && DoesABetterOneWait())) return true;
     const auto isPrize = [this](auto& id) { return registered.at(id).runnable.turn < Turn::Event; };
     if (runnable.turn == Turn::Event && std::ranges::any_of(waiting, isPrize)) return true;
 
+    if (runnable.turn == Turn::Question && !HasLists()) return false;  // it would not come again for many levels
     const PlacementCategory own = CategoryOf(runnable);
     const int shown = mediators.at(own).GetViewShownCount();
     if (auto found = overrides.find(own); found != overrides.end()) return shown >= found->second;
@@ -183,6 +192,7 @@ Routine<bool> Placements::RunPlacement(Runnable runnable) {
         for (auto& view : shown)
             if (view) view->Close();
     if (!shown.empty() && mediator.GetViewShownCount() == before) mediator.IncrementViewShownCount();
+    if (runnable.turn == Turn::End) shownOfEnds += mediator.GetViewShownCount() - before;
     if (breakFlow) co_return true;
     const auto isSeen = [](auto& view) { return view && view->GetObject().IsActiveInHierarchy(); };
     while (std::ranges::any_of(shown, isSeen)) co_await Frame{};

@@ -9,8 +9,9 @@
 //
 // That is all: no list names them. They come in the order of their turns, those of one turn in the order of their ids. A
 // player who wants to play is held up by two at most, from opening the game to "Play", and then by two each time he comes
-// back from a level; the others wait (Configuration/configuration.list/Placements.json). The service may send lists that
-// say which pop-ups run where, and in which order; what they don't name never shows then.
+// back from a level; the others wait (Configuration/configuration.list/Placements.json). Only one of them wants something of
+// him, such as money, a rating or his address, and at the first return after a scene of the story nothing is for sale. The
+// service may send lists that say which pop-ups run where, and in which order; what they don't name never shows then.
 //
 // `views` shows views as the game's own presentation does, and counts them. A pop-up that uses another one counts once.
 // One that leads on to a second window asks before the first; if there is no room for both, it is the first to come after
@@ -34,7 +35,7 @@ namespace liveops {
 
 enum class PlacementIdentifier { MapIdle, LevelStartShown, LevelFailed };
 enum class PlacementBehavior { Skippable = 0, Unskippable = 1 };
-enum class PlacementCategory { Monetization = 0, Default = 1 };
+enum class PlacementCategory { Monetization = 0, Default = 1 };  // the first: whatever wants something of the player
 
 // When a pop-up comes up on the map. Those up to Lesson always do; the others are skipped once the player has seen enough.
 enum class Turn {
@@ -44,8 +45,9 @@ enum class Turn {
     Link,      // he has come by a message that leads somewhere
     Lesson,    // somebody explains the map
     Welcome,   // he was away for some days
-    Question,  // may we write to you? do you like it?
+    Question,  // may we write to you? do you like it? At this level, or not for long
     Gift,
+    End,  // what an event that is over leaves him; these don't wait for each other
     News,
     Contest,  // what he has won in one, and how he stands
     Event,
@@ -117,6 +119,7 @@ public:
         std::function<Routine<>(PlacementViewMediator& views, bool& breakFlow)> Run;
         bool canBreak = false;  // true in breakFlow ends the placement: the player is busy with what he saw
         Turn turn = Turn::Event;
+        bool asks = false;  // him for something; questions, offers and what comes after them always do
     };
 
     Placements(ConfigurationService& configuration, views::IViewPresentation& presentation, views::UIController& views,
@@ -135,7 +138,7 @@ public:
         return running.empty() ? std::nullopt : std::optional(current);
     }
     void PlayerHasPlayed() {
-        shownOnMap = 0;
+        shownOnMap = shownOfEnds = 0;
         ++timesPlayed;
     }
 
@@ -164,6 +167,7 @@ private:
     std::optional<PlacementCategory> TryGetCategory(const Runnable& runnable) const;
     PlacementCategory CategoryOf(const Runnable& runnable) const { return registered.at(runnable.ID).category; }
     int ShownNow() const;  // in this run of a placement
+    bool IsFull(int windows, Turn turn) const;
     bool DoesABetterOneWait() const;
     bool ShouldSkip(const Runnable& runnable) const;
     Routine<bool> RunPlacement(Runnable runnable);
@@ -180,6 +184,7 @@ private:
     std::set<std::string> waiting;                               // for room
     PlacementIdentifier current = PlacementIdentifier::MapIdle;  // whose pop-up it is
     int shownOnMap = 0;                                          // since the player has played, or opened the game
+    int shownOfEnds = 0;                                         // of these
     int timesPlayed = 0;
 };
 
@@ -198,8 +203,8 @@ struct NoBreakPopUp {
 };
 struct CanBreakPopUp {
     using Run = std::function<Routine<>(PlacementViewMediator& views, bool& breakFlow)>;
-    CanBreakPopUp(Placements& placements, std::string id, Turn turn, Run run) {
-        placements.RegisterRunnable({std::move(id), std::move(run), true, turn});
+    CanBreakPopUp(Placements& placements, std::string id, Turn turn, Run run, bool asks = false) {
+        placements.RegisterRunnable({std::move(id), std::move(run), true, turn, asks});
     }
     CanBreakPopUp(Placements& placements, std::string id, Run run)
         : CanBreakPopUp(placements, std::move(id), Turn::Event, std::move(run)) {}

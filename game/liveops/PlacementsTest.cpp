@@ -138,6 +138,23 @@ TEST_F(PlacementsTest, APopUpThatHasBegunALevelGoesOnAfterTheLevelsOwn) {
     EXPECT_EQ(Run(), "Lost Event ");
 }
 
+TEST_F(PlacementsTest, OnlyOneOfThemWantsSomethingOfHim) {
+    Add("Bank", false, false, Turn::Offer);
+    Add("Address", false, false, Turn::Someday);
+    EXPECT_EQ(Run(), "Bank ");
+}
+
+TEST_F(PlacementsTest, EventsThatAreOverDoNotWaitForEachOther) {
+    Add("Gift", false, false, Turn::Gift);
+    for (auto* id : {"Fair", "League"})
+        placements.RegisterRunnable(
+            {id, [=, this](auto& views, bool&) { return ShowWithAnother(views, id); }, false, Turn::End});
+    Add("Event");
+    EXPECT_EQ(Run(), "Gift ");
+    placements.PlayerHasPlayed();
+    EXPECT_EQ(Run(), "Fair League ");
+}
+
 // What he has won is told before anything else.
 TEST_F(PlacementsTest, NobodyIsInvitedAndNothingIsOfferedWhileAPrizeWaits) {
     Configure(R"({"ViewLimit": 2})");

@@ -19,7 +19,7 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
     : needs(services.needs),
       league(league),
       looks(std::move(given)),
-      ended(needs.placements, looks.popUp + "Ended", Turn::Gift, [this](auto& views) { return TellOfEnd(views); }),
+      ended(needs.placements, looks.popUp + "Ended", Turn::End, [this](auto& views) { return TellOfEnd(views); }),
       popUp(needs.placements, looks.popUp, Turn::Contest,
             [this](auto& views, bool& hasBegunLevel) { return AtMap(views, hasBegunLevel); }),
       button(needs.buttons, ButtonIn(ButtonAreaCategory::MapLeft, looks.button,

@@ -123,7 +123,7 @@ struct MergeBoardEvent : composition::SystemComposer {
     MergeStatistics statistics{needs.settings, needs.analytics, fair, album, needs.inventory, needs.life};
     On filmGiven{needs.inventory.InventoryChanged, [this](auto& change) { TakeFilm(change); }};
 
-    NoBreakPopUp ended{needs.placements, "FairEnded", Turn::Gift,  // next come "GiftsAtMap", his album's among them
+    NoBreakPopUp ended{needs.placements, "FairEnded", Turn::End,  // next come "GiftsAtMap", his album's among them
                        [this](auto& views) { return TellOfEnd(views); }};
     CanBreakPopUp popUp{needs.placements, "MergeBoard",
                         [this](auto& views, bool& breakFlow) { return AtMap(views, breakFlow); }};

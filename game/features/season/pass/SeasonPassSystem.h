@@ -135,10 +135,10 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                       .created = [this](auto&) { shownPoints = shownPoints.value_or(season.Points()); },
                       .secondsLeft = [this] { return feature.SecondsLeft(); },
                       .hasNews = [this] { return season.Points() > *std::exchange(shownPoints, season.Points()); }}};
-    NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::Gift,
+    NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::End,
                        [this](auto& views) { return screens.ShowEnded(views); }};
-    CanBreakPopUp popUp{needs.placements, "SeasonPassMainView",
-                        [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); }};
+    CanBreakPopUp popUp{needs.placements, "SeasonPassMainView", Turn::Event,
+                        [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); }, true};
     NoBreakPopUp twice{needs.placements, "SeasonPassDoubleTokensActivation",
                        [this](auto& views) { return TellOfDoubleTokens(views); }};
     // Each season tells of itself; the first one of his life tells more.
