@@ -94,10 +94,13 @@ std::vector<const Placements::Runnable*> Placements::GetRunnables(PlacementIdent
         if (entry.Enabled && found != registered.end()) runnables.push_back(&found->second.runnable);
     }
     const bool isOrdered = HasLists();  // by the service
-    std::ranges::stable_partition(runnables,
-                                  [&](auto* one) {  // who was away is welcomed before anything that has waited
-                                      return waiting.contains(one->ID) || (!isOrdered && one->turn <= Turn::Welcome);
-                                  });
+    const bool anEndWaits =
+        std::ranges::any_of(waiting, [this](auto& id) { return registered.at(id).runnable.turn == Turn::End; });
+    std::ranges::stable_partition(runnables, [&](auto* one) {
+        if (waiting.contains(one->ID)) return true;
+        // Who was away is welcomed before anything that has waited, and each event's end comes with its own gifts.
+        return !isOrdered && (one->turn <= Turn::Welcome || (one->turn == Turn::End && anEndWaits));
+    });
     return runnables;
 }
 

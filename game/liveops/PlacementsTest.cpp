@@ -149,10 +149,11 @@ TEST_F(PlacementsTest, EventsThatAreOverDoNotWaitForEachOther) {
     for (auto* id : {"Fair", "League"})
         placements.RegisterRunnable(
             {id, [=, this](auto& views, bool&) { return ShowWithAnother(views, id); }, false, Turn::End});
+    Add("GiftOfFair", false, false, Turn::End);
     Add("Event");
-    EXPECT_EQ(Run(), "Gift ");
+    EXPECT_EQ(Run(), "Gift GiftOfFair ");
     placements.PlayerHasPlayed();
-    EXPECT_EQ(Run(), "Fair League ");
+    EXPECT_EQ(Run(), "Fair GiftOfFair League ");
 }
 
 // What he has won is told before anything else.
