@@ -160,8 +160,8 @@ private:
     composition::PrerequisiteList GetPrerequisites() const;
 
     bool IsReady() const { return race.IsOn() && assets.AreAssetsReady(); }
-    // He has just reached it, perhaps with the level in which time ran out: then the race goes on until he has seen that.
-    bool IsChestToBeShown() const { return race.Data().IsPrizeWaiting() && screens.HasNews(false); }
+    // The race does not end before he has opened it, unless its pictures are missing: then it comes as a gift.
+    bool IsChestToBeShown() const { return race.Data().IsPrizeWaiting() && assets.AreAssetsReady(); }
     Routine<> PopUpReward(PlacementViewMediator& views);
     Routine<> PopUpNews(PlacementViewMediator& views, bool isOut);
     Routine<> Invite(PlacementViewMediator& views, bool& breakFlow);

@@ -198,6 +198,15 @@ TEST_F(BattleRoyaleTest, WhoReachesTheChestAsTimeRunsOutStillSeesIt) {
     EXPECT_EQ(Has("Coin"), 116);
 }
 
+TEST_F(BattleRoyaleTest, WhoComesBackAfterTheRaceOpensHisChestAllTheSame) {
+    WinSprint();
+    Away(3 * oneDay);
+    system->needs.placements.only = "BattleRoyaleReward";
+    game.ShowMap();
+    game.Play("until BattleRoyaleRewardView\nwait 1\ntap claim\ngone BattleRoyaleRewardView");
+    EXPECT_EQ(Has("Coin"), 116);
+}
+
 // His last jump comes first: these are two windows, and whoever has seen one already wants to play.
 TEST_F(BattleRoyaleTest, TheChestComesByItselfWhenThereIsRoomForBoth) {
     game.Configure(R"({"BattleRoyale": {"UnlocksAtLevel": 3}, "Placements": {"MapIdle": {"ViewLimit": 2,
