@@ -546,7 +546,7 @@ TEST_F(PlayFlowTest, OnATabletALessonDoesNotTouchWhatItSpeaksOf) {
 TEST_F(PlayFlowTest, OnATabletALessonHidesNoGoals) {
     const OnExit restore{[size = engine::Device::ScreenSize()] { engine::Device::SetScreenSize(size); }};
     engine::Device::SetScreenSize({768, 1024});
-    game->play.mainLevels.SetCurrentLevel(0);
+    game->play.mainLevels.SetCurrentLevel(24);  // with lit pieces from the top to the bottom
     auto& view = StartLesson();
     Frames(30);
     const auto& shown = game->manager.FindView<GameView>()->board->VisualLevelSimulation();

@@ -76,29 +76,38 @@ void TutorialStepView::KeepFree(const Vec3& place, const Object& shownWith) {
     free.push_back(PlaceOf(place, shownWith));
 }
 
-// Within the screen, and as near as can be to where it is meant to be.
-float TutorialStepView::PlaceOfBubble() const {
-    constexpr float lower = 90, upper = 105;  // half of it; the head of who speaks is higher
-    const float lowest = lower - HalfHeight(), highest = HalfHeight() - upper;
-    const float wanted = std::clamp(messagePlace, lowest, highest);
-    const auto covers = [](float bubble, const std::vector<Vec2>& places, Vec2 room) {
-        return std::ranges::any_of(
-            places, [=](Vec2 place) { return std::abs(place.x) < room.x && std::abs(place.y - bubble) < room.y; });
-    };
-    for (const bool keepsAllFree : {true, false})
+// Within the screen, and as near as can be to where it is meant to be. Rather a little smaller than over the goals.
+void TutorialStepView::PlaceBubble() {
+    const float half = HalfHeight();
+    const auto place = [&](float size, bool keepsAllFree) {
+        bubble->transform.SetLocalScale({size, size, 1});
+        const float lower = 90 * size, upper = 105 * size;  // half of it; the head of who speaks is higher
+        const float lowest = lower - half, highest = half - upper;
+        const auto covers = [&](float height, const std::vector<Vec2>& places, float margin) {
+            const Vec2 room = Vec2(270 * size, upper) + margin;
+            return std::ranges::any_of(
+                places, [&](Vec2 one) { return std::abs(one.x) < room.x && std::abs(one.y - height) < room.y; });
+        };
+        const float wanted = std::clamp(messagePlace, lowest, highest);
         for (float away = 0; away < highest - lowest; away += 10)
-            for (const float place : {wanted + away, wanted - away}) {
-                if (place < lowest || place > highest) continue;
-                if (covers(place, lit, {305, 145})) continue;  // from its middle to that of a cell beside it
-                if (!keepsAllFree || !covers(place, free, {330, 165})) return place;
+            for (const float height : {wanted + away, wanted - away}) {
+                if (height < lowest || height > highest || covers(height, lit, 40)) continue;
+                if (keepsAllFree && covers(height, free, 60)) continue;
+                bubble->transform.SetLocalPosition({0, height, -10});
+                return true;
             }
-    return wanted;
+        bubble->transform.SetLocalPosition({0, wanted, -10});
+        return false;
+    };
+    for (const float size : {1.f, 0.9f, 0.8f})
+        if (place(size, true)) return;
+    place(1, false);
 }
 
 void TutorialStepView::Update() {
     if (!dismissArea->IsActive() && views::UIViewManager::Instance()->IsEscapeKeyDownAndAvailable(GetObject().layer))
         BackPressed.Raise();
-    bubble->transform.SetLocalPosition({0, PlaceOfBubble(), -10});
+    PlaceBubble();
     // The finger taps.
     finger->transform.SetLocalScale(1 + 0.08f * static_cast<float>(std::sin(engine::Clock::Time() * 7)));
 }

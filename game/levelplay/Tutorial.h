@@ -76,7 +76,7 @@ protected:
 
 private:
     float HalfHeight() const;  // of the screen
-    float PlaceOfBubble() const;
+    void PlaceBubble();
     Vec2 PlaceOf(const Vec3& place, const Object& shownWith) const;
     float messagePlace = 0;
     std::vector<Vec2> lit, free;
