@@ -269,6 +269,7 @@ TEST_F(LevelCalendarTest, AtMidnightTheNextWindowOpensBeforeHisEyes) {
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 1000LL * oneDay);
     game.Seconds(2);
     EXPECT_FALSE(next.shut->IsActive());
+    EXPECT_LE(next.day->ShownSize(), next.day->textHeight) << "its number is small enough for the corner";
 }
 
 TEST_F(LevelCalendarTest, ADayThatTheServiceAddsWhileHeLooksHasItsWindowTheNextTime) {

@@ -27,6 +27,7 @@ void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
                                          : isPrize  ? Vec3(-22, 16, -1)
                                                     : Vec3(0, 2, -1));
     day->textHeight = inCorner || isMissed ? 28.f : 42.f;
+    day->MarkAsChanged();
 }
 
 void VisualDay::ShowProgress(int completed, int required) {
