@@ -49,6 +49,16 @@ void BoosterButton::RefreshVisuals() {
     show(unlimitedPivot, isUnlimited);
     show(lockedPivot, !booster->IsUnlocked());
     show(unlockedPivot, booster->IsUnlocked());
+    FitBadge(owned);
+}
+
+void BoosterButton::FitBadge(int owned) {
+    constexpr float height = 42, rim = 8, perDigit = 14;
+    if (!badge) return;
+    const int digits = static_cast<int>(std::to_string(owned).size());
+    const float width = height + perDigit * static_cast<float>(std::max(digits - 2, 0));
+    badge->SetSize({width, height});
+    amount->label->SetSize({width - rim, amount->label->Size().y});
 }
 
 void BoosterButton::Update() {

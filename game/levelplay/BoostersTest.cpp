@@ -317,6 +317,15 @@ TEST_F(BoostersTest, OneThatFliesToItsButtonIsNotThereBefore) {
     EXPECT_TRUE(button->notEmptyPivot->IsActive());
 }
 
+TEST_F(BoostersTest, AThousandAreToldInLettersThatCanBeRead) {
+    constexpr float smallest = 22;
+    Own(InventoryItem::BoosterBomb, 1234);
+    OpenLevel();
+    const auto* button = game.Get<BoosterButtonsListener>().GetButton(Of(InventoryItem::BoosterBomb));
+    EXPECT_GE(button->amount->label->ShownSize(), smallest);
+    EXPECT_GT(button->badge->Size().x, button->badge->Size().y);
+}
+
 TEST_F(BoostersTest, TimeOfAnUnlimitedOneIsToldWithItsPurchase) {
     economy::ItemChangeInfo told;
     const On added{game.Get<economy::UnlimitedItemsService>().UnlimitedItemAdded,
