@@ -64,16 +64,17 @@ Handle<Object> Instantiator::GetReference(std::string_view name) const {
 void Instantiator::AfterLoad() {
     if (!Template) return;
     engine::FieldReader reader("", &Template->Root());
+    const Json& values = parameters;
     std::set<std::string_view> known;
     for (auto& component : Template->Root().Components())
         for (auto* member : engine::Type::Of(*component).Members()) {
             if (!member->Find("Field")) continue;
             known.insert(member->name);
-            const Json& value = parameters[member->name];
+            const Json& value = values[member->name];
             if (value.IsNull() || member->type == &TypeOf<MethodReference> || GetReference(member->name)) continue;
             reader.ReadValue(*member->type, member->type->Create().get(), value);
         }
-    for (auto& [name, value] : parameters.Entries())
+    for (auto& [name, value] : values.Entries())
         if (!known.contains(name)) reader.Fail(value, fmt::format("'{}' has no field '{}'", Template->name, name));
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Template.h"
 #include "game/ui/Label.h"
 #include "game/ui/UITestTypes.h"
@@ -34,6 +35,8 @@ protected:
 }  // namespace
 
 TEST_F(InstantiatorTest, TheInnerTemplateIsFilledAndBoundToTheOuter) {
+    std::string told;
+    On written{engine::EngineLog::Written, [&](const engine::LogEntry& entry) { told += entry.text; }};
     UILabel::Localize = [](const std::string& text) { return "<" + text + ">"; };
     Object& view = Create(R"({"class": "UIElement", "size": [200, 60]},
         {"class": "UIInstantiator", "Template": "Button",
@@ -53,6 +56,7 @@ TEST_F(InstantiatorTest, TheInnerTemplateIsFilledAndBoundToTheOuter) {
     EXPECT_EQ(made.FindChild("icon")->transform.LocalPosition().x, 50) << "laid out";
     made.Get<UIButton>()->FireEvent();
     EXPECT_EQ(Heard(), "chosen(-1,) ");
+    EXPECT_EQ(told, "") << "nothing is wrong with it";
 
     // A copy of the whole has its own instance, and not a second one.
     Object& copy = view.Copy();
