@@ -89,7 +89,8 @@ public:
 private:
     void Write(const LogEntry& entry) {
         file << entry.text << std::endl;  // at once, for when the game breaks off
-        if (entry.type != LogType::Log) fmt::print(stderr, "garden: {}\n", entry.text);
+        if (entry.type != LogType::Log && entry.type != LogType::Warning)
+            fmt::print(stderr, "garden: {}\n", entry.text);
     }
     std::ofstream file;
     On written{EngineLog::Written, [this](const LogEntry& entry) { Write(entry); }};
