@@ -185,8 +185,14 @@ void UILabel::MarkAsChanged() {
     if (!autoSize || !used || !used->IsValid()) return;
     PrintOptions options = MakeOptions();
     options.area = {999999, 99999};
-    const FittedText& fitted = FindFit(writing->natural, *used, options);
-    UpdateElementSize(used->Print(fitted.text, fitted.size, options, nullptr));
+    const auto measure = [&](Fit& last) {
+        const FittedText& fitted = FindFit(last, *used, options);
+        return used->Print(fitted.text, fitted.size, options, nullptr);
+    };
+    const Vec2 natural = measure(writing->natural);
+    options.area = {maxSize.x > 0 ? std::min(natural.x, maxSize.x) : natural.x,
+                    maxSize.y > 0 ? std::min(natural.y, maxSize.y) : natural.y};
+    UpdateElementSize(options.area == natural ? natural : measure(writing->fit));  // a bounded text is drawn smaller
 }
 
 const FittedText& UILabel::FindFit(Fit& last, UIFont& with, const PrintOptions& options) const {

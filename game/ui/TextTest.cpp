@@ -295,7 +295,13 @@ TEST_F(Labels, FollowTheirTextOrFitIt) {
     automatic.maxSize = {80, 0};
     automatic.MarkAsChanged();
     Frames(1);
-    EXPECT_EQ(automatic.Size(), Vec2(80, 50));
+    EXPECT_EQ(automatic.Size(), Vec2(80, 40)) << "as high as the smaller text";
+    automatic.SetAlpha(0.5f);
+    Frames(1);
+    EXPECT_EQ(automatic.Size(), Vec2(80, 40));
+    EXPECT_EQ(automatic.ShownSize(), 40);
+    automatic.SetText("ab");
+    EXPECT_EQ(automatic.Size(), Vec2(50, 50));
 
     UILabel& column = Add("ab", {50, 50});
     column.multiLine = true;
