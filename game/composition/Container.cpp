@@ -162,7 +162,8 @@ const DIContainer::Rule* DIContainer::FindRule(const Request& request) const {
         if (found == rules.end()) found = rules.find({consumer, request.type, ""});
         return found == rules.end() ? nullptr : found->second.get();
     };
-    const Rule* own = request.consumer ? in(request.consumer->type) : nullptr;
+    const Type* asking = request.list ? request.list : request.consumer ? request.consumer->type : nullptr;
+    const Rule* own = asking ? in(asking) : nullptr;
     const Rule* global = in(nullptr);
     for (auto kind : {Rule::Object, Rule::List, Rule::Use})
         for (auto* rule : {own, global})
@@ -291,7 +292,7 @@ std::shared_ptr<void> DIContainer::MakeList(const Parameter& parameter, const st
     const Type& pointer = parameter.type->Element();
     shape.resize(list.get(), types.size());
     for (size_t i = 0; i < types.size(); ++i) {
-        void* one = Answer({types[i], std::string(types[i]->Name()), &consumer});
+        void* one = Answer({types[i], std::string(types[i]->Name()), &consumer, parameter.type});
         pointer.Operations().take(shape.at(list.get(), i), types[i]->Cast(one, pointer.Element()));
     }
     return list;

@@ -164,6 +164,7 @@ struct DIContainer::Request {
     const Type* type;
     std::string label;
     Producer* consumer;
+    const Type* list = nullptr;  // if it is for one: its rules apply, and not the consumer's
     Producer* chosen = nullptr;
 };
 
@@ -181,7 +182,8 @@ struct DIContainer::Target {
     template <class T> void UseObject(T* object) {  // someone else owns it
         Add({Rule::Object, &TypeOf<T>, std::shared_ptr<void>(std::shared_ptr<void>(), object)});
     }
-    void UseInstancesOfTypes(std::vector<const Type*> types);  // for a std::vector of pointers
+    // For a std::vector of pointers. Rules for those that are in it stand under its own type.
+    void UseInstancesOfTypes(std::vector<const Type*> types);
 
 private:
     void Add(Rule rule) { container.AddRule(consumer, wanted, label, std::move(rule)); }

@@ -45,6 +45,14 @@ TEST(ContainerTest, RulesChooseAmongSeveral) {
     ASSERT_EQ(chooser.all.size(), 2u);
     EXPECT_EQ(chooser.all[0], &chooser.first);
     EXPECT_EQ(chooser.all[1]->Name(), "w7");
+
+    DIContainer ruled(Types<Chooser, Wallet, OtherWallet, Clock>());
+    ruled.ForAll().WhenInjecting<IWallet>().Use<OtherWallet>();
+    ruled.For<Chooser>().WhenInjecting<std::vector<IWallet*>>().UseInstancesOfTypes(Types<OtherWallet, IWallet>());
+    OtherWallet mine;
+    ruled.For<std::vector<IWallet*>>().WhenInjecting<IWallet>().UseObject(&mine);
+    EXPECT_EQ(ruled.Resolve<Chooser>().all[1], &mine) << "a rule for what is in the list";
+    EXPECT_NE(&ruled.Get<Chooser>().first, &mine);
 }
 
 TEST(ContainerTest, AComposerIsPreferredAndTwoAreAmbiguous) {
