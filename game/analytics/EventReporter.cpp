@@ -191,12 +191,13 @@ Routine<> EventReporter::TellOfUnregistered() {
     co_await TellOfUnregistered(UnregisteredDevice::To::Staging, staging);
 }
 
+// Each by itself: one whose answer got lost is sent again word for word, and the service counts it once.
 Routine<> EventReporter::TellOfUnregistered(UnregisteredDevice::To to, EventSender& sender) {
-    const auto starts = unregistered.Starts(to);
-    if (starts.empty() || !sender.MayTell()) co_return;
-    const bool hasArrived =
-        co_await sender.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", fmt::join(starts, ",")));
-    if (hasArrived) unregistered.Told(to, starts.size());
+    while (!unregistered.Starts(to).empty() && sender.MayTell()) {
+        const std::string start = unregistered.Starts(to).front();
+        if (!co_await sender.TellWithoutId(fmt::format(R"({{"eventList":[{}]}})", start))) co_return;
+        unregistered.Told(to, start);
+    }
 }
 
 }  // namespace analytics

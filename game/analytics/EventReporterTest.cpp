@@ -215,6 +215,22 @@ TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
     }
 }
 
+TEST_F(EventReporterTest, WhenEventsAndCountsBothFailBothGoOnToTheNextOne) {
+    const auto broken =
+        engine::WebRequest::Serve("https://broken.garden", [](auto&) { return engine::WebAnswer{.status = 500}; });
+    Collector both{{"https://test.garden", "https://test.garden"}, "game", "secret"};
+    both.addresses[static_cast<size_t>(UserIdHash()) % 2] = "https://broken.garden";
+    Analytics analytics;
+    const EventReporter reporter(analytics, storage, installId, &both);
+    engine::WebSlow(57);
+    Seconds(120);
+    EXPECT_EQ(Arrived(), "");
+    engine::WebOk();
+    analytics.LogEvent(CoinsFoundEvent{.Amount = 9});
+    Seconds(7);
+    EXPECT_TRUE(Arrived().contains("coinsFound9 "));
+}
+
 TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
     std::string there;
     bool isBusy = false;
@@ -271,6 +287,19 @@ TEST_F(EventReporterTest, EachBuildOfAVersionCountsItsOwn) {
     EventCounts counts(storage, store, "counts");
     counts.Add("coinsFound", "hash", now.ToUnix());
     EXPECT_EQ(counts.PackagesToSend().size(), 2);
+}
+
+TEST_F(EventReporterTest, APhoneWithoutAnIdIsCountedOnceForEachStartAlsoIfTheAnswerGetsLost) {
+    installId.Delete();
+    {
+        engine::WebLose();
+        const Run run(*this);
+        Seconds(7);
+        EXPECT_EQ(arrived.size(), 1u);
+    }
+    const Run next(*this);
+    Seconds(7);
+    EXPECT_EQ(arrived.size(), 2u);
 }
 
 // Such as a page of somebody else's network.

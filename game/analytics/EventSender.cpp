@@ -38,7 +38,7 @@ int64_t UserIdHash() {
 // Spreads phones evenly, and each keeps its place.
 void EventSender::ChooseAddress() {
     const size_t count = options.collector ? options.collector->addresses.size() : 0;
-    address = count ? static_cast<size_t>(UserIdHash()) % count : 0;
+    address.fill(count ? static_cast<size_t>(UserIdHash()) % count : 0);
 }
 
 void EventSender::Add(const std::string& record, const std::string& name, const std::string& hash, double time) {
@@ -57,7 +57,7 @@ void EventSender::Begin() {
 
 Routine<bool> EventSender::TellWithoutId(std::string events) {
     if (refused.contains(events)) co_return false;
-    const int code = co_await Send("/collect/v6/", events, "UNKNOWN");
+    const int code = co_await Send(Starts, events, "UNKNOWN");
     if (code != 0 && code > collectorIsBusy) refused.insert(std::move(events));
     co_return code == 0;
 }
@@ -79,7 +79,7 @@ Routine<> EventSender::Upload() {
             options.save();  // the counts of what is on its way
             int code = 0;
             if (!events.empty())
-                code = co_await Send("/collect/v6/", fmt::format(R"({{"eventList":{}}})", events), installId.Get());
+                code = co_await Send(Events, fmt::format(R"({{"eventList":{}}})", events), installId.Get());
             if (code <= collectorIsBusy) co_return;
             if (code == 0)
                 store.Remove(pool);
@@ -96,17 +96,18 @@ Routine<> EventSender::UploadCounts() {
         const std::vector<EventCountPackage> packages = counts->PackagesToSend();
         options.save();  // under their ids, so that they can't be sent under others
         for (auto& package : packages) {
-            const int code = co_await Send("/count/v1/", JsonSerializer::Encode(package), installId.Get());
+            const int code = co_await Send(Counts, JsonSerializer::Encode(package), installId.Get());
             if (code <= collectorIsBusy) co_return;
             counts->Accepted(package.PackageId);
         }
     } while (!counts->IsEmpty());
 }
 
-Routine<int> EventSender::Send(std::string path, std::string body, std::string sender) {
+Routine<int> EventSender::Send(What what, std::string body, std::string sender) {
     constexpr int connectionFailed = -10000, noAnswer = -20000;
     auto request = engine::WebRequest::Post(
-        fmt::format("{}{}{}", options.collector->addresses.at(address), path, Constants::CORVANE_ANALYTICS_APP_ID),
+        fmt::format("{}{}{}", options.collector->addresses.at(address[what]),
+                    what == Counts ? "/count/v1/" : "/collect/v6/", Constants::CORVANE_ANALYTICS_APP_ID),
         std::move(body));
     request->headers = {
         {"Content-Type", "application/json"},
@@ -127,7 +128,7 @@ Routine<int> EventSender::Send(std::string path, std::string body, std::string s
     } else {
         Log::Warning(category, "Events wait for a better line: {}", request->IsDone() ? request->Error() : "no answer");
     }
-    if (code <= collectorIsBusy) address = (address + 1) % options.collector->addresses.size();
+    if (code <= collectorIsBusy) address[what] = (address[what] + 1) % options.collector->addresses.size();
     co_return code;
 }
 

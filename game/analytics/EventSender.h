@@ -43,14 +43,15 @@ private:
     std::vector<std::string> Unsent();  // pools
     Routine<> Upload();
     Routine<> UploadCounts();
-    Routine<int> Send(std::string path, std::string body, std::string sender);
+    enum What { Events, Counts, Starts };
+    Routine<int> Send(What what, std::string body, std::string sender);
 
     platform::InstallId& installId;
     const Options options;
     EventStore store;
     std::optional<EventCounts> counts;
     std::set<std::string> refused;  // pools, or events; the next start tries once more
-    size_t address = 0;             // of the collector's
+    std::array<size_t, 3> address;  // of the collector's, for each: it goes on by its own failures alone
     Fiber upload, countUpload;
 };
 

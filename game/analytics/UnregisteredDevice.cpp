@@ -48,9 +48,8 @@ Json UnregisteredDevice::AddStart(const LoggedEvent& start, bool isForStaging) {
     return record;
 }
 
-void UnregisteredDevice::Told(To to, size_t count) {
-    auto& starts = to == To::Staging ? session.StagingStarts : session.Starts;
-    starts.erase(starts.begin(), starts.begin() + static_cast<ptrdiff_t>(std::min(count, starts.size())));
+void UnregisteredDevice::Told(To to, const std::string& start) {
+    std::erase(to == To::Staging ? session.StagingStarts : session.Starts, start);
     isChanged = true;
 }
 

@@ -30,7 +30,7 @@ public:
     const std::vector<std::string>& Starts(To to) const {        // the events, as they are sent
         return to == To::Staging ? session.StagingStarts : session.Starts;
     }
-    void Told(To to, size_t count);  // that collector has the first ones
+    void Told(To to, const std::string& start);  // that collector has it
     void Count(const std::string& event, double now);
     void Keep();
 

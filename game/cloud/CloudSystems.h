@@ -80,7 +80,7 @@ struct CloudAssetBundlesSystem : SystemComposer {
         if (reply.code == backend::ReturnCode::NoErrorAlreadyLatestVersion)
             Log::Info("ManualAssetBundles", "Available asset bundle list already up to date. Version: {}",
                       needs.bundles.ListVersion());
-        if (reply.code != backend::ReturnCode::NoError || reply.result.Version == 0) co_return nullptr;
+        if (reply.code != backend::ReturnCode::NoError) co_return nullptr;
         co_return [this, list = std::move(reply.result)] { needs.bundles.TakeOver(list); };
     }
 };
