@@ -97,6 +97,20 @@ TEST(HomeScreenTest, ItsButtonsAreAsWasWantedLastHoweverQuicklyThatChanges) {
         }
 }
 
+// A busy device takes its time.
+TEST(HomeScreenTest, TheGardenIsShownOnceItsGroundAndPlantsAreThere) {
+    features::TestGame game;
+    auto& screen = game.ShowMap();
+    auto& map = game.Get<map::Map>();
+    map.IsGroundComing = true;
+    Fiber change(game.Get<FullScreenManager>().ChangeToSameScreen());
+    game.Seconds(3);
+    EXPECT_FALSE(screen.IsMapIdle());
+    map.IsGroundComing = false;
+    game.Seconds(1);
+    EXPECT_TRUE(screen.IsMapIdle());
+}
+
 TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {
     features::TestGame game;
     game.Get<BackToGardenButtonSystem>();
