@@ -509,13 +509,17 @@ TEST_F(CollectionLeagueTest, HisRankChangesWhenHisNameHasClimbed) {
     game.Get<Placements>().only = "none";
     game.ShowMap();
     game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
-    const auto rank = [] {
-        const auto rows = engine::Scene::FindAll<LeaderboardItem>();
-        return (*std::ranges::find_if(rows, [](auto* row) { return row->mine->IsActive(); }))->rankLabel->text;
+    const auto rows = engine::Scene::FindAll<LeaderboardItem>();
+    const auto& own = **std::ranges::find_if(rows, [](auto* row) { return row->mine->IsActive(); });
+    const auto tapped = [&] {  // the rank whose rewards he has looked at, as it is told
+        own.rewardTooltip->Show();
+        return std::to_string((*game.Get<analytics::Analytics>().Last("Tooltip"))["RewardID"].Int());
     };
-    EXPECT_EQ(rank(), "30");
+    EXPECT_EQ(own.rankLabel->text, "30");
+    EXPECT_EQ(tapped(), "30");
     game.Seconds(5);
-    EXPECT_EQ(rank(), std::to_string(Mine().Latest()->GetUserRank()));
+    EXPECT_EQ(own.rankLabel->text, std::to_string(Mine().Latest()->GetUserRank()));
+    EXPECT_EQ(tapped(), own.rankLabel->text);
 }
 
 TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {

@@ -114,8 +114,9 @@ void LeagueListView::ShowRows(const Shown& shown) {
             show(before, shown.segmentOf(before.Rank));
             shown.objective.ShowOn(*item.objectiveSprite);
             if (item.rewardTooltip)
-                bubbles.emplace_back(item.rewardTooltip->Shown,
-                                     [this, rank = entry.Rank] { RewardsShown.Raise(rank); });
+                bubbles.emplace_back(item.rewardTooltip->Shown, [this, rank = entry.Rank, former = before.Rank] {
+                    RewardsShown.Raise(arrive ? former : rank);
+                });
         },
         std::move(zones));
 }
@@ -123,7 +124,7 @@ void LeagueListView::ShowRows(const Shown& shown) {
 Routine<> LeagueListView::Climb(int toRank) {
     const Handle<LeagueListView> self = this;
     co_await rows->AnimateEntryPosition(toRank);
-    if (self && self->arrive) self->arrive();
+    if (self && self->arrive) std::exchange(self->arrive, nullptr)();
 }
 
 // ---- The board ----
