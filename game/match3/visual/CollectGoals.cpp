@@ -12,7 +12,7 @@
 namespace match3 {
 
 void CollectGoalSlot::SetGoal(const Entity& piece) {
-    picture->SetSprite(VisualPieceSprite::SpriteName(*picture->Atlas, piece));
+    picture->SetSprite(VisualPieceSprite::WholeSpriteName(*picture->Atlas, piece));
     goalCompletePivot->SetActive(false);
 }
 
@@ -89,7 +89,8 @@ void CollectGoalAnimator::GoalCollected(CollectGoal& goal, Entity& piece, Collec
     // Its object will soon show another piece; how it flies stays the same.
     const auto& look = twin->GetComponent<Renderable>()->SceneObject;
     auto* own = look ? look->FindBelow<VisualAnimator>(Inactive::Include) : nullptr;
-    Runner().Run(CollectPiece(*twin, place, VisualPieceSprite::SpriteName(*slot.picture->Atlas, piece), slot, order,
+    Runner().Run(CollectPiece(*twin, place, VisualPieceSprite::SizeInCells(piece),
+                              VisualPieceSprite::WholeSpriteName(*slot.picture->Atlas, piece), slot, order,
                               own ? own : defaultCollectAnimator));
 }
 
@@ -115,13 +116,13 @@ void CollectGoalAnimator::Order(std::vector<std::shared_ptr<CollectedPieceOrder>
     }
 }
 
-Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, std::string sprite, CollectGoalSlot& slot,
-                                            std::shared_ptr<CollectedPieceOrder> order,
+Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, Vec2 cells, std::string sprite,
+                                            CollectGoalSlot& slot, std::shared_ptr<CollectedPieceOrder> order,
                                             Handle<VisualAnimator> animator) {
     const Object& board = GetObject();
     Vec3 start;
     do {  // it is still being destroyed
-        start = board.transform.PointToWorld({place.Position, 0});
+        start = board.transform.PointToWorld({place.Position + (cells - 1.0f) * cellSize / 2.0f, 0});
         if (!twin.IsRemoved()) co_await Frame{};
     } while (!twin.IsRemoved());
 
@@ -135,10 +136,10 @@ Routine<> CollectGoalAnimator::CollectPiece(Entity& twin, Transform2d& place, st
     start.z = slot.picture->GetTransform().Position().z - 20 - 0.05f * static_cast<float>(rank);
     Vec3 end = slot.picture->GetTransform().Position();
     end.z = start.z;
-    const float cell = cellSize * board.transform.Scale().x;
+    const float size = std::max(cells.x, cells.y) * cellSize * board.transform.Scale().x;
     const float picture = slot.picture->Size().x * copy.Parent()->transform.Scale().x;
     const float slotScale = area->GetTransform().LocalScale().x;
-    const AnimationData flight{&copy, start, end, cell / picture, slotScale, order->Delay};
+    const AnimationData flight{&copy, start, end, size / picture, slotScale, order->Delay};
     if (!animator) animator = defaultCollectAnimator;
     co_await (animator ? animator->Animate(flight) : FlyInArc(flight));
 

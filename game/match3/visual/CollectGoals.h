@@ -72,7 +72,7 @@ protected:
 
 private:
     void GoalCollected(CollectGoal& goal, Entity& piece, CollectGoalSlot& slot);
-    Routine<> CollectPiece(Entity& twin, Transform2d& place, std::string sprite, CollectGoalSlot& slot,
+    Routine<> CollectPiece(Entity& twin, Transform2d& place, Vec2 cells, std::string sprite, CollectGoalSlot& slot,
                            std::shared_ptr<CollectedPieceOrder> order, Handle<VisualAnimator> animator);
     Routine<> FlyInArc(AnimationData data) const;
     void FitSlots();

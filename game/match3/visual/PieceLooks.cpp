@@ -11,24 +11,32 @@ std::string NameOf(ColorType color) { return colorNames[static_cast<size_t>(colo
 }  // namespace
 
 std::string VisualPieceSprite::SpriteName(const ui::UIAtlas& atlas, const Entity& piece) {
-    const std::string& id = piece.Id();
     if (auto* health = piece.GetComponent<Health>())
-        if (auto name = id + std::to_string(std::max(health->Hitpoints(), 1)); atlas.GetSprite(name)) return name;
+        if (auto name = piece.Id() + std::to_string(std::max(health->Hitpoints(), 1)); atlas.GetSprite(name))
+            return name;
+    return WholeSpriteName(atlas, piece);
+}
+
+std::string VisualPieceSprite::WholeSpriteName(const ui::UIAtlas& atlas, const Entity& piece) {
+    const std::string& id = piece.Id();
     if (auto* colorable = piece.GetComponent<Colorable>())
         if (auto name = id + NameOf(colorable->Color()); atlas.GetSprite(name)) return name;
     if (atlas.GetSprite(id)) return id;
-    // A goal has no hit points: it shows the whole piece.
     for (int hitpoints = 9; hitpoints > 0; --hitpoints)
         if (auto name = id + std::to_string(hitpoints); atlas.GetSprite(name)) return name;
     return id;
+}
+
+Vec2 VisualPieceSprite::SizeInCells(const Entity& piece) {
+    auto* element = piece.GetComponent<CellElement>();
+    return element ? Vec2(element->Size.x, element->Size.y) : Vec2(1);
 }
 
 void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     const Entity& piece = *identifiable.entity;
     const auto fit = [this, &piece] {
         Show(piece);
-        auto* element = piece.GetComponent<CellElement>();
-        const Vec2 size = element ? Vec2(element->Size.x, element->Size.y) : Vec2(1);
+        const Vec2 size = SizeInCells(piece);
         sprite->SetSize(size * cellSize);
         // A large piece stands in its lower left cell.
         sprite->GetTransform().SetLocalPosition({(size - 1.0f) * cellSize / 2.0f, 0});

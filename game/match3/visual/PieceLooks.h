@@ -16,6 +16,8 @@ public:
     FIELD() Handle<ui::UISprite> sprite;
 
     static std::string SpriteName(const ui::UIAtlas& atlas, const Entity& piece);
+    static std::string WholeSpriteName(const ui::UIAtlas& atlas, const Entity& piece);  // whatever has hit it
+    static Vec2 SizeInCells(const Entity& piece);
 
 protected:
     void OnCreated(Identifiable& identifiable) override;

@@ -237,6 +237,31 @@ TEST_F(GoalsOnScreen, TheNumberGoesDownWithEachPieceThatLands) {
     EXPECT_EQ(numbers, (std::vector{5, 4, 3, 2, 1, 0}));
 }
 
+TEST_F(GoalsOnScreen, APieceLeavesForItsGoalWholeAndAsLargeAsItLay) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0},
+        "goals": [{"piece": "BubbleDispenser3x3", "count": 1}, {"piece": "LayerCake", "count": 1}],
+        "legend": {"D": {"piece": "BubbleDispenser3x3", "Health": {"Hitpoints": 1}},
+                   "L": {"piece": "LayerCake", "Health": {"Hitpoints": 1}}},
+        "board": ["b___g", "g___b", "bD__L", "rrrrr"]})");
+    Open(*level);
+    goals->GetObject().Get<CollectGoalBezierAnimator>()->movementCurve = Curve({{0, 0}, {3, 1}});
+    const auto& panel = goals->area->GetObject().Parent()->Children();
+    const size_t before = panel.size();
+    shown.Simulate(Point{0, 0});
+    const std::pair<Vec2, float> places[]{{{2, 2}, 3}, {{4, 1}, 1}};  // the middle, and how many cells wide
+    for (size_t i = 0; i < 2; ++i) {
+        for (int frame = 0; frame < 60 && panel.size() <= before + i; ++frame) Advance(1 / 60.f);
+        ASSERT_GT(panel.size(), before + i);
+        const auto& picture = *panel[before + i]->Get<ui::UISprite>();
+        EXPECT_EQ(picture.SpriteName, goals->GetCollectGoalCenters()[i]->Get<CollectGoalSlot>()->picture->SpriteName);
+        const auto& [middle, width] = places[i];
+        const float scale = board.GetObject().transform.Scale().x;
+        EXPECT_NEAR(picture.Size().x * picture.GetTransform().Scale().x, width * cellSize * scale, scale);
+        const Vec3 start = board.GetObject().transform.PointToWorld({middle * cellSize, 0});
+        EXPECT_LT(glm::distance(Vec2(picture.GetTransform().Position()), Vec2(start)), 5 * scale) << i;
+    }
+}
+
 TEST_F(GoalsOnScreen, WhatIsCollectedLaterFliesAboveTheRest) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "board": ["gbg", "bgb", "rrr", "yyy"]})");
