@@ -60,7 +60,9 @@ const std::string& Entity::Id() const {
 }
 
 IComponent* Entity::AddComponent(std::unique_ptr<IComponent> component) {
-    const int index = component->TypeIndex();
+    const IComponent& added = *component;
+    const int index = added.TypeIndex();
+    if (index < 0) throw std::logic_error(std::string(typeid(added).name()) + " needs a BOARDCOMPONENT number");
     component->entity = this;
     components[index] = component.get();
     owned.push_back(std::move(component));

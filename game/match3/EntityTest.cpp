@@ -114,6 +114,12 @@ TEST(EntityTest, ReplacedAndReaddedComponents) {
     EXPECT_EQ(piece.GetComponent<Health>(), third);
 }
 
+TEST(EntityTest, AComponentWithoutANumberIsRefused) {
+    struct Forgotten : Component<Forgotten> {};
+    World world;
+    EXPECT_THROW(world.CreateEntity().AddComponent<Forgotten>(), std::logic_error);
+}
+
 TEST(EntityTest, ClearTellsSystemsAfterAllHaveLeft) {
     Log log;
     World world;
