@@ -175,6 +175,7 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
                                                  static_cast<float>((world.now - start) / oneDay)});
                        }};
             const int coins = world.coins;
+            const size_t goals = life.goals.size();
             // An hour at most: what rests is full again after a while.
             for (int idle = 0; idle < 30;) {
                 game.Tick(1);
@@ -188,6 +189,7 @@ PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int
             }
             life.sold += world.coins - coins;
             life.fullVisits += world.energy > 0;
+            life.emptyVisits += life.goals.size() == goals;
             game.SaveImmediately();
             int covers = 0;
             for (auto& piece : game.GetBoard().Pieces()) {

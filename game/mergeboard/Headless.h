@@ -66,6 +66,7 @@ struct PlayerLife {
     std::vector<DayPlayed> days;
     std::map<std::string, float> makers;  // the day on which each has come to light
     int fullVisits = 0;                   // that ended with energy left, and a board on which nothing was possible
+    int emptyVisits = 0;                  // in which nobody got what he asked for
     int sold = 0;
 };
 PlayerLife PlayLife(const MergeContent& content, const PlayerHabits& habits, int seed, PlainWorld* after = nullptr);

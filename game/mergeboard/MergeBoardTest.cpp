@@ -96,6 +96,7 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
     EXPECT_EQ(board.world.energy, 42);
 
     const auto& shed = board.At({1, 1});
+    const int rest = shed->Definition->DowntimeInSeconds;
     shed->Spawner->SpawnCount = shed->Definition->MaxSpawns - 1;
     board.game->Select(board.At({0, 0}));
     board.game->DestroySelectedPiece();
@@ -106,10 +107,10 @@ TEST(MergeGameTest, ASelectedSpawnerFillsTheNearestCellsAndRests) {
 
     board.world.now = board.world.now.AddSeconds(-oneDay);  // the phone's clock was a day ahead
     board.game->Tick(1);
-    EXPECT_EQ(board.game->GetRemainingWaitTime(*shed), 600);
+    EXPECT_EQ(board.game->GetRemainingWaitTime(*shed), rest);
 
     board.Reopen();  // the rest goes on while the game is closed
-    board.world.now = board.world.now.AddSeconds(599);
+    board.world.now = board.world.now.AddSeconds(rest - 1);
     board.game->Tick(1);
     EXPECT_EQ(board.game->PriceOf(*board.At({1, 1})), 1);
     EXPECT_EQ(board.Spawn({1, 1}), Type::SpawnerCantSpawn);
@@ -392,6 +393,7 @@ TEST(MergeGameTest, AFullBoardNeverEndsThePlay) {
     for (int seed = 0; seed < 8; ++seed) {
         const PlayerLife life = PlayLife(Content(), {}, seed);
         EXPECT_EQ(life.fullVisits, 0);
+        EXPECT_LE(life.emptyVisits, 8) << "of 56: who comes wants to make somebody happy";
         EXPECT_GE(static_cast<int>(life.goals.size()), 50);
     }
 }

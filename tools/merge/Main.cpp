@@ -94,10 +94,14 @@ void Run(const MergeContent& content, const PlayerHabits& habits, int seeds) {
         for (auto& [id, day] : life.makers) makers[id].push_back(1 + day);
     PrintDays("maker", makers, seeds);
     PrintPhotos(lives);
-    int full = 0;
-    for (auto& life : lives) full += life.fullVisits;
-    std::cout << fmt::format("{:.2f} visits of a player ended with energy left and nothing to do.\n",
-                             1.0 * full / seeds);
+    int full = 0, empty = 0;
+    for (auto& life : lives) {
+        full += life.fullVisits;
+        empty += life.emptyVisits;
+    }
+    std::cout << fmt::format(
+        "{:.2f} visits of a player ended with energy left and nothing to do, in {:.1f} he served nobody.\n",
+        1.0 * full / seeds, 1.0 * empty / seeds);
 }
 
 void Watch(const MergeContent& content, const PlayerHabits& habits, int seed) {
