@@ -6,6 +6,7 @@
 #include "game/features/contact/notifications/spare/PushTags.h"
 
 #include "engine/device/Phone.h"
+#include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
 
@@ -60,6 +61,23 @@ TEST(NotificationsToggleTest, IsOnOnlyIfThePhoneAllowsIt) {
     game.Play("tap NotificationsSwitch\nwait 1");
     EXPECT_FALSE(toggle.IsOn());
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().AreNotificationsEnabled());
+}
+
+TEST(NotificationsToggleTest, ShowsWhatThePlayerHasAllowedAboveTheSettings) {
+    features::TestGame game;
+    game.Get<NotificationsToggle>();
+    engine::Phone::Get().permissions.clear();
+    game.Get<settings::SettingsSystem>();
+    game.ShowMap();
+    game.Play("tap SettingsButton\nuntil SettingsView\nwait 1");
+    const auto isOn = [&] {
+        auto* lamp = engine::Scene::Find("NotificationsSwitch");
+        return lamp && lamp->Get<views::AnimatedButton>()->isOn;
+    };
+    EXPECT_FALSE(isOn());
+    game.Get<PushNotifications>().RequestAuthorization();
+    game.Seconds(1);
+    EXPECT_TRUE(isOn());
 }
 
 TEST(PushNotificationsTest, WhoseOldPhoneAllowsMessagesWithoutAskingGetsThem) {

@@ -29,6 +29,10 @@ struct NotificationsToggle : composition::SystemComposer {
     settings::SettingsSwitch line{needs.areas, "Settings/NotificationsToggleButton", [this] { return Read(); },
                                   [this](bool on) { Set(on); }};
     On answered{platform::ActivityManager::onRequestPermissionsResultEvent, [this](bool) { line.Refresh(); }};
+    bool wasAllowed = false;
+    On asked{needs.push.AuthorizationCompleted, [this](bool isAllowed) {  // by another screen above the settings
+                 if (std::exchange(wasAllowed, isAllowed) != isAllowed) line.Refresh();
+             }};
     bool IsOn() const { return needs.local.AreNotificationsEnabled() && needs.phone.IsRegisteredForNotifications(); }
 
 private:
