@@ -85,6 +85,7 @@ static Entries Manifest() {
 }
 
 void Publish(const std::string& folder) {
+    if (!Files::Exists(folder + "/world.db")) throw std::runtime_error("There is no world in " + folder);
     const std::string content = folder + "/content/";
     for (auto& bundle : Content())
         if (!Files::Exists(content + bundle.Filename))

@@ -77,7 +77,7 @@ Schedule::Moment Schedule::ReadMoment(const std::string& text) {
 
 Schedule::Entry::Entry(std::string givenName, ScheduledFeature given)
     : name(std::move(givenName)), feature(std::move(given)) {
-    const auto refuse = [&](const char* why) { throw std::invalid_argument(fmt::format("{}: {}", name, why)); };
+    const auto refuse = [](const char* why) { throw std::invalid_argument(why); };
     const auto seconds = [](const std::optional<std::string>& time) { return time ? ReadDuration(*time) : 0; };
     const Moment first = ReadMoment(feature.Start), last = ReadMoment(feature.End);
     form = first.form;
@@ -161,8 +161,11 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
 // ---- All of them ----
 
 Schedule::Schedule(const Json& files) {
-    for (auto& [name, file] : files.Entries())
-        entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
+    for (auto& [name, file] : files.Entries()) try {
+            entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
+        } catch (const std::exception& error) {
+            throw std::invalid_argument(fmt::format("{}: {}", name, error.what()));
+        }
 }
 
 std::set<std::string> Schedule::Types() const {
@@ -222,11 +225,11 @@ ScheduleInForce::ScheduleInForce(Records& records, std::string file)
 
 const Schedule& ScheduleInForce::Get() {
     std::string now = engine::Files::Read(file).value_or("{}");
-    if (now != seen) Read(seen.emplace(std::move(now)));
+    if (const bool isFirst = !seen; now != seen) Read(seen.emplace(std::move(now)), isFirst);
     return schedule;
 }
 
-void ScheduleInForce::Read(const std::string& changes) {
+void ScheduleInForce::Read(const std::string& changes, bool isFirst) {
     try {
         if (!packaged.IsObject()) throw std::invalid_argument("the game's own schedule is missing");
         const Json changed = Json::Parse(changes, file);
@@ -248,6 +251,11 @@ void ScheduleInForce::Read(const std::string& changes) {
         }
         schedule = Schedule(files);
         records.Save("", LastGoodSchedule{files});
+        std::vector<std::string> names;
+        for (auto& [name, feature] : changed.Entries()) names.push_back(name + (feature.IsNull() ? " is out" : ""));
+        if (!isFirst || !names.empty())
+            Log::Info("Service", "The schedule is in force{}{}",
+                      names.empty() ? " as it comes with the game" : ", with ", fmt::join(names, ", "));
     } catch (const std::exception& error) {
         Log::Error("Service", "The last good schedule stays in force: {}", error.what());
     }

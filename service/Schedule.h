@@ -113,7 +113,7 @@ public:
     const Schedule& Get();  // looks at the file anew
 
 private:
-    void Read(const std::string& changes);
+    void Read(const std::string& changes, bool isFirst);
 
     Records& records;
     const std::string file;

@@ -141,7 +141,12 @@ TEST(ScheduleTest, RefusesWhatCantBe) {
                               R"({"type": "a", "start": "2027-02-12", "end": "5d"})",
                               R"({"type": "a", "start": "2027-02-30", "end": "2027-03-05"})",
                               R"({"type": "a", "start": "Sat", "end": "Mon", "every": "14d"})"}) {
-        EXPECT_THROW(Schedule(Json::Object{{"A", Json::Parse(wrong)}}), std::invalid_argument) << wrong;
+        try {
+            Schedule(Json::Object{{"Race", Json::Parse(wrong)}});
+            ADD_FAILURE() << wrong;
+        } catch (const std::invalid_argument& error) {
+            EXPECT_TRUE(std::string_view(error.what()).starts_with("Race: ")) << error.what() << ", in which of them?";
+        }
     }
     EXPECT_EQ(ReadDuration("1d 2h30m"), engine::oneDay + 9000);
     for (const char* wrong : {"", "5", "-1d", "d", "1y", "1d,2h"})

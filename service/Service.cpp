@@ -195,6 +195,14 @@ void Service::LogRefusal(std::string_view path, const Json& told) {
     lastRefusal = std::move(words);
 }
 
+void Service::LogFailure(const std::exception& why) {
+    const auto lock = Lock();
+    if (clock.Now() < failedAt + 60) return;
+    failedAt = clock.Now();
+    Log::Error(category, "{} Games get no answer: {}",
+               engine::DateTime::FromUnix(failedAt).Format("yyyy-MM-dd HH:mm:ss"), why.what());
+}
+
 // Things of devices and users lie in one place, so no device is called like a user. Its id also comes to the desk.
 void Service::CheckDevice(const std::string& uid) const {
     constexpr size_t longest = 100;

@@ -131,6 +131,7 @@ public:
     double Now();
     void Travel(double seconds);
     void Configure(const std::string& module, const Json& settings);  // from the next pass on, for all games
+    void LogFailure(const std::exception& why);                       // one a minute: games ask again and again
     void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
@@ -179,7 +180,7 @@ private:
 
     std::mutex answering;
     std::string lastRefusal;
-    double refusedAt = 0;
+    double refusedAt = 0, failedAt = 0;
     std::string gameSecret;
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;

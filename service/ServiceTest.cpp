@@ -298,6 +298,7 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
         return file;
     };
     const std::string first = publish("small");
+    EXPECT_THROW(Publish(folder + "/misspelt"), std::runtime_error) << "no game would hear of it";
     TestPhone phone(*service, "one");
     const auto before = phone.Call(AssetBundlesGet).result;
     EXPECT_EQ(before.AssetBundles->size(), 3u);

@@ -8,8 +8,15 @@
 
 namespace engine {
 
+// "disk I/O error" alone may be a full disk, or a broken one.
+static std::string Describe(sqlite3* file) {
+    const int code = sqlite3_errcode(file) & 0xff, cause = sqlite3_system_errno(file);
+    if (cause == 0 || (code != SQLITE_IOERR && code != SQLITE_CANTOPEN)) return sqlite3_errmsg(file);
+    return fmt::format("{} ({})", sqlite3_errmsg(file), std::generic_category().message(cause));
+}
+
 DatabaseError::DatabaseError(sqlite3* file, std::string_view statement)
-    : std::runtime_error(fmt::format("{}: {}", sqlite3_errmsg(file), statement)), code(sqlite3_errcode(file)) {}
+    : std::runtime_error(fmt::format("{}: {}", Describe(file), statement)), code(sqlite3_errcode(file)) {}
 bool DatabaseError::IsDamage() const { return code == SQLITE_CORRUPT || code == SQLITE_NOTADB; }
 
 Database::Database(const std::string& path) {

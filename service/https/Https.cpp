@@ -175,7 +175,12 @@ HttpsServer::HttpsServer(Service& service, const std::string& folder, int wanted
         return httplib::Server::HandlerResponse::Handled;
     });
     auto answer = [this](const httplib::Request& request, httplib::Response& response) {
-        const engine::WebAnswer answer = this->service.Answer(QuestionOf(request));
+        engine::WebAnswer answer{500, {}, ""};
+        try {
+            answer = this->service.Answer(QuestionOf(request));
+        } catch (const std::exception& error) {  // such as a full disk
+            this->service.LogFailure(error);
+        }
         response.status = answer.status;
         response.body = answer.body;
         for (auto& [name, value] : answer.headers)

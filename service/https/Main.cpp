@@ -51,6 +51,20 @@ static void AllowManyConnections() {
     setrlimit(RLIMIT_NOFILE, &files);
 }
 
+// Who changes the schedule reads at once whether it is in force, and not when the next player asks.
+static void WatchSchedule(const std::stop_token& end, service::Service& world) {
+    std::mutex guard;
+    std::unique_lock waiting(guard);
+    std::condition_variable_any never;
+    while (!end.stop_requested()) {
+        {
+            const auto lock = world.Lock();
+            world.schedule->Get();
+        }
+        never.wait_for(waiting, end, std::chrono::seconds(1), [] { return false; });
+    }
+}
+
 static void Serve(const std::string& folder, int port) {
     if (!engine::Files::Exists(folder + "/world.db")) fmt::print("A new world begins in {}.\n", folder);
     Occupy(folder);
@@ -64,6 +78,7 @@ static void Serve(const std::string& folder, int port) {
     fmt::print("The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", server.Port(),
                settings);
     std::fflush(stdout);
+    const std::jthread watching(WatchSchedule, std::ref(*world));
     stop = [&] { server.Stop(); };
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stop(); });
     server.Listen();
