@@ -11,6 +11,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/home/HomeScreen.h"
+#include "game/map/ChooseProp.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
 
@@ -64,12 +65,15 @@ Routine<> WebShop::AskRepeatedly(int times) {
 }
 
 // Who is on the map already need not come back to it first, but only close what is open there: he may have looked up his
-// number in the settings.
+// number in the settings. Nor does it come over the story, or while he chooses how something looks.
 Routine<> WebShop::ClaimOnMap() {
     while (isWaiting) {
         const auto map = std::dynamic_pointer_cast<home::MainMapState>(needs.screens.Top());
         if (!map || needs.screens.IsChanging()) co_return;
-        if (map->IsMapIdle()) co_return needs.flows.Push(FlowOf("WebShopFlow", [this] { return Claim(needs.views); }));
+        auto* choosing = map->GetChoosePropController();
+        const bool isBusy = map->IsStoryInProgress() || (choosing && choosing->IsPlayerChoosing());
+        if (map->IsMapIdle() && !isBusy)
+            co_return needs.flows.Push(FlowOf("WebShopFlow", [this] { return Claim(needs.views); }));
         co_await Frame{};
     }
 }

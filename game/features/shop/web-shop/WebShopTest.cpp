@@ -6,6 +6,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/home/HomeScreen.h"
 
 namespace features::web_shop {
 
@@ -61,6 +62,18 @@ TEST_F(WebShopTest, WhoHasSomethingOpenOnTheMapGetsItOnceThatIsClosed) {
     game.Seconds(5);
     EXPECT_EQ(Coins(), 500);
     isOpen = false;
+    game.Seconds(1);
+    EXPECT_EQ(Coins(), 1000);
+}
+
+TEST_F(WebShopTest, WhoIsInTheMiddleOfTheStoryGetsItAfterwards) {
+    bool isTold = true;
+    game.ShowMap().IsStoryInProgress = [&isTold] { return isTold; };
+    sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(5);
+    EXPECT_EQ(Coins(), 500);
+    isTold = false;
     game.Seconds(1);
     EXPECT_EQ(Coins(), 1000);
 }
