@@ -26,9 +26,9 @@ InventoryItemAnimator::InventoryItemAnimator(VisualInventory& visual, InventoryS
     changed = On(inventory.InventoryChanged, [this](const ItemChangeInfo& change) {
         if (change.ProductOrCause == ItemChangeInfo::Merged) return;  // he has seen it on the phone on which he got it
         if (this->options.filter && !this->options.filter(change.Item, change.ChangeByAmount)) return;
-        const int end = this->inventory.GetAmount(change.Item), before = end - change.ChangeByAmount;
+        const int end = this->visual.AmountSeen(change.Item), before = end - change.ChangeByAmount;
         // He pays with what has come meanwhile without a flight, such as from his other phone.
-        if (this->visual.IsFrozen() && this->visual.GetVisualAmount(change.Item) + change.ChangeByAmount < 0)
+        if (this->visual.IsFrozen() && this->visual.ExactAmount(change.Item) + change.ChangeByAmount < 0)
             this->visual.SetVisualAmount(change.Item, before - this->visual.onTheWay[change.Item]);
         AddItemChangeAnimation(change, ShowAmountOf(change.Item, before, end));
     });
@@ -57,7 +57,7 @@ InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::st
         void Show(int amount) {
             const int landed = amount - std::exchange(last, amount);
             visual.onTheWay[item] -= landed;
-            visual.SetVisualAmount(item, visual.GetVisualAmount(item) + landed);
+            visual.MoveVisualAmount(item, landed);
         }
     };
     auto way = std::make_shared<Way>(visual, std::move(item), startAmount, endAmount);
@@ -65,7 +65,7 @@ InventoryItemAnimator::AmountChanged InventoryItemAnimator::ShowAmountOf(std::st
 }
 
 void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change, AmountChanged amountChanged) {
-    const int end = inventory.GetAmount(change.Item);
+    const int end = visual.AmountSeen(change.Item);
     if (change.Item == InventoryItem::UnlimitedLives) RemoveAnimationsOfType(InventoryItem::Life);
     if (change.Item == InventoryItem::Life && Contains(animations, InventoryItem::UnlimitedLives, &Flight::item))
         return amountChanged(end);
@@ -73,7 +73,7 @@ void InventoryItemAnimator::AddItemChangeAnimation(const ItemChangeInfo& change,
 }
 
 void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int changeByAmount) {
-    const int end = inventory.GetAmount(item) - visual.onTheWay[item];
+    const int end = visual.AmountSeen(item) - visual.onTheWay[item];
     AddAnimatingItem(item, end - changeByAmount, end);
 }
 void InventoryItemAnimator::AddAnimatingItem(const std::string& item, int startAmount, int endAmount) {

@@ -12,8 +12,14 @@ VisualInventory::VisualInventory(InventoryService& inventory, RewardArea& reward
     });
 }
 
-int VisualInventory::GetVisualAmount(const std::string& item) const {
-    if (!IsFrozen()) return inventory.GetAmount(item);
+int VisualInventory::AmountSeen(const std::string& item) const {
+    int notSeen = 0;
+    NotSeen.Raise(item, notSeen);
+    return inventory.GetAmount(item) - notSeen;
+}
+
+int VisualInventory::ExactAmount(const std::string& item) const {
+    if (!IsFrozen()) return AmountSeen(item);
     const auto found = snapshot.find(item);
     return found == snapshot.end() ? 0 : found->second;
 }
@@ -25,7 +31,8 @@ void VisualInventory::SetVisualAmount(const std::string& item, int amount) {
 
 void VisualInventory::TakeSnapshot() {
     if (IsFrozen()) return;
-    snapshot = inventory.AllAmounts();
+    snapshot.clear();
+    for (auto& [item, amount] : inventory.AllAmounts()) snapshot[item] = AmountSeen(item);
     for (auto& [item, amount] : onTheWay) snapshot[item] -= amount;  // was there before anybody began to show it
 }
 
@@ -48,8 +55,8 @@ void VisualInventory::ResetUpdates() {
 std::shared_ptr<void> VisualInventory::HoldBack(const std::vector<ItemAmount>& items) {
     PauseUpdates();
     for (auto& item : ItemAmount::GetMergedItems(items)) {
-        const int before = std::max(inventory.GetAmount(item.ItemId) - item.Amount, 0);
-        SetVisualAmount(item.ItemId, std::min(GetVisualAmount(item.ItemId), before));
+        const int before = AmountSeen(item.ItemId) - item.Amount;
+        SetVisualAmount(item.ItemId, std::min(ExactAmount(item.ItemId), before));
     }
     return {nullptr, [this](void*) { UnpauseUpdates(); }};
 }
@@ -59,7 +66,7 @@ void VisualInventory::TellOfDifferences() {
     auto shown = std::exchange(snapshot, {});
     for (auto& [item, amount] : inventory.AllAmounts()) shown.try_emplace(item, 0);
     for (auto& [item, amount] : shown)
-        if (amount != inventory.GetAmount(item)) VisualInventoryChanged.Raise(item);
+        if (amount != AmountSeen(item)) VisualInventoryChanged.Raise(item);
 }
 
 std::shared_ptr<InventoryItemAnimator> VisualInventory::CreateAnimator(InventoryItemAnimator::Options options) {
@@ -85,12 +92,22 @@ void InventoryItemTransaction::Add(const std::vector<ItemAmount>& rewardItems, c
         if (const ItemAmount given = Grant(item, analyticsTag); given.Amount != 0) items.push_back(given);
 }
 
+void VisualInventoryTransaction::ShowLater() {
+    notSeen.emplace(visual.NotSeen, [this](const std::string& item, int& amount) {
+        amount += ItemAmount::GetAmount(GetItems(), item);
+    });
+    Resume();
+}
+
+void VisualInventoryTransaction::BeginShow() {
+    if (!std::exchange(isPaused, true)) visual.PauseUpdates();
+    notSeen.reset();
+}
+
 Routine<> VisualInventoryTransaction::Animate(StartPoint itemPositions) {
-    const bool isLate = !std::exchange(isPaused, true);
-    if (isLate) visual.PauseUpdates();
+    BeginShow();
     OnExit resume{[this] { Resume(); }};
-    co_await (isLate ? visual.AnimateDeltaValues(GetItems(), std::move(itemPositions))
-                     : visual.Animate(GetItems(), std::move(itemPositions)));
+    co_await visual.Animate(GetItems(), std::move(itemPositions));
 }
 
 Routine<> VisualInventoryDeltaValuesTransaction::Animate(StartPoint itemPositions) {

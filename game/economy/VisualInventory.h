@@ -6,6 +6,8 @@
 //     reward->Add({"Coin", 50}, "LevelReward");                // he has them
 //     co_await reward->Animate([&](auto&) { return chest.Position(); });    // five coins fly, the counter follows
 //
+// What is given while nobody can show it is left out of the counters until somebody does (`ShowLater`, `NotSeen`).
+//
 // Counters are InventoryLabels in the templates of views; a kind `counter` has one. Things fly to the counter of the
 // topmost view that shows the item.
 
@@ -21,10 +23,13 @@ public:
     Event<const std::string&> VisualInventoryChanged;                      // its amount may have changed
     Event<const std::string&, int, int> AnimationStarted, AnimationEnded;  // item, first and last amount
     Event<const std::string&> ItemLanded;  // one of those that fly has come to its counter
+    // Asks how many of an item he has, but will only see later: whoever is going to show some adds them.
+    Event<const std::string&, int&> NotSeen;
     RewardArea& RewardAreaModel;
 
-    int GetVisualAmount(const std::string& item) const;
+    int GetVisualAmount(const std::string& item) const { return std::max(0, ExactAmount(item)); }
     void SetVisualAmount(const std::string& item, int amount);  // shown while the counters stand still
+    void MoveVisualAmount(const std::string& item, int by) { SetVisualAmount(item, ExactAmount(item) + by); }
 
     std::shared_ptr<InventoryItemAnimator> CreateAnimator(InventoryItemAnimator::Options options = {});
     Routine<> Animate(std::vector<ItemAmount> items, StartPoint itemPositions);
@@ -44,6 +49,9 @@ private:
     void Release(int& count);
     void TakeSnapshot();
     void TellOfDifferences();
+    // Below 0 once he has spent some of what he has not seen yet.
+    int ExactAmount(const std::string& item) const;
+    int AmountSeen(const std::string& item) const;  // with what is flying
 
     InventoryService& inventory;
     std::map<std::string, int> snapshot;
@@ -63,9 +71,8 @@ public:
     std::vector<ItemAmount> GetItems() const { return ItemAmount::GetMergedItems(items); }
     void ClearItems() { items.clear(); }
     virtual Routine<> Animate(StartPoint) { co_return; }
-    // Nobody shows it yet: the counters go on, with it in them, and go back by it once it is shown.
-    virtual void ShowLater() {}
-    virtual bool IsCounted() const { return false; }
+    virtual void ShowLater() {}  // nobody can show it yet: the counters go on, without it
+    virtual void BeginShow() {}  // they stand still, as they were before it came
 
 protected:
     // Gives what it became: double stars are lives once all levels are won.
@@ -90,10 +97,13 @@ public:
         : InventoryTransaction(inventory), visual(visual) {
         visual.PauseUpdates();
     }
-    ~VisualInventoryTransaction() override { Resume(); }
+    ~VisualInventoryTransaction() override {
+        if (notSeen) BeginShow();  // there will be none
+        Resume();
+    }
     Routine<> Animate(StartPoint itemPositions) override;
-    void ShowLater() override { Resume(); }
-    bool IsCounted() const override { return !isPaused; }
+    void ShowLater() override;
+    void BeginShow() override;
 
 private:
     void Resume() {
@@ -101,16 +111,18 @@ private:
     }
     VisualInventory& visual;
     bool isPaused = true;
+    std::optional<On> notSeen;  // he has it, but there was no show
 };
 
 class VisualInventoryDeltaValuesTransaction final : public InventoryItemTransaction {  // shows what was granted before
 public:
     explicit VisualInventoryDeltaValuesTransaction(VisualInventory& visual) : visual(visual) {}
     Routine<> Animate(StartPoint itemPositions) override;
-    bool IsCounted() const override { return true; }
+    void BeginShow() override { withoutIt = visual.HoldBack(GetItems()); }
 
 private:
     VisualInventory& visual;
+    std::shared_ptr<void> withoutIt;
 };
 
 class IInventoryTransactionFactory {

@@ -43,7 +43,8 @@ struct Acorns : composition::SystemComposer {
 
     void Pay(AcornsData& data, const AcornsMetaData& meta) {
         RewardTrack track{StepsOf(meta.Steps, &Step::Acorns), data.Acorns, TakenNumbers(data.Taken)};
-        for (int step : track.TakeAll()) needs.gifts.Give(meta.Steps[static_cast<size_t>(step)].Items, "Acorns");
+        for (int step : track.TakeAll())
+            needs.gifts.Give(meta.Steps[static_cast<size_t>(step)].Items, "Acorns", "Acorn Days");
     }
 };
 

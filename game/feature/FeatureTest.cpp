@@ -4,6 +4,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
 #include "engine/device/WebTrouble.h"
+#include "engine/scene/Scene.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/BundleDatabases.h"
 #include "game/economy/Inventory.h"
@@ -217,25 +218,29 @@ TEST(FeatureTest, ARewardIsThePlayersBeforeItIsShown) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 100);
 }
 
-// He gets it in a moment in which nobody can show it, and goes on playing.
-TEST(FeatureTest, WhatIsShownLaterHoldsNoCounterBack) {
+// He gets it in a moment in which nobody can show it, wins or spends some coins, and closes the game.
+TEST(FeatureTest, WhatWaitsForTheMapIsCountedOnceHeHasSeenItCome) {
     TestGame game;
-    auto& inventory = game.Get<InventoryService>();
-    auto& shown = game.Get<VisualInventory>();
-    inventory.Set(InventoryItem::Life, 5, {});
-    game.Get<GiftsAtMap>().Give({{InventoryItem::Coin, 50}}, "Acorns");
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 50);
-    inventory.Consume(InventoryItem::Life, 2, {});
-    inventory.Add(InventoryItem::Coin, 300, {});
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Life), 3);
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 350);
-
-    game.ShowMap();
-    game.Play("until BasicRewardView\nwait 0.5");
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 300) << "it has yet to fly there";
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Life), 3);
-    game.Play("tap touch\nwait 4");
-    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), 350);
+    const auto coins = [&] { return game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin); };
+    game.Get<InventoryService>().Set(InventoryItem::Coin, 200, {});
+    for (const auto& [won, spent, before, between, after] : {std::array{300, 0, 500, 550, 557}, {0, 587, 0, 20, 27}}) {
+        const int had = coins();
+        for (int amount : {50, 7}) game.Get<GiftsAtMap>().Give({{InventoryItem::Coin, amount}}, "Acorns", "Acorn Days");
+        EXPECT_EQ(coins(), had);
+        game.Get<InventoryService>().Add(InventoryItem::Coin, won, {});
+        game.Get<InventoryService>().Consume(InventoryItem::Coin, spent, {});
+        game.Away(60);
+        game.Get<GiftsAtMap>();
+        std::vector<int> seen{coins()};
+        On counted{game.Get<VisualInventory>().VisualInventoryChanged, [&] { seen.push_back(coins()); }};
+        game.ShowMap();
+        game.Play("until BasicRewardView\nwait 1");
+        EXPECT_TRUE(Contains(engine::Scene::FindAll<ui::UILabel>(), "Acorn Days", &ui::UILabel::text));
+        game.Play("tap touch\nwait 5\ntap touch\nwait 4");
+        EXPECT_EQ(seen.front(), before);
+        EXPECT_TRUE(std::ranges::is_sorted(seen) && Contains(seen, between)) << testing::PrintToString(seen);
+        EXPECT_EQ(seen.back(), after);
+    }
 }
 
 TEST(FeatureTest, SeveralBundlesCountAsOne) {

@@ -1,16 +1,51 @@
 #include "game/feature/GiftsAtMap.h"
 
-#include "game/economy/VisualInventory.h"
+#include "game/foundation/Localization.h"
 
 namespace features {
 
-void GiftsAtMap::Give(std::vector<Part> gift) {
-    std::erase_if(gift, [](auto& part) { return part.Items.empty(); });
-    if (gift.empty()) return;
-    const std::string& tag = gift.front().Tag;
-    auto all = rewards.GrantForLater(gift.front().Items, tag);
-    for (auto& part : gift | std::views::drop(1)) all->Add(part.Items, part.Tag);
-    granted.push_back({std::move(all), tag});
+static constexpr const char* id = "GiftsAtMap";
+
+GiftsAtMap::GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Placements& placements,
+                       persistence::UserSettings& settings)
+    : rewards(rewards),
+      shown(shown),
+      state(settings),
+      notSeen(shown.NotSeen,
+              [this](const std::string& item, int& amount) {
+                  if (!comesUp) return;
+                  for (auto& gift : state->Gifts) amount += ItemAmount::GetAmount(gift.Items, item);
+              }),
+      popUp(placements, id, liveops::Turn::End, [this](auto&) { return Show(); }),
+      comesUp(std::ranges::any_of(
+          std::array{liveops::PlacementBehavior::Unskippable, liveops::PlacementBehavior::Skippable},
+          [&](auto behavior) {
+              return Contains(placements.GetRunnables(liveops::PlacementIdentifier::MapIdle, behavior), id,
+                              &liveops::Placements::Runnable::ID);
+          })) {}
+
+void GiftsAtMap::Give(const std::vector<Part>& gift, const std::string& title) {
+    const auto all = rewards.Grant({}, "");
+    for (auto& part : gift) all->Add(part.Items, part.Tag);
+    if (all->GetItems().empty()) return;
+    state->Gifts.push_back({all->GetItems(), gift.front().Tag, title});
+    state.Save();
+}
+
+Routine<> GiftsAtMap::Show() {
+    while (!state->Gifts.empty()) {
+        const auto next = state->Gifts.front();
+        shown.PauseUpdates();
+        OnExit counted{[this] { shown.UnpauseUpdates(); }};
+        DefaultGiftRewardData show;
+        show.Context = next.Tag;
+        show.RewardText = L::Get(next.Title);
+        auto items = std::make_shared<InventoryItemTransaction>();
+        items->Add(next.Items, next.Tag);
+        co_await rewards.Show(std::move(items), std::move(show));
+        if (!state->Gifts.empty()) state->Gifts.erase(state->Gifts.begin());
+        state.Save();
+    }
 }
 
 }  // namespace features

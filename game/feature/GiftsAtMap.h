@@ -1,45 +1,50 @@
 #pragma once
 
 // What the player gets while nobody can show it, such as at the end of an event: it is his at once, and he sees it when he
-// next comes to the map.
+// next comes to the map, also if he has closed the game before. Until then his counters are without it.
 //
-//     .ended = [this](auto& over) { needs.gifts.Give(over.meta.Rewards, "Acorns"); }
+//     .ended = [this](auto& over) { needs.gifts.Give(over.meta.Rewards, "Acorns", "Acorn Days"); }
 
+#include "game/economy/VisualInventory.h"
 #include "game/feature/RewardGiver.h"
 #include "game/liveops/Placements.h"
+#include "game/persistence/Saved.h"
 
 namespace features {
 
+struct RECORD("giftsAtMap") GiftsNotSeen {
+    struct Gift {
+        KEY("i") std::vector<ItemAmount> Items;
+        KEY("t") std::string Tag;
+        KEY("n") std::string Title;
+    };
+    KEY("g") std::vector<Gift> Gifts;
+    void MergeFromOther(const GiftsNotSeen&, const GiftsNotSeen*) {}  // each phone shows what it has given
+};
+
 class GiftsAtMap {
 public:
-    GiftsAtMap(RewardGiver& rewards, liveops::Placements& placements)
-        : rewards(rewards), popUp(placements, "GiftsAtMap", liveops::Turn::End, [this](auto&) { return Show(); }) {}
+    GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Placements& placements,
+               persistence::UserSettings& settings);
 
     struct Part {
         std::vector<ItemAmount> Items;
         std::string Tag;  // for statistics
     };
-    void Give(const std::vector<ItemAmount>& items, const std::string& tag) { Give({Part{items, tag}}); }
-    void Give(std::vector<Part> gift);  // all in one
+    // The title says where it is from, in English.
+    void Give(const std::vector<ItemAmount>& items, const std::string& tag, const std::string& title) {
+        Give({Part{items, tag}}, title);
+    }
+    void Give(const std::vector<Part>& gift, const std::string& title);  // all in one
 
 private:
-    struct Gift {
-        RewardGiver::Granted granted;
-        std::string tag;
-    };
-    Routine<> Show() {
-        while (!granted.empty()) {
-            const Gift next = std::move(granted.front());
-            granted.erase(granted.begin());
-            DefaultRewardData show;
-            show.BlockOtherViews = true;
-            show.Context = next.tag;
-            co_await rewards.Show(next.granted, show);
-        }
-    }
+    Routine<> Show();
     RewardGiver& rewards;
-    std::vector<Gift> granted;
+    VisualInventory& shown;
+    const persistence::Saved<GiftsNotSeen> state;
+    On notSeen;
     liveops::NoBreakPopUp popUp;
+    const bool comesUp;  // else the service's lists leave it out, and nothing waits for it
 };
 
 }  // namespace features

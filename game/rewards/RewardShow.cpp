@@ -22,15 +22,7 @@ Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardVi
     auto& view = Create<BasicRewardView>(viewTemplate);
     view.BlockOtherViews = gift ? gift->BlockOtherViews : data->BlockOtherViews;
     const auto reward = data->Transaction;
-    // The counters stand still since it was granted; if that was before this transaction, they go back to then.
-    const bool isLate = reward->IsCounted();
-    if (isLate) visualInventory.PauseUpdates();
-    OnExit counted{[&] {
-        if (isLate) visualInventory.UnpauseUpdates();
-    }};
-    for (auto& item : reward->GetItems())
-        if (isLate)  // he may have used it up already
-            visualInventory.SetVisualAmount(item.ItemId, std::max(0, inventory.GetAmount(item.ItemId) - item.Amount));
+    reward->BeginShow();
     view.Initialize(inventory, visualInventory, GetSortedRewards(reward->GetItems()), std::move(gift), steps);
     views::ScopedView closes{&view};
     const std::any result = co_await views.ShowViewAndWait(view);

@@ -345,12 +345,12 @@ Routine<> BasicRewardView::Give(RewardGrid::RewardGridSlot slot, float delay) {
         flights.push_back([=, this](this auto) -> Routine<> {
             co_await Wait{0.1f * static_cast<float>(i)};
             co_await receiver->AnimateRewardsToReceiver(picture);
-            visualInventory->SetVisualAmount(item, visualInventory->GetVisualAmount(item) + step);
+            visualInventory->MoveVisualAmount(item, step);
             visualInventory->ItemLanded.Raise(item);
         }());
     }
     co_await FiberHelper::RunParallel(std::move(flights));
-    visualInventory->SetVisualAmount(item, end);
+    visualInventory->MoveVisualAmount(item, amount - count * step);
     visualInventory->AnimationEnded.Raise(item, start, end);
 }
 

@@ -58,7 +58,7 @@ Routine<> ExternalSurvey::Visit(std::string url) {
 // Its time has run out before he was back from the browser: his reward waits for him on the map.
 void ExternalSurvey::HasEnded(const SurveyEvent::Ended& over) {
     if (over.reason != EndReason::Time || !over.data.ViewedSurvey || std::exchange(over.data.IsThanked, true)) return;
-    needs.gifts.Give(over.meta.SurveyData.Reward, "ExternalSurveyReward");
+    needs.gifts.Give(over.meta.SurveyData.Reward, "ExternalSurveyReward", "Thank you!");
     needs.analytics.LogEvent(ExternalSurveyResultEvent{.SurveyId = over.id, .IsComplete = true});
 }
 

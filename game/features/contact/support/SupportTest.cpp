@@ -313,8 +313,8 @@ TEST_F(SupportTest, WhileAGiftWaitsToBeShownTheCountersGoOn) {
     game.Seconds(1);
     inventory.Add(InventoryItem::Coin, 300, {});
     inventory.Consume(InventoryItem::Life, 2, {});
-    for (auto* item : {InventoryItem::Coin, InventoryItem::Life})
-        EXPECT_EQ(shown.GetVisualAmount(item), inventory.GetAmount(item)) << item;
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Life), inventory.Lives());
+    EXPECT_EQ(shown.GetVisualAmount(InventoryItem::Coin), inventory.Coins() - 20) << "he has yet to see it come";
 }
 
 // The service errs for the second letter, for good.

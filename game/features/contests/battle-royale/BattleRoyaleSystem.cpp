@@ -49,7 +49,7 @@ void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {
     if (over.data.IsPrizeWaiting()) {
         over.data.NoteOpenedChest();
         needs.gifts.Give(GetFinalReward(over.meta, over.data.NumberOfPlayersInCurrentRun).ToItemAmount(),
-                         "battle-royale");
+                         "battle-royale", "Pond Race");
     }
     TakeBackWhatWasPaidTwice(over.data, over.meta);
     screens.ForgetNews();

@@ -143,7 +143,7 @@ TEST_F(CollectionLeagueTest, WhoAsksForTheEndWithoutALineIsToldAtOnceAndSeesItWh
         "tap CollectionLeagueMapButton\nuntil LeagueEndView");
 }
 
-// The answer comes late, or there was enough to see: until he hears of it, he sees what he has.
+// The answer comes late, or there was enough to see: until he hears of it, only what it gives is not counted.
 TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
     for (const bool isSlow : {false, true}) {
         SCOPED_TRACE(isSlow);
@@ -164,7 +164,8 @@ TEST_F(CollectionLeagueTest, NoCounterStandsStillUntilAnEndCanBeShown) {
         game.Frames(2);
         EXPECT_FALSE(game.View<LeagueEndView>());
         EXPECT_GT(Coins(), coins);
-        EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount(InventoryItem::Coin), Coins());
+        game.Get<InventoryService>().Add(InventoryItem::Coin, 5, {});
+        EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount(InventoryItem::Coin), coins + 5);
         game.backend.secondsToAnswer = 0;
         Mine().event.Always().Ended.reset();
         Mine().event.Save();
@@ -330,6 +331,7 @@ TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
 TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     Join(5);
     PassTime(8 * oneDay);
+    const int before = Coins();
     auto end = std::make_unique<LeagueOutcome>(game.Wait(Mine().Finish()));
     const std::string rank = std::to_string(end->Board().GetUserRank());
     const std::string id = end->FeatureInstanceId;
@@ -338,6 +340,9 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     end.reset();
     game.Kill();
     Start();
+    auto& shown = game.Get<economy::VisualInventory>();
+    std::vector<int> seen{shown.GetVisualAmount(InventoryItem::Coin)};
+    On counted{shown.VisualInventoryChanged, [&] { seen.push_back(shown.GetVisualAmount(InventoryItem::Coin)); }};
     game.ShowMap();
     auto& view = game.Await<LeagueEndView>();
     EXPECT_EQ(view.rank->text, rank);
@@ -352,6 +357,9 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("Tooltip"))["FeatureInstanceID"].Text(), id);
     game.Play("tap claim\ngone LeagueEndView\ncalm");
     EXPECT_EQ(Coins(), coins) << "they only fly to their counter";
+    EXPECT_EQ(seen.front(), before);
+    EXPECT_TRUE(std::ranges::is_sorted(seen)) << testing::PrintToString(seen);
+    EXPECT_EQ(seen.back(), coins);
     EXPECT_FALSE(Mine().event.Always().Ended);
 }
 

@@ -69,7 +69,7 @@ struct HardLevelsSystem : composition::SystemComposer {
         composition::Timing::Created,
         [this](levelplay::LevelStartView& view) { view.hardLevelsPivot->SetActive(IsHard()); }};
 
-    level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward"};
+    level_rush::LevelPresents presents{needs.rewards, needs.gifts, "HardLevelRushReward", "Thorny Trail"};
     bool hasAdvanced = false;  // with the latest level
     On synced = WhenMerged(needs.settings, [this] {
         if (!event.Data() || event.Data()->PaidTwice.empty()) return;

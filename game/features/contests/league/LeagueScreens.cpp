@@ -30,7 +30,8 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
                                                 (waits || (event.SecondsLeft() > 0 && looks.isForNextLevel()));
                                      })),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
-                                    [this] { return this->league.event.IsOn() && looks.isForNextLevel(); })) {}
+                                    [this] { return this->league.event.IsOn() && looks.isForNextLevel(); })),
+      notSeen(needs.shown.NotSeen, [this](const std::string& item, int& amount) { AddNotSeen(item, amount); }) {}
 
 MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere) {
     return {.area = area,
@@ -381,8 +382,8 @@ Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
     const float pause = gifts.size() > 1 ? 0.5f : 0;  // each has its own moment
     for (auto& gift : gifts) {
         if (!gift.granted && league.givesAgain) gift.granted = needs.rewards.Grant(gift.Items, league.options.name);
-        if (!gift.granted) {  // the game was closed since, and the counters have moved on
-            gift.granted = std::make_shared<VisualInventoryDeltaValuesTransaction>(needs.shown);
+        if (!gift.granted) {  // it had to wait for this
+            gift.granted = std::make_shared<InventoryItemTransaction>();
             gift.granted->Add(gift.Items, "");
         }
         DefaultGiftRewardData show;
@@ -400,8 +401,17 @@ bool LeagueScreens::HasEndToShow() {
     return outcome.has_value();
 }
 
+void LeagueScreens::AddNotSeen(const std::string& item, int& amount) const {
+    const auto& ended = league.event.Always().Ended;
+    if (!ended || league.givesAgain) return;
+    for (auto* gifts : {&ended->groupGifts, &ended->rewards})
+        for (auto& gift : *gifts) amount += ItemAmount::GetAmount(gift.Items, item);
+}
+
 Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     using enum League::End;
+    needs.shown.PauseUpdates();  // until he has seen it all
+    OnExit counted{[this] { needs.shown.UnpauseUpdates(); }};
     auto seen = *std::exchange(outcome, {});
     if (seen.end == TakenElsewhere)
         co_await views::Tell(views, L::Get("It's over!"),

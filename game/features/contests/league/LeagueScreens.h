@@ -73,6 +73,7 @@ private:
     Routine<> AskForEnd(float patience);
     Routine<> AskForList();
     bool HasEndToShow();
+    void AddNotSeen(const std::string& item, int& amount) const;
     Routine<> ShowEndOrWhyNot(views::IViewPresentation& views);
     Routine<> ShowEnd(views::IViewPresentation& views);
     Routine<> ShowFinalList(views::IViewPresentation& views, League::Outcome& seen);
@@ -95,6 +96,7 @@ private:
     NoBreakPopUp ended;  // before other leagues invite him
     CanBreakPopUp popUp;
     MapButton button, badge;
+    On notSeen;  // what his last contest has brought is counted once he has seen its end
     On changed{league.event.Changed, [this] { UpdateButton(); }};  // perhaps by his other phone
 };
 

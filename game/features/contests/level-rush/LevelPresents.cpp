@@ -14,7 +14,7 @@ void LevelPresents::Take(const LevelRewards& all, RewardTrack track) {
 }
 
 void LevelPresents::GiveRest(const LevelRewards& all, RewardTrack track) {
-    for (int step : track.TakeAll()) gifts.Give(all[static_cast<size_t>(step)].Items, tag);
+    for (int step : track.TakeAll()) gifts.Give(all[static_cast<size_t>(step)].Items, tag, title);
 }
 
 void LevelPresents::TakeBack(InventoryService& inventory, const LevelRewards& all, std::vector<int>& twice) const {

@@ -3,7 +3,7 @@
 // Won levels that lead from present to present. The level rush and the hard levels give theirs alike: each belongs to the
 // player in the frame in which its level is won, and opens when he has seen his star.
 //
-//     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
+//     LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward", "Pot Tower"};
 //     presents.Take(rewards, TrackOf(rewards, data.Progress, data.LatestRewardClaimed));      // the level is won
 //     co_await presents.Open();                                                               // and its star was seen
 //
@@ -30,8 +30,8 @@ inline RewardTrack TrackOf(const LevelRewards& rewards, int levelsWon, int& late
 
 class LevelPresents {
 public:
-    LevelPresents(const RewardGiver& rewards, GiftsAtMap& gifts, std::string tag)
-        : rewards(rewards), gifts(gifts), tag(std::move(tag)) {}
+    LevelPresents(const RewardGiver& rewards, GiftsAtMap& gifts, std::string tag, std::string title)
+        : rewards(rewards), gifts(gifts), tag(std::move(tag)), title(std::move(title)) {}
 
     void Take(const LevelRewards& all, RewardTrack track);      // what is reached, to be opened soon
     void GiveRest(const LevelRewards& all, RewardTrack track);  // the event is over
@@ -48,7 +48,7 @@ private:
     };
     const RewardGiver& rewards;
     GiftsAtMap& gifts;
-    const std::string tag;
+    const std::string tag, title;
     std::vector<Present> taken;
 };
 

@@ -59,7 +59,7 @@ struct LevelRushSystem : composition::SystemComposer {
          .reminder = [](int secondsLeft, auto&) { return Reminder(secondsLeft); },
          .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
 
-    LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward"};
+    LevelPresents presents{needs.rewards, needs.gifts, "LevelRushReward", "Pot Tower"};
     bool hasGrown = false;  // with the latest level
     On synced = WhenMerged(needs.settings, [this] {
         if (!event.Data() || event.Data()->PaidTwice.empty()) return;

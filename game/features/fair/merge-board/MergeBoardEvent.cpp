@@ -196,7 +196,7 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
         return true;
     });
     if (!gifts.empty() || !forEnergy.empty()) {
-        needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}});
+        needs.gifts.Give({{gifts, "PhotoAlbumInventoryRewards"}, {forEnergy, "MergeEnergyConversion"}}, "Garden Fair");
         needs.features.NewsCame.Raise();  // the turn of gifts is over, and he shall see at once what they are for
     }
     const auto* board = boards->Boards.Find(BoardOf(over.id));

@@ -52,7 +52,7 @@ void LevelCalendarSystem::GiveWhatWaits(const CalendarEvent::Ended& over) {
         presents.push_back({present.All(), tag});
         if (!present.SpecialItemId.empty()) sales.Tell({{present.SpecialItemId, 1}}, tag);
     }
-    needs.gifts.Give(std::move(presents));
+    needs.gifts.Give(presents, "A gift a day");
 }
 
 // An animal stays: there is one of it all the same.
