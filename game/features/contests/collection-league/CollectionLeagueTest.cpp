@@ -74,7 +74,7 @@ TEST_F(CollectionLeagueTest, AWeekIsPlayedAndPaidOnce) {
     Mine().Won(5000);  // nothing counts any more
     const int coins = Coins();
     game.ShowMap();
-    game.Await<LeagueEndView>();
+    EXPECT_EQ(game.Await<LeagueEndView>().note->text, "Too late to count: 5,000");
     EXPECT_GT(Coins(), coins) << "his before it is shown";
     EXPECT_EQ(Mine().Tier(), 1);
     EXPECT_FALSE(Mine().event.Data());

@@ -21,7 +21,7 @@ void LeagueInstanceCustomData::MergeFromOther(const LeagueInstanceCustomData& ne
     }
     // A run that he has lost or saved on one of them doesn't come back from the other.
     persistence::AddUp(*this, newest, last, &Data::QualifyingGoalProgress, &Data::Score, &Data::LevelProgress,
-                       &Data::PendingLeagueProgress, &Data::LevelsPlayedSinceScoreEvent);
+                       &Data::PendingLeagueProgress, &Data::LevelsPlayedSinceScoreEvent, &Data::PointsTooLate);
     if (last) {
         QualificationPaidTwice |=
             !last->HasClaimedQualifyingReward && HasClaimedQualifyingReward && newest.HasClaimedQualifyingReward;
@@ -132,7 +132,11 @@ bool League::HasQualified() const {
 }
 
 void League::Won(int points) {
-    if (!event.IsOn()) return;
+    if (!event.IsOn()) {
+        if (!HasJoined() || points < 1) return;
+        event.Data()->PointsTooLate += points;  // he saw them beside the board, and is told
+        return event.Save();
+    }
     auto& data = *event.Data();
     if (data.HasClaimedQualifyingReward) ++data.LevelProgress;
     if (points < 1) return event.Save();
@@ -425,7 +429,7 @@ League::Outcome League::Settle() {
                     .lastToGoUp = tier < HighestTier() ? TierConfig().ThresholdForPromotion : 0,
                     .firstToGoDown = tier > 0 ? TierConfig().ThresholdForDemotion : 0};
     const int reached = std::max(data.WholeScore(), data.PendingLeagueProgress);
-    outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore());
+    outcome.pointsTooLate = std::max(0, reached - latest->GetUserScore()) + data.PointsTooLate;
     outcome.groupGifts = ClaimGroupGoals();
     if (auto items = Rewards().GetRankRewards(rank); !items.empty())
         outcome.rewards.push_back(Give(items, options.name + "Reward", GiftForRank(rank)));

@@ -95,6 +95,7 @@ struct LeagueInstanceCustomData : FeatureInstanceCustomData {
     KEY("jii") std::string JoinedInstanceId;  // empty until he is in a list
     KEY("tbi") std::string TournamentBucketId;
     KEY("qgp") int QualifyingGoalProgress = 0;
+    KEY("tl") int PointsTooLate = 0;  // of levels won after its end
     KEY("hcqr") bool HasClaimedQualifyingReward = false;
     KEY("s") int Score = 0;                    // adds up from level to level
     KEY("l") int LevelProgress = 0;            // levels won since he was let in

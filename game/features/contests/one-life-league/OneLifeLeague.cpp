@@ -19,7 +19,7 @@ void OneLifeLeague::Count(const levelplay::LevelResult& level) {
     if (!league.event.Data()) return;
     // After its end nothing is at stake, and he is told which points came too late. But a level that he left by closing
     // the game was lost then, and only this start tells of it.
-    if (!league.event.IsOn() && !level.WasClosed) return;
+    if (!league.event.IsOn() && !level.WasClosed) return league.Won(level.IsWon() ? level.Counted(name) : 0);
     // Nothing is lost before he is let in, nor by closing the game before there was a list to save it in.
     const bool wasIn = level.WasClosed ? league.HasJoined() : league.HasQualified();
     auto& data = *league.event.Data();
