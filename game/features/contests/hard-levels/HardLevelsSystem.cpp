@@ -113,6 +113,7 @@ Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string
     auto& view = Create<HardLevelsView>(look);
     const bool hasPlayed = event.Data()->Progress > 0 || event.Data()->LastLevelFailed;
     if (view.words && !hasPlayed) view.words->SetText(L::Get("See you next time."));  // it may have begun by itself
+    if (view.trail) view.trail->Show(needs.inventory, Rewards(), event.Data()->Progress);
     co_await views::Ask<bool>(views, view, {{view.dismissClicked, true}});
     event.End(id);
 }

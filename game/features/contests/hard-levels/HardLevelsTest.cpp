@@ -217,12 +217,15 @@ TEST_F(HardLevelsTest, OnlyWhoHasPlayedIsPraisedAtItsEnd) {
     for (const bool hasPlayed : {false, true}) {
         Schedule(hasPlayed ? "trail-3" : "trail-2");
         ASSERT_TRUE(feature->event.Begin());
+        if (hasPlayed) Decide(LevelEndState::Completed);
         if (hasPlayed) Decide(LevelEndState::Failed);
         game.Away(oneDay);
         Build();
         game.ShowMap();
         game.Play("until HardLevelsExpiredPopup");
-        EXPECT_EQ(game.Await<HardLevelsView>().words->text.contains("Bravely done!"), hasPlayed);
+        const auto& view = game.Await<HardLevelsView>();
+        EXPECT_EQ(view.words->text.contains("Bravely done!"), hasPlayed);
+        EXPECT_EQ(view.trail->currentProgressLabel->text, hasPlayed ? "1" : "0");
         game.Play("tap HardLevelsExpiredPopup(Clone)/panel/ok\ngone HardLevelsExpiredPopup");
     }
 }

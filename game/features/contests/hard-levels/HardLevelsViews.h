@@ -10,10 +10,13 @@ namespace features::hard_levels {
 
 using level_rush::PresentSprite;
 
+class HardLevelsProgressDisplay;
+
 class COMPONENT() HardLevelsView : public views::UIView {
 public:
     FIELD(0) Handle<views::TimerWithLabel> timer;
-    FIELD(0) Handle<ui::UILabel> words;  // at its end
+    FIELD(0) Handle<ui::UILabel> words;                // at its end
+    FIELD(0) Handle<HardLevelsProgressDisplay> trail;  // how far he has come
     BUTTON(OkButtonClicked) Event<> okButtonClicked;
     BUTTON(DismissClicked) Event<> dismissClicked;
 };
