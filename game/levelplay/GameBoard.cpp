@@ -161,7 +161,7 @@ Routine<> GameBoard::PlayLevel() {
     }
     if (levelEndResult.unableToContinue) {  // with moves to spare, but weeds have taken what there was to pick
         co_await WaitForBoardAnimations();
-        movesCounter->Say(L::Get("Out of moves!"));
+        movesCounter->Say(L::Get("Nothing left to pick!"));
         co_await Wait{1.2f};
     }
     co_await animator->DisableBeforeSimulationCompleted();
