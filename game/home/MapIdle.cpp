@@ -69,8 +69,18 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
     features.MomentCame.Raise(liveops::Moment::Map);  // the service may have told of some since
     if (!std::ranges::all_of(checkers, [](auto& doesAllow) { return doesAllow(); })) co_return false;
     const bool isEndedEarly = co_await placements.Run(liveops::PlacementIdentifier::MapIdle);
-    isWaitingToRunHook |= isEndedEarly && std::ranges::any_of(insisting, [](auto& isDue) { return isDue(); });
+    isWaitingToRunHook |= isEndedEarly && IsOneDue();
     co_return isEndedEarly;
+}
+
+// What the service's lists leave out never comes up, and would be due for ever.
+bool MapIdleHandler::IsOneDue() const {
+    using enum liveops::PlacementBehavior;
+    for (auto behavior : {Unskippable, Skippable})
+        for (auto* popUp : placements.GetRunnables(liveops::PlacementIdentifier::MapIdle, behavior))
+            for (auto& [id, isDue] : insisting)
+                if (id == popUp->ID && isDue()) return true;
+    return false;
 }
 
 // They may still jump while the player goes on.

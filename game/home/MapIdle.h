@@ -39,8 +39,10 @@ public:
     Event<> MapReturned;  // unseen, before the map is there again
     // While one of them answers false the map comes without pop-ups.
     void RegisterRunChecker(std::function<bool()> doesAllow) { checkers.push_back(std::move(doesAllow)); }
-    // What must not wait for his next visit only because a lesson has ended the pop-ups of this one: they go on after it.
-    void InsistWhile(std::function<bool()> isDue) { insisting.push_back(std::move(isDue)); }
+    // A pop-up that must not wait for his next visit only because a lesson has ended those of this one: they go on after it.
+    void InsistOn(std::string popUp, std::function<bool()> isDue) {
+        insisting.emplace_back(std::move(popUp), std::move(isDue));
+    }
     // While one of them answers true all of that waits.
     void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
     bool IsBusy() const {
@@ -58,7 +60,10 @@ private:
     liveops::ButtonAreaRegistration& buttons;
     liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
-    std::vector<std::function<bool()>> checkers, insisting, others;
+    bool IsOneDue() const;
+
+    std::vector<std::function<bool()>> checkers, others;
+    std::vector<std::pair<std::string, std::function<bool()>>> insisting;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     bool hasSeenScene = false;  // since he came to the map
     double readySince = 0;

@@ -58,7 +58,8 @@ struct ReengagementReward : composition::SystemComposer {
     const persistence::DeviceRecord<LocalStorage> storage{needs.storage, "ReengagementReward", "LocalStorage"};
     liveops::NoBreakPopUp popUp{needs.placements, "ReengagementReward", liveops::Turn::Welcome,
                                 [this](auto&) { return Claim(); }};
-    composition::Step insists{[this] { needs.map.InsistWhile([this] { return GetRewards().has_value(); }); }};
+    composition::Step insists{
+        [this] { needs.map.InsistOn("ReengagementReward", [this] { return GetRewards().has_value(); }); }};
     std::optional<std::vector<int>> planned;  // in this run of the game: seconds from the visit to each notification
     On booted{needs.life.BootCompleted, [this] { NoteVisit(); }};
     On returned{needs.life.ApplicationWillEnterForeground, [this] {

@@ -21,8 +21,8 @@ protected:
         game.Configure(fmt::format(
             R"({{"ReengagementReward": {{"Enabled": true, "LevelRequiredToUnlock": 3, "ReengagementRewardTiers": [
             {{"SecondsAwayRequired": 259200, "Items": [{{"Type": "Coin", "Amount": 100}}, {{"Type": "UnlimitedLives", "Amount": 60}}]}},
-            {{"SecondsAwayRequired": {}, "Items": [{{"Type": "Coin", "Amount": 10}}]}}]}}}})",
-            shortest));
+            {{"SecondsAwayRequired": {}, "Items": [{{"Type": "Coin", "Amount": 10}}]}}]}}{}}})",
+            shortest, lists));
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(level);
         feature = &game.Get<ReengagementReward>();
     }
@@ -40,6 +40,7 @@ protected:
     }
     TestGame game;
     int level = 2, shortest = oneDay;
+    std::string lists;  // of pop-ups, from the service
     ReengagementReward* feature;
 };
 
@@ -68,6 +69,21 @@ TEST_F(ReengagementRewardTest, WhoLearnsSomethingFirstIsWelcomedAfterIt) {
                                         }};
     Begin();
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 10);
+}
+
+TEST_F(ReengagementRewardTest, WhatTheServiceLeavesOutIsNotAwaited) {
+    game.Away(oneDay);
+    lists = R"(, "Placements": {"MapIdle": {"Unskippable": [{"ID": "Lesson", "Enabled": true}]}})";
+    Configure();
+    int lessons = 0;
+    const liveops::CanBreakPopUp lesson{game.Get<liveops::Placements>(), "Lesson", liveops::Turn::Lesson,
+                                        [&lessons](this auto, auto&, bool& breakFlow) -> Routine<> {
+                                            breakFlow = ++lessons > 0;
+                                            co_await Frame{};
+                                        }};
+    game.ShowMap();
+    game.Seconds(6);
+    EXPECT_EQ(lessons, 1);
 }
 
 TEST_F(ReengagementRewardTest, WhoSetsHisClockForwardWasNotAway) {
