@@ -126,7 +126,8 @@ std::unique_ptr<engine::Texture> UrlCacher::LoadTextureFromCache(const std::stri
     const auto bytes = Files::Read(PathOf(url));
     if (!bytes) return nullptr;
     timestamps.Touch(PathOf(url));
-    return engine::LargestSideOf(*bytes) > largestSide ? nullptr : engine::Texture::Decode(*bytes);
+    const int side = engine::LargestSideOf(*bytes);  // 0: neither PNG nor JPEG
+    return side < 1 || side > largestSide ? nullptr : engine::Texture::Decode(*bytes);
 }
 
 std::vector<std::string> UrlCacher::GetAllCached() const {

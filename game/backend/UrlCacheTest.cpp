@@ -68,6 +68,8 @@ TEST_F(UrlCacheTest, KeepsWhatIsUsed) {
     EXPECT_TRUE(portraits.GetCachePath(url).ends_with(".png?size=2"));
     EXPECT_EQ(portraits.GetAllCached().size(), 2u);
     EXPECT_EQ(portraits.LoadTextureFromCache(url), nullptr) << "it is no picture";
+    Files::Write(portraits.GetCachePath(url), std::string("BGRA1\n\0\x10\0\0\0\x10\0\0", 14));
+    EXPECT_EQ(portraits.LoadTextureFromCache(url), nullptr) << "the head of a huge one of the game's own kind";
 
     auto daysPass = [&](int days) { Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + days * 86'400'000LL); };
     daysPass(10);
