@@ -144,6 +144,9 @@ bool Script::Advance(int levels) {
         while (levels-- > 0) way += throughALevel;
         level = std::make_unique<Script>(Read(way));
     }
+    constexpr auto present = "BasicRewardView(Clone)/touch";  // that the level has brought
+    const bool isOpen = FindActive("GameView") && FindActive(present);
+    if (std::exchange(opensPresent, isOpen) || isOpen) Dismiss(present);
     if (level->BeforeFrame() && !level->HasFailed()) return false;
     if (level->HasFailed()) Complain(fmt::format("'{}' got stuck", lines[next]));
     return true;

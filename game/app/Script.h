@@ -83,6 +83,7 @@ private:
     } story;                  // that it follows
     std::string complaint;
     std::unique_ptr<Script> level;  // on the way through it
+    bool opensPresent = false;
     Pace pace;
 };
 
