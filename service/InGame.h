@@ -38,7 +38,9 @@ COMMAND("events", "What the game has told of itself, the latest last: events [CO
 COMMAND("events.missing",
         "Events that got lost on their way: the game tells once a minute how many there were") std::string
 MissingEvents();
-COMMAND("service.configure", "Changes a module of the configuration for all games: service.configure MODULE JSON") void
+COMMAND("service.configure",
+        "Changes a module of the configuration for all games, where it differs from what comes with them: "
+        "service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);
 COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT") void BuyOnTheWeb(
     backend::Backend& backend, const std::string& product);

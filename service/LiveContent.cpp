@@ -68,9 +68,11 @@ void Service::Configure(const std::string& module, const Json& settings) {
     if (!settings.IsObject())
         throw std::invalid_argument("The settings of a module are an object, such as {\"maxLives\": 7}");
     if (type != types.end()) CheckNames(settings, **type, module);
+    Json whole = packaged.Has(module) ? packaged[module] : Json(Json::Object{});  // games replace the whole module
+    for (auto& [name, value] : settings.Entries()) whole[name] = value;
     const auto lock = Lock();
     auto changed = records.Get<ChangedConfiguration>("");
-    changed.Modules[module] = settings;
+    changed.Modules[module] = std::move(whole);
     // Above any version that comes with a game, and with each change.
     changed.Modules["Version"] =
         std::max<int64_t>(static_cast<int64_t>(clock.Now()), changed.Modules["Version"].Int() + 1);

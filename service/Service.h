@@ -130,8 +130,9 @@ public:
     std::string Folder() const;       // of this world; of one in memory, where things may go at any time
     double Now();
     void Travel(double seconds);
-    void Configure(const std::string& module, const Json& settings);  // from the next pass on, for all games
-    void LogFailure(const std::exception& why);                       // one a minute: games ask again and again
+    // From the next pass on, for all games. What the settings don't name is as it comes with the game.
+    void Configure(const std::string& module, const Json& settings);
+    void LogFailure(const std::exception& why);  // one a minute: games ask again and again
     void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 

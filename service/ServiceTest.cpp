@@ -340,7 +340,8 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_EQ(phone.Call(ConfigurationGetModified, {5}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     service->Configure("LivesConfig", Json::Object{{"maxLives", 7}});
     const Json first = phone.Call(ConfigurationGetModified, {5}).result.Configuration;
-    EXPECT_EQ(first["LivesConfig"].Write(), R"({"maxLives":7})");
+    EXPECT_EQ(first["LivesConfig"]["maxLives"].Int(), 7);
+    EXPECT_GT(first["LivesConfig"]["LifeRegenerationTime"].Int(), 0) << "games replace the whole module";
     const int version = static_cast<int>(first["Version"].Int());
     EXPECT_EQ(phone.Call(ConfigurationGetModified, {version}).code, ReturnCode::NoErrorAlreadyLatestVersion);
     service->Configure("LivesConfig", Json::Object{{"maxLives", 8}});

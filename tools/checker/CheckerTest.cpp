@@ -87,6 +87,17 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(said, Not(HasSubstr("'Buy' has")));
     EXPECT_THAT(said, HasSubstr("assets/resources/Views/Coins.view:5: nothing on 'door' handles 'OpenDoor'"));
 
+    Author("World.json",
+           "{\"Feast\": {\"type\": \"special-offer\", \"end\": \"5d\", \"meta\": {\"NewPrice\": {\"IapPriceNow\": "
+           "\"offer0\"},\n"
+           "\"Rewards\": {\"reward\": [{\"Type\": \"Coin\", \"Amount\": \"many\"}]}}}, \"Survey\": null,\n"
+           "\"Race\": {\"type\": \"battle-royale\", \"end\": \"soon\"}}");
+    const std::string world = Run(fmt::format("'{}' {}/assets/World.json", CHECKER, folder));
+    EXPECT_THAT(world, HasSubstr("World.json:1: IapPriceNow: nothing in the store is called 'offer0'"));
+    EXPECT_THAT(world, HasSubstr("World.json:2: 'many' is no number"));
+    EXPECT_THAT(world, HasSubstr("Race: 'soon' is no time"));
+    EXPECT_THAT(world, Not(HasSubstr("Survey")));
+
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DE\": \"Kaufen\"}\n \"Sell\": {}}");
     EXPECT_THAT(Pack(), AllOf(HasSubstr("Localization/Shop.json:2:2: expected ','"), Not(HasSubstr("'Bye' has"))));
 }

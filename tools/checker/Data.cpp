@@ -46,6 +46,9 @@ void FindMistakes(const Type& type, const Json& json,
                   const std::function<void(const std::string&, const Json&)>& tell) {
     const Kind kind = type.GetKind();
     if (kind == Kind::Optional || kind == Kind::Pointer) return FindMistakes(type.Element(), json, tell);
+    if ((kind == Kind::Integer || kind == Kind::Real) && json.IsText() &&
+        json.Text().find_first_not_of("-.0123456789") != std::string::npos)
+        return tell(fmt::format("'{}' is no number", json.Text()), json);  // it would be read as 0
     if (kind == Kind::List && json.IsArray())
         for (auto& item : json.Items()) FindMistakes(type.Element(), item, tell);
     if (kind == Kind::Map && json.IsObject())
@@ -91,6 +94,22 @@ std::optional<Json> ReadJson(const std::string& path) {
         return Json::Parse(Resources::ReadFile(path, ".json").value_or("{}"), path);
     } catch (const JsonError&) {
         return std::nullopt;
+    }
+}
+
+// Without its price, an offer stays closed and is in the way of the next one.
+void FindMissingProducts(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
+    static const Json store = ReadJson("Configuration/configuration").value_or(Json::Object{});
+    if (json.IsArray())
+        for (auto& item : json.Items()) FindMissingProducts(item, tell);
+    if (!json.IsObject()) return;
+    for (auto& [key, value] : json.Entries()) {
+        FindMissingProducts(value, tell);
+        const bool isOfStore = key.contains("IAP") || key.contains("Iap") || key.starts_with("iap");
+        if (isOfStore && value.IsText() && !value.Text().empty() &&
+            !engine::Contains(store["IAPConfig"]["InAppProducts"].Items(), value.Text(),
+                              [](auto& one) { return one["Identifier"].Text(); }))
+            tell(fmt::format("{}: nothing in the store is called '{}'", key, value.Text()), value);
     }
 }
 
@@ -170,17 +189,21 @@ void CheckConfiguration() {
 }
 
 void CheckSchedule() {
-    const std::string path = "Schedule/schedule";
+    CheckSchedule("Schedule/schedule.json", ReadJson("Schedule/schedule").value_or(Json::Object{}));
+}
+
+void CheckSchedule(const std::string& file, const Json& entries) {
     std::map<std::string_view, const Type*> records;
     for (auto* type : Type::Marked("Scheduled"))
         for (auto& name : type->Find("Scheduled")->arguments) records[name.text] = type;
-    const Json json = ReadJson(path).value_or(Json::Object{});
-    for (auto& [_, entry] : json.Entries()) {
+    for (auto& [_, entry] : entries.Entries()) {
+        if (entry.IsNull()) continue;  // taken out of a world
         const auto tell = [&](const std::string& what, const Json& at) {
-            LogError("{}.json:{}: {}", path, at.Line(), what);
+            LogError("{}:{}: {}", file, at.Line(), what);
         };
         FindMistakes(TypeOf<service::ScheduledFeature>, entry, tell);
         FindMissingPictures(entry, tell);
+        FindMissingProducts(entry, tell);
         const auto& type = entry["type"].Text();
         const auto record = records.find(type);
         if (record == records.end()) {

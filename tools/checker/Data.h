@@ -3,6 +3,7 @@
 // What the game would pass over in silence: a key that nobody reads, a language or an item that it doesn't have, a picture that
 // no atlas has, a text without translations, two members that are saved under one key. Each is told as an error in the log.
 
+#include "engine/base/Json.h"
 #include "engine/scene/Object.h"
 
 namespace checker {
@@ -10,7 +11,8 @@ namespace checker {
 void CheckRecords();        // of the classes themselves
 void CheckConfiguration();  // Configuration/configuration.json, by the modules' records
 void CheckSchedule();       // Schedule/schedule.json, by the records that read it
-void CheckTranslations();   // Localization
+void CheckSchedule(const std::string& file, const engine::Json& entries);  // also a world's own
+void CheckTranslations();                                                  // Localization
 // Pictures and texts of a view; what it was made from tells the line.
 void CheckView(const std::string& path, std::string_view source, const engine::Object& view);
 

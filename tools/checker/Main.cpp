@@ -3,6 +3,7 @@
 // of all bundles together, it then writes into the content's manifest.
 //
 //     checker PACKED ASSETS      the packed folder, and the one that it was made from, to name places in it
+//     checker SCHEDULE           a world's schedule.json, before players meet it
 
 #include <filesystem>
 
@@ -18,6 +19,7 @@
 #include "game/match3/Pieces.h"
 #include "game/story/TaskText.h"
 #include "game/ui/Sprite.h"
+#include "service/Schedule.h"
 #include "tools/checker/Data.h"
 
 using namespace engine;
@@ -139,10 +141,33 @@ bool WriteManifest(const std::string& packed) {
     return true;
 }
 
+// By what this build knows.
+int CheckSchedule(const std::string& file) {
+    int wrong = 0;
+    EngineLog::SetTerminal(false);
+    On written{EngineLog::Written, [&](const LogEntry& entry) {
+                   if (entry.type == LogType::Log || entry.type == LogType::Warning) return;
+                   fmt::print(stderr, "error: {}\n", entry.text);
+                   ++wrong;
+               }};
+    try {
+        const Json entries = Json::Parse(Files::Read(file).value_or(""), file);
+        checker::CheckSchedule(file, entries);
+        Json there = entries;
+        for (auto& [name, entry] : entries.Entries())
+            if (entry.IsNull()) there.Erase(name);
+        const service::Schedule schedule(there);
+    } catch (const std::exception& error) {
+        LogError("{}", error.what());
+    }
+    return wrong > 0;
+}
+
 }  // namespace
 
 int main(int count, char** words) {
-    if (count != 3) return fmt::print(stderr, "checker PACKED ASSETS\n"), 2;
+    if (count == 2) return CheckSchedule(words[1]);
+    if (count != 3) return fmt::print(stderr, "checker PACKED ASSETS, or checker SCHEDULE\n"), 2;
     const std::string packed = words[1];
     const fs::path assets = words[2];
     Files::SetAssetFolder(packed);
