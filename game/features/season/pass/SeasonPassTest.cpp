@@ -1094,13 +1094,18 @@ TEST_F(SeasonPassTest, ALevelBringsTheDoublePointsThatItHasPromisedAndTheNextSea
 TEST_F(SeasonPassTest, WhoIsThereAtItsEndHasHisGiftsAtOnce) {
     season->Claim(Side::Free, 1);
     feature->feature.End();
-    auto brief = Listed("brief");
+    auto brief = Listed("brief", 10, {{"timeLimitedRewardSeconds", 3600}});
     brief.EndAt = game.Now() + 60;
     game.Schedule({brief});
     feature->feature.EndOrBegin();
     game.ShowMap();
     game.Await<SeasonPassPopUp>().OnContinue.Raise();
-    game.Await<SeasonPassMainView>().OnInfoClicked.Raise();
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(4);
+    auto& gift = *view.GetObject().FindBelow<SeasonPassCardTimerVisual>();
+    EXPECT_EQ(gift.GetObject().Get<views::TimerWithLabel>()->timeLeftLabel->text, view.timer->timeLeftLabel->text)
+        << "after that nobody can get it";
+    view.OnInfoClicked.Raise();
     game.Seconds(70);
     EXPECT_FALSE(game.View<SeasonPassMainView>());
     EXPECT_FALSE(season->IsOn());

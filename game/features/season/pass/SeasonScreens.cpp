@@ -60,7 +60,9 @@ CardState SeasonScreens::StateOf(Side side, int stage) const {
                    .isTaken = season.IsTaken(side, stage),
                    .canClaim = isReached && isOpen && season.CanClaim(side, stage),
                    .isOver = season.Data()->IsExpired(stage, side) && !isNews,
-                   .secondsLeft = stage == season.CountReached() + 1 ? season.SecondsLeft(side) : 0};
+                   .secondsLeft = stage == season.CountReached() + 1
+                                      ? std::min(season.SecondsLeft(side), season.feature.SecondsLeft())
+                                      : 0};
     if (card.group.IsPreview()) card.isTaken = isOpen;
     card.isLocked = !isOpen && !card.isTaken;
     return card;
