@@ -97,7 +97,7 @@ std::optional<Json> ReadJson(const std::string& path) {
     }
 }
 
-// Without its price, an offer stays closed and is in the way of the next one.
+// An offer without its price is never shown.
 void FindMissingProducts(const Json& json, const std::function<void(const std::string&, const Json&)>& tell) {
     static const Json store = ReadJson("Configuration/configuration").value_or(Json::Object{});
     if (json.IsArray())
