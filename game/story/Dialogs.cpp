@@ -94,6 +94,20 @@ Routine<> DialogOverlayView::Focus(int side, bool speaks) {
     if (from != to) co_await FiberAnimation::Animate(0.2f, [&](float t) { SetFocus(side, from + (to - from) * t); });
 }
 
+// A figure may also have it as an event within some animation: that moment it keeps.
+static void TakePose(engine::SkeletalAnimation& figure, const std::string& pose) {
+    if (!figure.data->FindAnimation(pose))
+        for (auto& animation : figure.data->animations)
+            for (auto* key : animation.Events()) {
+                if (key->event.name != pose) continue;
+                const auto moment = figure.GetTracks().Set(0, animation.name, false);
+                moment->SetTime(key->time);
+                moment->timeScale = 0;
+                return;
+            }
+    figure.SetAnimationName(pose);
+}
+
 Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, std::string pose, bool speaks) {
     Actor& actor = actors[side];
     auto& figure = Figure(side);
@@ -109,7 +123,7 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
         SetFocus(side, 0);
         movements.push_back(Slide(side, true));
     }
-    if (character->skeleton) figure.SetAnimationName(pose);
+    if (character->skeleton) TakePose(figure, pose);
     movements.push_back(Focus(side, speaks));
     co_await FiberHelper::RunParallel(std::move(movements));
 }
@@ -215,9 +229,14 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
 
 std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCharacter* listener,
                                   const ITaskInfo& task) const {
-    if ((speaker && speaker->useCustomDialogUI) || (listener && listener->useCustomDialogUI))
-        return "Story/DialogOverlayViewHeadsOnly";
-    if (view) return look;
+    constexpr auto headsOnly = "Story/DialogOverlayViewHeadsOnly";
+    for (auto side : {DialogCharacter::Side::Left, DialogCharacter::Side::Right}) {
+        const auto* seen = view ? view->ActorOn(side) : nullptr;  // he stays until another one takes his place
+        for (auto* one : {listener, speaker})
+            if (one && one->side == side) seen = one;
+        if (seen && seen->useCustomDialogUI) return headsOnly;
+    }
+    if (view && look != headsOnly) return look;
     return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel" : "Story/DialogView";
 }
 

@@ -92,6 +92,9 @@ public:
     Routine<> PlayLine(const DialogCharacter* speaker, std::string pose, std::string text, bool isNamed,
                        Listener listener, DialogOverlayResult* result);
     Routine<> Leave();
+    const DialogCharacter* ActorOn(DialogCharacter::Side side) const {
+        return actors[static_cast<int>(side)].character;
+    }
 
 private:
     struct Actor {

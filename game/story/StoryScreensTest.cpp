@@ -1,5 +1,6 @@
 #include "game/story/StoryScreens.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Outline.h"
@@ -544,12 +545,12 @@ TEST_F(StoryScreensTest, ATemplateWithoutAPlaceToTapGoesByItselfAfterItsTime) {
     EXPECT_FALSE(game.View<StoryMessageView>());
 }
 
-TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {
+TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenWhileTheyAreThere) {
     auto& dialogs = game.Get<DialogPlayer>();
     const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
     people->Find("Pemmet")->useCustomDialogUI = true;
     std::string seen;
-    for (const char* who : {"Odrin", "Pemmet", "Odrin"}) {
+    for (const char* who : {"Odrin", "Pemmet", "Odrin", "Juno"}) {
         Fiber line(dialogs.Say(&*run, who, "", "Yes."));
         game.Seconds(3);
         seen += game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly") ? "head " : "whole ";
@@ -557,7 +558,20 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenUntilTheTalkEnds) {
         game.Frames(2);
     }
     people->Find("Pemmet")->useCustomDialogUI = false;
-    EXPECT_EQ(seen, "whole head head ");
+    EXPECT_EQ(seen, "whole head head whole ");
+}
+
+TEST_F(StoryScreensTest, AMoodMayBeAMomentOfAnAnimation) {
+    const auto data = engine::Resources::Load<engine::SkeletonData>("Skeletons/Odrin");
+    auto& laugh = *std::ranges::find(data->animations, "Laugh", &engine::SkeletonAnimation::name);
+    laugh.timelines.push_back({.kind = engine::Timeline::Kind::Event, .keys = {{.time = 0.25f, .event = {"Sly"}}}});
+    const OnExit restore{[&] { laugh.timelines.pop_back(); }};
+    Fiber line(game.Get<DialogPlayer>().Say(&*run, "Odrin", "sly", "Hm."));
+    game.Seconds(2);
+    const auto shown = game.View<DialogOverlayView>()->left->GetTracks().Current(0);
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->animation, &laugh);
+    EXPECT_EQ(shown->Time(), 0.25f);
 }
 
 TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
