@@ -121,6 +121,7 @@ TEST(BackgroundsTest, AFloorIsLaidRowByRow) {
     engine::Texture board(30, 20);
     auto& floor = engine::Object::Create("floor").Add<MapBackgroundFloor>();
     floor.textures.assign(5, board);
+    floor.GetTransform().SetPosition({7, 0, 9});
     const auto drawn = [&] {
         std::vector<engine::Submesh> all;
         floor.Collect(all);
@@ -128,6 +129,7 @@ TEST(BackgroundsTest, AFloorIsLaidRowByRow) {
     };
     ASSERT_EQ(drawn().size(), 5u);
     EXPECT_EQ(drawn()[3].mesh->vertices[0].position, Vec3(30, -40, 0));
+    EXPECT_EQ(Vec3((*drawn()[3].toWorld)[3]), Vec3(7, 0, 9));
     floor.texturesAcross = 0;
     EXPECT_TRUE(drawn().empty());
     floor.GetObject().DestroyNow();

@@ -1,5 +1,7 @@
 #include "game/map/spare/Backgrounds.h"
 
+#include <glm/gtc/matrix_transform.hpp>
+
 #include "game/foundation/Geometry.h"
 #include "game/map/Definitions.h"
 #include "game/map/Pictures.h"
@@ -37,7 +39,8 @@ void MapBackground::Collect(std::vector<engine::Submesh>& submeshes) {
 void MapBackgroundFloor::Collect(std::vector<engine::Submesh>& submeshes) {
     planes.clear();
     if (texturesAcross < 1) return;
-    toWorld = glm::mat4_cast(ClientGameSetup::Get().Rotation());
+    toWorld = glm::translate(engine::Matrix(1), GetTransform().Position()) *
+              glm::mat4_cast(ClientGameSetup::Get().Rotation());
     sortingLayer = GetSortingLayer(MapZLayer::Flat, true);
     for (int i = 0; i < static_cast<int>(textures.size()); ++i) {
         if (!textures[i]) continue;

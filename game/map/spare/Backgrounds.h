@@ -24,7 +24,7 @@ private:
     engine::Material material;
 };
 
-// Row by row, from the middle of the map's pictures to the right and down.
+// Row by row, from its object to the right and down.
 class COMPONENT() MapBackgroundFloor : public engine::Renderer {
 public:
     FIELD() int texturesAcross = 2;
