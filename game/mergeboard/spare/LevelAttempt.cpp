@@ -3,7 +3,8 @@
 namespace mergeboard {
 
 BoardStability::BoardStability(Board& board, PieceLife& life, BoardStabilitySettings settings)
-    : settings(settings),
+    : life(life),
+      settings(settings),
       added(board.PieceAdded, [this] { BecomeUnstable(); }),
       removed(board.PieceRemoved, [this] { BecomeUnstable(); }),
       collected(life.PieceCollectedForGoal, [this] { BecomeUnstable(); }) {}
@@ -15,7 +16,7 @@ void BoardStability::BecomeUnstable() {
 }
 
 void BoardStability::Tick(float seconds, bool isLogicRunning) {
-    if (isLogicRunning) return BecomeUnstable();
+    if (isLogicRunning || life.IsAnyDying()) return BecomeUnstable();
     if (settleFrames > 0 && --settleFrames > 0) return;
     stableDuration += seconds;
 }

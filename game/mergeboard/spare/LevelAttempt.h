@@ -28,6 +28,7 @@ public:
 
 private:
     void BecomeUnstable();
+    const PieceLife& life;
     const BoardStabilitySettings settings;
     int settleFrames = settings.SettleFrames;
     float stableDuration = 0;  // seconds since it has settled

@@ -32,6 +32,9 @@ void PieceLife::Die(PiecePtr piece) {
     if (dying.contains(piece->Number)) return;
     dying[piece->Number].Start(PlayDeath(piece));
 }
+bool PieceLife::IsAnyDying() const {
+    return std::ranges::any_of(dying, [](auto& one) { return !one.second.IsTerminated(); });
+}
 Routine<> PieceLife::PlayDeath(PiecePtr piece) {
     DeathSequenceStarted.Raise(piece);
     if (DeathSequence) co_await DeathSequence(piece);

@@ -30,6 +30,7 @@ public:
     Event<const PiecePtr&> DeathSequenceStarted, PieceCollectedForGoal;
     std::function<Routine<>(PiecePtr)> DeathSequence;  // none: it is gone at once
     void Die(PiecePtr piece);
+    bool IsAnyDying() const;
     PiecePtr ClonePieceAt(const Piece& piece, Coord at);  // none if its place is taken
 
 private:

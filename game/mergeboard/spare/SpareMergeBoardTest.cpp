@@ -179,6 +179,10 @@ TEST(SpareMergeBoardTest, ABoardIsJudgedOnlyOnceItRests) {
     EXPECT_TRUE(stableAfter({5}));
     stability.Tick(5, true);
     EXPECT_FALSE(stableAfter({}));
+    EXPECT_TRUE(stableAfter({5, 5}));
+    life.DeathSequence = [](this auto, PiecePtr) -> Routine<> { co_await foundation::Frame{}; };
+    life.Die(rose);
+    EXPECT_FALSE(stableAfter({5, 5})) << "it is dying";
 }
 
 TEST(SpareMergeBoardTest, AShortSwipeNamesTwoNeighbours) {
