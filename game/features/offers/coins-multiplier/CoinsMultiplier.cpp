@@ -37,13 +37,10 @@ int ShopCoinsMultiplier::Multiplier() const {
     return meta ? std::max(1, meta->Multiplier) : 1;
 }
 
-bool ShopCoinsMultiplier::CanBegin() const {
-    const auto meta = event.Meta();
-    return !isStarted && event.IsOn() && meta && meta->Multiplier > 1 && IsLevelReached();
-}
-
 Routine<> ShopCoinsMultiplier::Begin(views::IViewPresentation& views) {
-    if (!CanBegin() || !assets.AreAssetsReady()) co_return;
+    const auto meta = event.Meta();
+    const bool givesMore = meta && meta->Multiplier > 1;
+    if (isStarted || !event.IsOn() || !givesMore || !IsLevelReached() || !assets.AreAssetsReady()) co_return;
     SetStarted(true);
     co_await Tell(views, false);
 }

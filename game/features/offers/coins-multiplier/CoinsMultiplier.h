@@ -1,7 +1,7 @@
 #pragma once
 
 // For some days the shop gives more coins for the same money: until the time is up, or the player has bought some. It
-// begins for him with a pop-up that leads to the shop, or in the shop if he comes there first.
+// begins for him with a pop-up that leads to the shop.
 
 #include "game/composition/ComponentLifecycle.h"
 #include "game/feature/SkinnedBundle.h"
@@ -75,7 +75,6 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     On shopOpens{needs.shop.ViewCreated, [this](auto&) {  // while it is open, nothing gets dearer
                      if (isStarted && !event.IsOn()) SetStarted(false);
                      if (event.IsOver()) event.End();
-                     if (CanBegin()) SetStarted(true);
                  }};
     composition::Step modifies{[this] {
         needs.shop.RegisterModifier({.ShouldModifyRewards = [this](auto& rewards) { return ShouldModify(rewards); },
@@ -93,10 +92,9 @@ struct ShopCoinsMultiplier : composition::SystemComposer {
     int Multiplier() const;  // 1 while it isn't on
 
 private:
-    bool CanBegin() const;
     bool IsLevelReached() const { return needs.levels.CurrentLevel() >= config->LevelRequirement; }
     void SetStarted(bool isOn);
-    // It may have come while he was in the shop: whoever buys coins then is led back to the map, where it is announced.
+    // It is announced on the map: whoever buys coins before that is led back there.
     bool IsToBeAnnouncedOrOn() const { return event.Meta() && event.Meta()->Multiplier > 1; }
     void Connect(shop::CoinsMultiplierBadge& badge);
     bool ShouldModify(const std::vector<GameItem>& rewards) const;

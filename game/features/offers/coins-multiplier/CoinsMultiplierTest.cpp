@@ -70,27 +70,18 @@ TEST_F(CoinsMultiplierTest, ItWaitsAlsoIfALaterLevelIsAskedForOnceItIsOn) {
     EXPECT_FALSE(game.View<ShopCoinsMultiplierEventStartedView>());
 }
 
-TEST_F(CoinsMultiplierTest, WhoBuysCoinsBeforeItIsAnnouncedGetsThemThreefoldIfItIsOnWhenHeComes) {
+TEST_F(CoinsMultiplierTest, WhoBuysCoinsBeforeItIsAnnouncedIsBackAtTheMapForIt) {
     game.Configure(R"({"ShopCoinsMultiplierConfig": {"Enabled": true}})");
-    auto& event = game.Get<ShopCoinsMultiplier>().event;
-    const auto buy = [&] {
-        game.Await<shop::ShopView>().BuyClicked.Raise("coins1");
-        game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
-        EXPECT_FALSE(game.View<shop::ShopView>());
-    };
+    game.Get<ShopCoinsMultiplier>();
     Schedule("");
-    game.Get<shop::ShopScreen>().Push(0);
-    game.Await<shop::ShopView>();
-    event.Begin();
+    game.Get<ShopCoinsMultiplier>().event.Begin();
     game.Seconds(2);
-    buy();
-    EXPECT_EQ(Coins(), 1000) << "as he has read it";
-    EXPECT_TRUE(event.IsOn()) << "the map tells him";
-
     game.Get<shop::ShopScreen>().Push(0);
-    buy();
-    EXPECT_EQ(Coins(), 1000 + 3000);
-    EXPECT_FALSE(event.IsOn());
+    game.Await<shop::ShopView>().BuyClicked.Raise("coins1");
+    game.Play("tap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(Coins(), 1000);
+    EXPECT_FALSE(game.View<shop::ShopView>());
+    EXPECT_TRUE(game.Get<ShopCoinsMultiplier>().event.IsOn());
 }
 
 TEST_F(CoinsMultiplierTest, NothingIsAnnouncedWhereTheServiceGivesNoMoreThanUsual) {
