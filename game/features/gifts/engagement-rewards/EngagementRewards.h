@@ -36,7 +36,7 @@ struct RECORD("engagementRewards") TakenRewards {
 };
 
 // The engagement reward requested event is sent every time the user requests rewards from a engagement reward program
-struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent : analytics::BasicEvent {
+struct EVENT("engagementRewardsRequested") EngagementRewardsRequestedEvent {
     std::string Rewards;     // Content of the reward
     std::string Source;      // On which platform was the link clicked (Instagram/Facebook/...)
     std::string Id;          // the link's last part

@@ -38,9 +38,12 @@ protected:
 };
 
 TEST_F(EngagementRewardsTest, ALinkBringsItsGiftOnce) {
+    game.Get<analytics::Analytics>().RegisterDecorator<analytics::BasicEvent>([](auto& event) { event.UserLives = 3; });
     EXPECT_EQ(Follow("garden://engagement-reward/mail/summer"), "Success");
     EXPECT_EQ(Coins(), 50);
     EXPECT_EQ(First(), "");
+    EXPECT_EQ(game.Get<analytics::Analytics>().Last("engagementRewardsRequested")->Write(),
+              R"({"Rewards":"50xCoin","Source":"Mail","Id":"summer","CampaignId":"c","State":"Success"})");
 }
 
 TEST_F(EngagementRewardsTest, TheServiceHearsOfAGiftInTheFrameInWhichItIsGiven) {
