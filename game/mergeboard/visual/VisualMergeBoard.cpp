@@ -8,6 +8,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UICamera.h"
+#include "game/views/ViewManager.h"
 
 namespace mergeboard {
 
@@ -239,6 +240,13 @@ Coord VisualMergeBoard::CellAt(Vec2 place) const {
     return {static_cast<int>(std::nearbyint(place.x / cell)), static_cast<int>(std::nearbyint(place.y / cell))};
 }
 
+// One that closes lets fingers through already.
+static bool IsBehindWindow(const Object& board) {
+    const auto* manager = views::UIViewManager::Instance();
+    const auto* top = manager ? manager->GetTopLayerView() : nullptr;
+    return top && !top->IsClosing() && board.FindAbove<views::UIView>() != top;
+}
+
 void VisualMergeBoard::OnPress(bool pressed) {
     if (!game) return;
     if (!pressed) {  // where it is let go comes with the next message; without one it has been taken away
@@ -260,7 +268,7 @@ void VisualMergeBoard::OnPress(bool pressed) {
 void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     isReleased = false;
     if (!game || !held) return;
-    if (Locks > 0) return InterruptDrag();
+    if (Locks > 0 || IsBehindWindow(GetObject())) return InterruptDrag();
     const PiecePtr piece = std::exchange(held, nullptr);
     const Coord from = piece->At, to = isDrag ? CellAt(PointerPlace()) : from;
     const bool wasDrag = std::exchange(isDrag, false);
@@ -287,7 +295,7 @@ void VisualMergeBoard::InterruptDrag() {
 // It hangs on the finger with some weight, and swings.
 void VisualMergeBoard::UpdateDrag(float dt) {
     if (!held) return;
-    if (isReleased || Locks > 0) return InterruptDrag();
+    if (isReleased || Locks > 0 || IsBehindWindow(GetObject())) return InterruptDrag();
     auto* visual = Find(held);
     const Vec2 pointer = PointerPlace();
     if (!isDrag) {
