@@ -155,6 +155,10 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     const bool hasWon = album.AreAllPhotosWon();
     co_await needs.story.PlayTask(storyline, hasWon ? "OutroWin" : "OutroLose");
     if (!fair.Data()) co_return;
+    for (auto& step : album.Stages())  // energy that still waits there becomes coins with the rest
+        if (step.Gift.ItemId == InventoryItem::MergeBoardEnergy && step.IsReached && !step.IsClaimed)
+            if (const auto gift = album.Claim(step.Order))
+                needs.inventory.Add(gift->ItemId, gift->Amount, "PhotoAlbumInventoryRewards");
     const int held = energy.CurrentEnergy(), film = album.GetExcess(),
               forFilm = GetCoinsToReceive(config->PhotoCurrencyConversionRate, film);
     const auto forEnergy = [this](int amount) { return GetCoinsToReceive(config->MergeEnergyConversionRate, amount); };

@@ -184,6 +184,7 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     game.Seconds(1);
     SkipStory();
     auto& end = game.Await<MergeBoardEndView>();
+    EXPECT_EQ(end.energyToConvertLabel->text, std::to_string(energy + 10)) << "with that out of the album";
     feature->energy.UseEnergy(2);  // on his other phone
     end.ClaimClicked.Raise();
     game.Seconds(2);
@@ -1418,14 +1419,24 @@ TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasP
     EXPECT_EQ(taps, 1);
     EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
 
-    const Vec2 other = OnScreen(view, view.Game()->FindHint()->OnePiece->At);
-    engine::Input::PointerDown(0, other);
-    game.Frames(2);
-    game.Get<views::SpinnerViewController>().ShowView("One moment…");
-    game.Frames(2);
-    engine::Input::PointerUp(0, other, false);
-    game.Frames(2);
-    EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered)) << "another view has opened under the finger";
+    const auto pair = *view.Game()->FindHint();
+    const Vec2 other = OnScreen(view, pair.OnePiece->At), twin = OnScreen(view, pair.OtherPiece->At);
+    for (const bool isDragged : {false, true}) {
+        auto& spinner = game.Get<views::SpinnerViewController>();
+        engine::Input::PointerDown(0, other);
+        game.Frames(2);
+        if (isDragged) engine::Input::PointerMoved(0, twin);
+        game.Frames(2);
+        EXPECT_EQ(view.board->IsDragging(), isDragged);
+        taps = 0;
+        spinner.ShowView("One moment…");
+        game.Frames(2);
+        engine::Input::PointerUp(0, isDragged ? twin : other, false);
+        game.Frames(2);
+        EXPECT_EQ(taps, 0) << "another view has opened under the finger";
+        spinner.CloseView();
+        game.Seconds(1);
+    }
 }
 
 TEST_F(MergeBoardEventTest, ItsFrameWaitsForAPieceThatIsAway) {
