@@ -15,6 +15,11 @@ using audio::Sounds;
 static float Smooth(float part) { return part * part * (3 - 2 * part); }
 static float PoppingIn(float part) { return part + 0.3f * std::sin(part * glm::pi<float>()); }  // a little over
 
+// A flight that begins sideways and ends upright.
+static Vec2 OnArc(Vec2 from, Vec2 to, float part) {
+    return {glm::mix(from.x, to.x, part * (2 - part)), glm::mix(from.y, to.y, part * part)};
+}
+
 static float TiltOf(const Object& object) {  // -2 and not 358, which would be a whole turn on the way to 0
     const float angle = object.transform.LocalAngles().z;
     return angle > 180 ? angle - 360 : angle;
@@ -269,7 +274,7 @@ Routine<> PhotoAlbumView::FlyTo(Handle<Object> frame, Handle<Object> place) {
     co_await FiberAnimation::Animate(0.5f, [=](float part) {
         if (!frame || !place || !dark) return;
         const float way = Smooth(part);
-        const Vec2 at = glm::mix(Vec2(start), Vec2(place->transform.Position()), way);
+        const Vec2 at = OnArc(Vec2(start), Vec2(place->transform.Position()), way);
         frame->transform.SetPosition({at, start.z});
         frame->transform.SetLocalScale(1 + (size - 1) * way);
         frame->transform.SetLocalAngles({0, 0, tilt * way});
@@ -331,7 +336,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
         if (dark) dark->SetAlpha(alpha * part);
         for (auto& way : ways) {
             if (!way.photo) continue;
-            const Vec2 at = glm::mix(Vec2(way.onPage), Vec2(way.near), Smooth(part));
+            const Vec2 at = OnArc(Vec2(way.onPage), Vec2(way.near), Smooth(part));
             way.photo->transform.SetPosition({at, way.near.z});
             way.photo->transform.SetLocalScale(glm::mix(way.size, 1.f, Smooth(part)));
             way.photo->transform.SetLocalAngles({0, 0, way.tilt * (1 - Smooth(part))});
@@ -339,6 +344,7 @@ Routine<> PhotoAlbumView::SlideTogether(Photos parts) {
     };
     comeNear(0);
     co_await Wait{0.5f};
+    Sounds::Play("ViewOpen");
     co_await FiberAnimation::Animate(0.45f, comeNear);
     co_await Wait{0.5f};
     Sounds::Play("Shuffle");

@@ -1070,6 +1070,9 @@ TEST_F(MergeBoardEventTest, PhotosThatAreNewInTheCollectionComeThereBeforeTheyBe
     EXPECT_FALSE(latest.picture->GetObject().IsActive());
     for (int i = 0; i < 100 && !book.fusion->IsActive(); ++i) game.Seconds(0.1f);
     EXPECT_TRUE(latest.picture->GetObject().IsActive());
+    const Heard leaving("ViewOpen");
+    game.Seconds(0.8f);
+    EXPECT_TRUE(leaving.Was());
 }
 
 TEST_F(MergeBoardEventTest, WhoeverCanMergeNothingIsShownWhatToTap) {
