@@ -520,6 +520,25 @@ TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
     EXPECT_EQ(heightOf(""), plain);
 }
 
+// Its bubble is as high as they are.
+TEST_F(SupportTest, WordsAreAsLargeBesideALongAddress) {
+    support->Write("Where is my boat? Hahahahahahahahahahahahahahahahaha");
+    game.Seconds(1);
+    AtDesk({"next", "Look at https://rosegarden.example/questions/boats/12345 please."});
+    Conversation talk = MakeConversation();
+    Fiber talking(talk.Run());
+    auto& view = game.Await<ConversationView>();
+    game.Seconds(1);
+    int longOnes = 0;
+    for (auto* bubble : view.GetObject().FindAllBelow<MessageRenderer>()) {
+        const auto& words = *bubble->messageLabel;
+        EXPECT_EQ(words.ShownSize(), words.textHeight) << words.text;
+        EXPECT_LT(words.Size().y, ui::GetElementSize(bubble->GetObject()).y) << words.text;
+        longOnes += words.Size().y > 2 * words.textHeight;
+    }
+    EXPECT_GE(longOnes, 2);
+}
+
 TEST_F(SupportTest, WhatComesUnseenIsNoAnswerToHisLetter) {
     for (auto* words : {"Hello", "Is anybody there?"}) {
         support->Write(words);
