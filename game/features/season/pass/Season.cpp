@@ -247,6 +247,7 @@ void SeasonPass::EndCountdown(Side side, int stage, bool isInTime) {
     const auto began = Data()->CountdownBegan(side, stage);
     if (began == DateTime()) return;
     Data()->SetCountdown(side, stage, {});
+    if (!Group(side, stage).IsTimeLimited()) return feature.Save();  // the service lets it wait after all
     Data()->SeasonPassExpiredTimeLimitedCardDatas.push_back(
         {.Stage = stage, .IsPremium = side == Side::Premium, .IsAnimationPending = !isInTime, .WasInTime = isInTime});
     feature.Save();

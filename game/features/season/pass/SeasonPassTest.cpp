@@ -1152,6 +1152,17 @@ TEST_F(SeasonPassTest, AClockWithoutAGiftIsNone) {
     EXPECT_EQ(season->SecondsLeft(Side::Free), 0);
 }
 
+TEST_F(SeasonPassTest, WhoseGiftWaitsAfterAllHasMissedNothing) {
+    game.Schedule({Listed("s1", 10, {{"timeLimitedRewardSeconds", 3600}})});
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& view = game.Await<SeasonPassMainView>();
+    game.Seconds(5);
+    ASSERT_GT(season->SecondsLeft(Side::Free), 0);
+    game.Schedule({Listed("s1")});
+    game.Seconds(3);
+    EXPECT_FALSE(view.bubble->IsOpen()) << view.bubble->GetObject().FindBelow<ui::UILabel>()->text;
+}
+
 TEST_F(SeasonPassTest, AnAnimalComesToItsCardAsSoonAsItCanBeShown) {
     game.Schedule({Listed("s1", 10, aFox)});
     const Fiber visit(feature->screens.Visit(feature->needs.views));
