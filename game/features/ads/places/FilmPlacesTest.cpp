@@ -262,6 +262,16 @@ TEST_F(FilmPlacesTest, WhoHasGoneOnAfterAWinIsShownNoFilm) {
     EXPECT_EQ(game.Get<Films>().WatchedToday("Aftermath"), 0);
 }
 
+// It comes up under the thumb of who is about to go on.
+TEST_F(FilmPlacesTest, ATapAsTheDialComesUpBeginsNoFilm) {
+    Play();
+    game.Play("move\nwait 2\nwin\nuntil LevelCompletedView");
+    for (const bool isMeant : {false, true}) {
+        game.Play("tap AftermathFilm(Clone)/film\nwait 6");
+        EXPECT_EQ(game.Get<Films>().WatchedToday("Aftermath"), isMeant ? 1 : 0);
+    }
+}
+
 // The service may send any number of them.
 TEST_F(FilmPlacesTest, TheDialStopsWhereverItsMultipliersCameFrom) {
     for (
