@@ -2,6 +2,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/GlTextures.h"
+#include "engine/graphics/PictureFile.h"
 
 namespace engine {
 
@@ -331,7 +332,7 @@ private:
     }
 
     void DrawOne(const DrawCall& call, const Target& target) {
-        if (call.texture && !textures.IsThere(*call.texture)) return;
+        if (call.texture && !IsPictureThere(*call.texture)) return;
         const Material& material = *call.material;
         const std::string* text = ShaderText(material.shader);
         Program& program = text            ? ProgramOf(material.shader, *text)

@@ -144,11 +144,6 @@ void GlTextures::BringPieces() {
     }
 }
 
-bool GlTextures::IsThere(Texture& texture) {
-    ExpectPicture(texture);
-    return !texture.isArriving;
-}
-
 GLuint GlTextures::Prepare(Texture& texture) {
     if (auto* file = PictureFile::Of(texture)) file->expectedAt = Clock::Time();
     if (!texture.isArriving) Update(texture, texture.height);

@@ -21,7 +21,6 @@ public:
     ~GlTextures();
     GlTextures(const GlTextures&) = delete;
 
-    bool IsThere(Texture& texture);    // else it is on its way
     GLuint Prepare(Texture& texture);  // its id, once all that has changed is there
     void BeginFrame();                 // some come, some leave
     bool Has(const Texture& texture) const { return texture.deviceGeneration == generation; }

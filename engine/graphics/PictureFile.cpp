@@ -38,6 +38,19 @@ bool IsPictureAway(const Texture& texture) {
     return file && file->isAway;
 }
 
+static int lastHole = -100;  // frame
+
+bool IsPictureThere(Texture& texture) {
+    ExpectPicture(texture);
+    if (texture.isArriving) lastHole = Clock::FrameCount();
+    return !texture.isArriving;
+}
+
+bool HasScreenHoles() {
+    constexpr int undrawn = 2;  // frames between two pictures
+    return std::abs(Clock::FrameCount() - lastHole) <= undrawn;
+}
+
 std::string ListPictures() {
     constexpr float megabyte = 1 << 20, least = 0.5f;
     std::vector<std::pair<float, std::string>> all;

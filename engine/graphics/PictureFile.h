@@ -13,6 +13,8 @@ class FileView;
 
 void ExpectPicture(Texture& texture);
 bool IsPictureAway(const Texture& texture);  // or still on its way back
+bool IsPictureThere(Texture& texture);       // for who shows it now: else it is on its way, and leaves a hole
+bool HasScreenHoles();                       // something that is shown now is still on its way
 
 // Where a picture can be had again, as long as it is as it was there.
 struct PictureFile {

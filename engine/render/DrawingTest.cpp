@@ -405,7 +405,9 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
         for (auto* one : all) one->SetActive(true);
         Application::Step(0.1f);
         if (IsPictureAway(*bud.texture)) LogError("A frame did not wait for the small one");
+        if (!HasScreenHoles()) LogError("Nobody knows that the leaf is still to come");
         pass(0.5f);
+        if (HasScreenHoles()) LogError("All is there by now");
     });
     Files::Delete(folder);
     ASSERT_EQ(pixels.size(), size_t(width * height));

@@ -97,7 +97,7 @@ Routine<> MainMapState::ScreenAcquired() {
     UI.ScreenAcquired();
     map.SetVisible(true);
     MainScreenAcquired.Raise();
-    constexpr float patience = 5;  // what has left memory meanwhile comes back
+    constexpr float patience = 10;  // what has left memory meanwhile comes back
     co_await map.WaitForAreas(patience);
 }
 void MainMapState::ScreenLost() {

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/graphics/PictureFile.h"
 #include "game/foundation/Logging.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Pictures.h"
@@ -72,7 +73,8 @@ bool Map::IsLoading(float& progress) const {
 
 Routine<> Map::WaitForAreas(float mostSeconds, std::function<void(float)> onProgress) const {
     float progress = 0, highest = 0;
-    for (const double start = engine::Clock::Time(); IsLoading(progress) && engine::Clock::Time() - start < mostSeconds;
+    const double start = engine::Clock::Time();
+    for (; (IsLoading(progress) || engine::HasScreenHoles()) && engine::Clock::Time() - start < mostSeconds;
          co_await Frame{}) {
         highest = std::max(highest, progress);
         if (onProgress) onProgress(highest);

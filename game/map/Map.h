@@ -63,7 +63,8 @@ public:
     bool Visible() const { return isVisible; }
     void SetVisible(bool visible);
     bool IsLoading(float& progress) const;  // something that the camera sees is still to come
-    Routine<> WaitForAreas(float mostSeconds, std::function<void(float)> onProgress = {}) const;  // which only rises
+    // Also for all pictures of what is shown. The progress only rises.
+    Routine<> WaitForAreas(float mostSeconds, std::function<void(float)> onProgress = {}) const;
     bool InteractionEnabled() const { return InputArea.IsEnabled(); }
     void SetInteractionEnabled(bool enabled);  // whether touches reach it
 

@@ -182,9 +182,7 @@ static Routine<> WaitForPictures(UIViewLayer& layer) {
     constexpr float longest = 0.3f;
     const auto pictures = PicturesOf(*layer.View);
     const auto isOnItsWay = [](auto& picture) {
-        if (!picture || picture->comesAtOnce || !engine::IsPictureAway(*picture)) return false;
-        engine::ExpectPicture(*picture);
-        return true;
+        return picture && !picture->comesAtOnce && engine::IsPictureAway(*picture) && !engine::IsPictureThere(*picture);
     };
     for (float waited = 0; waited < longest && std::ranges::count_if(pictures, isOnItsWay) > 0;
          waited += engine::Clock::FrameTime()) {
