@@ -307,9 +307,11 @@ void MapCamera::Update() {
     camera->SetEnabled(!views::Backdrop::CoversScreen());
     ClampZoom();
     if (Velocity == Vec3(0)) return;
-    SetPosition(Position() + Vec3(Velocity.x, 0, Velocity.z) * engine::Clock::FrameTime());
-    constexpr float kept = 0.0018f;  // of the speed, after a second
-    Velocity *= std::pow(kept, engine::Clock::FrameTime());
+    constexpr float slowing = 6.3f;  // the speed falls to a third in so many parts of a second
+    const float kept = std::exp(-slowing * engine::Clock::FrameTime());
+    SetPosition(Position() +
+                Vec3(Velocity.x, 0, Velocity.z) * ((1 - kept) / slowing));  // as far in one frame as in many
+    Velocity *= kept;
     if (glm::dot(Velocity, Velocity) < 0.01f) Velocity = Vec3(0);
 }
 

@@ -40,9 +40,15 @@ TEST_F(CameraTest, GlidesOnAndStopsAtTheEdge) {
     camera.SwitchMap(Land("Main"));
     camera.Velocity = {600, 50, 0};
     world.Pass(0.1f, 0.1f);
-    EXPECT_NEAR(camera.Position().x, 60, 0.1f);
+    EXPECT_NEAR(camera.Position().x, 44.5f, 0.1f);
     EXPECT_EQ(camera.Position().y, 0);
-    EXPECT_NEAR(camera.Velocity.x, 319, 1) << "however many frames that takes";
+    EXPECT_NEAR(camera.Velocity.x, 319, 1);
+    for (const float frame : {1 / 60.f, 0.3f}) {
+        camera.SetPosition({0, 0, 0});
+        camera.Velocity = {600, 0, 0};
+        world.Pass(3, frame);
+        EXPECT_NEAR(camera.Position().x, 95, 1) << "however many frames that takes";
+    }
     camera.Velocity = {1e6f, 0, 0};
     world.Pass(0.5f);
     const Rect seen = camera.View();

@@ -64,6 +64,15 @@ std::vector<UIElement*> UIScrollablePanel::Cells() const {
 
 // ---- The finger ----
 
+static Vec2 Along(const UIScrollablePanel& panel) {
+    using enum UIScrollablePanel::ScrollAxis;
+    return {panel.scrollAxis != Vertical, panel.scrollAxis != Horizontal};
+}
+
+// A list glides in equal steps, however long the frames are: else it would fly far on a slow phone.
+static constexpr float step = 1 / 60.f;
+static int StepsOfFrame() { return std::max(1, static_cast<int>(std::lround(Clock::FrameTime() / step))); }
+
 constexpr float slowestWheel = 0.001f;  // units a frame
 
 Vec2 UIScrollablePanel::PointerInPanel() const {
@@ -109,6 +118,10 @@ void UIScrollablePanel::OnDrag(Vec2) {
 
 void UIScrollablePanel::OnReleaseAtPos(Vec2 position) {
     const bool isTap = !dragging && !onlyStops && glm::length(speed) < 0.01f && !UICamera::IsCovered(GetObject());
+    if (dragging) {  // on a slow phone most of a flick may lie in its last frame
+        const Vec2 last = (PointerInPanel() - lastPosition) * Along(*this) / static_cast<float>(StepsOfFrame());
+        if (glm::length(last) > glm::length(speed)) speed = last;
+    }
     dragging = false;
     if (!isTap) return;
     auto behind = ObjectBehind(position);
@@ -132,11 +145,15 @@ void UIScrollablePanel::Update() {
         dragging = false;
         EndPress();
     }
+    const Vec2 before = offset;
     Vec2 next = offset;
     Edge vertical, horizontal;
-    DetectAndAdjustForEdges(next, vertical, horizontal);
-    ScrollLogic(next, vertical, horizontal);
-    if (NearlyEqual(next, offset)) return;
+    for (int i = dragging ? 1 : StepsOfFrame(); i > 0; --i) {
+        DetectAndAdjustForEdges(next, vertical, horizontal);
+        ScrollLogic(next, vertical, horizontal);
+        offset = next;
+    }
+    if (NearlyEqual(next, before)) return void(offset = before);
     SetActualScrollOffset(next);
     UpdateCellVisibility(false);
     Scrolling();
@@ -155,7 +172,7 @@ UIScrollablePanel::Edge UIScrollablePanel::CalculateHorizontalEdge() const {
 }
 
 void UIScrollablePanel::DetectAndAdjustForEdges(Vec2& next, Edge& vertical, Edge& horizontal) {
-    const float pull = std::min(Clock::FrameTime() * edgeSeekSpeed, 1.f);  // a long frame does not overshoot
+    const float pull = std::min(step * edgeSeekSpeed, 1.f);
     if (scrollAxis != ScrollAxis::Horizontal && (vertical = CalculateVerticalEdge())) {
         next.y += (*vertical - next.y) * pull;
         speed.y *= edgeDamping;
@@ -175,11 +192,11 @@ float Smoothed(float old, float now) {
 
 void UIScrollablePanel::ScrollLogic(Vec2& next, Edge vertical, Edge horizontal) {
     auto follow = [&](Vec2 movement) { speed = {Smoothed(speed.x, movement.x), Smoothed(speed.y, movement.y)}; };
-    const Vec2 along{scrollAxis != ScrollAxis::Vertical, scrollAxis != ScrollAxis::Horizontal};
+    const Vec2 along = Along(*this);
     if (dragging) {
         const Vec2 pointer = PointerInPanel(), movement = (pointer - lastPosition) * along;
         lastPosition = pointer;
-        follow(movement);
+        follow(movement / static_cast<float>(StepsOfFrame()));
         next += movement;
         const Vec2 stretched = guardedOffset + (pointer - guardedPosition) * edgeElasticity;
         if (vertical) next.y = stretched.y;

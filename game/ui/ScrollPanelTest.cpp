@@ -165,6 +165,27 @@ TEST_F(ScrollPanelTest, TapsGoThroughAndDragsScroll) {
     EXPECT_TRUE(Heard().contains("click")) << "who turns the wheel looks where he clicks";
 }
 
+TEST_F(ScrollPanelTest, AListGlidesAsFarOnASlowPhone) {
+    auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
+    list.damping = 0.95f;
+    Fill(list, 100, 100);
+    const Vec2 top = list.ActualScrollOffset();
+    const auto touch = [](float y) { return Pixel({0, y}); };
+    for (const float frame : {1 / 60.f, 1 / 30.f, 1 / 15.f}) {
+        list.SetScroll(top);
+        constexpr float seconds = 0.3f, way = 180;
+        engine::Input::PointerDown(engine::Input::Mouse, touch(-90));
+        Frames(1, frame);
+        for (float time = frame; time < seconds; time += frame) {
+            engine::Input::PointerMoved(engine::Input::Mouse, touch(-90 + way * time / seconds));
+            Frames(1, frame);
+        }
+        engine::Input::PointerUp(engine::Input::Mouse, touch(-90 + way));
+        Frames(static_cast<int>(4 / frame), frame);
+        EXPECT_NEAR(list.ActualScrollOffset().y - top.y, 360, 90) << frame;
+    }
+}
+
 TEST_F(ScrollPanelTest, NoTapReachesThroughAViewThatHasOpenedMeanwhile) {
     auto& list = MakePanel<UIListPanel>(Axis::Vertical, true);
     Fill(list, 10, 100);

@@ -184,7 +184,7 @@ TEST_P(BoardOnScreen, FollowsTheRules) {
         // The next tap comes as soon as it may, or later; much still falls then.
         for (int frame = frames.Range(0, 40); frame > 0 || board.EventRunner().AnyPending() || board.IsShuffling();
              --frame)
-            Advance(0.002f + 0.05f * frames.Value());
+            Advance(frames.Range(0, 9) == 0 ? 0.33f : 0.002f + 0.12f * frames.Value());
         if (taps % 6 != 0) continue;
         ASSERT_NO_FATAL_FAILURE(ComeToRest());
         ASSERT_NO_FATAL_FAILURE(ComparePictures(fmt::format("after tap {}", taps)));
