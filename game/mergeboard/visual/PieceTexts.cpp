@@ -47,7 +47,7 @@ static std::string TapsLeft(const Piece& spawner) {
 
 static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& piece) {
     if (auto* next = pieces.MergeResult(piece.Id)) return With(L::Get("Merge two: {0}!"), Marked(*next));
-    return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing can be finer!") : "";
+    return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing could be finer!") : "";
 }
 
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {

@@ -244,7 +244,7 @@ TEST_F(InterstitialsTest, AreFollowedByTheOfferToBeRidOfThemUnlessThePlayerHasPa
     const Fiber open(offers.Open("TheNoAdsOffer", game.Get<views::IViewPresentation>(), "UserClick"));
     game.Await<offers::SpecialOfferView>();
     game.Play("wait 1\ntap buy\ntap BasicRewardView(Clone)/touch\nuntil BasicDialogView");
-    EXPECT_EQ(game.View<views::BasicDialogView>()->description->text, "No advertisement interrupts you any more!");
+    EXPECT_EQ(game.View<views::BasicDialogView>()->description->text, "No more ads will interrupt you!");
     game.Get<store::Store>().user->IsPayingUser = true;
     EXPECT_EQ(offers.Shown(), std::vector<std::string>{"Autumn"});
 }

@@ -29,7 +29,7 @@ struct NoAdsOffer : composition::SystemComposer {
             return !needs.store.user->IsPayingUser || !IsMeant(analyticsId);
         };
         needs.offers.AlsoBrings = [this](const std::string& analyticsId) {
-            return IsMeant(analyticsId) ? foundation::L::Get("No advertisement interrupts you any more!") : "";
+            return IsMeant(analyticsId) ? foundation::L::Get("No more ads will interrupt you!") : "";
         };
     }};
     NoBreakPopUp popUp{needs.placements, "NoAdsSpecialOffersPlacement", Turn::Offer,

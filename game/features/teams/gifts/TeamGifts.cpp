@@ -99,7 +99,7 @@ Routine<> TeamGifts::Share(std::string source) {
 
 Routine<> TeamGifts::Take(std::string gift, Handle<TeamGiftEntry> entry) {
     if (!taking.Keep({gift})) co_return;
-    const Failure failure{entry ? "This gift can't be taken now." : nullptr};  // not since the last run
+    const Failure failure{entry ? "This gift can't be taken right now." : nullptr};  // not since the last run
     const auto reply = co_await needs.calls.Ask(backend::GiftClaimRequest, {gift}, failure);
     if (!reply.WasAnswered()) co_return;
     taking.Delete();

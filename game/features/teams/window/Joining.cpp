@@ -139,7 +139,7 @@ Routine<> Joining::Invite(backend::ProfileDTO somebody) {
                            {removedBefore, "This player was removed from your team, and can come back after a week."}}};
     if (!(co_await calls.Ask(backend::CreateInviteToTeam, {somebody.Id}, failure)).WasSuccessful()) co_return;
     analytics.LogEvent(JoinTeamRequestedEvent{{.TeamId = team.Id}, team.Name, "INVITE", somebody.Id});
-    co_await calls.Tell(L::Get("Invitation sent"), Fill("{0} finds it in the inbox.", somebody.UserName));
+    co_await calls.Tell(L::Get("Invitation sent"), Fill("{0} will find it in the inbox.", somebody.UserName));
 }
 
 Routine<bool> Joining::Leave() {

@@ -227,7 +227,7 @@ Routine<> TeamWindow::ShowOwnTeam() {
 }
 
 Routine<> TeamWindow::ShowOtherTeam(std::string id) {
-    constexpr const char* problem = "This team can't be shown now.";
+    constexpr const char* problem = "This team can't be shown right now.";
     const auto reply = co_await needs.calls.Ask(backend::GetTeam, {.TeamId = id}, {problem});
     if (!reply.WasSuccessful()) co_return;
     if (!reply.result.Team) co_return co_await needs.calls.Tell(L::Get("Error"), L::Get(problem));  // it is no more
