@@ -10,6 +10,7 @@
 #include "game/content/AssetBundleDownloader.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/LiveProfilerHooks.h"
+#include "game/foundation/Proposed.h"
 #include "game/performance/DeviceCapabilities.h"
 
 namespace performance {
@@ -21,7 +22,7 @@ struct CONFIG("LiveProfilerConfig") REQUIREALL LiveProfilerConfig {
     DESCRIPTION("Should detect Application Not Responding Errors and send errors to crash reporter")
     KEY("ReportANRErrors") bool ReportANRErrors = true;
     DESCRIPTION("How long frame time before we send an ANR report")
-    KEY("ANRThresholdSeconds") float ANRThresholdSeconds = 5;
+    KEY("ANRThresholdSeconds") PROPOSED(5) float ANRThresholdSeconds = 0;
 };
 
 // Reports performance statistics from the live profiler when a sample is concluded.

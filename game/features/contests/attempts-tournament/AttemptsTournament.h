@@ -24,7 +24,7 @@ struct PointsForAttempt {
 };
 struct AttemptsTournamentConfig : LeagueConfig {
     DESCRIPTION("The points given for a completed level depending on number of attempts.")
-    KEY("PointsForAttempt") REQUIRED std::vector<PointsForAttempt> PointsForAttempts;
+    KEY("PointsForAttempt") REQUIRED std::vector<PointsForAttempt> PointsForAttempts{PointsForAttempt()};
 
     // Of a level after so many that have failed; a hard one counts twice.
     int GetPointsForAttempts(const std::string& difficulty, int attempts) const;

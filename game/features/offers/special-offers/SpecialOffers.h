@@ -8,6 +8,7 @@
 
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/features/offers/special-offers/Offers.h"
+#include "game/foundation/Proposed.h"
 
 namespace features::offers {
 
@@ -44,10 +45,10 @@ struct SpecialOfferDiscount : LabelConfig {
     KEY("PriceReduction") REQUIRED TITLE("Discount percentage (without %)") std::string PriceReduction;
 };
 struct SpecialOfferTimer : LabelConfig {
-    KEY("ShowLabel") REQUIRED TITLE("Show Timer?") bool ShowLabel = true;
+    KEY("ShowLabel") REQUIRED TITLE("Show Timer?") PROPOSED(true) bool ShowLabel = false;
 };
 struct SpecialOfferBuyNow : LabelConfig {
-    KEY("ShowLabel") REQUIRED TITLE("Show Buy Now Button?") bool ShowLabel = true;
+    KEY("ShowLabel") REQUIRED TITLE("Show Buy Now Button?") PROPOSED(true) bool ShowLabel = false;
 };
 struct SpecialOfferPurchaseCount : LabelConfig {
     DESCRIPTION("How many times players can buy this offer before we end it.")

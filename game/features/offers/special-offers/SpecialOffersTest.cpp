@@ -49,7 +49,7 @@ protected:
         Json meta = Json::Parse(R"({
             "Overview": {"analyticsId": "Autumn", "notificationDisplayName": "Golden Autumn", "SpecialOfferType": 1,
                          "SpecialOfferTemplate": 1, "textureURL": "https://pictures.garden/Autumn.png"},
-            "NewPrice": {"CoinOrStarPriceNow": "100"},
+            "NewPrice": {"CoinOrStarPriceNow": "100"}, "Timer": {"ShowLabel": true}, "BuyNow": {"ShowLabel": true},
             "Rewards": {"reward": [{"Type": "BoosterBomb", "Amount": 5}]}})");
         for (auto& [part, entries] : Json::Parse(changes).Entries())
             for (auto& [key, value] : entries.Entries()) meta[part][key] = value;
@@ -278,6 +278,19 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_FALSE(view.buyNow->GetObject().IsActive());
     EXPECT_EQ(view.timeLeft->timeLeftLabel->color, engine::Color(1, 0, 0, 1));
     EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
+}
+
+TEST_F(SpecialOffersTest, ItsTimeAndItsCallToBuyAreOnlyThereIfTheServiceSaysSo) {
+    auto offer = Offer("a", R"({"Overview": {"SpecialOfferTemplate": 0}})");
+    offer.Meta.Erase("Timer");
+    offer.Meta.Erase("BuyNow");
+    game.Schedule({offer});
+    game.Play("begin special-offer");
+    game.ShowMap();
+    auto& view = game.Await<SpecialOfferView>();
+    EXPECT_FALSE(view.timeLeft->GetObject().IsActive());
+    EXPECT_FALSE(view.buyNow->GetObject().IsActive());
+    EXPECT_TRUE(view.priceNew->GetObject().IsActive());
 }
 
 TEST_F(SpecialOffersTest, AnOfferForCoinsIsThereAlsoIfNoStoreKnowsWhatItCostBefore) {
