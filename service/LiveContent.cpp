@@ -20,12 +20,25 @@ static Json WithAddress(const Json& meta, const std::string& address) {
     return meta.Text().starts_with("/pictures/") ? Json(address + meta.Text()) : meta;
 }
 
+Json ChangedConfiguration::Module(const std::string& name, const Json& packaged) const {
+    const Json& own = Modules[name];
+    if (!own.IsObject()) return own.IsNull() ? packaged[name] : own;
+    Json whole = packaged[name];
+    for (auto& [key, value] : own.Entries()) whole[key] = value;
+    return whole;
+}
+
 void AddLiveContent(Service& service) {
-    service.On(ConfigurationGetModified, [&](Asked& asked, const ConfigurationGetParameters& wanted) {
+    const Json packaged = PackagedFiles("Configuration/configuration");
+    service.On(ConfigurationGetModified, [&service, packaged](Asked& asked, const ConfigurationGetParameters& wanted) {
         const auto changed = service.records.Get<ChangedConfiguration>("");
-        if (changed.Modules["Version"].Int() > wanted.Version) return ConfigurationGetModifiedResult{changed.Modules};
-        asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
-        return ConfigurationGetModifiedResult();
+        ConfigurationGetModifiedResult result;
+        if (changed.Modules["Version"].Int() <= wanted.Version)
+            asked.code = ReturnCode::NoErrorAlreadyLatestVersion;
+        else
+            for (auto& [name, own] : changed.Modules.Entries())  // games replace whole modules
+                result.Configuration[name] = changed.Module(name, packaged);
+        return result;
     });
 
     const auto experiments =
@@ -68,11 +81,9 @@ void Service::Configure(const std::string& module, const Json& settings) {
     if (!settings.IsObject())
         throw std::invalid_argument("The settings of a module are an object, such as {\"maxLives\": 7}");
     if (type != types.end()) CheckNames(settings, **type, module);
-    Json whole = packaged.Has(module) ? packaged[module] : Json(Json::Object{});  // games replace the whole module
-    for (auto& [name, value] : settings.Entries()) whole[name] = value;
     const auto lock = Lock();
     auto changed = records.Get<ChangedConfiguration>("");
-    changed.Modules[module] = std::move(whole);
+    changed.Modules[module] = settings;
     // Above any version that comes with a game, and with each change.
     changed.Modules["Version"] =
         std::max<int64_t>(static_cast<int64_t>(clock.Now()), changed.Modules["Version"].Int() + 1);

@@ -88,6 +88,7 @@ struct Claim {
 // What differs from the settings that come with the game, for everybody.
 struct ChangedConfiguration {
     KEY("modules") Json Modules;
+    Json Module(const std::string& name, const Json& packaged) const;  // with all that is as it comes with the game
 };
 
 // To a mailing list; its id says all.

@@ -17,6 +17,7 @@
 #include "game/content/ContentManifest.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/SystemInfo.h"
+#include "service/Players.h"
 #include "service/Publish.h"
 
 using engine::oneDay;
@@ -348,6 +349,8 @@ TEST_F(ServiceTest, SettingsChangeForAllGames) {
     EXPECT_TRUE(phone.Call(ConfigurationGetModified, {version}).result.Configuration.IsObject());
     EXPECT_THROW(service->Configure("LifesConfig", Json::Object{{"maxLives", 7}}), std::invalid_argument);
     EXPECT_THROW(service->Configure("LivesConfig", 7), std::invalid_argument);
+    EXPECT_EQ(service->records.Get<ChangedConfiguration>("").Modules["LivesConfig"].Write(), R"({"maxLives":8})")
+        << "all else of the module is as the newest game has it";
 }
 
 TEST_F(ServiceTest, EachEventIsCountedOnce) {

@@ -122,8 +122,7 @@ int Teams::CountMembers(const std::string& team) const {
 }
 
 Json Teams::Configured(const std::string& module) const {
-    const Json changed = service.records.Get<ChangedConfiguration>("").Modules[module];
-    return changed.IsObject() ? changed : packaged[module];
+    return service.records.Get<ChangedConfiguration>("").Module(module, packaged);
 }
 
 // ---- Who may ----
