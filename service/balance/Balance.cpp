@@ -190,16 +190,14 @@ private:
     const LevelOdds& Level() const { return world.levels[static_cast<size_t>(levelsWon) % world.levels.size()]; }
 
     void Attempt() {
-        constexpr int moreMoves = 5;
         ++attempts;
         const LevelOdds& level = Level();
         int helps = IsOn("win-streak") ? std::min(streak, 3) : 0;
         if (attempts > 1 || level.isHard) helps += UseBoosters(attempts > 2 ? 2 : 1);
         const auto& games = level.needed[std::min(static_cast<size_t>(helps), level.needed.size() - 1)];
         const int needed = static_cast<int>(std::lround(games[chance.NextValue() % games.size()] * kind.carelessness));
-        bool isWon = needed <= level.moves;
-        for (int more = moreMoves; !isWon && needed <= level.moves + moreMoves && more == moreMoves; more = 0)
-            isWon = PlayOn();
+        const int missing = needed - level.moves;
+        const bool isWon = missing <= 0 || PlayOn(missing);
         if (freeAttempts > 0)
             --freeAttempts;
         else if (!isWon)
@@ -220,10 +218,15 @@ private:
         return used;
     }
 
-    // A film for one who watches them, else coins, if some stay.
-    bool PlayOn() {
-        if (playsOn++ < 5 && levelsWon >= 10 && Happens(0.5)) return true;
-        return Happens(attempts > 1 ? 0.8 : 0.4) && Pay("Playing on", PriceOf("ShopItemContinue"), 100);
+    // A film for one who watches them, else coins, if some stay. Who has lost here before gets more moves for them.
+    bool PlayOn(int missing) {
+        constexpr int movesOfFilm = 5;
+        if (missing <= movesOfFilm && playsOn++ < 5 && levelsWon >= 10 && Happens(0.5)) return true;
+        const Json& moves = Config("MovesFromFails");
+        const auto step = moves["MovesAddedPerStage"].Int(), often = moves["NumberOfFailsPerStage"].Int();
+        const auto bought = std::min(step * std::max<int64_t>(attempts - often + 1, 1), moves["MaxMovesToGive"].Int());
+        return missing <= bought && Happens(attempts > 1 ? 0.8 : 0.4) &&
+               Pay("Playing on", PriceOf("ShopItemContinue"), 100);
     }
 
     void Win(const LevelOdds& level, int spare) {

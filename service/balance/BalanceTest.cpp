@@ -2,8 +2,18 @@
 
 namespace service {
 
+static const Balance& Measured() {
+    static const Balance balance(5);
+    return balance;
+}
+
+TEST(BalanceTest, WhoLosesMostOfHisLevelsStillGetsOn) {
+    const auto outcome = Measured().Play({.visits = 2, .levelsAVisit = 4, .carelessness = 1.8}, 40);
+    EXPECT_GE(outcome.levelsAfterDay.at(60) - outcome.levelsAfterDay.at(20), 20) << "less than one in two days";
+}
+
 TEST(BalanceTest, WhoNeverPaysLivesWellAndByMoreThanOneThing) {
-    const auto outcome = Balance(5).Play(AllKinds().front(), 40);
+    const auto outcome = Measured().Play(AllKinds().front(), 40);
     const Flows& coins = outcome.in[static_cast<size_t>(Good::Coins)];
     for (auto& [source, byWeek] : coins) EXPECT_LE(Sum(byWeek), Sum(coins) / 2) << source;
     EXPECT_GE(outcome.storyFinished.at(6), 31) << "the story is over in its first month";
