@@ -38,9 +38,12 @@ MapIdleHandler::MapIdleHandler(MainMapStateFactory& maps, liveops::Placements& p
     });
 }
 
-// What moved him goes with him into the next level, and nothing is for sale when he is back from it.
+// What moved him goes with him into the next level, and nothing is for sale when he is back from it; nor when he has lost.
 void MapIdleHandler::PlayerComes() {
-    if (!std::exchange(hasSeenScene, false))
+    const bool hadScene = std::exchange(hasSeenScene, false), lost = std::exchange(hasLost, false);
+    if (hadScene || lost)
+        placements.SetOverrideCategoryViewLimit(liveops::PlacementCategory::Monetization, 0);
+    else
         placements.RemoveOverrideCategoryViewLimit(liveops::PlacementCategory::Monetization);
     isWaitingToRunHook = isWaitingForNews = true;
     readySince = engine::Clock::RealTime();

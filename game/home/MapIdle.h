@@ -45,6 +45,7 @@ public:
     }
     // While one of them answers true all of that waits.
     void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
+    void LevelEnded(bool isWon) { hasLost = !isWon; }
     bool IsBusy() const {
         return std::ranges::any_of(others, [](auto& isBusy) { return isBusy(); });
     }
@@ -66,6 +67,7 @@ private:
     std::vector<std::pair<std::string, std::function<bool()>>> insisting;
     bool isWaitingToRunHook = false, isWaitingForNews = false;
     bool hasSeenScene = false;  // since he came to the map
+    bool hasLost = false;       // the level from which he comes
     double readySince = 0;
     int64_t leftAt = 0;  // by the phone's clock
     On created, returned, ready, idle, animations, left, foreground, news, paid, scene;

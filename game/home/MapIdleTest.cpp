@@ -4,6 +4,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/home/MapIdle.h"
+#include "game/levelplay/LevelPlaying.h"
 #include "game/liveops/Placements.h"
 #include "game/story/StoryEvents.h"
 #include "game/story/Tasks.h"
@@ -29,22 +30,40 @@ TEST(MapIdleTest, AButtonRestsWhenATaskIsPaidFor) {
     EXPECT_EQ(range(30), 0);
 }
 
+struct Offered {
+    explicit Offered(TestGame& game)
+        : popUp(game.Get<liveops::Placements>(), "Offer", liveops::Turn::Offer, [this](auto&) -> Routine<> {
+              ++times;
+              return {};
+          }) {
+        game.Get<levelplay::HomecomingSystem>();
+        game.ShowMap();
+        game.Seconds(1);
+        EXPECT_EQ(times, 1);
+    }
+    int times = 0;
+    const liveops::NoBreakPopUp popUp;
+};
+
+TEST(MapIdleTest, NothingIsForSaleAtTheReturnFromALostLevel) {
+    TestGame game;
+    const Offered offered(game);
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
+    game.LeaveLevel();
+    game.Seconds(1);
+    EXPECT_EQ(offered.times, 1);
+    game.WinLevel();
+    game.Seconds(1);
+    EXPECT_EQ(offered.times, 2);
+}
+
 TEST(MapIdleTest, NothingIsForSaleAtTheFirstReturnAfterAScene) {
     TestGame game;
-    int offered = 0;
-    const liveops::NoBreakPopUp offer{game.Get<liveops::Placements>(), "Offer", liveops::Turn::Offer,
-                                      [&](auto&) -> Routine<> {
-                                          ++offered;
-                                          return {};
-                                      }};
-    game.Get<home::MapIdleHandler>();
-    game.ShowMap();
-    game.Seconds(1);
-    EXPECT_EQ(offered, 1);
+    const Offered offered(game);
     game.Get<story::StoryEvents>().TaskStarted.Raise(story::ITaskInfo{});
     for (const int expected : {1, 2}) {
         Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
         game.Seconds(1);
-        EXPECT_EQ(offered, expected);
+        EXPECT_EQ(offered.times, expected);
     }
 }

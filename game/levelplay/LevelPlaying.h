@@ -85,12 +85,16 @@ struct MainLevelsClientSystemComposer : composition::SystemComposer {
     void Settle(const LevelResult& level);
 };
 
-// What a win has given lands before anything comes up on the map.
+// What a win has given lands before anything comes up on the map, and nothing is for sale there to who has lost.
 struct HomecomingSystem : composition::SystemComposer {
     struct Needs {
         home::MapIdleHandler& map;
         LevelCompletedSequenceFactory& wins;
+        LevelResults& results;
     } needs;
+    On decided{needs.results.LevelDecided, [this](const LevelResult& level) {
+                   if (!level.WasClosed) needs.map.LevelEnded(level.IsWon());
+               }};
     composition::Step first{[this] { needs.map.WaitWhile([this] { return needs.wins.IsFlying(); }); }};
 };
 

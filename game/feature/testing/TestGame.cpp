@@ -228,7 +228,8 @@ std::string TestGame::LeaveLevel() {
     Play(
         "tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 5\nmove\nwait 2\ntap pause\n"
         "tap LevelPauseView(Clone)/panel/leave\ntap AbandonLevelView(Clone)/panel/leave\ngone GameView");
-    return (*Get<analytics::Analytics>().Last("reactOnConsequenceView"))["ConsequenceInfo"].Text();
+    const auto* report = Get<analytics::Analytics>().Last("reactOnConsequenceView");  // none: it cost nothing
+    return report ? (*report)["ConsequenceInfo"].Text() : "";
 }
 
 void TestGame::Away(int64_t seconds) {
