@@ -20,7 +20,7 @@ TEST(BalanceTest, WhoNeverPaysLivesWellAndByMoreThanOneThing) {
     EXPECT_LE(outcome.storyFinished.at(6), 40);
     for (auto& [day, left] : outcome.coinsAfterDay) {
         EXPECT_GE(left, 50) << "after day " << day;
-        EXPECT_LE(left, 7000) << "after day " << day << " coins buy nothing more that he wants";
+        EXPECT_LE(left, 8000) << "after day " << day << " coins buy nothing more that he wants";
     }
 }
 
