@@ -1,6 +1,7 @@
 #include "game/foundation/Configuration.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Digest.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
@@ -17,6 +18,9 @@ Json ReadBuiltIn() {
     Log::Error(logCategory, "There is no built-in configuration");
     return Json(Json::Object());
 }
+
+// Builds of one version may differ in what comes with them.
+std::string DigestOf(const Json& builtIn) { return engine::Md5(builtIn.Write()); }
 
 // What can't be read counts as nothing.
 Json Parsed(const std::string& text) {
@@ -47,13 +51,15 @@ ConfigurationService::ConfigurationService(ILocalStorageString& storedConfigurat
 }
 
 bool ConfigurationService::IsStored() const {
-    return storedBundleVersion.Exists() && Parsed(storedBundleVersion.Load())["BundleVersion"].Int() == versionCode;
+    const Json saved = storedBundleVersion.Exists() ? Parsed(storedBundleVersion.Load()) : Json();
+    return saved["BundleVersion"].Int() == versionCode && saved["BuiltIn"].Text() == DigestOf(builtIn);
 }
 
 void ConfigurationService::Save(Json rawConfiguration) {
     stored = std::move(rawConfiguration);
     storedConfiguration.Save(stored.Write());
-    storedBundleVersion.Save(Json(Json::Object{{"BundleVersion", versionCode}}).Write());
+    storedBundleVersion.Save(
+        Json(Json::Object{{"BundleVersion", versionCode}, {"BuiltIn", DigestOf(builtIn)}}).Write());
 }
 
 void ConfigurationService::ResetRepository() {

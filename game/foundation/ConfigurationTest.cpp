@@ -18,15 +18,17 @@ struct ConfigurationTest : testing::Test {
     On updated, conflict;
 
     ConfigurationTest() {
-        Files::Write(folder + "/resources/Configuration/configuration.json",
-                     R"({"Version": 5, "A": {"x": 1}, "B": {"y": 1}})");
-        Files::SetAssetFolder(folder);
-        Resources::Reset();
+        Build(R"({"Version": 5, "A": {"x": 1}, "B": {"y": 1}})");
         Start();
     }
     ~ConfigurationTest() override {
         Files::Delete(folder);
         Files::SetAssetFolder("");
+        Resources::Reset();
+    }
+    void Build(const char* builtIn) {
+        Files::Write(folder + "/resources/Configuration/configuration.json", builtIn);
+        Files::SetAssetFolder(folder);
         Resources::Reset();
     }
     void Start(int versionCode = 3, bool didBoot = true) {
@@ -62,6 +64,9 @@ TEST_F(ConfigurationTest, UpdatesReplaceWholeModulesAndAreKept) {
     Update(R"({"Version": 8, "A": {"x": 3}})");
     Start(4, false);
     EXPECT_EQ(Values(), "v5 1 1 9") << "it may have been the reason why the last start failed";
+    Build(R"({"Version": 5, "A": {"x": 4}, "B": {"y": 1}})");
+    Start(4);
+    EXPECT_EQ(Values(), "v5 4 1 9") << "another build of the same version";
     EXPECT_THROW((void)service->GetConfiguration<int>().Get(), std::logic_error);
 }
 
