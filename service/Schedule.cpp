@@ -161,11 +161,13 @@ FeatureDTO Schedule::Entry::Feature(int64_t turn, int64_t first) const {
 // ---- All of them ----
 
 Schedule::Schedule(const Json& files) {
-    for (auto& [name, file] : files.Entries()) try {
+    for (auto& [name, file] : files.Entries()) {
+        try {
             entries.emplace_back(name, JsonSerializer::FromJson<ScheduledFeature>(file));
         } catch (const std::exception& error) {
             throw std::invalid_argument(fmt::format("{}: {}", name, error.what()));
         }
+    }
 }
 
 std::set<std::string> Schedule::Types() const {
@@ -214,6 +216,20 @@ backend::FeaturesGetResultV2 Schedule::List(int64_t first, int64_t now,
 
 // ---- In force ----
 
+Json WithChanges(Json files, const Json& changes) {
+    if (!changes.IsObject()) throw std::invalid_argument("the world's schedule is no object");
+    for (auto& [name, feature] : changes.Entries()) {
+        if (feature.IsNull() && !files.Has(name))
+            throw std::invalid_argument(fmt::format("there is no {} that could be taken out", name));
+        if (feature.IsNull())
+            files.Erase(name);
+        else
+            files[name] = feature;
+    }
+    for (auto& [name, feature] : files.Entries()) Check(name, feature);
+    return files;
+}
+
 ScheduleInForce::ScheduleInForce(Service& service)
     : ScheduleInForce(service.records, std::filesystem::path(service.contentFolder).replace_filename("schedule.json")) {
 }
@@ -233,22 +249,11 @@ void ScheduleInForce::Read(const std::string& changes, bool isFirst) {
     try {
         if (!packaged.IsObject()) throw std::invalid_argument("the game's own schedule is missing");
         const Json changed = Json::Parse(changes, file);
-        if (!changed.IsObject()) throw std::invalid_argument("the world's schedule is no object");
-        Json files = packaged;
-        for (auto& [name, feature] : changed.Entries()) {
-            if (feature.IsNull() && !files.Has(name))
-                throw std::invalid_argument(fmt::format("there is no {} that could be taken out", name));
-            if (feature.IsNull())
-                files.Erase(name);
-            else
-                files[name] = feature;
-        }
+        const Json files = WithChanges(packaged, changed);
         const std::set<std::string> known = Schedule(packaged).Types();
-        for (auto& [name, feature] : files.Entries()) {
-            Check(name, feature);
+        for (auto& [name, feature] : files.Entries())
             if (const std::string& type = feature["type"].Text(); !known.contains(type))
                 Log::Warning("Service", "{}: nothing that comes with the game has the type \"{}\"", name, type);
-        }
         schedule = Schedule(files);
         records.Save("", LastGoodSchedule{files});
         std::vector<std::string> names;

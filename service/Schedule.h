@@ -99,6 +99,9 @@ private:
     std::vector<Entry> entries;
 };
 
+// The game's own schedule, by name, with what a world changes in it. Throws for changes that can't be.
+Json WithChanges(Json files, const Json& changes);
+
 // The schedule in force. Whoever runs the service changes it by a file in the world's folder, while it runs:
 //
 //     schedule.json    {"Race": {"type": "race", "start": "2027-02-12", …}, "Survey": null}

@@ -97,6 +97,8 @@ TEST_F(CheckerTest, NamesWhatTheGameWouldPassOverInSilence) {
     EXPECT_THAT(world, HasSubstr("World.json:2: 'many' is no number"));
     EXPECT_THAT(world, HasSubstr("Race: 'soon' is no time"));
     EXPECT_THAT(world, Not(HasSubstr("Survey")));
+    Author("World.json", "{\"Surway\": null}");
+    EXPECT_THAT(Run(fmt::format("'{}' {}/assets/World.json", CHECKER, folder)), HasSubstr("there is no Surway"));
 
     Author("resources/Localization/Shop.json", "{\"Buy\": {\"DE\": \"Kaufen\"}\n \"Sell\": {}}");
     EXPECT_THAT(Pack(), AllOf(HasSubstr("Localization/Shop.json:2:2: expected ','"), Not(HasSubstr("'Bye' has"))));

@@ -20,6 +20,7 @@
 #include "game/story/TaskText.h"
 #include "game/ui/Sprite.h"
 #include "service/Schedule.h"
+#include "service/Service.h"
 #include "tools/checker/Data.h"
 
 using namespace engine;
@@ -153,10 +154,7 @@ int CheckSchedule(const std::string& file) {
     try {
         const Json entries = Json::Parse(Files::Read(file).value_or(""), file);
         checker::CheckSchedule(file, entries);
-        Json there = entries;
-        for (auto& [name, entry] : entries.Entries())
-            if (entry.IsNull()) there.Erase(name);
-        const service::Schedule schedule(there);
+        const service::Schedule whole(service::WithChanges(service::PackagedFiles("Schedule/schedule"), entries));
     } catch (const std::exception& error) {
         LogError("{}", error.what());
     }
