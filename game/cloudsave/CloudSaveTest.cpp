@@ -373,7 +373,7 @@ TEST_F(CloudSaveTest, WhatIsNewInAnUpdateComesFromThePhoneThatHadItFirst) {
 }
 
 TEST_F(CloudSaveTest, AnOldGameStaysAwayFromANewerProgress) {
-    bool refuses = true;
+    bool refuses = false;
     site = engine::WebRequest::Serve(address, [&](const engine::WebQuestion& question) {
         auto answer = service->Answer(question);
         if (refuses && question.path.contains("user-settings")) {
@@ -385,6 +385,14 @@ TEST_F(CloudSaveTest, AnOldGameStaysAwayFromANewerProgress) {
         }
         return answer;
     });
+    {
+        PhoneRun known(*service, second, "two");
+        known.LogIn();
+        known.Sync();
+        refuses = true;
+        known.Return();
+        EXPECT_TRUE(known.compatibility.ShouldShowIncompatibleView) << "also if nothing has changed here";
+    }
     {
         PhoneRun phone(*service, first, "one");
         phone.LogIn();

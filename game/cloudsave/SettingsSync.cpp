@@ -326,6 +326,7 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Cre
 Routine<bool> UserSettingsCloudSynchronizer::DownloadForThisSession() {
     Log::Info(category, "Downloading cloud data for this session...");
     auto reply = co_await backend.Call(backend::UserSettingsGet);
+    if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     if (!reply.WasSuccessful() || !reply.result.UserSettings) co_return false;
     hasDownloadedThisSession = true;
     const CloudUserSettings last = *settings.CloudCopy();
