@@ -243,6 +243,17 @@ TEST(FeatureTest, WhatWaitsForTheMapIsCountedOnceHeHasSeenItCome) {
     }
 }
 
+TEST(FeatureTest, WhatTheServiceLeavesOutIsCountedAtOnceAndForGood) {
+    TestGame game;
+    game.Configure(R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "Lesson", "Enabled": true}]}}})");
+    game.Get<GiftsAtMap>().Give({{InventoryItem::Coin, 50}}, "Acorns", "Acorn Days");
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 50);
+    game.Away(60);
+    game.Configure("{}");
+    game.Get<GiftsAtMap>();
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 50);
+}
+
 TEST(FeatureTest, SeveralBundlesCountAsOne) {
     TestGame game;
     auto& requests = game.Get<content::DownloadRequestFactory>();

@@ -27,7 +27,7 @@ GiftsAtMap::GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Pl
 void GiftsAtMap::Give(const std::vector<Part>& gift, const std::string& title) {
     const auto all = rewards.Grant({}, "");
     for (auto& part : gift) all->Add(part.Items, part.Tag);
-    if (all->GetItems().empty()) return;
+    if (!comesUp || all->GetItems().empty()) return;
     state->Gifts.push_back({all->GetItems(), gift.front().Tag, title});
     state.Save();
 }
