@@ -1,6 +1,7 @@
 #include "game/feature/GiftsAtMap.h"
 
 #include "game/foundation/Localization.h"
+#include "game/liveops/ComesUp.h"
 
 namespace features {
 
@@ -17,12 +18,7 @@ GiftsAtMap::GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Pl
                   for (auto& gift : state->Gifts) amount += ItemAmount::GetAmount(gift.Items, item);
               }),
       popUp(placements, id, liveops::Turn::End, [this](auto&) { return Show(); }),
-      comesUp(std::ranges::any_of(
-          std::array{liveops::PlacementBehavior::Unskippable, liveops::PlacementBehavior::Skippable},
-          [&](auto behavior) {
-              return Contains(placements.GetRunnables(liveops::PlacementIdentifier::MapIdle, behavior), id,
-                              &liveops::Placements::Runnable::ID);
-          })) {}
+      comesUp(liveops::ComesUpOnMap(placements, id)) {}
 
 void GiftsAtMap::Give(const std::vector<Part>& gift, const std::string& title) {
     const auto all = rewards.Grant({}, "");

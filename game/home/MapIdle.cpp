@@ -5,6 +5,7 @@
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/home/HomeScreen.h"
+#include "game/liveops/ComesUp.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/Placements.h"
 #include "game/story/StoryEvents.h"
@@ -76,14 +77,11 @@ Routine<bool> MapIdleHandler::OnMapIdle() {
     co_return isEndedEarly;
 }
 
-// What the service's lists leave out never comes up, and would be due for ever.
 bool MapIdleHandler::IsOneDue() const {
-    using enum liveops::PlacementBehavior;
-    for (auto behavior : {Unskippable, Skippable})
-        for (auto* popUp : placements.GetRunnables(liveops::PlacementIdentifier::MapIdle, behavior))
-            for (auto& [id, isDue] : insisting)
-                if (id == popUp->ID && isDue()) return true;
-    return false;
+    return std::ranges::any_of(insisting, [this](auto& popUp) {
+        auto& [id, isDue] = popUp;
+        return isDue() && liveops::ComesUpOnMap(placements, id);
+    });
 }
 
 // They may still jump while the player goes on.

@@ -4,6 +4,7 @@
 #include "engine/base/Files.h"
 #include "game/feature/RewardTrack.h"
 #include "game/levelplay/Levels.h"
+#include "game/liveops/ComesUp.h"
 
 namespace features::battle_royale {
 
@@ -43,6 +44,11 @@ void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
 }
 
 // ---- Beginning and end ----
+
+bool BattleRoyaleSystem::IsChestToBeShown() const {
+    return race.Data().IsPrizeWaiting() && assets.AreAssetsReady() &&
+           liveops::ComesUpOnMap(needs.placements, "BattleRoyaleReward");
+}
 
 // A chest that he has not opened is his all the same.
 void BattleRoyaleSystem::End(const BattleRoyaleEvent::Ended& over) {

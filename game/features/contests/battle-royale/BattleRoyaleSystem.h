@@ -160,8 +160,8 @@ private:
     composition::PrerequisiteList GetPrerequisites() const;
 
     bool IsReady() const { return race.IsOn() && assets.AreAssetsReady(); }
-    // The race does not end before he has opened it, unless its pictures are missing: then it comes as a gift.
-    bool IsChestToBeShown() const { return race.Data().IsPrizeWaiting() && assets.AreAssetsReady(); }
+    // The race does not end before he has opened it, unless it can't come up: then it is a gift.
+    bool IsChestToBeShown() const;
     Routine<> PopUpReward(PlacementViewMediator& views);
     Routine<> PopUpNews(PlacementViewMediator& views, bool isOut);
     Routine<> Invite(PlacementViewMediator& views, bool& breakFlow);

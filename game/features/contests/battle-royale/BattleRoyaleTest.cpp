@@ -207,6 +207,17 @@ TEST_F(BattleRoyaleTest, WhoComesBackAfterTheRaceOpensHisChestAllTheSame) {
     EXPECT_EQ(Has("Coin"), 116);
 }
 
+TEST_F(BattleRoyaleTest, AChestThatTheServicesListsLeaveOutIsAGiftAfterTheRace) {
+    game.Configure(R"({"BattleRoyale": {"UnlocksAtLevel": 3},
+        "Placements": {"MapIdle": {"Unskippable": [{"ID": "GiftsAtMap", "Enabled": true}]}}})");
+    WinSprint();
+    Away(3 * oneDay);
+    game.ShowMap();
+    game.Seconds(1);
+    EXPECT_FALSE(system->event.Data()) << "the next race can begin";
+    EXPECT_EQ(Has("Coin"), 116);
+}
+
 // His last jump comes first: these are two windows, and whoever has seen one already wants to play.
 TEST_F(BattleRoyaleTest, TheChestComesByItselfWhenThereIsRoomForBoth) {
     game.Configure(R"({"BattleRoyale": {"UnlocksAtLevel": 3}, "Placements": {"MapIdle": {"ViewLimit": 2,
