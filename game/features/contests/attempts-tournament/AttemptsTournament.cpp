@@ -69,9 +69,13 @@ void GardenShow::Count(const levelplay::LevelResult& level) {
     const int failed = std::max(0, level.LevelAttemptCount - 1 - league.event.Data()->TriesBefore);
     if (level.IsWon()) league.event.Data()->TriesBefore = 0;
     session = level.LevelSessionId;
-    if (!level.IsWon() || !league.event.IsOn() || level.ComesAgain() != options.isForLevelsThatComeAgain) return;
-    earned = options.config().GetPointsForAttempts(level.LevelDifficulty, failed);
-    league.Won(earned);
+    if (!level.IsWon() || level.ComesAgain() != options.isForLevelsThatComeAgain) return;
+    const int points = options.config().GetPointsForAttempts(level.LevelDifficulty, failed);
+    if (league.event.IsOn())
+        earned = points;
+    else if (!counts)
+        return;
+    league.Won(points);
     league.Send();
 }
 

@@ -149,6 +149,7 @@ private:
     Routine<> Explain(views::IViewPresentation& views) const;
 
     const Options options;
+    const levelplay::BegunWhile counts{needs.flows, [this] { return IsThere(); }};
     int earned = 0;       // by the latest level
     std::string session;  // of that level, for statistics
     int triesShown = -1;

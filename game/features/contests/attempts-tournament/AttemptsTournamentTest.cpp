@@ -136,6 +136,20 @@ TEST_F(GardenShowTest, AReportNamesALeagueOnlyWhereThereAreSome) {
                                                         {"end-of-content-tournament", "null null"}}));
 }
 
+// He has seen at its start what the level would bring.
+TEST_F(GardenShowTest, AWinAfterTheEndIsNamedAmongThePointsThatCameTooLate) {
+    Enter(game.Get<AttemptsTournamentMP>().show.league, 1);
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    game.Wait(game.Get<AttemptsTournamentMP>().show.league.Synchronize());
+    game.AwayInWorld(31 * 86'400);
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = levelplay::LevelEndState::Completed,
+                                                            .PlayFlowContextIdentifier = "Main",
+                                                            .LevelDifficulty = "Normal",
+                                                            .LevelAttemptCount = 1});
+    EXPECT_EQ(game.Wait(league.Finish()).pointsTooLate, 10);
+}
+
 TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
     Enter(league);
