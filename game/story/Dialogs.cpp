@@ -105,6 +105,8 @@ static void TakePose(engine::SkeletalAnimation& figure, const std::string& pose)
                 moment->timeScale = 0;
                 return;
             }
+    if (const auto shown = figure.GetTracks().Current(0); shown && shown->timeScale == 0)
+        figure.GetTracks().Clear(0);  // else the same animation would stay at its moment
     figure.SetAnimationName(pose);
 }
 

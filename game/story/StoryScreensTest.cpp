@@ -572,6 +572,12 @@ TEST_F(StoryScreensTest, AMoodMayBeAMomentOfAnAnimation) {
     ASSERT_TRUE(shown);
     EXPECT_EQ(shown->animation, &laugh);
     EXPECT_EQ(shown->Time(), 0.25f);
+
+    game.View<DialogOverlayView>()->Dismissed.Raise();
+    game.Frames(2);
+    line.Start(game.Get<DialogPlayer>().Say(&*run, "Odrin", "laugh", "Ha!"));
+    game.Seconds(2);
+    EXPECT_GT(game.View<DialogOverlayView>()->left->GetTracks().Current(0)->Time(), 1) << "he really laughs";
 }
 
 TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
