@@ -73,7 +73,7 @@ static Vec2 Along(const UIScrollablePanel& panel) {
 static constexpr float step = 1 / 60.f;
 static int StepsOfFrame() { return std::max(1, static_cast<int>(std::lround(Clock::FrameTime() / step))); }
 
-constexpr float slowestWheel = 0.001f;  // units a frame
+constexpr float slowestWheel = 0.001f;  // units a step
 
 Vec2 UIScrollablePanel::PointerInPanel() const {
     auto* camera = ViewCamera();
@@ -95,7 +95,7 @@ void UIScrollablePanel::OnPress(bool pressed) {
     if (!pressed) return EndPress();
     pressedAt = Input::MousePosition();
     if (dragging) return;
-    constexpr float barely = 1;  // units a frame
+    constexpr float barely = 1;  // units a step
     const bool isByWheel = std::abs(std::exchange(scrollSpeed, 0.f)) > slowestWheel;
     onlyStops = !isByWheel && glm::length(speed) > barely;
     speed = {0, 0};

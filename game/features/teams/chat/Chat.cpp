@@ -210,7 +210,7 @@ bool Chat::IsHidden(const ChatMessageDTO& message) const {
            TextOf(message).empty();  // a newer game may know what it is
 }
 
-// A link is one long word. Its lines may end behind its signs, or all of the message would be as small as it needs.
+// A link is one long word: its lines end behind its signs rather than anywhere.
 static std::string WithLineEndsInLinks(std::string text) {
     constexpr std::string_view signs = "/.?&=_";
     for (size_t at = text.find("://"); at < text.size() - 1; ++at)
