@@ -1,17 +1,15 @@
 #include "game/app/ScreenTransition.h"
 
-#include "game/ui/UICamera.h"
-
 namespace app {
 
 Routine<> ClientFullScreenTransition::TransitionOut() {
     if (StoryControlsFades) co_return;
+    deaf.emplace();
     if (std::exchange(firstTransitionOut, false) || UseSimpleLoadingScreen()) {
         views.SetFrontFill(0);
         co_await views.FadeCameraFrontFill(1);
         isBlack = true;
     } else {
-        ui::InputLock lock;  // what is tapped now would begin something on a screen that goes
         const auto screen = loadingScreen = std::make_shared<LoadingScreen>(Foregrounds);
         co_await screen->InitializeLoadingScreen();
     }
@@ -20,6 +18,7 @@ Routine<> ClientFullScreenTransition::TransitionOut() {
 // What covers the screen goes away here, whatever the settings say by now, and if a task has begun behind it: nobody else
 // would take it off.
 Routine<> ClientFullScreenTransition::TransitionIn() {
+    deaf.reset();
     if (const auto screen = std::exchange(loadingScreen, nullptr)) {
         co_await screen->RunLoadingScreen();
     } else if (std::exchange(isBlack, false) || !StoryControlsFades) {

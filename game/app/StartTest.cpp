@@ -183,6 +183,11 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
 
     // A second change of the screen, behind a loading screen that goes although the setting changes meanwhile.
     auto& transition = game->Get<ClientFullScreenTransition>();
+    bool takesTaps = true;
+    On changing = game->Get<FullScreenManager>().MidChange.Register([&](ChangeInfo) -> Routine<> {
+        takesTaps = !ui::UICamera::InputDisabled();
+        return {};
+    });
     Fiber change(game->Get<FullScreenManager>().ChangeToSameScreen());
     Frames(19);
     engine::Device::SetScreenSize({1600, 900});
@@ -196,6 +201,7 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     int frames = 20;
     for (; frames < 300 && !change.IsTerminated(); ++frames) Frames(1);
     EXPECT_LE(frames, 36) << "half a second, if nothing has to be fetched";
+    EXPECT_FALSE(takesTaps) << "of buttons that he doesn't see yet";
     EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
 
     // Further ones, each of which begins before the last is over.
@@ -207,6 +213,7 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     }
     Frames(300);
     EXPECT_TRUE(std::ranges::all_of(changes, &Fiber::IsTerminated));
+    EXPECT_FALSE(ui::UICamera::InputDisabled());
     EXPECT_FALSE(Scene::FindFirst<LoadingScreenContentContainer>());
 
     // The player has been in the phone's settings, and comes back.
