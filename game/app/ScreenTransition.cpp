@@ -1,10 +1,12 @@
 #include "game/app/ScreenTransition.h"
 
+#include "game/ui/UICamera.h"
+
 namespace app {
 
 Routine<> ClientFullScreenTransition::TransitionOut() {
     if (StoryControlsFades) co_return;
-    deaf.emplace();
+    deaf = std::make_shared<ui::InputLock>();
     if (std::exchange(firstTransitionOut, false) || UseSimpleLoadingScreen()) {
         views.SetFrontFill(0);
         co_await views.FadeCameraFrontFill(1);

@@ -4,9 +4,11 @@
 
 #include "game/app/LoadingScreen.h"
 #include "game/foundation/FullScreenManager.h"
-#include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
+namespace ui {
+class InputLock;
+}
 namespace app {
 
 class ClientFullScreenTransition : public IFullScreenTransition {
@@ -26,7 +28,7 @@ private:
     views::UIViewManager& views;
     bool firstTransitionOut = true;
     bool isBlack = false;                          // by this
-    std::optional<ui::InputLock> deaf;             // until the next screen shows what a tap would begin there
+    std::shared_ptr<ui::InputLock> deaf;           // until the next screen shows what a tap would begin there
     std::shared_ptr<LoadingScreen> loadingScreen;  // of the latest change: one may begin while another still ends
 };
 

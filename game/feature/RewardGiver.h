@@ -29,7 +29,7 @@ public:
         : transactions(&transactions), flows(&flows) {}
 
     Granted Grant(const std::vector<ItemAmount>& items, const std::string& tag) const;  // the tag is for statistics
-    // For what he sees only when he next comes to the map: until then the counters go on, and count it.
+    // For what he sees only when he next comes to the map: until then the counters go on without it.
     Granted GrantForLater(const std::vector<ItemAmount>& items, const std::string& tag) const;
     template <class Record> Routine<> Show(Granted granted, Record record) const {
         record.Transaction = std::move(granted);

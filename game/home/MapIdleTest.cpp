@@ -1,11 +1,7 @@
-// What becomes of jumping buttons and of offers when the player has something better to look at.
+// What becomes of the buttons' jumping when the player has something better to look at.
 
 #include "game/feature/MapButton.h"
 #include "game/feature/testing/TestGame.h"
-#include "game/foundation/FullScreenManager.h"
-#include "game/home/MapIdle.h"
-#include "game/levelplay/LevelPlaying.h"
-#include "game/liveops/Placements.h"
 #include "game/story/StoryEvents.h"
 #include "game/story/Tasks.h"
 
@@ -28,42 +24,4 @@ TEST(MapIdleTest, AButtonRestsWhenATaskIsPaidFor) {
     game.Get<story::StoryEvents>().TaskCompletedByCurrency.Raise(story::ITaskInfo{}, std::nullopt);
     game.Frames(1);
     EXPECT_EQ(range(30), 0);
-}
-
-struct Offered {
-    explicit Offered(TestGame& game)
-        : popUp(game.Get<liveops::Placements>(), "Offer", liveops::Turn::Offer, [this](auto&) -> Routine<> {
-              ++times;
-              return {};
-          }) {
-        game.Get<levelplay::HomecomingSystem>();
-        game.ShowMap();
-        game.Seconds(1);
-        EXPECT_EQ(times, 1);
-    }
-    int times = 0;
-    const liveops::NoBreakPopUp popUp;
-};
-
-TEST(MapIdleTest, NothingIsForSaleAtTheReturnFromALostLevel) {
-    TestGame game;
-    const Offered offered(game);
-    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
-    game.LeaveLevel();
-    game.Seconds(1);
-    EXPECT_EQ(offered.times, 1);
-    game.WinLevel();
-    game.Seconds(1);
-    EXPECT_EQ(offered.times, 2);
-}
-
-TEST(MapIdleTest, NothingIsForSaleAtTheFirstReturnAfterAScene) {
-    TestGame game;
-    const Offered offered(game);
-    game.Get<story::StoryEvents>().TaskStarted.Raise(story::ITaskInfo{});
-    for (const int expected : {1, 2}) {
-        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
-        game.Seconds(1);
-        EXPECT_EQ(offered.times, expected);
-    }
 }

@@ -3,10 +3,14 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/home/HomeScreen.h"
 #include "game/levelplay/FreePlaces.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelPlaying.h"
+#include "game/liveops/Placements.h"
+#include "game/story/StoryEvents.h"
+#include "game/story/Tasks.h"
 
 namespace levelplay {
 namespace {
@@ -141,6 +145,45 @@ TEST_F(AroundLevelTest, TheBoardLeavesRoomForWhatCountsAndForBoosters) {
         const auto boosters = board.below->GetRectInWorldPos();
         EXPECT_GT(std::min(one, other) - half, boosters.y + boosters.height) << screen.x;
         game.Play("tap pause\ntap LevelPauseView(Clone)/panel/leave\ngone GameView\nwait 1");
+    }
+}
+
+// What is for sale on the map comes only to who has nothing better to look at.
+struct Offered {
+    explicit Offered(features::TestGame& game)
+        : popUp(game.Get<liveops::Placements>(), "Offer", liveops::Turn::Offer, [this](auto&) -> Routine<> {
+              ++times;
+              return {};
+          }) {
+        game.Get<HomecomingSystem>();
+        game.ShowMap();
+        game.Seconds(1);
+        EXPECT_EQ(times, 1);
+    }
+    int times = 0;
+    const liveops::NoBreakPopUp popUp;
+};
+
+TEST(ReturnTest, NothingIsForSaleAtTheReturnFromALostLevel) {
+    features::TestGame game;
+    const Offered offered(game);
+    game.Get<MainLevelsManager>().SetCurrentLevel(17);  // without a lesson
+    game.LeaveLevel();
+    game.Seconds(1);
+    EXPECT_EQ(offered.times, 1);
+    game.WinLevel();
+    game.Seconds(1);
+    EXPECT_EQ(offered.times, 2);
+}
+
+TEST(ReturnTest, NothingIsForSaleAtTheFirstReturnAfterAScene) {
+    features::TestGame game;
+    const Offered offered(game);
+    game.Get<story::StoryEvents>().TaskStarted.Raise(story::ITaskInfo{});
+    for (const int expected : {1, 2}) {
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());
+        game.Seconds(1);
+        EXPECT_EQ(offered.times, expected);
     }
 }
 
