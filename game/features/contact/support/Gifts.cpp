@@ -128,10 +128,14 @@ void AttachmentClaimer::UnlockOffers(int, Shows&) { needs.chains.UnlockNext(); }
 void AttachmentClaimer::MoveOnPath(int tiers, Shows&) { needs.path.SetProgress(needs.path.Progress() + tiers); }
 
 void AttachmentClaimer::FillPiggyBank(int coins, Shows& shows) {
+    const int before = needs.piggyBank.Coins();
     needs.piggyBank.AddCoins(coins);
+    const int rest = coins - std::max(needs.piggyBank.Coins() - before, 0);
     shows.push_back(views::Tell(
         needs.views, L::Get("You received"),
         L::Format("{0} coins have been added to your Thimble Hoard vault", L::FormatNumber(coins)), L::Get("OK")));
+    // The vault is full, or not open to him yet.
+    if (rest > 0) GiveItems({{InventoryItem::Coin, rest}}, shows);
 }
 
 void AttachmentClaimer::OpenPiggyBank(int, Shows& shows) {

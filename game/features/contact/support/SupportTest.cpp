@@ -12,6 +12,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
+#include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/features/season/pass/Season.h"
 #include "game/ui/Label.h"
 #include "service/Backups.h"
@@ -282,6 +283,22 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     stories.InitializeStorylines();
     Finish(game.Get<AttachmentClaimer>().Claim({{"story_day", 2}, {"story_day", 1}}, true));
     EXPECT_EQ(stories.GetMainStorylineProgression().CurrentChapter(), 2);
+}
+
+TEST_F(SupportTest, CoinsThatThePiggyBankCantTakeAreThePlayersAtOnce) {
+    auto& bank = game.Get<piggy_bank::PiggyBank>();
+    const auto give = [&] {
+        const int before = Coins();
+        Finish(game.Get<AttachmentClaimer>().Claim({{"PiggyBankCoins", 70}}, true));
+        return fmt::format("{} {}", bank.Coins(), Coins() - before);
+    };
+    game.Configure(R"({"PiggyBankConfig": {"Enabled": false}})");
+    EXPECT_EQ(give(), "0 70");
+    game.Configure(R"({"PiggyBankConfig": {"Enabled": true, "LevelRequired": 1, "MaxCoinCapacity": 100}})");
+    game.Seconds(1);
+    EXPECT_EQ(give(), "70 0");
+    EXPECT_EQ(give(), "100 40");
+    EXPECT_EQ(give(), "100 70");
 }
 
 TEST_F(SupportTest, WhoHasTheSeasonsTicketGetsNoneForTheNextOne) {
