@@ -47,13 +47,13 @@ struct DeleteUserResponse {
 };
 
 // The event is sent after the user clicks the delete account button and there was an error in the process
-struct EVENT("deleteAccountFailed", "Account") DeleteAccountFailedAnalyticEvent : analytics::BasicEvent {
+struct EVENT("deleteAccountFailed", "Account") DeleteAccountFailedAnalyticEvent {
     DESCRIPTION("The reason why the delete account request failed") std::string FailReason;
     DESCRIPTION("The account type that is being deleted. Example: facebook or apple") std::string AccountType;
 };
 // The event is sent after the user clicks the delete account button and the backend successfully registered the
 // deletion request
-struct EVENT("deleteAccountSucceed", "Account") DeleteAccountSucceedAnalyticEvent : analytics::BasicEvent {
+struct EVENT("deleteAccountSucceed", "Account") DeleteAccountSucceedAnalyticEvent {
     DESCRIPTION("The account type that is being deleted. Example: facebook or apple") std::string AccountType;
 };
 

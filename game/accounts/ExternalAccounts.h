@@ -52,7 +52,7 @@ struct CONFIG("AccountTypes") ExternalAccountsSynchronizationConfiguration {
 
 // ---- Events ----
 
-struct EVENT() ExternalUserRegistrationBase : analytics::BasicEvent {
+struct EVENT() ExternalUserRegistrationBase {
     DESCRIPTION("The type of account being logged in to. Examples: facebook, appleSignin") std::string AccountType;
 };
 // Logged when the client has logged in to an external account, for example Facebook or AppleSignin. Event can be logged

@@ -51,7 +51,7 @@ struct ProfileData {
 };
 using Profile = ProfileData;
 
-struct EVENT() ProfileEventBase : analytics::BasicEvent {
+struct EVENT() ProfileEventBase {
     std::string ProfileId, ProfileAvatarType;
 };
 struct EVENT("profileCreated", "ProfileSynchronization") ProfileCreatedEvent : ProfileEventBase {};

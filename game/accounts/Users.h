@@ -32,7 +32,7 @@ struct LogoutNotices {
 };
 
 struct EVENT("externalUserDeregisteredDueToUnsupported",
-             "UserSynchronization") ExternalUserDeregisteredDueToUnsupportedEvent : analytics::BasicEvent {
+             "UserSynchronization") ExternalUserDeregisteredDueToUnsupportedEvent {
     std::string AccountType, ExternalId;
 };
 

@@ -9,7 +9,7 @@
 namespace analytics {
 
 // Logged whenever the game is activated from a deep-link URL
-struct EVENT("deepLink", "DeepLinking") DeepLinkEvent : BasicEvent {
+struct EVENT("deepLink", "DeepLinking") DeepLinkEvent {
     REQUIRED std::string deepLinkUrl;  // as it was received
     REQUIRED bool hasHandler = false;  // somebody is registered for its domain
 };

@@ -8,7 +8,7 @@ namespace analytics {
 
 inline constexpr const char* phonesStore = "google";  // the IAPProvider of what was not sold on the web
 
-struct EVENT() TransactionIds : BasicEvent {
+struct EVENT() TransactionIds {
     PERSONALDATA std::optional<std::string> AdvertisingId;               // of the phone, if the player allows it
     PERSONALDATA std::optional<std::string> MobileMeasurementPartnerId;  // of who knows where players come from
     std::optional<std::string> EconomyChangeId;  // empty for purchases outside of the game's economy

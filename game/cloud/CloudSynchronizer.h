@@ -54,7 +54,7 @@ struct CloudSynchronizable {
     std::function<Routine<CloudDelivery>()> synchronize;
 };
 
-struct EVENT("cloudSynchronized", "CloudSynchronization") CloudSynchronizedEvent : analytics::BasicEvent {
+struct EVENT("cloudSynchronized", "CloudSynchronization") CloudSynchronizedEvent {
     bool IsFirstSynchronization = false;  // false for the first one and true for all after it, as statistics know it
 };
 
@@ -101,8 +101,7 @@ private:
 // ---- When ----
 
 // Sent when the initial synchronization takes more than the defined MaxTimeout
-struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchronizationTimedOutEvent
-    : analytics::BasicEvent {
+struct EVENT("bootSynchronizationTimedOut", "CloudSynchronization") BootSynchronizationTimedOutEvent {
     REQUIRED DESCRIPTION("Seconds we wait for the synchronization to complete.") double MaxTimeout = 0;
 };
 

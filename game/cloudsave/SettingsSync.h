@@ -73,11 +73,11 @@ public:
 };
 
 // Logged after user logged in to another user than previously logged into, and chose to continue the login flow.
-struct EVENT("loginSwitchUser", "UserSettings") LoginSwitchUserEvent : analytics::BasicEvent {
+struct EVENT("loginSwitchUser", "UserSettings") LoginSwitchUserEvent {
     std::string NewUserId;  // The id of the newly logged in user
 };
 // Logged after user logged in to another user than previously logged into, and chose to cancel the login flow.
-struct EVENT("loginCancelSwitchUser", "UserSettings") LoginCancelSwitchUserEvent : analytics::BasicEvent {
+struct EVENT("loginCancelSwitchUser", "UserSettings") LoginCancelSwitchUserEvent {
     std::string NewUserId;  // The id of the user that was not logged in to
 };
 

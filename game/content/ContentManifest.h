@@ -116,7 +116,7 @@ public:
 };
 
 // Events that depend on what the story and the map are made of.
-struct EVENT() BasicManifestEvent : analytics::BasicEvent {
+struct EVENT() BasicManifestEvent {
     DESCRIPTION("Name of assetbundle containing content manifest") std::string ContentManifestFilename;
     DESCRIPTION("URL of assetbundle containing content manifest") std::string ContentManifestUrl;
     DESCRIPTION("Revision of the build used to generate the content manifest") std::string ContentManifestRevision;

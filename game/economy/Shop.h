@@ -122,7 +122,7 @@ public:
     virtual StoreProduct GetProduct(const economy::Purchase&) const { return {}; }
 };
 
-struct EVENT() ShopPurchaseEvent : analytics::BasicEvent {
+struct EVENT() ShopPurchaseEvent {
     std::string Tag, Reward, CurrencyType;
 };
 // This event is sent when a shop purchase is started.

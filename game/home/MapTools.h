@@ -12,7 +12,7 @@ class PerformanceConfigGetter;
 
 namespace home {
 
-struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent : analytics::BasicEvent {
+struct EVENT("areaDownloadFailed", "Map") AreaDownloadFailedEvent {
     DESCRIPTION("The area that failed to download") std::string AreaName;
     DESCRIPTION("The reason") std::string Error;
 };

@@ -16,8 +16,7 @@ struct CONFIG("PreGameBoosterSuggestionConfig") PreGameBoosterSuggestionConfig {
     KEY("MinBoosterAmountRequired") int MinBoosterAmountRequired = 0;  // of each that the start view offers
 };
 
-struct EVENT("preGameBoosterSuggestionShown", "LevelPlaying") PreGameBoosterSuggestionShownEvent
-    : analytics::BasicEvent {
+struct EVENT("preGameBoosterSuggestionShown", "LevelPlaying") PreGameBoosterSuggestionShownEvent {
     DESCRIPTION("The level number user gets the booster suggestion.") std::optional<int> Level;
     DESCRIPTION("Unique hash id used to link with the level events (levelStarted, levelCompleted, etc.)")
     std::optional<std::string> LevelSessionId;  // of the attempt that failed

@@ -43,7 +43,7 @@ struct RECORD("atps") ActiveTestsPersistableState {  // goes along with the play
     void MergeFromOther(const ActiveTestsPersistableState&, const ActiveTestsPersistableState*) {}
 };
 
-struct EVENT() AbTestEvent : analytics::BasicEvent {
+struct EVENT() AbTestEvent {
     std::string AbTestInstanceId;    // the test
     std::string AbTestGroupId;       // the player's group in it
     std::string DashboardPublishId;  // the test as the service's editors know it

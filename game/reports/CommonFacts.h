@@ -1,6 +1,6 @@
 #pragma once
 
-// What most events have in common: where in the game the player is, and how far he has come.
+// What events of play have in common: where in the game the player is, and how far he has come.
 
 #include "game/analytics/Analytics.h"
 #include "game/composition/Container.h"
@@ -8,6 +8,7 @@
 #include "game/foundation/Configuration.h"
 #include "game/foundation/FlowStack.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/reports/InventoryReports.h"
 
 namespace reports {
 
@@ -32,22 +33,23 @@ struct PuzzleCoreCommonAnalyticsSystem : composition::SystemComposer {
     } needs;
     composition::Step facts{[this] {
         needs.analytics.RegisterDecorator<analytics::BasicEvent>([this](analytics::BasicEvent& event) {
+            Fill(event);
             event.ConfigVersion = needs.configuration.GetVersion();
-            event.FlowLocation = PathOf(needs.flows);
-            event.Context = "main";
-            event.UserLives = needs.inventory.Lives();
-            event.UserProgression = needs.levels.GetFarthestUnlockedHumanNumber();
             event.IsLoopingMainLevels = needs.levels.AllLevelsCompleted();
         });
+        needs.analytics.RegisterDecorator<ItemsAndCoinsReceivedFromCloudMergingEvent>(
+            [this](auto& event) { Fill(event); });
         needs.analytics.RegisterState<PlayerFacts>([this](PlayerFacts& facts) {
-            facts = {{},
-                     needs.inventory.Lives(),
-                     needs.levels.GetFarthestUnlockedHumanNumber(),
-                     needs.configuration.GetVersion(),
-                     PathOf(needs.flows),
-                     "main"};
+            Fill(facts);
+            facts.ConfigVersion = needs.configuration.GetVersion();
         });
     }};
+    void Fill(auto& event) const {
+        event.Context = "main";
+        event.FlowLocation = PathOf(needs.flows);
+        event.UserLives = needs.inventory.Lives();
+        event.UserProgression = needs.levels.GetFarthestUnlockedHumanNumber();
+    }
     // Else an operator would never learn that his change has no effect: the game's own settings hold.
     On conflict{needs.configuration.ConfigurationConflict, [this](const ConfigurationConflicts& conflicts) {
                     for (auto& one : conflicts)

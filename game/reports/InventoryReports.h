@@ -52,11 +52,14 @@ struct EVENT("unlimitedItemActivated", "Inventory") UnlimitedItemActivatedEvent 
 };
 
 // What the player has won or spent on his other devices.
-struct EVENT("itemsAndCoinsReceivedFromCloudMerging", "Inventory") ItemsAndCoinsReceivedFromCloudMergingEvent
-    : analytics::BasicEvent {
+struct EVENT("itemsAndCoinsReceivedFromCloudMerging", "Inventory") ItemsAndCoinsReceivedFromCloudMergingEvent {
     std::string ItemType;                   // the item's id
     int AmountReceived = 0;                 // may be negative
     int TotalAmount = 0;                    // here, after that
+    std::string Context;                    // The current context in which the user has started playing the game.
+    std::string FlowLocation;               // A path of flows, that contains all currently active flows for the user
+    int UserLives = 0;                      // The amount of lives the user has.
+    int UserProgression = 0;                // The highest level human number that the user can play.
     std::optional<std::string> FacebookId;  // of who has signed in there
     std::optional<std::string> AppleId;     // of who has signed in there
 };

@@ -68,11 +68,10 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
     int TotalGoalsDistance = 0;               // Level goal total distance. Contains the sum of all goal distances
     std::optional<bool> CharacterChanged;     // since the level was started
     std::optional<bool> ChoiceReminderShown;  // another one was suggested before it
-    // No level has gifts or presents yet.
+    // No level has gifts yet.
     bool FreebiePaid = false;                // Freebie gotten from paying coins
     bool FreebieVideoWatched = false;        // Freebie gotten from watching video
     std::optional<std::string> FreebieType;  // Type of Freebie gotten
-    int PresentsCollected = 0;               // Number of present-pieces collected
     int LevelGoalPiecesCollected = 0;        // Total number of goal pieces collected
     int ContinuesUsed = 0;                   // Number of continues used
     int IngameBoostersUsed = 0;              // In-game boosters used
@@ -84,6 +83,7 @@ struct EVENT() MissionEndEvent : BasicMissionEvent {
     int MovesAddedByPreGameBooster = 0;      // Moves added by pre-game booster
     int MovesLeft = 0;                       // Unused moves remaining
     int MovesUsed = 0;                       // Moves used
+    int PresentsCollected = 0;               // Number of present-pieces collected; no level has any yet
     int TotalUselessMoves = 0, BiggestStreakOfUselessMoves = 0;
     std::string GoalsDistancePerMove;  // "12, 9, 9": what was still to do after each
 };

@@ -9,7 +9,7 @@
 
 namespace reports {
 
-struct EVENT() LocalNotificationEvent : analytics::BasicEvent {
+struct EVENT() LocalNotificationEvent {
     REQUIRED std::string NotificationId;
     std::optional<std::string> NotificationOrigin;  // the feature that it is about
 

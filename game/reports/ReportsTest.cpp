@@ -81,12 +81,32 @@ TEST(ReportsTest, EveryChangeWithACauseIsTold) {
     settings.SettingsSynced.Raise();
     EXPECT_EQ(told("coinsReceived"), "100 levelWon 100") << "no gift";
     EXPECT_EQ(analytics.Last("itemsAndCoinsReceivedFromCloudMerging")->Write(),
-              R"({"ItemType":"Coin","AmountReceived":5,"TotalAmount":75,"AppleId":"ann"})");
+              R"({"ItemType":"Coin","AmountReceived":5,"TotalAmount":75,"Context":"","FlowLocation":"",)"
+              R"("UserLives":0,"UserProgression":0,"AppleId":"ann"})");
     system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 600);
     system.unlimitedItemsService.Add("BoosterBomb_Unlimited", 3600, "gift");
     EXPECT_EQ(analytics.Last("unlimitedItemActivated")->Write(),
               R"({"ItemType":"BoosterBomb_Unlimited","TimeUnlimited":3600,"CurrentlyActive":true,)"
               R"("TotalTimeUnlimited":4200,"ShopItemProduct":"gift"})");
+}
+
+TEST(ReportsTest, OnlyEventsOfPlayBeginWithWhereThePlayerIs) {
+    for (auto [event, first] : {std::pair("coinsReceived", "ConfigVersion"),
+                                {"abTestActivated", "AbTestInstanceId"},
+                                {"adRequest", "AdFormat"},
+                                {"purchaseStarted", "PurchaseSessionId"},
+                                {"shopPurchaseStarted", "Tag"},
+                                {"taskStartedEvent", "ContentManifestFilename"},
+                                {"teamJoined", "TeamId"}})
+        EXPECT_EQ(analytics::Definitions().find(event)->second.parameters.front().parameterName, first) << event;
+
+    features::TestGame game;  // what comes from his other phone says it itself
+    game.Get<PuzzleCoreCommonAnalyticsSystem>();
+    auto& told = game.Get<analytics::Analytics>();
+    told.LogEvent(ItemsAndCoinsReceivedFromCloudMergingEvent{.ItemType = "Coin"});
+    EXPECT_EQ(told.Last("itemsAndCoinsReceivedFromCloudMerging")->Write(),
+              R"({"ItemType":"Coin","AmountReceived":0,"TotalAmount":0,"Context":"main","FlowLocation":"",)"
+              R"("UserLives":5,"UserProgression":1})");
 }
 
 TEST(ReportsTest, NotificationsAreToldWhenTheyArePlannedAndWhenTheyCome) {

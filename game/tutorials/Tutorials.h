@@ -150,7 +150,7 @@ private:
 };
 
 // The event is send after a new tutorial has been scheduled to start
-struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent : analytics::BasicEvent {
+struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent {
     REQUIRED std::string TutorialName;  // Name of the tutorial that has started
     DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")
     REQUIRED std::string FolderId;
@@ -158,7 +158,7 @@ struct EVENT("tutorialStarted") TutorialStartedAnalyticsEvent : analytics::Basic
     std::optional<std::string> ConditionId;
 };
 // The event is send after a tutorial has finished showing all the steps
-struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent : analytics::BasicEvent {
+struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent {
     REQUIRED std::string TutorialName;  // Name of the tutorial that has ended
     DESCRIPTION("The uuid of the folder where the tutorial exists, this is unique per tutorial")
     REQUIRED std::string FolderId;
@@ -166,7 +166,7 @@ struct EVENT("tutorialEnded") TutorialEndedAnalyticsEvent : analytics::BasicEven
     std::optional<std::string> ConditionId;
 };
 // Event sent on every action of the tutorial step when is being shown on to the player
-struct EVENT("tutorialStep") TutorialStepAnalyticsEvent : analytics::BasicEvent {
+struct EVENT("tutorialStep") TutorialStepAnalyticsEvent {
     REQUIRED std::string TutorialStepName;  // Name of the tutorial step that is being shown
     REQUIRED std::string ViewName;          // Name of the view where the step is being shown
     REQUIRED std::string StepAction;        // Sends the action the tutorial step is doing

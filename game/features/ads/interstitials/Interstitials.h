@@ -74,7 +74,7 @@ struct InterstitialsCooldownData {
 };
 
 // Logged when an ad can be shown.
-struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent : analytics::BasicEvent {
+struct EVENT("adConditionsMetToDisplay") AdConditionsMetToDisplayEvent {
     std::string AdFormat = "Interstitial", Location;
 };
 

@@ -79,7 +79,7 @@ struct CONFIG("InterstitialsSwapConfig") InterstitialsSwapConfig {
 };
 
 // Logged when a sequential list of ad units has been requested.
-struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent : analytics::BasicEvent {
+struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent {
     std::string AdType;   // The type of ad being requested.
     std::string GroupId;  // The group identifier for this set of sequential ad units.
 };

@@ -48,12 +48,6 @@ template <class E> E AdReports::About(const AdInfo& ad) const {
     event.InstanceId = IfAny(ad.InstanceId);
     event.InstanceName = IfAny(ad.InstanceName);
     event.Placement = IfAny(ad.Placement);
-    if constexpr (std::is_base_of_v<AdFailureEvent, E>) {
-        event.ErrorCode = ad.ErrorCode;
-        event.ErrorMessage = IfAny(ad.ErrorMessage);
-        event.MediatedNetworkErrorCode = ad.NetworkErrorCode;
-        event.MediatedNetworkErrorMessage = IfAny(ad.NetworkErrorMessage);
-    }
     if constexpr (std::is_base_of_v<AdImpressionEvent, E>) {
         event.Location = LocationOf(ad);
         event.Revenue = ad.Revenue;
@@ -68,9 +62,12 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
     if (isBanner && (what == AdEvent::Loaded || what == AdEvent::LoadError)) return;  // it is fetched anew all the time
     if (isBanner && what == AdEvent::Opened && !needs.network.hasBanner) return;      // it was hidden before it came
     auto& analytics = needs.analytics;
+    const auto failure = [&] {
+        return AdFailureEvent{NameOf(ad.Format), mediation, ad.ErrorCode, IfAny(ad.ErrorMessage)};
+    };
     switch (what) {
         case AdEvent::Requested:
-            return analytics.LogEvent(AdRequestEvent{{}, NameOf(ad.Format), mediation, ad.AdUnitIdentifier});
+            return analytics.LogEvent(AdRequestEvent{NameOf(ad.Format), mediation, ad.AdUnitIdentifier});
         case AdEvent::Loaded: {
             auto event = About<AdLoadSucceededEvent>(ad);
             event.Revenue = ad.Revenue;
@@ -81,9 +78,9 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             return analytics.LogEvent(event);
         }
         case AdEvent::LoadError:
-            return analytics.LogEvent(About<AdLoadFailedEvent>(ad));
+            return analytics.LogEvent(AdLoadFailedEvent{failure(), ad.NetworkErrorCode, IfAny(ad.NetworkErrorMessage)});
         case AdEvent::OpenError:
-            return analytics.LogEvent(About<AdFailedToShowEvent>(ad));
+            return analytics.LogEvent(AdFailedToShowEvent{failure(), IfAny(ad.NetworkName), IfAny(ad.CreativeId)});
         case AdEvent::Clicked:
             return analytics.LogEvent(About<AdClickedEvent>(ad));
         case AdEvent::Opened:

@@ -13,7 +13,7 @@ namespace features::ads {
 // ---- What the player does ----
 
 // Logged when an ad placement is shown and the user can interact with it.
-struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::BasicEvent {
+struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent {
     std::string Location;
     std::string Rewards;  // a JSON list
     std::string TransactionId;
@@ -21,18 +21,18 @@ struct EVENT("adPlacementDisplayed") AdPlacementDisplayedEvent : analytics::Basi
     std::optional<std::string> UniqueIdentifier, AdsContext;
 };
 // Logged when the ad button in a placement was clicked.
-struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked : analytics::BasicEvent {
+struct EVENT("adPlacementButtonClicked") AdPlacementButtonClicked {
     std::string AdFormat, Location;
 };
 
 // ---- What the network does. Who reads it knows the mediation by three names ----
 
 // Logged when an ad is requested to be shown.
-struct EVENT("adRequest") AdRequestEvent : analytics::BasicEvent {
+struct EVENT("adRequest") AdRequestEvent {
     std::string AdFormat, AdProvider;
     std::optional<std::string> AdUnit;
 };
-struct EVENT() AdUnitEvent : analytics::BasicEvent {
+struct EVENT() AdUnitEvent {
     std::string AdFormat, MediationName;
     std::optional<std::string> UniqueIdentifier, InstanceId, InstanceName, Placement;
 };
@@ -43,14 +43,20 @@ struct EVENT("adLoadSucceeded") AdLoadSucceededEvent : AdUnitEvent {
     double LoadTimeMs = 0;
     std::optional<std::string> LifecycleId, Instances;
 };
-struct EVENT() AdFailureEvent : AdUnitEvent {
-    std::optional<int> ErrorCode, MediatedNetworkErrorCode;
-    std::optional<std::string> NetworkName, ErrorMessage, MediatedNetworkErrorMessage;
+struct EVENT() AdFailureEvent {
+    std::string AdFormat, MediationName;
+    std::optional<int> ErrorCode;
+    std::optional<std::string> ErrorMessage;
 };
 // Logged when an ad fails to load.
-struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {};
+struct EVENT("adLoadFailed") AdLoadFailedEvent : AdFailureEvent {
+    std::optional<int> MediatedNetworkErrorCode;  // of the one that was asked
+    std::optional<std::string> MediatedNetworkErrorMessage;
+};
 // Logged when an ad fails to display.
-struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {};
+struct EVENT("adFailedToShow") AdFailedToShowEvent : AdFailureEvent {
+    std::optional<std::string> NetworkName, UniqueIdentifier;
+};
 
 struct EVENT() AdImpressionEvent : AdUnitEvent {
     std::optional<std::string> Location, TransactionId;
@@ -67,7 +73,7 @@ struct EVENT("adClicked") AdClickedEvent : AdImpressionEvent {
     std::string NetworkName;
 };
 // Logged when an ad finishes and control returns to the game.
-struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::BasicEvent {
+struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent {
     std::string AdFormat;
     std::optional<std::string> AdProvider, Location, NetworkName, AdUnitId, CreativeId, UniqueIdentifier;
     std::optional<std::string> TransactionId, Rewards, AdsContext;
@@ -75,7 +81,7 @@ struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent : analytics::Ba
     std::optional<std::string> ForceCloseReason;  // it was not seen to its end
 };
 // Logged when an Ad was displayed succesfully from a mediation.
-struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicEvent {
+struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent {
     double Revenue = 0, Ecpm = 0;  // the same for a thousand
     std::string AdUnitId, Mediation, AdNetwork, NetworkName, CreativeID, Placement, Format;
 };
@@ -84,7 +90,7 @@ struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent : analytics::BasicE
 
 // Logged when the active ad configuration changes. It can change when progressing in the game and changing a level
 // bucket, or when the configuration the client has changed because of dashboard changes or targeting.
-struct EVENT("activeAdConfigurationChanged") ActiveAdConfigurationChangedEvent : analytics::BasicEvent {
+struct EVENT("activeAdConfigurationChanged") ActiveAdConfigurationChangedEvent {
     std::optional<std::string> ConfigName, RewardedVideoLevelBucketName, InterstitialLevelBucketName;
     std::optional<std::string> BannerLevelBucketName;
 };

@@ -30,7 +30,7 @@ struct PushNotification {
     std::string DeeplinkUrl() const { return Data["deepLinkUrl"].Text(); }
 };
 
-struct EVENT() PushNotificationEvent : analytics::BasicEvent {
+struct EVENT() PushNotificationEvent {
     std::string NotificationId, Title, Message;
     std::optional<std::string> Metadata, DeeplinkUrl;
 };
@@ -41,12 +41,11 @@ struct EVENT("pushNotificationReceivedWhileGameRunning", "PushNotifications") No
 struct EVENT("pushNotificationClicked", "PushNotifications") NotificationClickedAnalyticEvent : PushNotificationEvent {
 };
 // Sent when notification settings changed, and permission to send notifications is granted now.
-struct EVENT("notificationsRegistered", "PushNotifications") NotificationsRegisteredEvent : analytics::BasicEvent {
+struct EVENT("notificationsRegistered", "PushNotifications") NotificationsRegisteredEvent {
     std::string NewDeviceToken;
 };
 // Sent when notification settings changed, and permission to send notifications is not granted now.
-struct EVENT("notificationsDeregistered", "PushNotifications") NotificationsDeregisteredEvent : analytics::BasicEvent {
-};
+struct EVENT("notificationsDeregistered", "PushNotifications") NotificationsDeregisteredEvent {};
 
 // Hears the phone's answers on a scene object of its own name.
 class COMPONENT() AndroidNativeListener : public engine::Component {

@@ -43,7 +43,7 @@ struct ProgressBefore {
     KEY("until") int64_t Until = INT64_MAX;  // seconds since 1970
 };
 
-struct EVENT() BackupAnalyticsEventBase : analytics::BasicEvent {
+struct EVENT() BackupAnalyticsEventBase {
     std::string MessageId;     // The id of the message that carried the backup.
     std::string LastModified;  // The 'lastModified' property of the backup in the message.
 };

@@ -8,7 +8,7 @@
 
 namespace features::battle_royale {
 
-struct EVENT() BattleRoyaleBasicEvent : analytics::BasicEvent {
+struct EVENT() BattleRoyaleBasicEvent {
     std::string FeatureInstanceId;  // The scheduled feature instance
     std::string EventType;          // The type of BattleRoyale event (basically the skin name)
 };

@@ -22,7 +22,7 @@ namespace features::wheel {
 
 // The Wheel Of Fortune progressed event is sent every time a user playing Wheel Of Fortune spins the wheel and thereby
 // progressing in the feature.
-struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgressedEvent : analytics::BasicEvent {
+struct EVENT("wheelOfFortuneProgressed", "WheelOfFortune") WheelOfFortuneProgressedEvent {
     std::string FeatureInstanceId;  // The feature instance id of the active Wheel Of Fortune scheduled feature.
     int CurrentProgress = 0;        // The total progress after progressing when spinning the wheel.
     int ResetCount = 0;             // The current reset count the user is in when progressing.

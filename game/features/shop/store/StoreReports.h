@@ -18,7 +18,7 @@ struct TransactionData {
     static TransactionData Read(const Json& order);
 };
 
-struct EVENT() PurchaseBasicEvent : analytics::BasicEvent {
+struct EVENT() PurchaseBasicEvent {
     std::string PurchaseSessionId, ProductId;
     int Price = 0;  // ours, in cents
     std::optional<std::string> LocalCurrencyCode;
@@ -34,7 +34,7 @@ struct EVENT("purchaseCancelled", "Purchase") PurchaseCancelledEvent : PurchaseB
 struct EVENT("purchaseSucceeded", "Purchase") PurchaseSucceededEvent : PurchaseBasicEvent {
     std::string TransactionId;
 };
-struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent : analytics::BasicEvent {
+struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent {
     std::string TransactionId;
     int NumObservers = 0;  // 0: nobody knew what it was for
     std::string ProductId;
@@ -42,8 +42,7 @@ struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent : analytics::
     std::optional<std::string> LocalCurrencyCode;
     std::optional<double> LocalPrice;
 };
-struct EVENT("purchaseSuccessfulUnknownIdentifier", "Purchase") PurchaseSuccessfulUnknownIdentifier
-    : analytics::BasicEvent {
+struct EVENT("purchaseSuccessfulUnknownIdentifier", "Purchase") PurchaseSuccessfulUnknownIdentifier {
     std::string ProductId, PurchaseSessionId, TransactionId, TransactionData;
 };
 // With all that the service needs to ask the store whether it is true.

@@ -39,13 +39,13 @@ struct CONFIG("Webshop") WebShopConfig {
 };
 
 // A web-shop product was bought and handed out.
-struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent : analytics::BasicEvent {
+struct EVENT("webShopRewardClaimedEvent") WebShopRewardClaimedEvent {
     REQUIRED std::string ProductId;
     REQUIRED std::string TransactionId;
     REQUIRED std::string Network;
 };
 // A web-shop product was bought but cannot be handed out because of incompatibility; Info says why.
-struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent : analytics::BasicEvent {
+struct EVENT("webShopInvalidProductEvent") WebShopInvalidProductEvent {
     REQUIRED std::string ProductId;
     REQUIRED std::string TransactionId;
     REQUIRED std::string Network;

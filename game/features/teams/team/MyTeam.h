@@ -59,11 +59,11 @@ struct RECORD("teamData") TeamDataPersistableState {
     }
 };
 
-struct EVENT() TeamEventBase : analytics::BasicEvent {
+struct EVENT() TeamEventBase {
     std::string TeamId;  // The ID of the team that this analytics event is relating to.
 };
 // In which team the player is, whenever the service has been asked
-struct EVENT("teamStatus", "Teams") TeamStatusEvent : analytics::BasicEvent {
+struct EVENT("teamStatus", "Teams") TeamStatusEvent {
     std::string ProfileId;              // The player's profile ID
     bool IsInTeam = false;              // Whether the player is in a team
     std::optional<std::string> TeamId;  // The ID of that team
