@@ -22,37 +22,32 @@ void SetWrap(bool repeats) {
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, wrap);
 }
 
-// Small ones stay as they are, and letters.
-int LevelOf(const Texture& texture) {
-    constexpr int smallest = 64;
-    int level = 0;
-    while (level < Texture::skippedLevels && texture.IsPacked() &&
-           std::min(texture.width, texture.height) >> (level + 1) >= smallest)
-        ++level;
-    return level;
-}
-
-// Each pixel of the halved picture is the mean of those that it stands for.
-void UpdateHalved(const Texture& texture, int rows, int level) {
-    const int step = 1 << level, width = texture.width >> level;
-    const int from = texture.changedFrom >> level;
-    const int to = std::min((texture.changedFrom + rows + step - 1) >> level, texture.height >> level);
+// Some rows of the halved picture: each pixel is the mean of those that it stands for.
+std::vector<Pixel> Halved(const Pixel* pixels, int fullWidth, int from, int to, int level) {
+    const int step = 1 << level, width = fullWidth >> level;
     std::vector<Pixel> halved;
     halved.reserve(static_cast<size_t>(width) * std::max(to - from, 0));
-    const Pixel* const pixels = texture.Row(0);
     for (int y = from; y < to; ++y) {
         for (int x = 0; x < width; ++x) {
             std::array<int, 4> sum{};
             for (int i = 0; i < step * step; ++i) {
-                const Pixel& p = pixels[(y * step + i / step) * texture.width + x * step + i % step];
+                const Pixel& p = pixels[(y * step + i / step) * fullWidth + x * step + i % step];
                 sum = {sum[0] + p.b, sum[1] + p.g, sum[2] + p.r, sum[3] + p.a};
             }
             auto mean = [&](int part) { return static_cast<uint8_t>(sum[part] >> 2 * level); };
             halved.push_back({mean(0), mean(1), mean(2), mean(3)});
         }
     }
+    return halved;
+}
+
+void UpdateHalved(const Texture& texture, int rows, int level) {
+    const int step = 1 << level, from = texture.changedFrom >> level;
+    const int to = std::min((texture.changedFrom + rows + step - 1) >> level, texture.height >> level);
+    const auto halved = Halved(texture.Row(0), texture.width, from, to, level);
     if (!halved.empty())
-        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, width, to - from, GL_BGRA_EXT, GL_UNSIGNED_BYTE, halved.data());
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, from, texture.width >> level, to - from, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                        halved.data());
 }
 
 }  // namespace
@@ -73,7 +68,9 @@ void GlTextures::BeginFrame() {
 void GlTextures::LetUnseenGo() {
     constexpr double rest = 10;  // seconds
     for (auto& [texture, file] : PictureFile::All()) {
-        if (texture->isArriving || Clock::Time() - file.expectedAt < rest) continue;
+        const bool isSeen = Clock::Time() - file.expectedAt < rest;
+        const bool fits = !Has(*texture) || texture->halvedOnDevice == TimesHalved(*texture);
+        if (texture->isArriving || (isSeen && fits)) continue;
         if (Has(*texture)) {
             canGiveBack = true;
             glDeleteTextures(1, &texture->deviceId);
@@ -83,6 +80,7 @@ void GlTextures::LetUnseenGo() {
             texture->changedFrom = 0;
             texture->changedTo = texture->height;
         }
+        if (isSeen) continue;  // the next drawing brings it in its new size
         file.isAway = file.read != nullptr;
         if (file.isAway) texture->TakeFile();
     }
@@ -99,6 +97,7 @@ void GlTextures::BringOneBeside() {
         if (brought) {
             brought->deviceId = broughtId;
             brought->deviceGeneration = generation;
+            brought->halvedOnDevice = broughtLevel;
             brought->Uploaded();
         } else {
             glDeleteTextures(1, &broughtId);
@@ -107,23 +106,25 @@ void GlTextures::BringOneBeside() {
     auto& arriving = Texture::Arriving();
     std::erase_if(arriving, [](auto& texture) { return !texture || !texture->isArriving; });
     if (arriving.empty()) return;
-    if (LevelOf(*arriving.front()) > 0) return BringPieces();
     auto* known = PictureFile::Of(*arriving.front());
     const auto view = known ? known->view : nullptr;
     auto file = std::make_shared<std::string>(arriving.front()->TakeFile());
     const bool isAway = IsPictureAway(*arriving.front());
     if (file->empty() && !isAway && !view) return BringPieces();
     brought = arriving.front();
+    broughtLevel = TimesHalved(*brought);
     bringing = Background::Run([this, view, pixels = view ? brought->Row(0) : nullptr, file, width = brought->width,
-                                height = brought->height, read = isAway ? known->read : nullptr] {
+                                height = brought->height, level = broughtLevel, read = isAway ? known->read : nullptr] {
         if (read && file->empty()) *file = read();
         useSecond(true);
         glGenTextures(1, &broughtId);
         glBindTexture(GL_TEXTURE_2D, broughtId);
         SetFilters();
         SetWrap(false);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width, height, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
-                     file->empty() ? pixels : Texture::RowsOf(*file));
+        const Pixel* rows = file->empty() ? pixels : Texture::RowsOf(*file);
+        const auto halved = level > 0 && rows ? Halved(rows, width, 0, height >> level, level) : std::vector<Pixel>();
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_BGRA_EXT, width >> level, height >> level, 0, GL_BGRA_EXT, GL_UNSIGNED_BYTE,
+                     halved.empty() ? rows : halved.data());
         glFinish();
         useSecond(false);
     });
@@ -165,7 +166,7 @@ void GlTextures::Update(Texture& texture, int mostRows) {
         SetWrap(texture.repeats);
         texture.repeatsOnDevice = texture.repeats;
     }
-    if (isNew) texture.halvedOnDevice = LevelOf(texture);
+    if (isNew) texture.halvedOnDevice = TimesHalved(texture);
     const int level = texture.halvedOnDevice;
     const bool isWhole = isNew && mostRows >= texture.height && level == 0;
     if (isNew) {

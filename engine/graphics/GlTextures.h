@@ -36,6 +36,7 @@ private:
     std::shared_ptr<Background> bringing;
     Handle<Texture> brought;
     GLuint broughtId = 0;
+    int broughtLevel = 0;
     double touchedAt = 0;
     bool canGiveBack = false;  // memory to the system
 };

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/FileView.h"
 #include "engine/base/Files.h"
+#include "engine/graphics/Device.h"
 
 namespace engine {
 
@@ -49,6 +50,18 @@ bool IsPictureThere(Texture& texture) {
 bool HasScreenHoles() {
     constexpr int undrawn = 2;  // frames between two pictures
     return std::abs(Clock::FrameCount() - lastHole) <= undrawn;
+}
+
+int TimesHalved(const Texture& texture) {
+    constexpr int smallest = 64;        // such as icons, which stay as they are; so do letters
+    constexpr float smallScreen = 440;  // pixels across: less than half of what our art is drawn for
+    const Vec2 screen = Device::ScreenSize();
+    const bool isSmall = std::min(screen.x, screen.y * 9 / 16) < smallScreen;
+    int times = 0;
+    while (times < Texture::skippedLevels + isSmall && texture.IsPacked() &&
+           std::min(texture.width, texture.height) >> (times + 1) >= smallest)
+        ++times;
+    return times;
 }
 
 std::string ListPictures() {

@@ -16,6 +16,10 @@ bool IsPictureAway(const Texture& texture);  // or still on its way back
 bool IsPictureThere(Texture& texture);       // for who shows it now: else it is on its way, and leaves a hole
 bool HasScreenHoles();                       // something that is shown now is still on its way
 
+// How often a picture of the game's package is halved on its way to the device: for who has little memory
+// (Texture::skippedLevels), and on a small screen, where thin lines would else fall between its pixels.
+int TimesHalved(const Texture& texture);
+
 // Where a picture can be had again, as long as it is as it was there.
 struct PictureFile {
     std::shared_ptr<const FileView> view;  // in the game's folder: looked at where it lies

@@ -415,6 +415,32 @@ TEST(Pictures, LeaveMemoryWhileUnseenAndComeBackFromTheirFiles) {
     EXPECT_EQ(pixels[210 * width + 100], (Pixel{0, 255, 0, 255}));
 }
 
+// One line in four is dark; each pixel of the screen stands for all four.
+TEST(Pictures, KeepTheirThinLinesOnASmallScreen) {
+    const std::string folder = fmt::format("{}/lines-{}", testing::TempDir(), getpid());
+    Texture lines(256, 256);
+    lines.Change(0, 256, [](auto& all) {
+        for (size_t i = 0; i < all.size(); i += 4) all[i] = {0, 0, 0, 255};
+    });
+    Files::Write(folder + "/resources/Lines.texture", lines.EncodePacked());
+    const auto pixels = DrawApart("", [&] {
+        Files::SetAssetFolder(folder);
+        Resources::Reset();
+        static Material material;
+        material.texture = Resources::Load<Texture>("Lines");
+        AddQuad("lines", {-100, 96, 64, 64}, material);
+        const Vec2 small = Device::ScreenSize();
+        for (const Vec2 size : {Vec2(720, 1280), small}) {
+            Device::SetScreenSize(size);
+            Application::Step(0.02f);
+            if (material.texture->halvedOnDevice != (size == small)) LogError("It stays as it was for another window");
+        }
+    });
+    Files::Delete(folder);
+    ASSERT_EQ(pixels.size(), size_t(width * height));
+    for (int x = 5; x < 60; ++x) EXPECT_NEAR(pixels[20 * width + x].g, 191, 3) << x;
+}
+
 TEST(Pictures, AreCutByTheCropsAboveThem) {
     const auto pixels = DrawApart("", [] {
         static Texture target(200, 320, true);

@@ -1,6 +1,7 @@
 #include "game/ui/Sprite.h"
 
 #include "engine/base/Collections.h"
+#include "engine/graphics/PictureFile.h"
 #include "game/ui/Settings.h"
 #include "game/ui/UIMath.h"
 
@@ -91,7 +92,7 @@ struct Slice {
 };
 
 std::vector<Slice> MakeSlices(float outerStart, float outerSize, float innerStart, float innerSize, float texelScale,
-                              bool useHalf, float drawn, float texel) {
+                              bool useHalf, float drawn, float inset) {
     const float outerEnd = outerStart + outerSize, innerEnd = innerStart + innerSize;
     const float first = (innerStart - outerStart) * texelScale, last = (outerEnd - innerEnd) * texelScale;
     const float borders = first + (useHalf ? first : last);
@@ -99,7 +100,7 @@ std::vector<Slice> MakeSlices(float outerStart, float outerSize, float innerStar
     const bool slicedFirst = innerStart != outerStart, slicedLast = outerEnd != innerEnd;
     std::vector<Slice> slices;
     if (slicedFirst) slices.push_back({first * factor, innerStart, Stage::First});
-    if (useHalf) slices.push_back({drawn / 2, outerEnd - texel / 2, Stage::Center});
+    if (useHalf) slices.push_back({drawn / 2, outerEnd - inset, Stage::Center});
     const bool hasLast = useHalf ? slicedFirst : slicedLast;
     if (hasLast)
         slices.push_back({drawn - (useHalf ? first : last) * factor, useHalf ? innerStart : innerEnd, Stage::Center});
@@ -115,12 +116,14 @@ void UISprite::OnFill(MeshData& mesh) {
     if (!sprite) return;
     auto texture = MainTexture();
     const Vec2 size = Size();
-    Vec2 drawn = size, margin{0, 0}, scale{1, 1}, texel{0, 0};
+    Vec2 drawn = size, margin{0, 0}, scale{1, 1}, inset{0, 0};
     const Rect outer = atlas->TexCoords(sprite->outer), inner = atlas->TexCoords(sprite->inner);
     if (texture) {
         const Vec2 pixels(texture->width, texture->height);
         scale = pixels * (PixelSizeFactor * atlas->pixelSize * sprite->pixelSizeFactor);
-        texel = 1.f / pixels;
+        // Where halves meet, no pixel of the device may have anything of what lies beside them.
+        const int pixel = 1 << engine::TimesHalved(*texture);
+        inset = (1.5f * static_cast<float>(pixel) - 1) / pixels;
         if (KeepAspect && outer == inner) {
             const Rect texels = UIMath::ConvertToPixels(outer, pixels.x, pixels.y, true);
             const float aspect = Aspect({texels.width, texels.height}) * (sprite->halfSpriteX ? 2 : 1) *
@@ -130,9 +133,9 @@ void UISprite::OnFill(MeshData& mesh) {
         }
     }
     const auto columns =
-        MakeSlices(outer.x, outer.width, inner.x, inner.width, scale.x, sprite->halfSpriteX, drawn.x, texel.x);
+        MakeSlices(outer.x, outer.width, inner.x, inner.width, scale.x, sprite->halfSpriteX, drawn.x, inset.x);
     const auto rows =
-        MakeSlices(outer.y, outer.height, inner.y, inner.height, scale.y, sprite->halfSpriteY, drawn.y, texel.y);
+        MakeSlices(outer.y, outer.height, inner.y, inner.height, scale.y, sprite->halfSpriteY, drawn.y, inset.y);
     const bool shown[3][3] = {{FillBottomLeft, FillBottom, FillBottomRight},
                               {FillSides || FillLeft, FillCenter, FillSides || FillRight},
                               {FillTopLeft, FillTop, FillTopRight}};
