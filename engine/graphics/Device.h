@@ -39,8 +39,9 @@ public:
     // What has been drawn into a target, or to the window before it is shown.
     virtual std::unique_ptr<Texture> Read(const Handle<Texture>& /*target*/) { return nullptr; }
     std::unique_ptr<Texture> ReadScreen() { return Read(nullptr); }
-    virtual void Finish() {}   // waits until all is drawn; for measuring
-    virtual void Present() {}  // the frame is whole, and will be shown
+    virtual bool TakesPicturesAtOnce() const { return true; }  // else large ones are on their way for some frames
+    virtual void Finish() {}                                   // waits until all is drawn; for measuring
+    virtual void Present() {}                                  // the frame is whole, and will be shown
 
     struct Facts {
         std::string name;

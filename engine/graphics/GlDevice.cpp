@@ -143,6 +143,7 @@ public:
         return picture;
     }
 
+    bool TakesPicturesAtOnce() const override { return false; }
     void Finish() override { glFinish(); }
 
     void Present() override {

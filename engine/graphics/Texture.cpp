@@ -196,7 +196,7 @@ void Texture::KeepOnlyOpacity() {
         for (int x = opacityStep / 2; x < width; x += opacityStep)
             opacity[first + x / opacityStep] = row[x].a >= leastOpaque;
     }
-    if (comesAtOnce) return;
+    if (comesAtOnce || (Device::Current() && Device::Current()->TakesPicturesAtOnce())) return;
     isArriving = true;
     Arriving().emplace_back(this);
 }

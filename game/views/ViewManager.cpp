@@ -176,13 +176,13 @@ static std::vector<Handle<engine::Texture>> PicturesOf(const UIView& view) {
     return pictures;
 }
 
-// Large ones that nobody has seen for a while come back from their files in some frames. Without them the view would have
-// holes.
+// Large ones come to the device in some frames: at first, and from their files once nobody has seen them for a while.
+// Without them the view would have holes, such as buttons without their signs.
 static Routine<> WaitForPictures(UIViewLayer& layer) {
     constexpr float longest = 0.3f;
     const auto pictures = PicturesOf(*layer.View);
     const auto isOnItsWay = [](auto& picture) {
-        return picture && !picture->comesAtOnce && engine::IsPictureAway(*picture) && !engine::IsPictureThere(*picture);
+        return picture && !picture->comesAtOnce && !engine::IsPictureThere(*picture);
     };
     for (float waited = 0; waited < longest && std::ranges::count_if(pictures, isOnItsWay) > 0;
          waited += engine::Clock::FrameTime()) {

@@ -93,6 +93,15 @@ TEST_F(ViewTest, NobodySeesAViewWithoutItsPictures) {
     EXPECT_EQ(camera.cullingMask, 1 << 20);
     view.CloseImmediately();
 
+    large.isArriving = true;  // for the first time
+    auto& first = Make();
+    Object::Create("scene", &first.GetObject()).Add<UITextureQuad>().SetTexture(&large);
+    manager->ShowViewInstance(first);
+    Frames(2);
+    EXPECT_EQ(manager->Layers()[0]->ViewCamera->cullingMask, 0);
+    first.CloseImmediately();
+    large.Uploaded();
+
     engine::PictureFile::All()[&large].isAway = true;
     auto& brief = Make();
     Object::Create("scene", &brief.GetObject()).Add<UITextureQuad>().SetTexture(&large);
