@@ -42,6 +42,9 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
         On buys{made.BuyClicked, [this](const std::string& id) {
                     if (purchase.IsTerminated()) purchase.Start(Buy(id));
                 }};
+        On arrives{shop.services.store.Arrived, [this] {
+                       if (purchase.IsTerminated()) purchase.Start(ShowArrived());
+                   }};
         On closes{made.CloseClicked, [this] {
                       Close();
                       shop.services.analytics.LogEvent(ShopViewClosedEvent{});
@@ -81,6 +84,10 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
     }
 
     Routine<> Buy(std::string id) {
+        co_await BuyOne(std::move(id));
+        co_await ShowArrived();
+    }
+    Routine<> BuyOne(std::string id) {
         shop.services.visualInventory.PauseUpdates();  // what he buys flies to its counter first
         OnExit resume{[this] { shop.services.visualInventory.UnpauseUpdates(); }};
         const ShopItem item = *shop.Find(id);
@@ -90,10 +97,18 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
         shop.ItemPurchased.Raise(result);
         co_await item.AnimateRewards();
     }
+    // Paid later, but while he is still here.
+    Routine<> ShowArrived() {
+        auto& services = shop.services;
+        if (services.store.records.Completed().empty() || !view || view->IsClosing()) co_return;
+        co_await services.late.Show(services.views);
+        if (HasEnough()) Close();
+    }
+    bool HasEnough() const { return coinsNeeded > 0 && shop.services.inventory.Coins() >= coinsNeeded; }
     bool ShouldClose(const ShopViewPurchaseResults& result) const {
         if (result.shouldCloseShop) return true;
         if (!result.success) return false;
-        if (coinsNeeded > 0 && shop.services.inventory.Coins() >= coinsNeeded) return true;
+        if (HasEnough()) return true;
         return std::ranges::any_of(shop.closing, [&](auto& should) { return should(*result.purchase); });
     }
     void Close() {

@@ -72,6 +72,7 @@ public:
         BoughtItems& bought;
         Shop& shop;
         store::Store& store;
+        store::ArrivedPurchases& late;
         const store::PurchaseTracking& purchases;
         const FeatureBundle& assets;
         FlowStack& flows;
@@ -139,6 +140,7 @@ struct ShopSystem : composition::SystemComposer {
         BoughtItems& bought;
         PurchasingSystem& purchasing;
         store::Store& store;
+        store::ArrivedPurchases& late;
         store::PurchaseTracking& purchases;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
@@ -149,7 +151,7 @@ struct ShopSystem : composition::SystemComposer {
     } needs;
     FeatureBundle assets{needs.bundles, needs.life, "ShopViewAssets"};
     PROVIDES ShopScreen screen{{needs.configuration, needs.settings, needs.timers, needs.inventory,
-                                needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store,
+                                needs.visualInventory, needs.bought, needs.purchasing.shop, needs.store, needs.late,
                                 needs.purchases, assets, needs.flows, needs.views, needs.analytics}};
     composition::Step coins{
         [this] { needs.purchasing.coins.TryGetMore = [this](int price) { return screen.PushAndWait(price); }; }};

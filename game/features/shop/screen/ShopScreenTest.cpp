@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
@@ -12,6 +13,7 @@
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
+#include "game/views/SharedViews.h"
 
 namespace features::shop {
 
@@ -105,6 +107,26 @@ TEST_F(ShopScreenTest, WhoNeedsCoinsIsBackOnceHeHasThem) {
     game.Seconds(2);
     EXPECT_EQ(result, false);
     EXPECT_EQ(Coins(), 5000);
+}
+
+TEST_F(ShopScreenTest, WhosePaymentTakesAWhileIsThankedInTheShop) {
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = engine::Json("later")});
+    Fiber purchase(BuyLives(900));
+    auto& view = game.Await<ShopView>();
+    view.BuyClicked.Raise("coins1");
+    const auto close = [&] {
+        auto& dialog = game.Await<views::BasicDialogView>();
+        game.Seconds(1);
+        dialog.Button0Clicked();
+    };
+    close();  // "Nearly yours"
+    while (Coins() == 0) game.Frames(1);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 0) << "they have yet to fly to their counter";
+    EXPECT_TRUE(game.View<ShopView>());
+    close();
+    TakeRewards();
+    EXPECT_FALSE(game.View<ShopView>()) << "he has what he came for";
+    EXPECT_EQ(result, true);
 }
 
 TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {

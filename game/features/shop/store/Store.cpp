@@ -209,6 +209,7 @@ void Store::OrderArrived(const Json& data) {
         shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin, coins});
     records.AddCompleted(std::move(shown));
     if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
+    Arrived.Raise();
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
     services.shop.LogPurchaseCompleted(bought, info, true);
@@ -355,17 +356,17 @@ Routine<> StoreSystem::TellOtherPhones() const {
 
 // ---- What came later ----
 
-Routine<> StoreSystem::ShowArrived(PlacementViewMediator& views) {
+Routine<> ArrivedPurchases::Show(views::IViewPresentation& views) {
     std::vector<ItemAmount> all;
-    for (auto& purchase : store.records.Completed())
+    for (auto& purchase : records.Completed())
         std::ranges::copy(BoughtItems::InInventory(purchase.GameItems), std::back_inserter(all));
-    const auto notShownYet = needs.counters.HoldBack(all);
-    while (!store.records.Completed().empty()) {
-        const auto items = store.records.Completed().front().GameItems;
-        store.records.RemoveFirstCompleted();
+    const auto notShownYet = counters.HoldBack(all);
+    while (!records.Completed().empty()) {
+        const auto items = records.Completed().front().GameItems;
+        records.RemoveFirstCompleted();
         co_await views::Tell(views, L::Get("Thank you!"),
                              L::Get("Your purchase was resolved and has been added to your inventory."));
-        co_await needs.bought.Show(items);
+        co_await bought.Show(items);
     }
 }
 

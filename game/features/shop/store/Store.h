@@ -7,7 +7,8 @@
 //     the reply is lost, or comes twice           the same; an order that was delivered is only confirmed once more
 //     he pays later, or somebody has to agree     the purchase ends as "later"; the goods come when it is paid
 //
-// What comes without his waiting for it is shown to him on the map. PurchaseRecords.h says how a payment counts once.
+// What comes without his waiting for it is shown to him on the map, or in the shop. PurchaseRecords.h says how a payment
+// counts once.
 
 #include "game/economy/Shop.h"
 #include "game/features/shop/store/Products.h"
@@ -73,6 +74,7 @@ public:
 
     Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
     Event<> GoodsGiven;                                 // or not
+    Event<> Arrived;                                    // what he did not wait for: to be shown (ArrivedPurchases)
     Products products;
     PurchaseRecords records;
     const persistence::Saved<PersistableState> user;
@@ -126,6 +128,14 @@ private:
     Fiber updating, reconnecting;
 };
 
+// Thanks for what came without his waiting for it. It flies to its counters, which are without it until then.
+struct ArrivedPurchases {
+    PurchaseRecords& records;
+    const BoughtItems& bought;
+    VisualInventory& counters;
+    Routine<> Show(views::IViewPresentation& views);
+};
+
 struct StoreSystem : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
@@ -151,9 +161,9 @@ struct StoreSystem : composition::SystemComposer {
     On given{store.GoodsGiven, [this] { telling.Start(TellOtherPhones()); }};
     Routine<> TellOtherPhones() const;
 
+    PROVIDES ArrivedPurchases late{store.records, needs.bought, needs.counters};
     NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup", Turn::Bought,
-                         [this](auto& views) { return ShowArrived(views); }};
-    Routine<> ShowArrived(PlacementViewMediator& views);
+                         [this](auto& views) { return late.Show(views); }};
 };
 
 }  // namespace features::store
