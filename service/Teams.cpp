@@ -3,6 +3,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Text.h"
+#include "engine/base/Unicode.h"
 #include "game/backend/Appearance.h"
 #include "game/foundation/Texts.h"
 #include "service/Others.h"
@@ -511,13 +512,11 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
     return ranking;
 }
 
-// What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it. Turkish has
-// two letters i, and only one of them has a dot as a capital: all four are the same here.
+// What a phone's keyboard adds to a word doesn't count: a capital letter, in whichever alphabet, or a blank after it.
+// Turkish has two letters i, and only one of them has a dot as a capital: all four are the same here.
 static std::u16string AsSearched(std::string_view name) {
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     auto letters = engine::ToUtf16(foundation::Trim(name));
-    for (char16_t& letter : letters)
-        letter = letter == u'ı' ? u'i' : static_cast<char16_t>(towlower_l(letter, unicode));
+    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(letter);
     return letters;
 }
 

@@ -1,12 +1,12 @@
 #include "engine/base/Emoji.h"
 
+#include "engine/base/JoinedSigns.h"
 #include "engine/base/Text.h"
 
 namespace engine {
 
 namespace {
 
-constexpr char32_t first = 0x100000, last = 0x10FFFD;
 constexpr char32_t joiner = 0x200D, asPicture = 0xFE0F, keyCap = 0x20E3;
 
 bool IsBetween(char32_t code, char32_t from, char32_t to) { return code >= from && code <= to; }
@@ -50,8 +50,8 @@ Signs SplitSigns(std::u16string_view text) {
     return signs;
 }
 
-std::vector<std::u32string>& Known() {  // in the order of their characters
-    static std::vector<std::u32string> known;
+JoinedSigns& Known() {
+    static JoinedSigns known(0x100000, 0x10FFFD);
     return known;
 }
 
@@ -66,15 +66,12 @@ std::u16string JoinEmoji(std::u16string_view text) {
     std::u16string joined;
     for (size_t i = 0, count; i < signs.size(); i += count) {
         count = CountSigns(std::u32string_view(signs).substr(i));
-        const std::u32string emoji = signs.substr(i, count);
-        auto& known = Known();
-        const size_t index = count > 1 ? std::ranges::find(known, emoji) - known.begin() : known.size();
-        if (count == 1 || first + index > last) {
+        const auto emoji = count > 1 ? Known().Join(signs.substr(i, count)) : std::nullopt;
+        if (!emoji) {
             joined += text.substr(starts[i], starts[i + count] - starts[i]);
             continue;
         }
-        if (index == known.size()) known.push_back(emoji);
-        const auto offset = static_cast<char32_t>(first + index - 0x10000);
+        const char32_t offset = *emoji - 0x10000;
         joined += {static_cast<char16_t>(0xD800 + (offset >> 10)), static_cast<char16_t>(0xDC00 + (offset & 0x3FF))};
     }
     return joined;
@@ -87,8 +84,6 @@ size_t CountLastSigns(std::u16string_view text) {
     return count;
 }
 
-std::u32string_view SignsOf(char32_t joined) {
-    return joined >= first && joined - first < Known().size() ? Known()[joined - first] : std::u32string_view();
-}
+std::u32string_view SignsOf(char32_t joined) { return Known().SignsOf(joined); }
 
 }  // namespace engine

@@ -1,5 +1,8 @@
 #include "engine/base/LetterGroups.h"
 
+#include "engine/base/JoinedSigns.h"
+#include "engine/base/Unicode.h"
+
 namespace engine {
 
 namespace {
@@ -11,10 +14,8 @@ bool IsOfIndia(char16_t unit) { return unit >= 0x0900 && unit < 0x0D80; }
 bool IsOfThailand(char16_t unit) { return unit >= 0x0E00 && unit < 0x0F00; }  // or Laos
 bool IsMark(char16_t unit) {
     if (unit < 0x0300) return false;
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    static const wctype_t combining = wctype_l("combining", unicode);
     if (unit == u'ำ' || unit == u'ຳ') return true;  // half of it stands above the letter
-    return (unit < 0x0370 || IsOfIndia(unit) || IsOfThailand(unit)) && iswctype_l(unit, combining, unicode);
+    return (unit < 0x0370 || IsOfIndia(unit) || IsOfThailand(unit)) && IsCombining(unit);
 }
 bool JoinsNext(char16_t unit) { return IsOfIndia(unit) && (unit & 0x7F) == 0x4D; }  // the virama of each script
 bool IsJoiner(char16_t unit) { return unit == 0x200C || unit == 0x200D; }
@@ -31,8 +32,8 @@ size_t LengthOfGroup(std::u16string_view text) {
     return length;
 }
 
-std::vector<std::u32string>& Known() {  // in the order of their characters
-    static std::vector<std::u32string> known;
+JoinedSigns& Known() {
+    static JoinedSigns known(first, last);
     return known;
 }
 
@@ -43,21 +44,13 @@ std::u16string JoinLetters(std::u16string_view text) {
     std::u16string joined;
     for (size_t length; !text.empty(); text.remove_prefix(length)) {
         length = LengthOfGroup(text);
-        const std::u32string group(text.begin(), text.begin() + static_cast<ptrdiff_t>(length));
-        auto& known = Known();
-        const size_t index = length > 1 ? std::ranges::find(known, group) - known.begin() : known.size();
-        if (length == 1 || first + index > last) {
-            joined += text.substr(0, length);
-            continue;
-        }
-        if (index == known.size()) known.push_back(group);
-        joined += static_cast<char16_t>(first + index);
+        const auto letters = text.substr(0, length);
+        const auto group = length > 1 ? Known().Join({letters.begin(), letters.end()}) : std::nullopt;
+        joined += group ? std::u16string(1, static_cast<char16_t>(*group)) : std::u16string(letters);
     }
     return joined;
 }
 
-std::u32string_view LettersOf(char32_t joined) {
-    return joined >= first && joined - first < Known().size() ? Known()[joined - first] : std::u32string_view();
-}
+std::u32string_view LettersOf(char32_t joined) { return Known().SignsOf(joined); }
 
 }  // namespace engine

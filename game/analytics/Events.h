@@ -13,7 +13,7 @@ namespace analytics {
 
 class IAnalytics;
 
-// Of most events.
+// Of what happens in play. All other events begin with parameters of their own.
 struct EVENT() BasicEvent {
     REQUIRED std::optional<int> ConfigVersion;  // The version number of the current game configuration.
     DESCRIPTION("A path of flows, that contains all currently active flows for the user")

@@ -9,6 +9,7 @@
 namespace ui {
 class InputLock;
 }
+
 namespace app {
 
 class ClientFullScreenTransition : public IFullScreenTransition {

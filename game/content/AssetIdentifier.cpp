@@ -1,9 +1,8 @@
 #include "game/content/AssetIdentifier.h"
 
-#include <wctype.h>
-
 #include "engine/base/StableHash.h"
 #include "engine/base/Text.h"
+#include "engine/base/Unicode.h"
 
 namespace content {
 
@@ -28,13 +27,10 @@ std::string AssetIdentifier::GetFilenameId() const {
 }
 
 std::string GetFilenameFriendlyName(std::string_view name) {
-    static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
-    static const wctype_t combining = wctype_l("combining", unicode);
     constexpr std::u16string_view connectors = u"_‿⁀⁔︳︴﹍﹎﹏＿";
     std::u16string units = ToUtf16(name);
     for (auto& unit : units)
-        if (!connectors.contains(unit) && !iswalnum_l(unit, unicode) && !iswctype_l(unit, combining, unicode))
-            unit = '_';
+        if (!connectors.contains(unit) && !engine::IsLetterOrDigit(unit) && !engine::IsCombining(unit)) unit = '_';
     return ToUtf8(units);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-// Where lines of Japanese, Chinese and Thai may end. These have no blanks, so any character may be the last of a line, but for a
-// few: no line begins with a full stop, and none ends with an opening bracket.
+// Where lines of Japanese, Chinese and Thai may end. These have no blanks, so any character may be the last of a
+// line, but for a few: no line begins with a full stop, and none ends with an opening bracket.
 
 namespace foundation {
 

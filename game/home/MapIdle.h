@@ -43,9 +43,9 @@ public:
     void InsistOn(std::string popUp, std::function<bool()> isDue) {
         insisting.emplace_back(std::move(popUp), std::move(isDue));
     }
+    void LevelEnded(bool isWon) { hasLost = !isWon; }
     // While one of them answers true all of that waits.
     void WaitWhile(std::function<bool()> isBusy) { others.push_back(std::move(isBusy)); }
-    void LevelEnded(bool isWon) { hasLost = !isWon; }
     bool IsBusy() const {
         return std::ranges::any_of(others, [](auto& isBusy) { return isBusy(); });
     }
@@ -56,13 +56,12 @@ private:
     Routine<> AtChangeOfScreen(ChangeInfo change);
     Routine<bool> OnMapIdle();
     Routine<> ShowNews();
+    bool IsOneDue() const;
 
     liveops::Placements& placements;
     liveops::ButtonAreaRegistration& buttons;
     liveops::FeatureManager& features;
     const ConfigGetter<liveops::FeatureSideButtonAnimationsConfig> config;
-    bool IsOneDue() const;
-
     std::vector<std::function<bool()>> checkers, others;
     std::vector<std::pair<std::string, std::function<bool()>>> insisting;
     bool isWaitingToRunHook = false, isWaitingForNews = false;

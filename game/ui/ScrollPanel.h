@@ -43,7 +43,7 @@ public:
     Event<Object&> OnContentClicked;
 
     FIELD() ScrollAxis scrollAxis = ScrollAxis::Horizontal;
-    FIELD() float edgeDamping = 0.5f;     // beyond an end: factor of the speed in each frame,
+    FIELD() float edgeDamping = 0.5f;     // beyond an end: factor of the speed, 60 times a second,
     FIELD() float edgeSeekSpeed = 5;      // the rate at which it is pulled back,
     FIELD() float edgeElasticity = 0.5f;  // and the part of the finger's way that still counts
     FIELD() float damping = 0.98f;
@@ -70,7 +70,7 @@ public:
     engine::Camera* ViewCamera() const;  // that shows the panel; without one it can't be dragged
 
     bool IsDragging() const { return dragging; }
-    Vec2 Speed() const { return speed; }  // units a frame
+    Vec2 Speed() const { return speed; }  // units in a 60th of a second
     bool IsAnimating() const { return !scrollAnimationFiber.IsTerminated(); }
     void EnableDragging() { canDrag = true; }
     void DisableDragging() { canDrag = false; }

@@ -8,7 +8,7 @@
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
 #include "game/foundation/Constants.h"
-#include "game/foundation/Logging.h"
+#include "game/foundation/LogTestTypes.h"
 
 using namespace service;
 using engine::Clock;
@@ -64,19 +64,11 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
             EXPECT_TRUE(engine::Files::Read(folder + "/fetched") == petals) << begun;
         }
 
-        struct Heard : foundation::ITransport {
-            void Log(foundation::Log::Level, const std::string&, const std::string& message) override {
-                told += message;
-            }
-            std::string told;
-        };
-        const auto log = std::make_shared<Heard>();
-        foundation::Log::AddTransport(log);
+        const foundation::LogLines log;
         service.OnPath("/full", [](auto&) -> engine::WebAnswer { throw std::runtime_error("No space left"); });
         for (int i = 0; i < 3; ++i) EXPECT_EQ(await(WebRequest::Post(address + "/full", "{}"))->Status(), 500);
-        foundation::Log::RemoveTransport(log);
-        EXPECT_TRUE(log->told.ends_with("Games get no answer: No space left")) << log->told;
-        EXPECT_EQ(log->told.find("No space"), log->told.rfind("No space")) << "and not for each of them";
+        EXPECT_TRUE(log.Text().ends_with("Games get no answer: No space left\n")) << log.Text();
+        EXPECT_EQ(log.Text().find("No space"), log.Text().rfind("No space")) << "and not for each of them";
 
         // Nobody can keep it from the others.
         EXPECT_THROW(HttpsServer(service, folder, server.Port()), std::runtime_error) << "one port, one service";

@@ -142,12 +142,14 @@ bool WriteManifest(const std::string& packed) {
     return true;
 }
 
+bool IsError(const LogEntry& entry) { return entry.type != LogType::Log && entry.type != LogType::Warning; }
+
 // By what this build knows.
 int CheckSchedule(const std::string& file) {
     int wrong = 0;
     EngineLog::SetTerminal(false);
     On written{EngineLog::Written, [&](const LogEntry& entry) {
-                   if (entry.type == LogType::Log || entry.type == LogType::Warning) return;
+                   if (!IsError(entry)) return;
                    fmt::print(stderr, "error: {}\n", entry.text);
                    ++wrong;
                }};
@@ -175,7 +177,7 @@ int main(int count, char** words) {
     std::set<std::string> told;
     int wrong = 0;
     On written{EngineLog::Written, [&](const LogEntry& entry) {
-                   const bool isWrong = entry.type != LogType::Log && entry.type != LogType::Warning;
+                   const bool isWrong = IsError(entry);
                    const std::string text = WithSourcePlace(entry.text, source);
                    if (entry.type == LogType::Log || !told.insert(text).second) return;
                    fmt::print(stderr, "{}: {}\n", isWrong ? "error" : "warning", text);

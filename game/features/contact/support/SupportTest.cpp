@@ -52,9 +52,15 @@ protected:
     std::string AtDesk(const std::vector<std::string>& words) {
         return service::AtSupportDesk(game.world->file, game.folder, static_cast<int64_t>(game.world->Now()), words);
     }
-    Conversation MakeConversation() {
-        return Conversation({*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
-                             game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()});
+    struct OpenTalk {
+        Conversation talk;
+        Fiber talking{talk.Run()};
+        ConversationView& view;
+    };
+    OpenTalk Open() {
+        return {.talk{{*support, game.Get<SavedGarden>(), game.Get<InventoryService>(),
+                       game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()}},
+                .view = game.Await<ConversationView>()};
     }
     void OfferGarden() {  // with 7 coins, and 25 as a present
         support->Write("My garden is gone!");
@@ -363,9 +369,8 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
     game.Seconds(1);
     const int coins = Coins();
     {
-        Conversation talk = MakeConversation();
-        Fiber talking(talk.Run());
-        auto& view = game.Await<ConversationView>();
+        const OpenTalk talk = Open();
+        auto& view = talk.view;
         game.Seconds(3);
         AtDesk({"next", "Here!", "Coin=50"});
         game.Get<notifications::PushNotifications>().NotificationReceived.Raise(
@@ -378,9 +383,8 @@ TEST_F(SupportTest, WhatComesWhileHeLooksBringsItsGiftAndSoDoesWhatHeHasSeenForA
     }
     AtDesk({"own", "And here!", "Coin=5"});
     Finish(support->AskForNews());
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(0.3f);
     view.ViewClosed.Raise();
     game.Seconds(2);
@@ -459,9 +463,8 @@ TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
     support->Write("Hello");
     game.Seconds(1);
     AtDesk({"next", "See https://a.com", "translation=Siehe da!"});
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(2);
     const std::string letter = support->messages.back().Id;
     const auto words = [&] { return view.itemList->Find(letter)->Get<MessageRenderer>()->messageLabel->text; };
@@ -484,9 +487,8 @@ TEST_F(SupportTest, APictureThatDidNotArriveComesOnceThereIsALineAgain) {
     engine::Files::Write(file, engine::Texture(8, 8).EncodePng());
     AtDesk({"next", "Look!", file});
     engine::WebTrouble::Add({.kind = engine::WebTrouble::Offline, .path = "/letters/*"});
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(2);
     const auto picture = [&] {
         return view.itemList->Find(support->messages.back().Id + "/0")->Get<ImageMessageRenderer>()->GetTexture();
@@ -522,9 +524,8 @@ TEST_F(SupportTest, WhatOnlyTheNextFairCanUseIsHisAsSoonAsThatBegins) {
 }
 
 TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& field = game.Await<ConversationView>().Field();
+    const OpenTalk talk = Open();
+    auto& field = talk.view.Field();
     const auto heightOf = [&](const std::string& words) {
         field.SetText(words);
         game.Frames(2);
@@ -542,9 +543,8 @@ TEST_F(SupportTest, WordsAreAsLargeBesideALongAddress) {
     support->Write("Where is my boat? Hahahahahahahahahahahahahahahahaha");
     game.Seconds(1);
     AtDesk({"next", "Look at https://rosegarden.example/questions/boats/12345 please."});
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(1);
     int longOnes = 0;
     for (auto* bubble : view.GetObject().FindAllBelow<MessageRenderer>()) {
@@ -562,9 +562,8 @@ TEST_F(SupportTest, WhatComesUnseenIsNoAnswerToHisLetter) {
         game.Seconds(1);
     }
     AtDesk({"own", "For the wait", "Coin=5", "silently"});
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(2);
     EXPECT_TRUE(support->messages.back().IsSilent());
     EXPECT_TRUE(view.itemList->Find("sent"));
@@ -577,9 +576,8 @@ TEST_F(SupportTest, ARefusalIsToldOnceHeHasClosedWhatHeLooksAt) {
     support->Write("Hello");
     game.Seconds(1);
     AtDesk({"next", "See https://a.com"});
-    Conversation talk = MakeConversation();
-    Fiber talking(talk.Run());
-    auto& view = game.Await<ConversationView>();
+    const OpenTalk talk = Open();
+    auto& view = talk.view;
     game.Seconds(2);
     const std::string letter = support->messages.back().Id;
     view.itemList->EntryPressed.Raise(letter, *view.itemList->Find(letter));

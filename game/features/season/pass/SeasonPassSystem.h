@@ -138,7 +138,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
     NoBreakPopUp ended{needs.placements, "SeasonPassEnded", Turn::End,
                        [this](auto& views) { return screens.ShowEnded(views); }};
     CanBreakPopUp popUp{needs.placements, "SeasonPassMainView", Turn::Event,
-                        [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); }, true};
+                        [this](auto& views, bool& breakFlow) { return PopUp(views, breakFlow); },
+                        true};  // it has a price
     NoBreakPopUp twice{needs.placements, "SeasonPassDoubleTokensActivation",
                        [this](auto& views) { return TellOfDoubleTokens(views); }};
     // Each season tells of itself; the first one of his life tells more.

@@ -34,6 +34,16 @@ protected:
         game.Seconds(3);
     }
     int Coins() { return game.Get<InventoryService>().Coins(); }
+    // He comes back from the browser, where he has bought some more.
+    void ReturnAndBeBusy(bool& isBusy) {
+        sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
+        game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        game.Seconds(5);
+        EXPECT_EQ(Coins(), 500);
+        isBusy = false;
+        game.Seconds(1);
+        EXPECT_EQ(Coins(), 1000);
+    }
 
     std::string sold = R"({"products": [{"network": "web", "transactionId": "t1", "productId": "coins",
                                          "payment": {"price": 499}}]})";
@@ -57,25 +67,13 @@ TEST_F(WebShopTest, WhoHasSomethingOpenOnTheMapGetsItOnceThatIsClosed) {
     game.Get<FlowStack>().Push(FlowOf("SettingsFlow", [open = &isOpen](this auto) -> Routine<> {
         while (*open) co_await Frame{};
     }));
-    sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
-    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-    game.Seconds(5);
-    EXPECT_EQ(Coins(), 500);
-    isOpen = false;
-    game.Seconds(1);
-    EXPECT_EQ(Coins(), 1000);
+    ReturnAndBeBusy(isOpen);
 }
 
 TEST_F(WebShopTest, WhoIsInTheMiddleOfTheStoryGetsItAfterwards) {
     bool isTold = true;
     game.ShowMap().IsStoryInProgress = [&isTold] { return isTold; };
-    sold = R"({"products": [{"transactionId": "t8", "productId": "coins"}]})";
-    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
-    game.Seconds(5);
-    EXPECT_EQ(Coins(), 500);
-    isTold = false;
-    game.Seconds(1);
-    EXPECT_EQ(Coins(), 1000);
+    ReturnAndBeBusy(isTold);
 }
 
 TEST_F(WebShopTest, AServiceThatForgetsPaysNoSecondTime) {
