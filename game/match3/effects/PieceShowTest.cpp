@@ -85,6 +85,18 @@ TEST_F(PieceShow, AClosedButterflyStandsUprightThoughItsObjectWasTakenWhileFlutt
     EXPECT_NEAR(angle(), 0, 0.01f);
 }
 
+TEST_F(PieceShow, AButterflyOfALevelIsClosedUntilItsTurnComes) {
+    piece.AddComponent<Identifiable>()->Id = "Butterfly";
+    auto& butterfly = *piece.AddComponent<SwitchCollectable>();
+    auto& shown = Create<VisualSwitchCollectable>("Board/Pieces/Butterfly");
+    for (auto* part : shown.GetObject().FindAllBelow<VisualComponentBase>()) part->Bind(runner, twin, piece);
+    piece.Deserialized.Raise(piece);
+    EXPECT_EQ(shown.sprite->SpriteName, "ButterflyClosed");
+    butterfly.ActiveStateChanged.Raise(true);
+    Seconds(0.1f);
+    EXPECT_EQ(shown.sprite->SpriteName, "Butterfly");
+}
+
 TEST_F(PieceShow, AFlaskThatTheLevelHasBrokenGlowsFromTheStart) {
     auto& blocker = *piece.AddComponent<ContiguousBlocker>();
     auto& shown = Create<VisualContiguousBlocker>("Board/Pieces/ContiguousBlocker");

@@ -34,8 +34,9 @@ Vec2 VisualPieceSprite::SizeInCells(const Entity& piece) {
 
 void VisualPieceSprite::OnCreated(Identifiable& identifiable) {
     const Entity& piece = *identifiable.entity;
-    const auto fit = [this, &piece] {
-        Show(piece);
+    // What else is on its object may have given it another picture meanwhile.
+    auto fit = [this, &piece, named = std::string()]() mutable {
+        if (auto name = SpriteName(*sprite->Atlas, piece); name != named) sprite->SetSprite(named = name);
         const Vec2 size = SizeInCells(piece);
         sprite->SetSize(size * cellSize);
         // A large piece stands in its lower left cell.
