@@ -309,7 +309,7 @@ Routine<> TutorialFlow::UseBoosterOnce(TutorialStep step, views::MaskOverlay& da
     for (bool wasSelected = true; !isUsed && button && shown; co_await Frame{}) {
         const bool isSelected = booster.Selected();
         if (!isSelected && !UsesBooster(step)) co_return;  // he has put it back: it was only shown to him
-        if (!isSelected) {  // in each frame: it moves when the window changes
+        if (!isSelected) {                                 // in each frame: it moves when the window changes
             view.PointAt(button->GetTransform().Position(), button->GetObject());
         } else if (step.fingerLocation && !booster.Disabled) {  // until it is at work
             view.PointAt(board.WorldPositionFromLocation(*step.fingerLocation), board.GetObject());
