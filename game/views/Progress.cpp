@@ -73,8 +73,10 @@ Routine<> AnimatedProgressBar::Animate(int from, int to, int total, float time) 
     if (from == to) co_return;
     Handle<Object> sparks = particlesTemplate ? &particlesTemplate->Create(&GetObject()) : nullptr;
     OnExit stop{[&] {
-        auto* system = sparks ? sparks->FindBelow<engine::ParticleSystem>() : nullptr;
-        if (system) system->Stop();  // the last ones burn out
+        auto* system = sparks ? sparks->FindBelow<engine::ParticleSystem>(engine::Inactive::Include) : nullptr;
+        if (!system) return;
+        system->Stop();               // the last ones burn out
+        system->playOnStart = false;  // also if the bar is hidden, and comes back
     }};
     float reached = static_cast<float>(from);
     AnyFills.Raise(0);

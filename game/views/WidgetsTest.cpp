@@ -2,6 +2,7 @@
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
@@ -613,6 +614,10 @@ TEST_F(WidgetsTest, GoalsBounceOnceAsTheProgressReachesThem) {
     EXPECT_EQ(goals[0]->GetTransform().LocalScale().x, 1) << "was passed before";
     EXPECT_EQ(goals[1]->GetTransform().LocalScale().x, 2);
     EXPECT_EQ(goals[2]->GetTransform().LocalScale().x, 2);
+    bar.GetObject().SetActive(false);
+    bar.GetObject().SetActive(true);
+    Frames(10);
+    EXPECT_FALSE(bar.GetObject().FindBelow<engine::ParticleSystem>()->IsPlaying()) << "nothing fills any more";
     bar.SetValue(7.2f, 10);
     EXPECT_EQ(bar.progressLabel->text, "8/10");
     bar.SetValue(0, 0);
