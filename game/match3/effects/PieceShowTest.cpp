@@ -103,7 +103,7 @@ TEST_F(PieceShow, AFlaskThatTheLevelHasBrokenGlowsFromTheStart) {
     shown.Bind(runner, twin, piece);
     blocker.SetBroken(true);
     piece.Deserialized.Raise(piece);
-    EXPECT_EQ(shown.sprite->SpriteName, "ContiguousBlockerYellow");
+    EXPECT_EQ(shown.sprite->SpriteName, "ContiguousBlocker");
 }
 
 TEST_F(PieceShow, AFigureWithBonesFollowsItsTable) {

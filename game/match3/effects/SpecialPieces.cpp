@@ -162,7 +162,7 @@ void VisualContiguousBlocker::OnCreated(ContiguousBlocker& blocker) {
 
 void VisualContiguousBlocker::Light(bool on) {
     isOn = on;
-    sprite->SetSprite(on ? "ContiguousBlockerYellow" : "ContiguousBlocker");
+    sprite->SetSprite(on ? "ContiguousBlocker" : "ContiguousBlockerOff");
 }
 
 // In an S upwards, straight to the side, and in two steps across. The last place is a little before the end.
