@@ -257,6 +257,17 @@ TEST_F(Effects, ABeeFliesOnlyWhenItStingsSomebody) {
     }
 }
 
+TEST_F(Effects, ABeeHasItsWingsAboveItWhereverItFlies) {
+    for (const float side : {-500.0f, 500.0f}) {
+        auto& bee = *EffectPool::Instance().SpawnEffect("HelperMissileEffect", {}, {.targets = {{{side, 0, 0}}}});
+        Frames(30);
+        const auto& body = bee.GetObject().FindBelow<ui::UISprite>()->GetTransform();
+        EXPECT_GT(body.PointToWorld({0, 1, 0}).y, body.PointToWorld({0, 0, 0}).y) << side;
+        EXPECT_GT((body.PointToWorld({1, 0, 0}).x - body.PointToWorld({0, 0, 0}).x) * side, 0) << "it looks ahead";
+        bee.Terminate();
+    }
+}
+
 TEST_F(Effects, EachFruitBecomesABombAsItIsHit) {
     PlayedLevel level(R"({"colors": ["Yellow"], "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"M": "Magic", "B": "Bomb"}, "board": ["MByyy"]})");

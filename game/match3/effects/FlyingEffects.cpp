@@ -104,6 +104,7 @@ Routine<> HelperMissileEffect::AnimationLogic(EffectParameters parameters) {
     const Vec2 end = parameters.targets.empty() ? start : Vec2(parameters.targets[0].position);
     const Vec2 first = start + courseOffset * scale * Vec2(-std::sin(angle), std::cos(angle));
     const Vec2 second = glm::mix(first, end, 0.6f) + Vec2(0, courseOffset * scale * 0.4f);
+    missile->transform.SetLocalScale({end.x < start.x ? -1 : 1, 1, 1});  // a bee's wings are above it both ways
     co_await FiberAnimation::Animate(parameters.duration > 0 ? parameters.duration : duration, movementCurve,
                                      [=, this](float t) {
                                          const Vec2 place = Bezier(start, first, second, end, t);
