@@ -96,8 +96,8 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
         row.buy->GetObject().SetActive(!isFree);
         row.take->GetObject().SetActive(isFree);
         for (auto& button : {row.buy, row.take})
-            clicks.emplace_back(button->Button().Clicked, [=, this, place = Handle(button)] {
-                Chose.Raise({.task = task, .stars = task->StarsRequired, .place = place->GetTransform().Position()});
+            clicks.emplace_back(button->Button().Clicked, [=, this, pressed = Handle<Object>(button->GetObject())] {
+                Chose.Raise({.task = task, .stars = task->StarsRequired, .button = pressed});
             });
     }
     Arrange(0);
@@ -176,9 +176,7 @@ void TaskPanelView::ShowDayOptions(bool shown) {
 
 void TaskPanelView::DayOptionClicked(ui::UIEvent option) {
     const auto shown = TypeOf<DayShow>.ValueOf(option.payload);
-    Chose.Raise({.stars = dayStars,
-                 .place = option.sender->transform.Position(),
-                 .day = static_cast<DayShow>(shown.value_or(0))});
+    Chose.Raise({.stars = dayStars, .button = option.sender, .day = static_cast<DayShow>(shown.value_or(0))});
 }
 
 Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
@@ -341,7 +339,7 @@ Routine<> TaskPanel::Pay(TaskOrder order) {
     auto stars = needs.visualInventory.CreateAnimator(
         {.flyingItemsAnimator = std::make_shared<TaskStarFlyingItemAnimator>(), .initialize = false});
     stars->AddAnimatingItem("star", Stars(), Stars() - order.stars);
-    co_await stars->Animate([=](auto&) { return order.place; });
+    co_await stars->Animate([=](auto&) { return order.button ? order.button->transform.Position() : Vec3(0); });
 }
 
 void TaskPanel::Begin(const TaskOrder& order) {

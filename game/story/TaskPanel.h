@@ -58,7 +58,7 @@ protected:
 struct TaskOrder {
     const ITaskInfo* task = nullptr;  // none: all that is left of the day
     int stars = 0;
-    Vec3 place{0, 0, 0};  // where they fly to
+    Handle<Object> button;  // to which they fly: it may still move up
     DayShow day = DayShow::NoStoryOrCustomization;
 };
 

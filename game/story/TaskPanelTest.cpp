@@ -1,8 +1,10 @@
 #include "game/story/TaskPanel.h"
 
+#include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
+#include "game/story/FlyingStars.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/ViewManager.h"
@@ -73,6 +75,24 @@ TEST_F(TaskPanelTest, WhoLacksStarsIsAskedToPlayAndWhoHasThemPaysOnce) {
     EXPECT_TRUE(visit.IsTerminated());
     inventory.Add("star", 1, "Test");
     EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount("star"), task.StarsRequired + 1);
+}
+
+TEST_F(TaskPanelTest, StarsFlyToTheTappedButtonAlsoWhenItHasMovedUpMeanwhile) {
+    main.CompleteTask(*main.GetActiveTasks().front());
+    inventory.Set("star", 1, std::nullopt);
+    visit.Start(panel.Show());
+    game.Frames(30);
+    auto& button = *game.Await<TaskPanelView>().GetObject().FindAllBelow<TaskRow>().back()->buy;
+    const float before = button.GetTransform().Position().y;
+    button.Button().Clicked.Raise(button.Button());
+    Handle<TaskFlyingStar> star;
+    for (int i = 0; i < 300 && !star; ++i, game.Frames(1)) star = engine::Scene::FindFirst<TaskFlyingStar>();
+    ASSERT_TRUE(star);
+    EXPECT_GT(button.GetTransform().Position().y, before + 50);
+    float apart = 0;
+    for (; star; game.Frames(1))
+        apart = glm::distance(Vec2(star->GetTransform().Position()), Vec2(button.GetTransform().Position()));
+    EXPECT_LT(apart, 10);
 }
 
 // An offer, for instance.
