@@ -275,7 +275,10 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     if (!wasDrag && ui::UICamera::IsCovered(GetObject())) return;
     // The finger has gone elsewhere, and could not take it along.
     if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
-    if (auto* visual = Find(piece); visual && wasDrag) PutDown(*visual);
+    auto* visual = Find(piece);
+    // What still flies into the chest can't come out of it yet.
+    if (!wasDrag && visual && visual->Coming > 0 && piece == game->SelectedPiece()) return;
+    if (visual && wasDrag) PutDown(*visual);
     game->HandleInput({from, to, wasDrag});
 }
 

@@ -1362,8 +1362,22 @@ TEST_F(MergeBoardEventTest, TheChestShowsAGiftOnceItHasArrived) {
     game.Play("wait 2\ntap first/card/serve\nwait 0.4");
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Box1"});
     EXPECT_EQ(chest.number->text, "");
+    const auto tap = [&] {
+        const Vec2 place = OnScreen(view, chest.Piece->At);
+        engine::Input::PointerDown(0, place);
+        game.Frames(1);
+        engine::Input::PointerUp(0, place, false);
+        game.Frames(1);
+    };
+    view.Game()->Select(chest.Piece);
+    while (view.board->Locks > 0) game.Frames(1);
+    tap();
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue.size(), 1u) << "it is still on its way there";
     game.Seconds(2);
     EXPECT_EQ(chest.number->text, "1");
+    tap();
+    EXPECT_TRUE(feature->fair.Data()->RewardedPiecesQueue.empty());
+    game.Seconds(2);
 
     const auto isHeard = [&] {
         const int before = audio::Sounds::NumOfAudioSourcesPlaying();
