@@ -84,25 +84,29 @@ void AftermathView::ShowCounter(Object& goals) {
     popping.Start(Pop());
 }
 
-// From left to right, in a cloud of sparks.
-Routine<> AftermathView::DissolveWords() {
+// From left to right, in a cloud of sparks, out of which coins fly in pairs.
+Routine<> AftermathView::DissolveWords(int coins) {
     OnExit end([dust = dust] {
         if (dust) dust->Stop();
     });
     const Handle letters = words->Get<ui::UIDissolveModifier>();
     auto& label = *words->Get<ui::UIWidget>();
-    const float width = label.Size().x;
-    float start = 0;  // of the words in their label, in parts of their length
-    On measured{label.OnPostFill, [&start](const ui::MeshData& mesh) {
+    const float middle = label.Size().x / 2;
+    float start = 0, width = label.Size().x;  // of the words in their label
+    On measured{label.OnPostFill, [&](const ui::MeshData& mesh) {
                     ui::UIBounds bounds;
                     for (auto& vertex : mesh.verts) bounds.Encapsulate(Vec2(vertex));
-                    if (!mesh.IsEmpty()) start = bounds.min.x / bounds.Size().x;
+                    if (!mesh.IsEmpty()) std::tie(start, width) = std::pair(bounds.min.x, bounds.Size().x);
                 }};
-    dust->Play();
-    co_await FiberAnimation::Animate(0, dissolveCurve, [this, letters, width, &start](float progress) {
-        if (letters) letters->SetProgress(progress + start);
-        dust->GetTransform().SetLocalPosition({(progress - 0.5f) * width, dust->GetTransform().LocalPosition().y,
-                                               dust->GetTransform().LocalPosition().z});
+    int flown = 0;
+    co_await FiberAnimation::Animate(0, dissolveCurve, [&, this](float progress) {
+        if (letters) letters->SetProgress(progress + start / width);
+        auto& place = dust->GetTransform();
+        place.SetLocalPosition({start + progress * width - middle, place.LocalPosition().y, place.LocalPosition().z});
+        if (progress < 0) return;  // no letter goes yet
+        if (!dust->IsPlaying()) dust->Play();
+        for (; flown < coins && static_cast<float>(flown) <= progress * static_cast<float>(coins - 1); flown += 2)
+            FlyCoins(std::min(2, coins - flown), place.Position());
     });
 }
 
@@ -274,8 +278,7 @@ Routine<> CoinAftermath::Show(AftermathView& view, GameBoard& board) {
     view.ShowCounter(*board.goals);
     view.skipHint->SetActive(true);
     co_await Wait{0.3f};
-    view.FlyCoins(settings.BaseCoinsAmount, view.words->transform.Position());  // they become coins
-    co_await view.DissolveWords();
+    co_await view.DissolveWords(settings.BaseCoinsAmount);
     co_await view.AnimateBannerOut();
     co_await SpawnPowerPieces(board);
     BlowPowerPieces(board, view, settings);

@@ -69,7 +69,7 @@ public:
     void Initialize();
     Routine<> AnimateBannerIn();
     void ShowCounter(Object& goals);  // in their place, once the last one has been ticked off
-    Routine<> DissolveWords();
+    Routine<> DissolveWords(int coins);  // which they become
     Routine<> AnimateBannerOut();
 
     void FlyCoins(int number, Vec3 from, float delay = 0);

@@ -72,6 +72,21 @@ TEST(AftermathTest, CoinsFlyInPairs) {
     EXPECT_EQ(counted, "246");
 }
 
+TEST(AftermathTest, TheWordsBecomeCoinsFromLeftToRight) {
+    features::TestGame game;
+    OpenLevel(game);
+    game.Play("win");
+    const auto& view = game.Await<AftermathView>();
+    const float middle = view.GetObject().transform.Position().x;
+    std::set<const Object*> flying;
+    std::string sides;
+    for (; view.banner->IsActive(); game.Frames(1))
+        for (auto& child : view.GetObject().Children())
+            if (child->IsActive() && child->name.starts_with("coin") && flying.insert(child.get()).second)
+                sides += child->transform.Position().x < middle ? "left " : "right ";
+    EXPECT_EQ(sides, "left left left left right right right right ");
+}
+
 TEST(AftermathTest, TheWordsHaveDissolvedBeforeTheyLeave) {
     features::TestGame game;
     OpenLevel(game);
