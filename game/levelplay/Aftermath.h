@@ -68,7 +68,7 @@ public:
 
     void Initialize();
     Routine<> AnimateBannerIn();
-    void ShowCounter(Object& goals);  // in their place, once the last one has been ticked off
+    void ShowCounter(Object& goals);     // in their place, once the last one has been ticked off
     Routine<> DissolveWords(int coins);  // which they become
     Routine<> AnimateBannerOut();
 

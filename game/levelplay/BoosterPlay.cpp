@@ -289,6 +289,7 @@ std::optional<float> BoosterRunner::Rake(GameBoard& board, Point cell) {
         parameters.targets.push_back({visuals.WorldPositionFromLocation(end)});
         const auto* rake = dynamic_cast<const match3::BoosterClearCross*>(
             Spawn(board, "BoosterClearCross", visuals.WorldPositionFromLocation(start), parameters));
+        if (rake) rake->movementPivot->transform.SetLocalAngles({0, 0, isRow ? 0 : -90});  // head first
         // Each cell is hit as the rake passes it.
         const Curve way = rake && rake->Duration() > 0 ? rake->movementCurve : Curve::Linear();
         hits.AddLocations(time, line, duration / way.Length(), start, end, way);

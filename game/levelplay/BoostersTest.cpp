@@ -18,6 +18,7 @@
 #include "game/levelplay/Tutorial.h"
 #include "game/liveops/ButtonAreas.h"
 #include "game/match3/Regions.h"
+#include "game/match3/effects/FlyingEffects.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/UICamera.h"
 #include "game/views/StackAnimation.h"
@@ -105,6 +106,21 @@ TEST_F(BoostersTest, OneIsSpentInTheFrameInWhichTheBoardChanges) {
         Begin();
         EXPECT_EQ(Amount(id), 2) << id;
     }
+}
+
+TEST_F(BoostersTest, ARakeGoesHeadFirstAlongTheRowAndDownTheColumn) {
+    Own(InventoryItem::BoosterClearCross, 1);
+    GameBoard& board = StartPlay(OpenLevel());
+    Tap(InventoryItem::BoosterClearCross);
+    TouchCell(board, {4, 4});
+    std::set<std::string> ways;
+    for (int frame = 0; frame < 180; ++frame, game.Frames(1))
+        for (const auto* rake : engine::Scene::FindAll<match3::BoosterClearCross>())
+            if (rake->movementPivot->IsActiveInHierarchy()) {
+                const Vec3 head = rake->movementPivot->transform.Rotation() * Vec3(1, 1, 0);
+                ways.insert(head.y > 0 ? "right" : "down");
+            }
+    EXPECT_EQ(ways, (std::set<std::string>{"right", "down"}));
 }
 
 TEST_F(BoostersTest, TheDarkRoundTheCellsFadesAfterTheChoice) {
@@ -719,6 +735,13 @@ TEST_F(BoostersTest, AnotherCharacterBringsItsBoostersAndPowers) {
     EXPECT_FALSE(button.GetObject().IsActive());
 }
 
+TEST_F(BoostersTest, WhoHelpsComesWithTheBoostersBesideHim) {
+    OpenLevel().PlayButtonClicked.Raise();
+    const auto& screen = game.Await<GameView>();
+    while (screen.board->animator->scaleTransform->transform.LocalScale().x < 0.5f) game.Frames(1);
+    EXPECT_TRUE(screen.GetObject().FindBelow<RpgCharacterIngameButton>());
+}
+
 TEST_F(BoostersTest, WhoStaysWhoHeIsStaysWhereHeIs) {
     game.Get<CharacterLooks>();
     StartPlay(OpenLevel());
@@ -800,6 +823,17 @@ TEST_F(BoostersTest, WhomHisOtherPhoneHasChosenBringsHisBoostersToTheNextLevel) 
     game.Seconds(2);
     EXPECT_EQ(Characters().Current().id, "A");
     EXPECT_EQ(offered(), boostersOf("A"));
+}
+
+TEST_F(BoostersTest, OnlyWhomTheLevelPrefersIsCalledTheBest) {
+    Begin(47);
+    const auto& characters = *OpenLevel().GetObject().FindBelow<CharacterSwitchButton>();
+    for (const std::string id : {"B", "A", "B"}) {
+        EXPECT_EQ(Characters().Current().id, id);
+        EXPECT_EQ(characters.characters.back()->recommendedPivot->IsActiveInHierarchy(), id == "B") << id;
+        characters.Clicked.Raise();
+        game.Seconds(1);
+    }
 }
 
 // Who comes back with the one whom the level prefers needs no advice, and can still get it later.

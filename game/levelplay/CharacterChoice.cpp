@@ -101,8 +101,9 @@ CharacterChoice::CharacterChoice(RpgModel& model, BoosterModel& boosters, Booste
             RefreshIngameButton();
         }));
         gameHooks.push_back(On(created.GamePlayStarted, [this](PlayLevelImplementation& playing) {
-            isLessonOver = false;
+            isLessonOver = !playing.WillTeach();
             game = playing.weak_from_this();
+            RefreshIngameButton();  // it comes with the boosters beside it
             playing.Board()->ChooseCharacter = [this](std::string id) { return ChooseInLesson(std::move(id)); };
         }));
         gameHooks.push_back(On(created.MovesUsed, [this](int) { RefreshIngameButton(); }));
