@@ -18,14 +18,16 @@ bool IsZoom(const MapAction& action) { return dynamic_cast<const MapActionZoom*>
 
 std::function<CustomSkipMapActionOption(const MapAction&)> OnlyChoices(const MapTask& task) {
     const auto actions = task.GetActions();
-    return [left = std::ranges::count_if(actions, [](auto* one) { return AsksForLook(*one); }),
-            hasBegun = false](const MapAction& action) mutable {
+    return [left = std::ranges::count_if(actions, [](auto* one) { return AsksForLook(*one); }), hasBegun = false,
+            looksAtIt = false](const MapAction& action) mutable {
         using enum CustomSkipMapActionOption;
         if (AsksForLook(action)) {
-            hasBegun = true;
+            hasBegun = looksAtIt = true;
             --left;
         }
         if (action.PropChange()) return Default;
+        // What he has just built he sees for as long as in the story.
+        if (dynamic_cast<const MapActionWait*>(&action) && std::exchange(looksAtIt, false)) return Default;
         return hasBegun && left > 0 && IsZoom(action) ? SkipIfPossible : ForceSkip;
     };
 }

@@ -163,7 +163,7 @@ TEST_F(WholeDayTest, TheBackKeyDoesNotAskAListenerWhetherHeLeaves) {
     }
 }
 
-TEST(OnlyChoicesTest, TheCameraMovesOnlyFromOneQuestionToTheNext) {
+TEST(OnlyChoicesTest, TheCameraMovesOnlyFromOneQuestionToTheNextAndRestsOnWhatWasBuilt) {
     auto made = engine::Template::Make("Task");
     auto& task = made->Root().Add<MapTask>();
     auto add = [&]<class T>(T*) { made->Root().Add<T>(); };
@@ -171,10 +171,13 @@ TEST(OnlyChoicesTest, TheCameraMovesOnlyFromOneQuestionToTheNext) {
     MapActionChoose* choose = nullptr;
     MapActionChangeProp* change = nullptr;
     MapActionDialog* dialog = nullptr;
-    add(zoom), add(choose), add(zoom), add(change), add(choose), add(zoom), add(dialog);
+    MapActionWait* wait = nullptr;
+    add(wait), add(zoom), add(choose), add(zoom), add(change), add(choose), add(zoom), add(wait), add(dialog),
+        add(wait);
     const auto decide = OnlyChoices(task);
     std::vector<CustomSkipMapActionOption> decided;
     for (auto* action : task.GetActions()) decided.push_back(decide(*action));
     using enum CustomSkipMapActionOption;
-    EXPECT_EQ(decided, (std::vector{ForceSkip, Default, SkipIfPossible, Default, Default, ForceSkip, ForceSkip}));
+    EXPECT_EQ(decided, (std::vector{ForceSkip, ForceSkip, Default, SkipIfPossible, Default, Default, ForceSkip, Default,
+                                    ForceSkip, ForceSkip}));
 }
