@@ -162,9 +162,14 @@ TEST_F(DailyRewardTest, WhoeverWasAwayIsGreetedWithAGift) {
     Take();
     ComeBack(9 * day);
     game.Seconds(1);
-    game.View<DailyRewardView>()->LostDaysClicked.Raise();  // he looks at them, and lets them be
+    const auto view = game.View<DailyRewardView>();
+    const auto isLatest = [&] { return view->days[0]->latestFrame->GetObject().IsActive(); };
+    view->LostDaysClicked.Raise();  // he looks at them, and lets them be
     game.Seconds(1);
-    game.View<DailyRewardView>()->OnProgressReset.Raise();
+    EXPECT_TRUE(isLatest()) << "the one that he took before them shines";
+    view->OnProgressReset.Raise();
+    game.Seconds(0.1f);
+    EXPECT_FALSE(isLatest());
     game.Seconds(1);
     engine::Input::KeyChanged(engine::Key::Escape, true);  // leads on, as everywhere, and costs nothing
     game.Seconds(0.1f);

@@ -32,6 +32,7 @@ void DayReward::Show(State state, bool isToday) {
     checkMark->SetActive(isTaken);
     crossOutMark->GetObject().SetActive(state == State::Lost);
     shimmer->SetActive(isClaimable || isToday);
+    latestFrame->GetObject().SetActive(false);
     for (auto& slot : rewardGrid->GetSlotItems()) slot.RewardItem->icon->SetAlpha(isTaken ? 0.65f : 1);
 }
 
@@ -185,7 +186,13 @@ void DailyRewardView::ShowLostDays(Days lost, const std::string& price) {
     restoreProgressButton->SetTitle(lost.Count() == 1 ? L::Get("Get it back") : L::Get("Get them back"));
     restoreProgressPriceLabel->SetText(price);
     ShowDays(lost, DayReward::State::Waiting);
+    ShowAsLatest(lost.first - 1);
     tiles.Start(CrossOut(lost));
+}
+
+void DailyRewardView::ShowAsLatest(int day) {
+    if (day > 0 && day <= static_cast<int>(days.size()))
+        latest.Start(days[static_cast<size_t>(day - 1)]->ShowAsLatest());
 }
 
 Routine<> DailyRewardView::CrossOut(Days lost) {
@@ -207,11 +214,12 @@ void DailyRewardView::ReadyForClaim(Days claimable, int milestoneDay, bool hasLo
     isClaimable = true;
     const auto index = static_cast<size_t>(claimable.first - 1);
     const bool wasLost = index < days.size() && days[index]->crossOutMark->GetObject().IsActive();
-    if (wasLost && !hasLostDays)  // he has bought them back; who lets them be sees a new week
+    if (wasLost && !hasLostDays) {  // he has bought them back; who lets them be sees a new week
         tiles.Start(LightUp(claimable));
-    else
+    } else {
         ShowDays(claimable, DayReward::State::Claimable);
-    if (index > 0 && index <= days.size()) latest.Start(days[index - 1]->ShowAsLatest());
+        ShowAsLatest(claimable.first - 1);
+    }
     milestones.Start(milestoneRewardsVisuals->SetNewProgress(milestoneDay));
 }
 

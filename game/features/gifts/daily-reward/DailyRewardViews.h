@@ -112,6 +112,7 @@ protected:
 private:
     void ShowButtons(const Handle<Object>& some);      // and no others
     void ShowDays(Days some, DayReward::State state);  // those before them were taken, those after them wait
+    void ShowAsLatest(int day);                        // that he has taken
     Routine<> CrossOut(Days lost);
     Routine<> LightUp(Days bought);
     bool isClaimable = false;
