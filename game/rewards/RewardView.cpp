@@ -52,7 +52,10 @@ std::vector<std::string> RewardReceiverAnimator::GetTypesItReceives() const {
 
 Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> item) {
     Handle<Object> flying = &item->GetObject();
-    const Vec3 from = flying->transform.Position(), to = LandingPlaceOf(*this).transform.Position(), by = to + bend;
+    const Vec3 from = flying->transform.Position(), to = LandingPlaceOf(*this).transform.Position();
+    // A counter on the left is reached from the middle of the screen: a bow like those to the right would leave it there.
+    const bool isOnTheLeft = GetTransform().LocalPosition().x < -ui::GetElementSize(GetObject()).x / 2;
+    const Vec3 by = to + (isOnTheLeft ? Vec3(340, -300, 0) : bend);
     const float z = std::min(from.z, to.z) - nearer;
     const Vec2 size = ui::GetElementSize(*flying);
     const float landed = size.y > 0 ? std::min(1.f, ui::GetElementSize(GetObject()).y / size.y) : 1;

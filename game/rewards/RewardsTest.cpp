@@ -175,6 +175,27 @@ TEST_F(RewardsTest, NoCounterHidesAnother) {
     EXPECT_GT(placeOf("Lives"), 100);
 }
 
+TEST_F(RewardsTest, WhatFliesToACounterTakesABow) {
+    const auto& giver = game.Get<features::RewardGiver>();
+    for (std::string item : {"Coin", "UnlimitedLives", "BoosterBomb"}) {
+        Fiber show(giver.Show(giver.Grant({{item, 60}}, ""), DefaultRewardData{}));
+        game.Seconds(2);
+        auto& slot = game.Await<BasicRewardView>().rewardGrid->GetSlotItems().front();
+        const Handle<Object> flying = &slot.RewardItem->GetObject();
+        std::vector<Vec2> way{Vec2(flying->transform.Position())};
+        game.Play("tap touch");
+        for (; flying && flying->IsActive(); game.Seconds(0.02f)) way.emplace_back(flying->transform.Position());
+        const Vec2 straight = way.back() - way.front();
+        float bow = 0;  // as a part of the distance
+        for (const Vec2 place : way) {
+            const Vec2 gone = place - way.front();
+            bow = std::max(bow, std::abs(straight.x * gone.y - straight.y * gone.x) / glm::dot(straight, straight));
+        }
+        EXPECT_GT(bow, 0.1f) << item;
+        game.Seconds(2);
+    }
+}
+
 TEST_F(RewardsTest, EachKindOfRecordHasItsFactory) {
     auto& quick = game.Get<QuickRewardFlowFactory>();
     auto& basic = game.Get<BasicRewardFlowFactory>();
