@@ -5,6 +5,7 @@
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
 #include "game/match3/Goals.h"
+#include "game/match3/Health.h"
 #include "game/match3/HittableSpawners.h"
 #include "game/match3/SwitchCollectables.h"
 #include "game/match3/visual/CollectGoals.h"
@@ -59,6 +60,18 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
             else if (left > 0)
                 PlayLater(sounds->hit, sounds->delay);
         });
+        // A lamp takes no harm until all on its string are lit; then it is heard to go.
+        auto* blocker = piece.GetComponent<match3::DamageBlocker>();
+        auto* hittable = piece.GetComponent<match3::Hittable>();
+        if (blocker && hittable)
+            Listen(piece, hittable->Hitted, [this, sounds, health, blocker] {
+                if (!blocker->IsBlockingDamage) return;
+                Runner().Run(
+                    [this, sounds, health] {
+                        if (health->Hitpoints() > 0) heard.insert(sounds->hit);
+                    },
+                    sounds->delay);
+            });
     } else if (auto* hittable = piece.GetComponent<match3::Hittable>()) {
         Listen(piece, hittable->Hitted, [this, sounds] { PlayLater(sounds->hit, sounds->delay); });
     }

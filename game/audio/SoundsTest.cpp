@@ -141,30 +141,49 @@ TEST_F(SoundsTest, InALoudMomentAllIsStillHeard) {
                 EXPECT_GT(variation.volume - others * effect->lowerVolumePerPlayingSound, 0.1f) << path;
 }
 
-// Two rockets that become one thing sound like that, and not like rockets besides, or like one that is made.
-TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
+// The names of the sounds that a tap is to make: none of them is there, and the log says so.
+std::string SoundsOfTap(const std::string& legend, const std::string& rows, match3::Point tap,
+                        std::vector<BoardSoundSetup::PieceSounds> sounds) {
     BoardSoundSetup setup;
-    setup.pieces = {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}};
+    setup.pieces = std::move(sounds);
     const auto pieces = match3::EntityTemplateDatabase::FromResources();
-    const auto level = match3::Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
-        "legend": {"R": "Rocket"}, "board": ["RRg", "gbg"]})");
+    const auto level =
+        match3::Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}], "legend": {)" +
+                                legend + R"(}, "board": [)" + rows + "]}");
     match3::LevelSimulation simulation(pieces);
     auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
     board.GetObject().FindBelow<BoardSounds>()->setup = &setup;
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
-    const foundation::LogLines log;  // names the sounds that are missing, so those that were to be heard
-    const features::Heard made("PowerPiece");
-    simulation.Simulate(match3::Point(0, 1));
+    const foundation::LogLines log;
+    simulation.Simulate(tap);
     for (int frame = 0; frame < 60; ++frame) {
         board.Step(1 / 60.0f);
         engine::Application::Step(1 / 60.0f);
     }
     board.End();
     engine::Scene::Clear();
-    EXPECT_TRUE(log.Text().contains("TwoRockets")) << log.Text();
-    EXPECT_FALSE(log.Text().contains("OneRocket")) << log.Text();
+    return log.Text();
+}
+
+// Two rockets that become one thing sound like that, and not like rockets besides, or like one that is made.
+TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
+    const features::Heard made("PowerPiece");
+    const auto heard =
+        SoundsOfTap(R"("R": "Rocket")", R"("RRg", "gbg")", {0, 1},
+                    {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}});
+    EXPECT_TRUE(heard.contains("TwoRockets")) << heard;
+    EXPECT_FALSE(heard.contains("OneRocket")) << heard;
     EXPECT_FALSE(made.Was());
+}
+
+TEST_F(SoundsTest, ALampIsHeardWhenItIsLitAndTheLastOneWhenAllGo) {
+    for (const bool isLast : {false, true}) {
+        const auto heard = SoundsOfTap(R"("L": "ContiguousBlocker")", isLast ? R"("rrLb")" : R"("rrLL")", {0, 0},
+                                       {{.piece = "ContiguousBlocker", .gone = "AllGo", .hit = "OneIsLit"}});
+        EXPECT_EQ(heard.contains("OneIsLit"), !isLast) << heard;
+        EXPECT_EQ(heard.contains("AllGo"), isLast) << heard;
+    }
 }
 
 TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
