@@ -114,7 +114,8 @@ void BoardSounds::VisualEntityAdded(Entity& twin) {
 
 void BoardSounds::VisualEntityRemoved(Entity& twin) {
     landings.erase(&twin);
-    gone.push_back(twin.GetComponent<match3::Renderable>()->TemplateId);
+    // Not what a lock has covered while the board was laid.
+    if (Runner().LogicStep > 0) gone.push_back(twin.GetComponent<match3::Renderable>()->TemplateId);
 }
 
 // A board that is cleared has no further step, and so makes no noise.

@@ -141,8 +141,8 @@ TEST_F(SoundsTest, InALoudMomentAllIsStillHeard) {
                 EXPECT_GT(variation.volume - others * effect->lowerVolumePerPlayingSound, 0.1f) << path;
 }
 
-// The names of the sounds that a tap is to make: none of them is there, and the log says so.
-std::string SoundsOfTap(const std::string& legend, const std::string& rows, match3::Point tap,
+// The names of the sounds that a board and a tap on it are to make: none of them is there, and the log says so.
+std::string SoundsOfTap(const std::string& legend, const std::string& rows, std::optional<match3::Point> tap,
                         std::vector<BoardSoundSetup::PieceSounds> sounds) {
     BoardSoundSetup setup;
     setup.pieces = std::move(sounds);
@@ -156,7 +156,7 @@ std::string SoundsOfTap(const std::string& legend, const std::string& rows, matc
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
     const foundation::LogLines log;
-    simulation.Simulate(tap);
+    if (tap) simulation.Simulate(tap);
     for (int frame = 0; frame < 60; ++frame) {
         board.Step(1 / 60.0f);
         engine::Application::Step(1 / 60.0f);
@@ -170,7 +170,7 @@ std::string SoundsOfTap(const std::string& legend, const std::string& rows, matc
 TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
     const features::Heard made("PowerPiece");
     const auto heard =
-        SoundsOfTap(R"("R": "Rocket")", R"("RRg", "gbg")", {0, 1},
+        SoundsOfTap(R"("R": "Rocket")", R"("RRg", "gbg")", match3::Point(0, 1),
                     {{.piece = "Rocket", .attacks = "OneRocket"}, {.piece = "Rocket2Rocket", .attacks = "TwoRockets"}});
     EXPECT_TRUE(heard.contains("TwoRockets")) << heard;
     EXPECT_FALSE(heard.contains("OneRocket")) << heard;
@@ -179,11 +179,18 @@ TEST_F(SoundsTest, WhatMergesIsHeardAsOne) {
 
 TEST_F(SoundsTest, ALampIsHeardWhenItIsLitAndTheLastOneWhenAllGo) {
     for (const bool isLast : {false, true}) {
-        const auto heard = SoundsOfTap(R"("L": "ContiguousBlocker")", isLast ? R"("rrLb")" : R"("rrLL")", {0, 0},
-                                       {{.piece = "ContiguousBlocker", .gone = "AllGo", .hit = "OneIsLit"}});
+        const auto heard =
+            SoundsOfTap(R"("L": "ContiguousBlocker")", isLast ? R"("rrLb")" : R"("rrLL")", match3::Point(0, 0),
+                        {{.piece = "ContiguousBlocker", .gone = "AllGo", .hit = "OneIsLit"}});
         EXPECT_EQ(heard.contains("OneIsLit"), !isLast) << heard;
         EXPECT_EQ(heard.contains("AllGo"), isLast) << heard;
     }
+}
+
+TEST_F(SoundsTest, ABoardIsLaidInSilence) {
+    const auto heard =
+        SoundsOfTap(R"("K": ["Box", "Lock"])", R"("rrKK", "bgKK")", std::nullopt, {{.piece = "Box", .gone = "Crash"}});
+    EXPECT_FALSE(heard.contains("Crash")) << heard;
 }
 
 TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
