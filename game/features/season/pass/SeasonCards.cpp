@@ -157,26 +157,41 @@ void SeasonPassCardVisual::Show(const CardState& card, const CardServices& servi
     for (auto* part : GetObject().FindAllBelow<CardPart>(engine::Inactive::Include)) part->Show(card, services);
 }
 
+static Routine<> Shrink(std::vector<Handle<Object>> leaving) {
+    OnExit end{[&] {
+        for (auto& part : leaving)
+            if (part) part->SetActive(false), part->transform.SetLocalScale(1);  // for the next card that it is on
+    }};
+    co_await foundation::FiberAnimation::Animate(0.6f, [&](float done) {
+        for (auto& part : leaving)
+            if (part) part->transform.SetLocalScale(1 - done);
+    });
+}
+
+Routine<> SeasonPassCardVisual::DropRibbon() const {
+    auto* ribbon = Find<SeasonPassCardRibbonVisual>();
+    return Shrink({ribbon ? &ribbon->GetObject() : nullptr});
+}
+
 Routine<> SeasonPassCardVisual::Expire() const {
+    auto* ribbon = Find<SeasonPassCardRibbonVisual>();
+    auto* clock = Find<SeasonPassCardTimerVisual>();
+    const bool isStillThere = ribbon && ribbon->GetObject().IsActive();
     std::vector<Handle<ui::UIWidget>> fading;
     const auto fade = [&](auto* part) {
-        if (part) fading.push_back(part->GetObject().template Get<ui::UIWidget>());
+        if (part && !isStillThere) fading.push_back(part->GetObject().template Get<ui::UIWidget>());
     };
     fade(Find<SeasonPassCardFrameVisual>());
     fade(Find<SeasonPassCardItemDisplayVisual>());
     fade(Find<SeasonPassCardQuantityLabelVisual>());
-    const Handle<SeasonPassCardChestVisual> chest = Find<SeasonPassCardChestVisual>();
-    auto* timer = Find<SeasonPassCardTimerVisual>();
-    const Handle<Object> clock = timer ? &timer->GetObject() : nullptr;
-    OnExit end{[clock] {
-        if (clock) clock->transform.SetLocalScale(1);  // for the next card that it is on
-    }};
-    co_await foundation::FiberAnimation::Animate(0.6f, [=](float part) {
-        for (auto& widget : fading)
-            if (widget) widget->SetAlpha(1 - 0.45f * part);
-        if (chest) chest->SetAlpha(1 - 0.45f * part);
-        if (clock) clock->transform.SetLocalScale(1 - part);
-    });
+    const Handle<SeasonPassCardChestVisual> chest = isStillThere ? nullptr : Find<SeasonPassCardChestVisual>();
+    co_await foundation::FiberHelper::RunParallel(
+        Shrink({ribbon ? &ribbon->GetObject() : nullptr, clock ? &clock->GetObject() : nullptr}),
+        foundation::FiberAnimation::Animate(0.6f, [=](float part) {
+            for (auto& widget : fading)
+                if (widget) widget->SetAlpha(1 - 0.45f * part);
+            if (chest) chest->SetAlpha(1 - 0.45f * part);
+        }));
 }
 
 // ---- The columns ----

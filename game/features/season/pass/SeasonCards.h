@@ -184,7 +184,8 @@ public:
     Event<> TimerTapped;
 
     void Show(const CardState& card, const CardServices& services);
-    Routine<> Expire() const;  // its time has run out: the clock leaves, the gift fades
+    Routine<> DropRibbon() const;  // he was in time
+    Routine<> Expire() const;      // its time has run out: clock and ribbon leave, and what he gets no more fades
     template <class Part> Part* Find() const { return GetObject().FindBelow<Part>(engine::Inactive::Include); }
 
     HANDLER void ClaimClicked() { Claimed.Raise(); }

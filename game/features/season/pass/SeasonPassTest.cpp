@@ -1,3 +1,4 @@
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "engine/device/Plugin.h"
@@ -8,8 +9,10 @@
 #include "game/accounts/Account.h"
 #include "game/accounts/AccountTestTypes.h"
 #include "game/analytics/Analytics.h"
+#include "game/audio/InterfaceSounds.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/BoughtItems.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonInShop.h"
@@ -21,6 +24,7 @@
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/views/UIController.h"
 
 namespace features::season {
 
@@ -412,6 +416,7 @@ TEST_F(SeasonPassTest, ANewSeasonShowsItselfAndWhoBuysTheTicketSeesTheLocksSprin
     game.Play("gone SeasonPassBuyPassView");
     gifts = pass("7");
     EXPECT_EQ(season->CountReached(), 7) << "four more";
+    EXPECT_TRUE(gifts->Column(7)) << "only at first he is led back to where it begins";
     EXPECT_TRUE(season->HasTicket());
     EXPECT_EQ(game.Get<store::Store>().user->Bought.back().Items.back().ItemId,
               store::InAppProductCorvaneInfo::FullIdentifier("more"));
@@ -795,6 +800,37 @@ TEST_F(SeasonPassTest, WhoComesTooLateForAGiftIsTold) {
     EXPECT_EQ(alpha(false), 1);
 }
 
+TEST_F(SeasonPassTest, WhoHasPassedManyStagesSeesOneGateAtATime) {
+    season->AddPoints(35);
+    game.ShowMap();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    auto& list = *game.Await<SeasonPassMainView>().scrollList;
+    std::ptrdiff_t most = 0;
+    for (int i = 0; i < 600; ++i) {
+        game.Frames(1);
+        most = std::max(most, std::ranges::count_if(list.InSight(), [&](int stage) {
+                            return list.Column(stage)->lockDivider->GetObject().IsActive();
+                        }));
+    }
+    EXPECT_EQ(most, 1);
+    EXPECT_EQ(feature->screens.SeenPoints(), 35);
+}
+
+TEST_F(SeasonPassTest, AGiftThatIsNoLongerDoubledLosesItsRibbonAndStays) {
+    auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassTimeDoubleUpCard");
+    card.Show(
+        {.group = {.RewardItems = {{.ItemId = "Coin"}}, .TimeLimitedRewardSeconds = 60, .IsTimeLimitedDoubleUp = true}},
+        {*inventory, feature->needs.prizes});
+    auto& ribbon = card.Find<SeasonPassCardRibbonVisual>()->GetObject();
+    ASSERT_TRUE(ribbon.IsActive());
+    const Fiber end(card.Expire());
+    game.Seconds(0.4f);
+    EXPECT_LT(ribbon.transform.LocalScale().x, 0.6f);
+    EXPECT_EQ(card.Find<SeasonPassCardItemDisplayVisual>()->GetObject().Get<ui::UISprite>()->Alpha(), 1);
+    game.Seconds(0.4f);
+    EXPECT_FALSE(ribbon.IsActive());
+}
+
 TEST_F(SeasonPassTest, WhatHeIsTooLateForIsToldBeforeTheGateToItOpens) {
     feature->feature.End();
     game.Schedule({Listed("late", 10, {{"timeLimitedRewardSeconds", 60}})});
@@ -984,6 +1020,15 @@ TEST_F(SeasonPassTest, WhoHasNotChosenANameIsCalledAsInHisAccount) {
     game.Seconds(3);
     const Fiber shows(feature->screens.ShowTicket());
     EXPECT_EQ(game.Await<SeasonPassPopUp>().playerName->text, "Anna Meyer");
+}
+
+TEST_F(SeasonPassTest, TheTicketRingsAsAllThatIsBought) {
+    const audio::InterfaceSounds sounds(game.Get<views::UIController>(), *inventory, game.Get<VisualInventory>(),
+                                        engine::Resources::Load<audio::AudioDatabase>("Audio/AudioDatabase"));
+    const Heard bought("Bought");
+    const Fiber shows(feature->screens.ShowTicket());
+    game.Await<SeasonPassPopUp>();
+    EXPECT_TRUE(bought.Was());
 }
 
 TEST_F(SeasonPassTest, FromItsThirdDayOnItComesOnceADayAndForWhatIsGreat) {

@@ -128,6 +128,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
         co_await Frame{};
     }
     opening.Terminate();
+    if (season.IsOn()) season.Data()->MainViewShownForCurrentFeatureInstance = true;  // it may come again at once
     if (!season.IsOn() || season.feature.IsOver()) info.Terminate();  // he may be reading what a season is
     co_await state->WaitForClose();
     while (!std::ranges::all_of(claims, &Fiber::IsTerminated)) co_await Frame{};
@@ -242,17 +243,24 @@ Routine<> SeasonScreens::OpenLocks(Handle<SeasonPassMainView> view) {
 
 Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     ui::InputLock lock;
-    constexpr size_t most = 2;  // of many stages only the last one is played, and the way to the next
+    constexpr size_t most = 2;  // of many stages the first opens, then the last one is played, and the way to the next
     const int seenBefore = Seen().LastSeenPoints;
     const auto track = season.Data()->Track(Side::Free, season.AllStages());
     auto ways = track.WayFrom(Seen().LastSeenPoints);
     if (ways.empty()) co_return;
     if (ways.size() > most) {
+        const auto first = ways.front();
+        std::vector<Routine<>> opening;
+        opening.push_back(view->progressBar->Animate(first.From, first.To, first.Length, 0.3f));
+        if (auto* column = view->scrollList->Column(first.Step + 1))
+            opening.push_back(column->AnimateLockDivider(false));
+        co_await FiberHelper::RunParallel(std::move(opening));
         ways.erase(ways.begin(), ways.end() - most);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(ways.front().Step) - ways.front().Length; });
+        if (!view) co_return;
+        view->scrollList->Refresh();  // what he passes is his
         co_await view->scrollList->AnimateScrollToStage(ways.front().Step);
         if (!view) co_return;
-        view->scrollList->Refresh();
     }
     for (auto& way : ways) {
         view->ShowStage(way);
@@ -274,7 +282,11 @@ Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
     const Fiber hop(view->CelebrateStage());
     const auto column = [&] { return view ? view->scrollList->Column(stage) : nullptr; };
     if (column()) co_await view->FlyTo(column()->lockDivider->GetTransform().Position());
-    if (column()) co_await column()->AnimateLockDivider(false);
+    std::vector<Routine<>> opening;
+    if (column()) opening.push_back(column()->AnimateLockDivider(false));
+    for (auto side : bothSides)
+        if (auto* card = view ? view->scrollList->Card(side, stage) : nullptr) opening.push_back(card->DropRibbon());
+    co_await FiberHelper::RunParallel(std::move(opening));
     if (!view) co_return;
     view->scrollList->Refresh(stage == season.CountReached());  // the next one closes before his eyes
     std::vector<Routine<>> together;
