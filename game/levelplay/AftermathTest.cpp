@@ -102,6 +102,19 @@ TEST(AftermathTest, TheWordsHaveDissolvedBeforeTheyLeave) {
     EXPECT_EQ(strongest, 0);
 }
 
+TEST(AftermathTest, WhoHasWonIsNotHurriedAnyMore) {
+    features::TestGame game;
+    auto& board = OpenLevel(game);
+    board.Session().MovesLeft = 3;
+    board.Session().MovesChanged.Raise();
+    const auto size = [&board] { return board.movesCounter->movesLabel->GetTransform().LocalScale().x; };
+    game.Frames(6);
+    EXPECT_GT(size(), 1);
+    game.Play("win");
+    game.Seconds(1);
+    for (int frame = 0; frame < 60; ++frame, game.Frames(1)) ASSERT_FLOAT_EQ(size(), 1) << frame;
+}
+
 TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
     for (bool skips : {false, true}) {
         features::TestGame game;

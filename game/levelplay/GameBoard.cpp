@@ -78,7 +78,6 @@ void GameBoard::End() {
     visualLevelSimulation->End();
     turnsWorth.reset();
     simulation.reset();
-    session->Ended.Raise();
 }
 
 void GameBoard::Step() {
@@ -158,6 +157,7 @@ Routine<> GameBoard::PlayLevel() {
             co_await Frame{};
         }
         levelEndResult = Decide();
+        session->Ended.Raise();
     }
     if (levelEndResult.unableToContinue) {  // with moves to spare, but weeds have taken what there was to pick
         co_await WaitForBoardAnimations();
