@@ -195,8 +195,9 @@ void VisualContiguousBlocker::LateUpdate() {
     const bool changes = isRetracting ? drawnPart > 0 : drawnPart < 1;
     const float step = wireDrawingTime > 0 ? engine::Clock::FrameTime() / wireDrawingTime : 1;
     if (changes) drawnPart = std::clamp(drawnPart + (isRetracting ? -step : step), 0.0f, 1.0f);
-    if (std::exchange(drawnAt, GetTransform().Version()) == GetTransform().Version() && !changes) return;
-    const float depth = GetTransform().LocalPosition().z + 0.05f;
+    const float depth = std::max(GetTransform().LocalPosition().z, linked->Depth) + 0.05f;  // behind both lamps
+    const unsigned state = GetTransform().Version() ^ std::bit_cast<unsigned>(depth);
+    if (std::exchange(drawnAt, state) == state && !changes) return;
     const auto places =
         LayWire({Vec2(GetTransform().LocalPosition()) + wirePivot, depth}, {linked->Position + wirePivot, depth});
     const float gone = std::clamp(FiberAnimation::Interpolate(1 - drawnPart, retractCurve), 0.0f, 1.0f);
