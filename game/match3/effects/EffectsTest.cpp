@@ -268,6 +268,22 @@ TEST_F(Effects, ABeeHasItsWingsAboveItWhereverItFlies) {
     }
 }
 
+TEST_F(Effects, AWireRunsBehindTheLampsThatItJoins) {
+    for (const std::string rows : {R"("LL")", R"("L", "L")"}) {
+        const std::string json = R"({"colors": ["Green"], "goals": [{"piece": "Cookie", "count": 99}],
+            "legend": {"L": "ContiguousBlocker"}, "board": [)" +
+                                 rows + "]}";
+        PlayedLevel level(json.c_str());
+        for (int i = 0; i < 3; ++i) level.Step();
+        float lamps = -100, wires = -100;
+        for (auto* lamp : level.board.GetObject().FindAllBelow<VisualContiguousBlocker>()) {
+            lamps = std::max(lamps, lamp->GetTransform().Position().z);
+            if (lamp->wire->GetObject().IsActive()) wires = lamp->wire->GetTransform().Position().z;
+        }
+        EXPECT_GT(wires, lamps) << rows;
+    }
+}
+
 TEST_F(Effects, EachFruitBecomesABombAsItIsHit) {
     PlayedLevel level(R"({"colors": ["Yellow"], "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"M": "Magic", "B": "Bomb"}, "board": ["MByyy"]})");

@@ -198,6 +198,7 @@ void VisualContiguousBlocker::LateUpdate() {
     const float depth = std::max(GetTransform().LocalPosition().z, linked->Depth) + 0.05f;  // behind both lamps
     const unsigned state = GetTransform().Version() ^ std::bit_cast<unsigned>(depth);
     if (std::exchange(drawnAt, state) == state && !changes) return;
+    wire->GetTransform().SetLocalPosition({0, 0, depth - GetTransform().LocalPosition().z});
     const auto places =
         LayWire({Vec2(GetTransform().LocalPosition()) + wirePivot, depth}, {linked->Position + wirePivot, depth});
     const float gone = std::clamp(FiberAnimation::Interpolate(1 - drawnPart, retractCurve), 0.0f, 1.0f);
