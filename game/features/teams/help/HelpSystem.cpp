@@ -219,8 +219,10 @@ Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     const On boostersPressed{view.BoostersPressed, [&] {
                                  if (help.SecondsLeft(HelpKind::Boosters) == 0)
                                      asksForBoosters.Raise();
-                                 else if (!RequestToClaim().empty())
+                                 else if (const std::string open = RequestToClaim(); !open.empty()) {
+                                     needs.rows.Wanted.Raise(open);
                                      goesBack.Raise();
+                                 }
                              }};
     co_return co_await views::Ask<std::optional<HelpKind>>(needs.views, view,
                                                            {{asksForLives, HelpKind::Lives},

@@ -267,11 +267,14 @@ TEST_F(HelpTest, WhoTakesHisBoostersTwiceIsToldThatHeHasThem) {
 // He can't ask again yet, but something waits for him.
 TEST_F(HelpTest, WhoAsksForBoostersThatHeHasGotSeesThem) {
     GetBoosters();
+    for (int i = 0; i < 8; ++i) game.Get<Chat>().Say("Hello!");  // they stand further up now
+    game.Seconds(3);
     game.Play(R"(tap foot/choices/ask
         tap RequestSelectorView(Clone)/dialog/boosters/ask
         gone RequestSelectorView
         wait 1)");
     EXPECT_FALSE(game.View<views::BasicDialogView>());
+    game.Play("tap MyBoosterRequestMessage(Clone)/claim\nuntil BasicRewardView");
 }
 
 // The answer gets lost, and the game is closed before it could ask again.
