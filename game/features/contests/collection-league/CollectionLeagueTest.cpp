@@ -10,6 +10,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/QuickRewards.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
@@ -488,6 +489,18 @@ TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
         "tap LeagueQualificationView(Clone)/panel/close");
     OpenPresent();
     game.Await<LeagueMapView>();
+}
+
+TEST_F(CollectionLeagueTest, WhatHeGetsForComingInRisesOutOfThePresentOnTheBar) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nuntil QuickRewardUISpriteEffect(Clone)");
+    EXPECT_NEAR(engine::Scene::FindAll<QuickRewardUISpriteEffect>().at(0)->GetTransform().Position().x,
+                game.View<LeagueQualificationView>()->present->GetTransform().Position().x, 1);
+    game.Play("wait 1\ntap LeagueQualificationView(Clone)/panel/play\nuntil LeagueMapView");
 }
 
 // Only a list that has come by itself makes the next one wait.

@@ -179,6 +179,25 @@ void LeagueScreens::FillStanding(Object& made, int points) {
 
 // ---- Before he is let in ----
 
+// What he gets for it rises out of the present once the bar has reached that. Who leaves before is shown it afterwards.
+Routine<> LeagueScreens::GiveOnceFull(Handle<LeagueQualificationView> view, Routine<> filling,
+                                      std::function<bool()> isCovered) {
+    co_await std::move(filling);
+    const bool isNamed = league.needs.profiles.HasValidLocalProfile();  // else he is asked next, and gets it in between
+    if (!league.HasQualified() || !isNamed) co_return;
+    co_await Wait{0.6f};
+    while (isCovered()) co_await Frame{};
+    if (!view || view->IsClosing()) co_return;
+    const auto granted = league.ClaimQualificationRewards();
+    UpdateButton();
+    if (!granted) co_return;
+    audio::Sounds::Play("Present");
+    QuickRewardData show;
+    show.WorldPos = view->present->GetTransform().Position();
+    show.Layer = view->GetObject().layer;
+    co_await needs.rewards.Show(granted, std::move(show));
+}
+
 // True: he is in, and sees the board next.
 Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel) {
     auto& data = *league.event.Data();
@@ -197,7 +216,9 @@ Routine<bool> LeagueScreens::AskToQualify(views::IViewPresentation& views, bool&
     view.rewards->Initialize(rewards);
     view.rewards->GetObject().Parent()->SetActive(!rewards.empty());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
-    Fiber filling(view.Fill(before, now, goal)), explaining;
+    Fiber explaining;
+    const Fiber filling(
+        GiveOnceFull(&view, view.Fill(before, now, goal), [&explaining] { return !explaining.IsTerminated(); }));
     On info{view.InfoPressed, [&] {
                 if (explaining.IsTerminated()) explaining.Start(ShowInfo(views));
             }};

@@ -61,6 +61,7 @@ private:
     Routine<> AtMap(PlacementViewMediator& views, bool& hasBegunLevel);
     Routine<> OpenByButton();
     Routine<bool> AskToQualify(views::IViewPresentation& views, bool& hasBegunLevel);
+    Routine<> GiveOnceFull(Handle<LeagueQualificationView> view, Routine<> filling, std::function<bool()> isCovered);
     Routine<> ShowBoard(views::IViewPresentation& views, bool& hasBegunLevel);
     Routine<> FillBoard(Handle<LeagueMapView> view);
     struct News;  // since he last looked
