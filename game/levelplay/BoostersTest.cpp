@@ -392,6 +392,19 @@ TEST_F(BoostersTest, WhoeverHasNoneIsOfferedSome) {
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("shopPurchaseCompleted"))["Tag"].Text(), "ShopItemBoosterRocket");
 }
 
+TEST_F(BoostersTest, HisCoinsAreShownBesideThePauseButtonAndNotOverIt) {
+    StartPlay(OpenLevel());
+    Own(InventoryItem::BoosterClearSingle, 0);
+    Tap(InventoryItem::BoosterClearSingle);
+    game.Await<BuyBoosterView>();
+    game.Seconds(1);
+    const auto placeOf = [](const views::UIView& view, const char* name) {
+        return view.GetObject().FindChild(name)->Get<ui::UIElement>()->GetRectInWorldPos();
+    };
+    const auto coins = placeOf(*game.View<BuyBoosterView>(), "Coins"), pause = placeOf(*game.View<GameView>(), "pause");
+    EXPECT_TRUE(coins.Right() < pause.x || coins.x > pause.Right());
+}
+
 TEST_F(BoostersTest, OneThatComesFromTheShopWaitsWhileAnotherIsInUse) {
     Own("Coin", 10'000);
     Own(InventoryItem::BoosterClearSingle, 1);
