@@ -160,6 +160,8 @@ void ClientPhotoAlbumFlow::ShowStages() {
         view->stages->AddToContent(*ui::GetElement(display.GetObject()));
         stageDisplays.emplace_back(&display);
     }
+    const float room = stageWidth / 4;  // for half of the film, at both ends of the bar
+    view->stages->AutoContentSizePadding = {room, 0, room, 0};
     view->stages->EndAdding();
     SetBar(static_cast<float>(seen), FillFor(static_cast<float>(seen)));
 }

@@ -950,9 +950,13 @@ TEST_F(MergeBoardEventTest, TheAlbumsBarRunsToItsEndWithoutAJump) {
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 10, "Gift");
     game.Play("wait 1\ntap album\nuntil PhotoAlbumView");
     float widest = 0, before = handle().transform.LocalPosition().x;
+    const auto& list = game.View<album::PhotoAlbumView>()->stages->GetObject();
     for (int i = 0; i < 400; ++i, game.Frames(1)) {
         const float now = handle().transform.LocalPosition().x;
         widest = std::max(widest, now - std::exchange(before, now));
+        const float place = list.transform.PointFromWorld(handle().transform.Position()).x;
+        const float room = (ui::GetElementSize(list).x - ui::GetElementSize(handle()).x) / 2;
+        ASSERT_LE(std::abs(place), room) << "the film on its end is cut off after " << i;
     }
     EXPECT_LT(widest, 20);
     EXPECT_EQ(shownFilm(), "10");
