@@ -108,8 +108,13 @@ void GameBoard::EnablePieceClicking() {
 }
 
 void GameBoard::OnTouch(const Vec3& position) {
+    constexpr double doubleClick = 0.35;  // nobody can have seen yet what has come down there
     if (!IsBoardInteractable() || IsDecided()) return;
-    simulation->Simulate(visualLevelSimulation->LocationFromWorldPosition(position), [this] {
+    const match3::Point location = visualLevelSimulation->LocationFromWorldPosition(position);
+    const double now = engine::Clock::RealTime();
+    if (lastMove && lastMove->location == location && now - lastMove->time < doubleClick) return;
+    simulation->Simulate(location, [&] {
+        lastMove = {location, now};
         if (session->MovesLeft > 0) session->UseMove();
     });
     if (!IsDecided()) movesCounter->TellOfLastMoves();

@@ -80,11 +80,17 @@ private:
     void OnTouch(const Vec3& position);
     Routine<> WaitForBoardAnimations();
 
+    struct Move {
+        match3::Point location;
+        double time;
+    };
+
     std::unique_ptr<LevelSession> session;
     std::unique_ptr<match3::LevelSimulation> simulation;
     std::optional<match3::TurnsWorth> turnsWorth;
     LevelEndResult levelEndResult;
     bool isWonByCheat = false;
+    std::optional<Move> lastMove;
     Vec2 madeRoomIn{0, 0};
     float designedHeight = 0, designedMiddle = 0;  // of the board
     On touched;

@@ -575,6 +575,37 @@ TEST_F(PlayFlowTest, TheLastMoveDecides) {
     Await<OutOfMovesView>();
 }
 
+TEST_F(PlayFlowTest, ADoubleClickIsOneMove) {
+    auto& board = StartLevel(1);
+    const auto canTap = [&](match3::Point place) {
+        return std::ranges::count(match3::PossibleTaps(board.Simulation()), place) > 0;
+    };
+    const auto tap = [&](match3::Point place) {
+        board.inputArea->TouchDown.Raise(board.VisualLevelSimulation().WorldPositionFromLocation(place));
+    };
+    const auto rest = [&] {
+        for (int frame = 0; frame < 600 && !board.IsBoardInteractable(); ++frame) Frames(1);
+    };
+    for (int y = 0, moves = board.MovesUsed(); y < 9; ++y)
+        for (int x = 0; x < 9; ++x) {
+            rest();
+            if (!canTap({x, y})) continue;
+            tap({x, y});
+            ASSERT_EQ(board.MovesUsed(), ++moves);
+            const bool somethingCameDown = canTap({x, y});
+            Frames(12);
+            tap({x, y});
+            EXPECT_EQ(board.MovesUsed(), moves);
+            Frames(12);
+            if (!somethingCameDown) continue;
+            rest();
+            tap({x, y});
+            EXPECT_EQ(board.MovesUsed(), moves + 1) << "who has seen what came down may take it";
+            return;
+        }
+    FAIL() << "there is no place to tap twice";
+}
+
 TEST_F(PlayFlowTest, WhoWinsIsNotWarnedOfHisLastMoves) {
     for (const bool wins : {true, false}) {
         auto& board = StartLevel(1);

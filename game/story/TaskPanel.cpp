@@ -1,5 +1,6 @@
 #include "game/story/TaskPanel.h"
 
+#include "engine/base/Clock.h"
 #include "engine/graphics/Graphics.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -168,13 +169,17 @@ void TaskPanelView::DayClicked() {
 }
 
 void TaskPanelView::ShowDayOptions(bool shown) {
+    optionsSince = engine::Clock::RealTime();
     dayOptions->SetActive(shown);
     rows->SetActive(!shown);
     dayButton->GetObject().SetActive(!shown);
     Arrange(TimeToCloseUp());
 }
 
+// One of them lies where the day's button was: a double click on that one would skip the rest of the story.
 void TaskPanelView::DayOptionClicked(ui::UIEvent option) {
+    constexpr double doubleClick = 0.35;
+    if (engine::Clock::RealTime() - optionsSince < doubleClick) return;
     const auto shown = TypeOf<DayShow>.ValueOf(option.payload);
     Chose.Raise({.stars = dayStars, .button = option.sender, .day = static_cast<DayShow>(shown.value_or(0))});
 }

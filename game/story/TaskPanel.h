@@ -103,6 +103,7 @@ private:
     std::vector<On> clicks;
     FiberRunner pictured;
     int dayStars = 0;
+    double optionsSince = 0;
     bool canPayDay = false;
     Fiber holding;
 };

@@ -229,9 +229,14 @@ TEST_F(TaskPanelTest, StarsThatComeMeanwhileCountForEachTaskAndTheWholeDay) {
     inventory.Add("star", price, "Test");
     EXPECT_EQ(looks(), "ButtonGreen");
     view.DayClicked();
+    auto& last = *view.dayOptions->FindAllBelow<ui::UIButton>().back();
+    last.OnClick();  // by a double click
     game.Seconds(3);
     EXPECT_EQ(days, 0) << "he has not said yet what he wants to see of it";
     EXPECT_TRUE(view.dayOptions->IsActive());
+    last.OnClick();
+    game.Seconds(3);
+    EXPECT_EQ(days, 1);
 }
 
 TEST_F(TaskPanelTest, WhatTheWholeDayMeansIsSaidWhileItsButtonIsHeld) {
