@@ -186,10 +186,13 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
     result->AllShown = engine::Clock::Time();
     more->SetActive(true);
     isDismissed = false;
-    do {
+    bool isTurning = true, talks = speaker && speaker->skeleton && pose == "Talk";
+    while (isTurning || !isDismissed) {
         co_await Frame{};
         isDismissed = isAnswered();  // a key counts also while they still turn
-    } while (turning.Step() || !isDismissed);
+        isTurning = turning.Step();
+        if (!isTurning && std::exchange(talks, false)) TakePose(Figure(side), PoseOfListener(actors[side], pose));
+    }
     more->SetActive(false);
 }
 

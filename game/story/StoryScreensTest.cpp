@@ -592,6 +592,7 @@ TEST_F(StoryScreensTest, WhoIsSpokenToIsSeenBeforeHisFirstWord) {
         game.Seconds(2);
         auto& view = *game.View<DialogOverlayView>();
         seen += view.nameLabel->text + " " + view.left->AnimationName() + ", ";
+        EXPECT_EQ(view.right->AnimationName(), "Listen") << "who has said all closes his mouth";
         view.Dismissed.Raise();
         game.Frames(2);
     }
