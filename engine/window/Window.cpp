@@ -22,7 +22,7 @@ SDL_GLContext secondContext = nullptr;
 SDL_Haptic* vibrator = nullptr;
 bool isVisible = false;
 double nextFrame = 0, nextPicture = 0, hurriesUntil = 0;
-constexpr double frameTime = 1.0 / Application::TargetFrameRate;
+double frameTime = 1.0 / Application::TargetFrameRate;
 
 std::optional<Key> KeyOf(SDL_Keycode code) {
     switch (code) {
@@ -65,6 +65,14 @@ Vec2 Place(float x, float y) {
     SDL_GetWindowSize(window, &width, &height);
     const Vec2 screen = Device::ScreenSize();
     return {x * screen.x / width, screen.y - y * screen.y / height};
+}
+
+void FollowScreen() {
+    SDL_DisplayMode mode{};
+    SDL_GetCurrentDisplayMode(std::max(SDL_GetWindowDisplayIndex(window), 0), &mode);
+    const int refreshes = Window::RefreshesPerFrame(mode.refresh_rate);
+    frameTime = mode.refresh_rate > 0 ? double(refreshes) / mode.refresh_rate : 1.0 / Application::TargetFrameRate;
+    if (context) SDL_GL_SetSwapInterval(refreshes);
 }
 
 void UpdateSize() {
@@ -111,6 +119,8 @@ void Report(const SDL_Event& event) {
                     return Application::SetHidden(false);
                 case SDL_WINDOWEVENT_SIZE_CHANGED:
                     return UpdateSize();
+                case SDL_WINDOWEVENT_DISPLAY_CHANGED:
+                    return FollowScreen();
                 case SDL_WINDOWEVENT_CLOSE:  // the second window is still there, so nobody quits by himself
                     return Application::Quit();
                 default:
@@ -243,6 +253,7 @@ void Window::Open(const WindowOptions& options) {
         if (!context) throw std::runtime_error(fmt::format("No OpenGL ES 3: {}", SDL_GetError()));
     }
     UpdateSize();
+    if (isVisible) FollowScreen();
     if (options.draws) {
         Device::SetCurrent(MakeGlDevice(MakeSecondContext()));
     } else {
@@ -274,6 +285,10 @@ void Window::Show() {
     constexpr double leastTime = 0.001;  // others work, too
     nextFrame = now < hurriesUntil ? now + leastTime : std::max(nextFrame + frameTime, now);
     if (nextFrame > now) std::this_thread::sleep_for(std::chrono::duration<double>(nextFrame - now));
+}
+
+int Window::RefreshesPerFrame(int refreshRate) {
+    return std::max((refreshRate + 1) / Application::TargetFrameRate, 1);  // some call 119.88 in a second 119
 }
 
 void Window::Hurry(float seconds) { hurriesUntil = Clock::Stopwatch() + seconds; }

@@ -19,6 +19,8 @@ public:
     static void Open(const WindowOptions& options);
     static void PumpEvents();
     static void Show();  // what has been drawn; waits for the rest of the frame's time, unless time is virtual
+    // Each frame is seen equally long, whatever the screen: 72 come in a second on one that shows 144, 75 on one of 75.
+    static int RefreshesPerFrame(int refreshRate);
     // While a bar shows how far work has come: frames don't wait, and only some of them need a picture.
     static void Hurry(float seconds);
     static bool IsPictureDue();

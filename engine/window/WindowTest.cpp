@@ -46,4 +46,11 @@ TEST_F(WindowTest, WhatIsPastedStaysOneTextAndDoesNotSendItself) {
     EXPECT_EQ(Input::TypedText(), "");
 }
 
+TEST(ScreenTest, FramesComeAsOftenAsUsualOrMore) {
+    const std::pair<int, int> framesOnScreens[] = {{0, 0},    {50, 50},  {59, 59},  {60, 60},  {75, 75},  {90, 90},
+                                                   {119, 59}, {120, 60}, {144, 72}, {165, 82}, {240, 60}, {360, 60}};
+    for (const auto& [screen, frames] : framesOnScreens)
+        EXPECT_EQ(screen / Window::RefreshesPerFrame(screen), frames) << screen;
+}
+
 }  // namespace engine
