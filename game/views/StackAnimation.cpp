@@ -9,12 +9,21 @@ namespace views {
 ViewAnimationAtStackChange::ViewAnimationAtStackChange(UIViewManager& views)
     : views(views),
       pushed(views.OnViewStackPush, [this](UIView& view) { Pushed(view); }),
+      leaving(views.ViewWillDisappear, [this](UIView& view) { Leaving(view); }),
       popped(views.OnViewStackPop, [this](UIView& view) { Popped(view); }) {}
 
 void ViewAnimationAtStackChange::Pushed(UIView& view) {
     moved[view.GetObject().id];
     if (auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>())
         MoveThose(static_cast<int>(views.Layers().size()) - 2, false, trigger->disableOtherBackfillQuads);
+}
+
+// Those that come back once it has gone take over its darkness at once, or what lies below all of them would flash up.
+void ViewAnimationAtStackChange::Leaving(UIView& view) {
+    auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>();
+    if (!trigger || !trigger->disableOtherBackfillQuads) return;
+    const auto place = std::ranges::find_if(views.Layers(), [&](auto& layer) { return layer->View == &view; });
+    for (auto& below : ThoseFrom(static_cast<int>(place - views.Layers().begin()) - 1)) ToggleBackfill(*below, true);
 }
 
 void ViewAnimationAtStackChange::Popped(UIView& view) {
@@ -27,7 +36,7 @@ void ViewAnimationAtStackChange::Popped(UIView& view) {
         MoveThose(static_cast<int>(views.Layers().size()) - 1, true, trigger->disableOtherBackfillQuads);
 }
 
-void ViewAnimationAtStackChange::MoveThose(int topmost, bool comeBack, bool backfill) {
+std::vector<Handle<UIView>> ViewAnimationAtStackChange::ThoseFrom(int topmost) const {
     std::vector<Handle<UIView>> those;
     for (int i = topmost; i >= 0; --i) {
         auto& view = views.Layers()[i]->View;
@@ -37,7 +46,11 @@ void ViewAnimationAtStackChange::MoveThose(int topmost, bool comeBack, bool back
         those.push_back(view);
         if (own) break;
     }
-    for (auto& view : those) {
+    return those;
+}
+
+void ViewAnimationAtStackChange::MoveThose(int topmost, bool comeBack, bool backfill) {
+    for (auto& view : ThoseFrom(topmost)) {
         if (!view) continue;
         if (backfill) ToggleBackfill(*view, comeBack);  // as the view above darkens in its place
         Moved& one = moved[view->GetObject().id];

@@ -33,8 +33,10 @@ private:
         Fiber fiber;
     };
     void Pushed(UIView& view);
+    void Leaving(UIView& view);
     void Popped(UIView& view);
     // From the one at this place of the stack downwards, until one that triggers itself.
+    std::vector<Handle<UIView>> ThoseFrom(int topmost) const;
     void MoveThose(int topmost, bool comeBack, bool backfill);
     Routine<> AnimateOut(Handle<UIView> view);
     Routine<> AnimateIn(Handle<UIView> view);
@@ -45,7 +47,7 @@ private:
     std::map<int, Moved> moved;  // by the view's object
     float delay = 0;             // before the next ones come back,
     double delaySince = 0;       // if they do so within it
-    On pushed, popped;
+    On pushed, leaving, popped;
 };
 
 struct ViewStackAnimationSystem : composition::SystemComposer {

@@ -209,7 +209,11 @@ void UIViewLayer::HandleCloseView() {
     closed.End();
     closedImmediately.End();
     if (ViewCamera) ViewCamera->GetObject().Get<UICamera>()->IsDeaf = true;  // one answer is enough
-    if (backfill) backfill->FadeTo(0);
+    if (backfill) {                                                          // another view may take it over
+        backfill->FadeTo(0);
+        backfill->object->SetParent(manager.root.Get(), Keep::Local);
+        manager.fadingBackFills.push_back(std::move(backfill));
+    }
     fiber.Start(Disappear());
 }
 
@@ -219,10 +223,6 @@ Routine<> UIViewLayer::Disappear() {
     if (View) {
         auto animation = View->GetViewLayerAnimation();
         co_await FiberHelper::RunParallel(View->AnimateOut(), animation ? animation->AnimateOut(View) : Routine<>());
-    }
-    if (backfill) {
-        backfill->object->SetParent(manager.root.Get(), Keep::Local);
-        manager.fadingBackFills.push_back(std::move(backfill));
     }
     Release();
 }

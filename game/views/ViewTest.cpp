@@ -154,7 +154,7 @@ TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
     EXPECT_LT(brightest(30), 0.55f);
     EXPECT_NEAR(light(), 0.4f, 0.01f) << "it darkens in place of the one that makes room";
     above.Close();
-    EXPECT_LT(brightest(30), 0.7f);
+    EXPECT_LT(brightest(30), 0.45f);
     EXPECT_NEAR(light(), 0.4f, 0.01f);
 
     auto& brief = Make();
