@@ -1,11 +1,14 @@
 #include "game/home/HomeScreen.h"
 
+#include "engine/base/Clock.h"
 #include "engine/device/Console.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapTools.h"
 #include "game/map/ChooseProp.h"
+#include "game/map/MapCamera.h"
 
 using namespace home;
 
@@ -109,6 +112,23 @@ TEST(HomeScreenTest, TheGardenIsShownOnceItsGroundAndPlantsAreThere) {
     map.IsGroundComing = false;
     game.Seconds(1);
     EXPECT_TRUE(screen.IsMapIdle());
+}
+
+// A scene shows only a small part of the garden, and at its end all of it again.
+TEST(HomeScreenTest, TheGroundJustOutsideOfTheScreenStaysThere) {
+    features::TestGame game;
+    auto& camera = game.ShowMap().GetMap().Camera;
+    Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
+    while (!loading.IsTerminated()) game.Frames(1);
+    game.Seconds(12);
+    int squares = 0;
+    for (auto& [picture, file] : engine::PictureFile::All()) {
+        if (!std::isdigit(picture->name[0])) continue;  // a square is named by its place
+        ++squares;
+        EXPECT_LT(engine::Clock::Time() - file.expectedAt, 1) << picture->name;
+    }
+    const Vec2 seen{camera.View().width, camera.View().height};
+    EXPECT_GT(squares, seen.x * seen.y / (512 * 512));
 }
 
 TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {

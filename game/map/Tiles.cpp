@@ -75,9 +75,10 @@ void MapTileRenderer::Finish() {
     int most = kept;
     for (auto& [place, tile] : tiles) {
         if (tile.request && tile.request->IsDone()) Show(place, tile);
-        if (tile.material && IsSeen(place) && parent && parent->IsActive()) ExpectPicture(*tile.material->texture);
         const int distance = std::max(std::max(low.first - place.first, place.first - high.first),
                                       std::max(low.second - place.second, place.second - high.second));
+        // Those around stay there: a scene shows a small part of the garden, and at its end all of it again.
+        if (tile.material && distance <= 1 && parent && parent->IsActive()) ExpectPicture(*tile.material->texture);
         if (distance > most) most = distance, furthest = place;
     }
     if (most > kept) Remove(furthest);
