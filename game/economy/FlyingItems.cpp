@@ -174,6 +174,7 @@ Routine<> FlyingItemsAnimator::AnimateFlyingItems(std::string, int layer, Vec3 s
     constexpr float untilAllHaveLeft = 0.5f;  // seconds
     const bool isUnlimited = dynamic_cast<const UnlimitedItemMetaData*>(&metaData);
     const int count = isUnlimited ? 1 : std::clamp(visibleItems, 1, MAX_ITEMS);
+    Progress = 0;  // it may have shown others before
     ItemProgress.assign(static_cast<size_t>(count), 0);
     std::vector<Routine<>> flights;
     flights.push_back(FiberAnimation::Animate(1, [this](float part) { std::ranges::fill(ItemProgress, part); }));

@@ -203,6 +203,18 @@ TEST_F(VisualInventoryTest, WhatIsShownLaterBeginsWhereItWas) {
     EXPECT_EQ(Shown("Coin", 2), (std::vector{100, 110, 120, 130, 140, 150}));
 }
 
+// What a level has given, and what a film has added to it.
+TEST_F(VisualInventoryTest, ACounterDoesNotGoBackBetweenTwoFlightsOfTheSameKind) {
+    inventory.Set("Coin", 100, {});
+    ShowOutOfLives();
+    const auto flying = std::make_shared<FlyingItemsAnimator>(*inventory.GetItemMetaData("Coin"));
+    const auto animator = shown.CreateAnimator({.flyingItemsAnimator = flying});
+    inventory.Add("Coin", 10, "Level");
+    inventory.Add("Coin", 20, "Film");
+    Fiber fiber(animator->Animate(Middle()));
+    EXPECT_EQ(Shown("Coin", 4), (std::vector{100, 102, 104, 106, 108, 110, 114, 118, 122, 126, 130}));
+}
+
 TEST_F(VisualInventoryTest, AButtonMayShowAChangeByItself) {
     ShowOutOfLives();
     const auto animator = shown.CreateAnimator();
