@@ -1,5 +1,6 @@
 #include "game/app/BootPresentation.h"
 
+#include "engine/graphics/PictureFile.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
@@ -58,10 +59,16 @@ Routine<> BootPresentationFlow::Run() {
     finished();
 }
 
+// The garden has been read by now, and stays there: else who has not started for a while would wait for it in the dark.
 Routine<> BootPresentationFlow::AwaitStart() {
+    std::vector<Handle<engine::Texture>> garden;
+    for (auto& [picture, file] : engine::PictureFile::All())
+        if (!file.isAway) garden.emplace_back(picture);
     bool started = false;
     Handle<BootPresentationView> shown;
     for (On clicked; !started; co_await Frame{}) {
+        for (auto& picture : garden)
+            if (picture) engine::ExpectPicture(*picture);
         if (!view || view == shown) continue;
         shown = view;  // another one, if the screen has changed to itself
         clicked = On(view->StartClicked, [&] { started = true; });

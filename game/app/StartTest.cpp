@@ -9,6 +9,7 @@
 #include "engine/device/Console.h"
 #include "engine/device/Phone.h"
 #include "engine/graphics/Device.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Colliders.h"
@@ -170,8 +171,15 @@ TEST_F(StartTest, LeadsToTheMapAndItsButtons) {
     auto* start = Await<BootPresentationView>();
     ASSERT_TRUE(start);
     game->Get<tutorials::Tutorials>().Allow(false);
-    Frames(30);
+    Frames(720);
     EXPECT_FALSE(Scene::FindFirst<views::LoadingView>());
+    int squares = 0;
+    for (auto& [picture, file] : engine::PictureFile::All()) {
+        if (!std::isdigit(picture->name[0])) continue;  // of the ground, which are named by their places
+        ++squares;
+        EXPECT_LT(engine::Clock::Time() - file.expectedAt, 1) << picture->name;
+    }
+    EXPECT_GT(squares, 0) << "it waits behind the start screen";
     start->StartClicked.Raise();
 
     auto* map = Await<home::MainMapButtonsView>();
