@@ -8,6 +8,7 @@
 #include "game/audio/Sounds.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/QuickRewards.h"
 #include "game/feature/Films.h"
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
@@ -1125,6 +1126,35 @@ TEST_F(MergeBoardEventTest, WhatSomebodyGetsArrivesTogether) {
     EXPECT_EQ(seen, (std::set<int64_t>{0, 3}));
 }
 
+TEST_F(MergeBoardEventTest, AllThatAnOrderGivesCanBeRead) {
+    SetOrders(
+        {{.Person = "Odrin", .Goals = {{"Rose1", 9}}},
+         {.Person = "Pemmet", .Goals = {{"Rose2"}}, .CurrencyReward = 5, .EnergyReward = 10, .PhotoAlbumReward = 20}});
+    feature->content->Objectives.MinCompletedObjectivesToStartMultiObjectives = 0;
+    auto& view = JoinAsOldHand();
+    Put(view, "Rose2");
+    view.Refresh();
+    game.Play("wait 2\ntap second/card/serve");
+    size_t most = 0;
+    float end = 0;  // of the longest amount
+    bool isCovered = false;
+    for (int frame = 0; frame < 120; ++frame) {
+        game.Frames(1);
+        const auto rewards = engine::Scene::FindAll<QuickRewardUISpriteEffect>();
+        most = std::max(most, rewards.size());
+        for (auto* one : rewards) {
+            end = std::max(end, one->amount->GetTransform().PointToWorld({one->amount->EndOfText(), 0}).x);
+            const Vec2 middle(one->icon->GetTransform().Position());
+            for (auto* film : engine::Scene::FindAll<ui::UISprite>())
+                isCovered |=
+                    film->GetObject().name == "flyingSprite" && film->Element()->GetRectInWorldPos().Contains(middle);
+        }
+    }
+    EXPECT_EQ(most, 2u);
+    EXPECT_LT(end, ui::GetElementSize(view.GetObject()).x / 2);
+    EXPECT_FALSE(isCovered);
+}
+
 TEST_F(MergeBoardEventTest, OneSeesWhatAPieceIsAndWhetherItIsFree) {
     SetOrders({{.Person = "Odrin", .Goals = {{"Rose8", 2}}, .CanBeLooped = true}});
     auto& view = JoinAsOldHand();
@@ -1261,6 +1291,8 @@ TEST_F(MergeBoardEventTest, AMealLetsTheSheepsWishGo) {
     const auto& wish = view.board->Find(sheep)->wish->GetObject();
     game.Seconds(31);
     ASSERT_TRUE(wish.IsActive());
+    for (auto& piece : view.Game()->GetBoard().Pieces())  // such as a web above it
+        EXPECT_LT(wish.transform.Position().z, view.board->Find(piece)->GetTransform().Position().z) << piece->Id();
     view.Game()->HandleInput({meal->At, sheep->At, true});
     game.Seconds(0.2f);
     EXPECT_TRUE(wish.IsActive());

@@ -6,6 +6,7 @@
 #include "game/economy/ItemDefinitions.h"
 #include "game/economy/VisualInventory.h"
 #include "game/features/shop/store/Store.h"
+#include "game/foundation/FiberHelper.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/foundation/Logging.h"
 #include "game/mergeboard/Headless.h"
@@ -102,9 +103,9 @@ void MergeVisit::Listen() {
     });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
-        shows.Run(ShowFilm(objective.PhotoAlbumReward, from.GetTransform().Position()), true);
+        shows.Run(ShowFilm(objective.PhotoAlbumReward, from.film->GetTransform().Position()), true);
         QuickRewardData show;
-        show.WorldPos = from.coins->GetTransform().Position();
+        show.WorldPos = from.coins->GetTransform().Position() - Vec3(20, 0, 0);  // "x10" would leave the screen
         show.Layer = view->GetObject().layer;
         if (served) shows.Run(needs.rewards.Show(std::exchange(served, nullptr), show), true);
     });
@@ -568,6 +569,7 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
         if (item.Category == ItemCategory::InventoryItem && needs.shown.RewardAreaModel.GetTargetPosition(item.PieceId))
             others.push_back({item.PieceId, item.Quantity});
     const auto notShownYet = needs.shown.HoldBack(others);
+    std::vector<Routine<>> flights;
     int gifts = 0;
     for (auto& item : items) gifts += item.Category == ItemCategory::MergeBoardPiece ? item.Quantity : 0;
     {
@@ -585,11 +587,13 @@ Routine<> MergeVisit::ShowBought(MergeShopOffer offer, std::vector<Vec3> places,
             const ItemAmount item{items[i].PieceId, items[i].Quantity};
             if (items[i].Category == ItemCategory::MergeBoardPiece)
                 view->board->FlyToBox(item.ItemId, item.Amount, places[i], layer);
-            else if (!Contains(others, item.ItemId, &ItemAmount::ItemId))
+            else if (Contains(others, item.ItemId, &ItemAmount::ItemId))
+                flights.push_back(ShowTrade(0, {item}, places[i]));
+            else
                 PopUp(item, places[i], layer);
         }
     }
-    co_await ShowTrade(0, others, places[0]);
+    co_await FiberHelper::RunParallel(std::move(flights));
     while (view && view->board->AreGiftsFlying()) co_await Frame{};
 }
 
