@@ -91,10 +91,13 @@ Routine<> PhotoAlbumPhotoDisplay::PopIn(Handle<Texture> photo) {
     }};
     Show(photo, "");
     Sounds::Play("Land");
-    GetObject().FindBelow<engine::ParticleSystem>()->Play();
     co_await FiberAnimation::Animate(0.35f, [self](float part) {
         if (self) self->GetTransform().SetLocalScale(PoppingIn(part));
     });
+    if (!self) co_return;
+    const Handle<engine::ParticleSystem> sparks = GetObject().FindBelow<engine::ParticleSystem>();
+    sparks->Play();
+    while (sparks && sparks->IsPlaying()) co_await Frame{};  // the next one comes after them
 }
 
 // ---- A step ----

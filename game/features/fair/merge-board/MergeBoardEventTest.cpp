@@ -3,6 +3,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/input/Input.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
@@ -1073,6 +1074,8 @@ TEST_F(MergeBoardEventTest, PhotosThatAreNewInTheCollectionComeThereBeforeTheyBe
     ASSERT_TRUE(group);
     const auto& latest = *group->photos.at(3);
     EXPECT_FALSE(latest.picture->GetObject().IsActive());
+    for (int i = 0; i < 600 && !latest.picture->GetObject().IsActive(); ++i) game.Frames(1);
+    EXPECT_FALSE(group->photos.at(2)->GetObject().FindBelow<engine::ParticleSystem>()->IsPlaying());
     for (int i = 0; i < 100 && !book.fusion->IsActive(); ++i) game.Seconds(0.1f);
     EXPECT_TRUE(latest.picture->GetObject().IsActive());
     const Heard leaving("ViewOpen");
