@@ -11,6 +11,7 @@
 #include "game/ui/Sprite.h"
 #include "game/views/Backdrop.h"
 #include "game/views/SharedViews.h"
+#include "game/views/StackAnimation.h"
 #include "service/Teams.h"
 
 namespace features::teams {
@@ -57,6 +58,7 @@ protected:
 }  // namespace
 
 TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
+    game.Get<views::ViewStackAnimationSystem>();
     Join();
     ASSERT_TRUE(mine->IsMember());
     EXPECT_TRUE(views::Backdrop::CoversScreen()) << "the map rests";
@@ -73,8 +75,10 @@ TEST_F(TeamsTest, OneJoinsAndTalksAndLeaves) {
     auto& questions = game.Get<TeamWindow>().leaveQuestions;
     for (auto* question : {"", "And your half of the cake?", "Never asked"})
         questions.push_back([question] { return question; });
-    game.Play("tap TeamView(Clone)/safe/head\ntap AboutMyTeamView(Clone)/panel/info/member/leave\nuntil LeaveView");
+    game.Play("tap TeamView(Clone)/safe/head\nwait 1\ntap AboutMyTeamView(Clone)/panel/info/member/leave\nwait 1");
     EXPECT_EQ(game.Await<LeaveView>().words->text, "And your half of the cake?");
+    const auto& card = *game.View<AboutMyTeamView>()->GetObject().FindChild("panel");
+    EXPECT_EQ(card.transform.LocalScale().x, 0) << "it does not look out behind the question";
     game.Play(R"(tap LeaveView(Clone)/dialog/leave
         until JoinTabContent
         wait 1)");
