@@ -972,12 +972,17 @@ TEST_F(MergeBoardEventTest, TheAlbumsBarRunsToItsEndWithoutAJump) {
 }
 
 TEST_F(MergeBoardEventTest, FilmThatComesWhileTheAlbumsBarFillsIsShownTheNextTime) {
-    JoinAsOldHand();
+    auto& view = JoinAsOldHand();
+    const auto& onBoard = *view.GetObject().FindBelow<album::PhotoAlbumOpenerButton>()->bar;
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 2, "Gift");
-    game.Play("wait 1\ntap album\nuntil PhotoAlbumView\nwait 0.5");
-    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
-    game.Seconds(6);
+    game.Play("wait 0.1\ntap album\nuntil PhotoAlbumView\nwait 0.5");
+    const float shown = onBoard.fillAmount;
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 6, "Gift");
+    for (int i = 0; i < 60; ++i, game.Seconds(0.1f))
+        ASSERT_EQ(onBoard.fillAmount, shown) << "it would be heard through the album";
     EXPECT_EQ(feature->album.SeenFilm(), 2);
+    game.Play("tap infoOverlay/shade\nwait 1\nkey escape\ngone PhotoAlbumView");
+    EXPECT_GT(onBoard.fillAmount, shown);
 }
 
 TEST_F(MergeBoardEventTest, APhotoWaitsWhileHeReadsHowTheAlbumWorks) {

@@ -380,13 +380,16 @@ Routine<> MergeVisit::ShowFilm(int amount, Vec3 from) {
 }
 
 void MergeVisit::FillAlbum() {
-    if (opener && filling.IsTerminated()) filling.Start(opener->Fill());
+    if (opener && !isInAlbum && filling.IsTerminated()) filling.Start(opener->Fill());
 }
 
 Routine<> MergeVisit::ShowAlbum() {
     if (!co_await event.albumAssets.FetchNow(needs.downloads)) co_return;
-    co_await event.albumFlow.Run();
+    OnExit left{[this] { isInAlbum = false; }};
+    isInAlbum = true;  // one would hear the bar on the board through the album's own
     filling.Terminate();
+    if (opener) opener->Refresh();
+    co_await event.albumFlow.Run();
     if (opener) opener->Refresh();
 }
 

@@ -73,6 +73,7 @@ private:
     RewardGiver::Granted served;  // given, and not yet shown
     std::vector<std::string> noPieces;
     bool wantsLevel = false;
+    bool isInAlbum = false;
     bool isElsewhere = false;  // gets himself coins, or sees a film
     int boardsTakenOver = 0;   // when this one was opened
     int shownEnergy = 0;
