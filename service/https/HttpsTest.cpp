@@ -4,6 +4,8 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
@@ -91,5 +93,17 @@ TEST(HttpsTest, AnswersWhoTrustsIt) {
         server.Stop();
     }
     engine::EngineLog::SetTerminal(true);
+    engine::Files::Delete(folder);
+}
+
+TEST(GardenServiceTest, AMisspeltCommandBeginsNoWorld) {
+    const std::string folder = fmt::format("{}/misspelt-{}", testing::TempDir(), getpid());
+    std::filesystem::create_directories(folder);
+    FILE* pipe = popen(fmt::format("cd '{}' && timeout 10 '{}' supprt 2>&1", folder, SERVICE).c_str(), "r");
+    std::string said;
+    for (int c; (c = fgetc(pipe)) != EOF;) said += static_cast<char>(c);
+    EXPECT_NE(pclose(pipe), 0);
+    EXPECT_TRUE(said.contains("garden-service support")) << said;
+    EXPECT_TRUE(std::filesystem::is_empty(folder));
     engine::Files::Delete(folder);
 }

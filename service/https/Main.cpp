@@ -104,6 +104,11 @@ static void SitAtDesk(const std::vector<std::string>& words) {
     fmt::print("{}\n", service::AtSupportDesk(file, folder, now, words));
 }
 
+// A new world in a folder of this name is begun with "./" before it, or a port behind it.
+static bool SeemsMisspelt(const std::vector<std::string>& words) {
+    return words.size() == 1 && !words[0].contains('/') && !engine::Files::Exists(words[0]);
+}
+
 int main(int count, char** values) {
     std::vector<std::string> words(values + 1, values + count);
     const bool publishes = !words.empty() && words[0] == "--publish";
@@ -114,6 +119,11 @@ int main(int count, char** values) {
         (words.size() > 2 || std::ranges::any_of(words, [](auto& word) { return word.starts_with('-'); }))) {
         fmt::print("{}", help);
         return words[0] == "--help" ? 0 : 2;
+    }
+    if (!isAtDesk && !publishes && SeemsMisspelt(words)) {
+        fmt::print("There is no command or folder '{0}'. To begin a new world there: garden-service ./{0}\n\n{1}",
+                   words[0], help);
+        return 2;
     }
     const std::string folder = !words.empty() && !isAtDesk ? words[0] : UsualWorld();
     try {
