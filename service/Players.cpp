@@ -6,6 +6,7 @@
 #include "game/backend/Appearance.h"
 #include "service/Backups.h"
 #include "service/Profiles.h"
+#include "service/SignIn.h"
 #include "service/Support.h"
 
 namespace service {
@@ -98,7 +99,11 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     Account account = service.records.Get<Account>(name);
     const std::string token = engine::ToHex(engine::Sha256(info.AccessToken));
     const bool isFirst = account.Token.empty();
-    if (info.AccessToken.empty() || (!isFirst && account.Token != token && !IsLoggedInWith(service, asked, info)))
+    const SignInKeys keys(service.Folder());
+    const bool isProven = keys.HasAnyFor(info.AccountType)
+                              ? keys.Prove(info.AccountType, info.ExternalId, info.AccessToken, asked.now)
+                              : isFirst || account.Token == token;
+    if (info.AccessToken.empty() || (!isProven && !IsLoggedInWith(service, asked, info)))
         throw Refusal(ReturnCode::InvalidFacebookAccessToken, "Nothing proves that this account is his");
     if (isFirst) account.Token = token;
     const bool isMove = IsMove(service, asked, account, info);

@@ -35,9 +35,10 @@ struct User {
 
 std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there
 
-// By the name that an account has elsewhere. Several may lead to one user. Whoever knows the first token is believed: the
-// sign-in that the game plays always gives the same one. Those of Google and Apple change, and there the service must check
-// who has signed a token, for which game and for which account; until then they hold only where he has logged in.
+// By the name that an account has elsewhere. Several may lead to one user. Whoever brings a token that the provider has signed
+// for it is believed, if the service knows the provider's keys (SignIn.h). Without them it is who knows the first token: the
+// sign-in that the game plays always gives the same one. Those of Google and Apple change, and then hold only where he has
+// logged in.
 struct Account {
     KEY("user") std::string User;
     KEY("token") std::string Token;  // a digest of the first one that came with it

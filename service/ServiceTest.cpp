@@ -1,6 +1,9 @@
 #include "engine/base/Durations.h"
 #include "service/ServiceTestTypes.h"
 
+#include <openssl/bn.h>
+#include <openssl/evp.h>
+#include <openssl/rsa.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -227,6 +230,60 @@ TEST_F(ServiceTest, ARenewedTokenLogsNobodyOutAndNobodyElseIn) {
     EXPECT_EQ(other.user.Id, own.user.Id) << "what she has shown first still does";
     own.Call(LogoutFromDeviceUser);
     EXPECT_FALSE(renew(own).WasSuccessful()) << "somebody else may have this phone now";
+}
+
+TEST_F(ServiceTest, WhoeverBringsATokenThatTheProviderHasSignedIsHe) {
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_RSA_gen(2048), EVP_PKEY_free),
+        another(EVP_RSA_gen(2048), EVP_PKEY_free);
+    const auto number = [&](const char* name) {
+        BIGNUM* value = nullptr;
+        EVP_PKEY_get_bn_param(key.get(), name, &value);
+        std::string bytes(static_cast<size_t>(BN_num_bytes(value)), '\0');
+        BN_bn2bin(value, reinterpret_cast<unsigned char*>(bytes.data()));
+        BN_free(value);
+        return Json(engine::ToBase64Url(bytes));
+    };
+    const Json published = Json::Object{{"kid", "1"}, {"kty", "RSA"}, {"n", number("n")}, {"e", number("e")}};
+    const Json provider = Json::Object{
+        {"issuer", "provider"}, {"audience", "garden"}, {"keys", Json::Array{Json::Object{{"kid", "0"}}, published}}};
+    Files::Write(folder + "/sign-in.json", Json(Json::Object{{"google", provider}}).Write());
+
+    const auto token = [&](EVP_PKEY* signer, Json::Object changed = {}, const char* algorithm = "RS256") {
+        Json claims = Json::Object{{"iss", "provider"},
+                                   {"aud", "garden"},
+                                   {"sub", "ann"},
+                                   {"exp", service->Now() + 60},
+                                   {"iat", service->Now()}};
+        for (auto& [name, value] : changed) claims[name] = value;
+        const Json head = Json::Object{{"alg", algorithm}, {"kid", "1"}};
+        const std::string words = engine::ToBase64Url(head.Write()) + "." + engine::ToBase64Url(claims.Write());
+        std::string signature(256, '\0');
+        size_t length = signature.size();
+        const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+        EVP_DigestSignInit(digest.get(), nullptr, EVP_sha256(), nullptr, signer);
+        EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signature.data()), &length,
+                       reinterpret_cast<const unsigned char*>(words.data()), words.size());
+        return words + "." + engine::ToBase64Url(signature);
+    };
+    const auto logIn = [](TestPhone& phone, const std::string& with) {
+        return phone.Call(CreateOrUpdateUser, {{.AccessToken = with, .ExternalId = "ann", .AccountType = "google"}});
+    };
+    TestPhone first(*service, "one"), second(*service, "two"), eve(*service, "three");
+    const std::string good = token(key.get());
+    const std::string forged[] = {"his",
+                                  "a.b.c",
+                                  good.substr(0, good.rfind('.') + 1),
+                                  token(another.get()),
+                                  token(key.get(), {}, "none"),
+                                  token(key.get(), {{"iss", "another"}}),
+                                  token(key.get(), {{"aud", "another game"}}),
+                                  token(key.get(), {{"sub", "eve"}}),
+                                  token(key.get(), {{"exp", service->Now() - 1}})};
+    for (auto& one : forged) EXPECT_FALSE(logIn(eve, one).WasSuccessful()) << one;
+    const std::string user = logIn(first, good).result.User.Id;
+    EXPECT_FALSE(user.empty());
+    EXPECT_EQ(logIn(second, token(key.get(), {{"iat", 1}})).result.User.Id, user) << "with another token of his";
+    for (auto& one : forged) EXPECT_FALSE(logIn(eve, one).WasSuccessful()) << one;
 }
 
 TEST_F(ServiceTest, GivesNoFileButWhatWasPublished) {
