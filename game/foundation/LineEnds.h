@@ -3,6 +3,8 @@
 // Where lines of Japanese, Chinese and Thai may end. These have no blanks, so any character may be the last of a
 // line, but for a few: no line begins with a full stop, and none ends with an opening bracket.
 
+#include "engine/base/LetterGroups.h"
+
 namespace foundation {
 
 struct LineEndRules {
@@ -23,6 +25,14 @@ inline constexpr LineEndRules japaneseLineEnds{
 
 inline constexpr LineEndRules thaiLineEnds{u"ะาำๅๆฯ", u"เแโใไ", u""};
 
+// No syllable of Thai ends with the first of these marks, and none begins with a letter that has the last: it is not spoken.
+inline bool IsInSyllable(char16_t last, char16_t next) {
+    const auto has = [](char16_t letter, std::u32string_view marks) {
+        return engine::LettersOf(letter).find_first_of(marks) != std::u32string_view::npos;
+    };
+    return has(last, U"\u0E31\u0E37\u0E47") || has(next, U"\u0E4C");
+}
+
 // Where a phrase of Japanese ends: seen by nobody, but a line may end there.
 inline constexpr char16_t phraseEnd = u'\u200B';
 
@@ -37,9 +47,9 @@ inline std::string WithoutLineEnds(std::string text) {
 // characters move to the next line together with `next`. 0 also if they would be all of the line.
 inline size_t CharactersBeforeLineEnd(std::u16string_view line, char16_t next) {
     for (size_t moved = 0; moved < line.size(); ++moved, next = line[line.size() - moved])
-        if (const char16_t last = line[line.size() - moved - 1]; japaneseLineEnds.MayEndBetween(last, next) &&
-                                                                 chineseLineEnds.MayEndBetween(last, next) &&
-                                                                 thaiLineEnds.MayEndBetween(last, next))
+        if (const char16_t last = line[line.size() - moved - 1];
+            japaneseLineEnds.MayEndBetween(last, next) && chineseLineEnds.MayEndBetween(last, next) &&
+            thaiLineEnds.MayEndBetween(last, next) && !IsInSyllable(last, next))
             return moved;
     return 0;
 }

@@ -1,3 +1,4 @@
+#include "engine/base/LetterGroups.h"
 #include "engine/graphics/Font.h"
 #include "game/ui/Fonts.h"
 #include "game/ui/Label.h"
@@ -44,6 +45,13 @@ TEST(Text, WrapsAtSpacesAndDashes) {
     };
     for (auto& [text, width, wanted] : cases)
         EXPECT_EQ(Letters::Shown(letters.font.WordWrapText(text, width, 2)), wanted) << wanted;
+}
+
+TEST(Text, MarksOfThaiShowWhereNoLineEnds) {
+    Letters letters;
+    for (auto& [text, wanted] : {std::pair(u"วันจันทร์", u"วัน\nจัน\nทร์"), {u"กันเพื่อน", u"กัน\nเพื่อ\nน"}})
+        EXPECT_EQ(letters.font.WordWrapText(engine::JoinLetters(text), 3, 2), engine::JoinLetters(wanted))
+            << engine::ToUtf8(wanted);
 }
 
 TEST(Text, LeavesOutWhatNoFontHas) {
