@@ -1,11 +1,13 @@
 #pragma once
 
-// What the map shows leaves memory while the player is in a level. It comes back while he sees how the level ended, so that he
-// need not wait for it afterwards.
+// What the map shows leaves memory while the player is in a level. It comes back while he sees how the level ended, or looks at
+// the pause menu, by which he may leave: so he need not wait for it afterwards.
 
+#include "game/composition/ComponentLifecycle.h"
 #include "game/composition/SystemComposer.h"
 #include "game/home/HomeScreen.h"
 #include "game/levelplay/LevelResult.h"
+#include "game/levelplay/PlayLevel.h"
 
 namespace engine {
 class Texture;
@@ -24,6 +26,7 @@ struct MapPictures : composition::SystemComposer {
     On created{needs.maps.StateCreated,
                [this](auto& map) { left = On(map.MainScreenLost, [this] { shown = ShownNow(); }); }};
     On decided{needs.results.LevelDecided, [this](auto&) { Expect(); }};
+    composition::OnComponent<LevelPauseView> paused{composition::Timing::Created, [this](auto&) { Expect(); }};
     On frame{};
 
     static std::vector<Handle<engine::Texture>> ShownNow();

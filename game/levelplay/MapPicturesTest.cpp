@@ -19,9 +19,17 @@ TEST(MapPicturesTest, TheMapComesBackWhole) {
     On shown{map.MainScreenAcquired, show}, drawn{engine::Application::FrameEnded, show};
     game.Seconds(1);
     game.Play("level 39\ntap Play\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 2");
-    file.isAway = true;
-    game.Seconds(1);
-    EXPECT_FALSE(tree.isArriving);
+    const auto leavesMemory = [&] {
+        file.isAway = true;
+        game.Seconds(1);
+        EXPECT_FALSE(tree.isArriving);
+    };
+    leavesMemory();
+    game.Play("tap pause\nwait 1");
+    EXPECT_TRUE(tree.isArriving) << "he may be about to leave";
+    tree.Uploaded();
+    game.Play("key escape\nwait 31");
+    leavesMemory();
     game.Play("win\nuntil LevelCompletedView");
     EXPECT_TRUE(tree.isArriving) << "it comes back while the win is celebrated";
     game.Play("wait 2\ntap LevelCompletedView(Clone)/touch\nuntil MainMapButtonsView\nwait 3");
