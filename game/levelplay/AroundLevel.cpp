@@ -86,7 +86,8 @@ AroundLevel::AroundLevel(LevelPlaces& places, Options given) : options(std::move
     Offer(places, "GameView", "Background", options.background);
     Offer(places, "QuitConsequences", "Losses", options.loses, [this](Object& made) {
         if (auto* container = made.FindAbove<QuitConsequencesContainer>())
-            container->Losses.push_back({options.id, &made, options.loses.report ? options.loses.report() : ""});
+            container->Losses.push_back({options.id, &made, options.loses.report ? options.loses.report() : "",
+                                         [this] { return IsThere(options.loses); }});
     });
     Offer(places, "OutOfMovesView", "Saves", options.saves);
     if (options.afterwards) places.AddAfterwards(options.afterwards);

@@ -89,6 +89,10 @@ TEST_F(AroundLevelTest, WhoIsOfferedMoreMovesSeesWhatIsMissingBesideWhatHeWouldL
     auto& view = game.Await<OutOfMovesView>();
     EXPECT_TRUE(view.losses->GetObject().IsActive());
     EXPECT_TRUE(view.GetObject().FindBelow<match3::CollectGoalSlot>());
+    isOn = false;  // its event ends
+    game.Seconds(0.2f);
+    EXPECT_FALSE(view.losses->GetObject().IsActive());
+    EXPECT_TRUE(view.objectiveGrid->GetObject().IsActiveInHierarchy());
 }
 
 TEST_F(AroundLevelTest, WhatPlaysAtAResultKeepsNobodyFromTheNextLevel) {

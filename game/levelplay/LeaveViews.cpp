@@ -59,7 +59,7 @@ Routine<> LeaveLevelViews::BreakHeart(Handle<HeartButtonImpactAnimator> heart, P
 
 void LeaveLevelViews::TellOfLosses(const QuitConsequencesContainer& losses, const PlayLevelImplementation& game,
                                    bool playsOn) const {
-    for (auto& [feature, shown, report] : losses.Losses) {
+    for (auto& [feature, shown, report, isThere] : losses.Losses) {
         const auto* words = shown && report.empty() ? shown->FindBelow<ui::UILabel>() : nullptr;
         ReactedToLoss.Raise({playsOn, game.Level.HumanNumber(), feature, words ? words->text : report});
     }
@@ -76,7 +76,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     view.continueLabel->SetText(L::Get("Play On") + "  [C] " + L::FormatNumber(item ? item->CoinPrice() : 0));
     ShowHeart(*view.lives, game);
     for (auto& grid : {view.objectiveGrid, view.aboveLosses}) ShowGoalsLeft(grid.Get(), game);
-    view.losses->Initialize();
+    view.losses->Refresh();
 
     Offer offer;
     Fiber purchase;
@@ -96,6 +96,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     auto state = views.ShowView(view);
     while (!offer.isClosed && !state->ClosingResult.has_value()) {
         ShowHeart(*view.lives, game);  // one may come back meanwhile
+        view.losses->Refresh();
         co_await Frame{};
     }
     purchase.Terminate();
@@ -141,7 +142,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
             part->transform.SetLocalPosition(part->transform.LocalPosition() + Vec3(0, higher, 0));
     }
     ShowGoalsLeft(view.objectiveGrid.Get(), game);
-    view.losses->Initialize();
+    view.losses->Refresh();
 
     std::optional<bool> stays;
     const auto answer = [&stays](bool value) { return [&stays, value] { stays = stays.value_or(false) || value; }; };
@@ -151,6 +152,7 @@ Routine<bool> LeaveLevelViews::AskToAbandonLevel(PlayLevelImplementation& game) 
     auto state = views.ShowView(view);
     while (!stays && !state->ClosingResult.has_value()) {
         if (view.lives->GetObject().IsActive()) ShowHeart(*view.lives, game);
+        view.losses->Refresh();
         co_await Frame{};
     }
     const Handle losses = view.losses;

@@ -15,6 +15,16 @@ static Routine<> PopIn(Handle<Object> loss, float delay) {
     co_await FiberAnimation::ScaleTransform(loss, Vec3(0), Vec3(1), pop, 0);
 }
 
+void QuitConsequencesContainer::Refresh() {
+    std::erase_if(Losses, [](const Loss& loss) {
+        if (loss.isThere()) return false;
+        if (loss.shown) loss.shown->Destroy();
+        return true;
+    });
+    GetObject().SetActive(!Losses.empty());
+    instead->SetActive(Losses.empty());
+}
+
 Routine<> QuitConsequencesContainer::AnimateIn() {
     constexpr float first = 0.15f, between = 0.08f;  // seconds
     std::vector<Routine<>> shown;

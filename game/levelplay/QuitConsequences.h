@@ -19,14 +19,11 @@ public:
     struct Loss {
         std::string id;  // of the feature
         Handle<Object> shown;
-        std::string report;  // in words for statistics
+        std::string report;             // in words for statistics
+        std::function<bool()> isThere;  // its event may end while he looks
     };
     std::vector<Loss> Losses;
-    void Initialize() {
-        const bool any = !items->Children().empty();
-        GetObject().SetActive(any);
-        instead->SetActive(!any);
-    }
+    void Refresh();
     Routine<> AnimateIn() override;  // one after the other
     Routine<> AnimateOut() override { co_return; }
 };
