@@ -23,8 +23,12 @@ GiftsAtMap::GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Pl
 void GiftsAtMap::Give(const std::vector<Part>& gift, const std::string& title) {
     const auto all = rewards.Grant({}, "");
     for (auto& part : gift) all->Add(part.Items, part.Tag);
-    if (!comesUp || all->GetItems().empty()) return;
-    state->Gifts.push_back({all->GetItems(), gift.front().Tag, title});
+    ShowGranted(all->GetItems(), gift.front().Tag, title);
+}
+
+void GiftsAtMap::ShowGranted(std::vector<ItemAmount> items, const std::string& tag, const std::string& title) {
+    if (!comesUp || items.empty()) return;
+    state->Gifts.push_back({std::move(items), tag, title});
     state.Save();
 }
 

@@ -36,6 +36,8 @@ public:
         Give({Part{items, tag}}, title);
     }
     void Give(const std::vector<Part>& gift, const std::string& title);  // all in one
+    // What he has already; its own show never came, since the game was closed.
+    void ShowGranted(std::vector<ItemAmount> items, const std::string& tag, const std::string& title);
 
 private:
     Routine<> Show();

@@ -68,6 +68,7 @@ struct BeginnersLuckInstanceCustomData : FeatureInstanceCustomData {
 };
 struct BeginnersLuckTypeCustomData : FeatureTypeCustomData {
     KEY("tsiv") int TimesSeenInfoView = 0;
+    KEY("ns") std::vector<ItemAmount> NotSeen;  // from chests that have yet to open before his eyes
     void MergeFromOther(const BeginnersLuckTypeCustomData& newest, const BeginnersLuckTypeCustomData*) {
         TimesSeenInfoView = std::max(TimesSeenInfoView, newest.TimesSeenInfoView);
     }

@@ -36,8 +36,16 @@ static std::string TagOf(int reward) { return fmt::format("BeginnersLuckReward_{
 
 void BeginnersLuckSystem::Give(int tier, int medals, const std::vector<ItemAmount>& rewards, const std::string& tag) {
     auto granted = needs.rewards.Grant(rewards, tag);
-    if (!granted->GetItems().empty())
-        opened.push_back({tier, medals, std::move(granted)});  // nobody wants an empty chest
+    if (granted->GetItems().empty()) return;  // nobody wants an empty chest
+    opened.push_back({tier, medals, std::move(granted)});
+    NoteNotSeen();
+}
+
+void BeginnersLuckSystem::NoteNotSeen() {
+    auto& notSeen = luck.event.Always().NotSeen;
+    notSeen.clear();
+    for (auto& chest : opened) std::ranges::copy(chest.items->GetItems(), std::back_inserter(notSeen));
+    luck.event.Save();
 }
 
 void BeginnersLuckSystem::TakeFullShelves() {
@@ -78,10 +86,16 @@ Routine<> BeginnersLuckSystem::OpenChests() {
         co_await view.Open(tier, medals);
         co_await needs.rewards.Show(items, DefaultRewardData{});
     }
+    NoteNotSeen();
 }
 
 void BeginnersLuckSystem::AtMap() {
     for (auto& chest : opened) chest.items->ShowLater();  // its pictures had not come: after the next win
+    if (const auto notSeen = luck.event.Always().NotSeen;
+        opened.empty() && !notSeen.empty()) {  // since the game was closed
+        needs.gifts.ShowGranted(notSeen, "BeginnersLuck", "Lucky medals");
+        NoteNotSeen();
+    }
     if (luck.HasReachedEnd()) luck.event.End();
 }
 

@@ -5,6 +5,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/RewardGrid.h"
+#include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/progress/beginners-luck/BeginnersLuck.h"
@@ -36,6 +37,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
         levelplay::LevelPlaces& places;
         InventoryService& inventory;
         RewardGiver& rewards;
+        GiftsAtMap& gifts;
         content::DownloadRequestFactory& bundles;
         composition::ApplicationLifeCycleEvents& life;
         home::MapIdleHandler& map;
@@ -127,6 +129,7 @@ private:
     void Count(const levelplay::LevelResult& level);
     std::vector<Shelf> PlacesOfMedalsWon() const;
     void Give(int tier, int medals, const std::vector<ItemAmount>& rewards, const std::string& tag);
+    void NoteNotSeen();
     void TakeFullShelves();
     void GiveConsolation();
     void TakeMerged();  // what two phones have won together

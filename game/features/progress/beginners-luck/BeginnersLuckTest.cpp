@@ -163,6 +163,21 @@ TEST_F(BeginnersLuckTest, AChestThatCouldNotBeShownOpensAfterTheNextWin) {
         "tap LevelCompletedView(Clone)/touch\nuntil BeginnersLuckRewardView");
 }
 
+TEST_F(BeginnersLuckTest, AChestThatWaitedWhenTheGameWasClosedIsSeenOnTheMap) {
+    CloseCabinet();
+    luck->event.Data()->Progress = 2;
+    game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+        {.EndState = LevelEndState::Completed, .LevelHumanNumber = 5});
+    game.Frames(2);
+    game.Kill();
+    Begin("luck-1");
+    EXPECT_EQ(Coins(), 30);
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 0) << "they have yet to fly there";
+    game.Play("until BasicRewardView\ndismiss BasicRewardView(Clone)/touch\nwait 3");
+    EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin), 30);
+    EXPECT_TRUE(luck->event.Always().NotSeen.empty());
+}
+
 TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {
     CloseCabinet();
     game.Play("popups none");
