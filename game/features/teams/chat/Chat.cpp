@@ -121,7 +121,7 @@ Routine<> Chat::Fetch() {
             if (isOpen && unsaid.empty())                            // else he hears it of what he has said
                 telling.Start(
                     calls.Tell(accounts::NameToShow(mine.Get().Name), L::Get("You're no longer part of this team.")));
-            co_await mine.Synchronize();
+            co_await mine.Synchronize(isOpen);
         }
     }
 }

@@ -170,6 +170,34 @@ TEST_F(TeamsTest, WhoeverIsSentAwayIsTold) {
     EXPECT_EQ(game.Await<views::BasicDialogView>().description->text, "You're no longer part of this team.");
 }
 
+TEST_F(TeamsTest, WhoeverIsSentAwayMeanwhileIsToldOnTheMapOrBeforeHeSeesOtherTeams) {
+    WorldGame::Phone ann(game, "ann");
+    ann.Ask(backend::CreateProfile, {.UserName = "Ann"});
+    const std::string team = ann.Ask(backend::CreateTeam, {{.Name = "Night Owls", .Banner = "Moon"}}).Team->Id;
+    Open();
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    for (const bool opensTheWindow : {false, true}) {
+        game.world->teams->Enter(team, mine->ProfileId(), static_cast<int64_t>(game.world->Now()));
+        mine->Refresh();
+        game.Seconds(1);
+        ASSERT_TRUE(mine->IsMember());
+        game.world->Travel(3600);  // the service may repeat an answer for some minutes
+        ann.Ask(backend::RemoveTeamMember, {mine->ProfileId()});
+        if (opensTheWindow)
+            game.Play("tap TeamMapButton");
+        else
+            game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        auto& dialog = game.Await<views::BasicDialogView>();
+        EXPECT_EQ(dialog.description->text, "You're no longer part of this team.");
+        EXPECT_FALSE(game.View<TeamView>());
+        game.Seconds(1);
+        dialog.Button0Clicked();
+        game.Seconds(3);
+        EXPECT_FALSE(game.View<views::BasicDialogView>());
+    }
+    EXPECT_TRUE(game.View<TeamView>());
+}
+
 TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
     Join();
     const auto before = game.View<TeamView>();

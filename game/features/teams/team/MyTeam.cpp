@@ -30,13 +30,22 @@ int64_t MyTeam::SecondsSince(const std::string& text) const {
     return time ? std::max<int64_t>(Now() - static_cast<int64_t>(time->ToUnix()), 0) : 0;
 }
 
-Routine<bool> MyTeam::Synchronize() {
+Routine<bool> MyTeam::Synchronize(bool knowsIfSentAway) {
     const int before = logouts;
     const auto reply = co_await backend.Call(backend::GetTeam, {}, backend::Priority::Interactive);
     if (!reply.WasSuccessful() || logouts != before) co_return false;
+    const bool hasLeftElsewhere = record->Id != team.Id;
+    if (IsMember() && !reply.result.Team && !hasLeftElsewhere && !knowsIfSentAway) record->Lost = team.Name;
     Set(reply.result.Team.value_or(TeamDTO{}));
     TellStatus(team.Id);
     co_return true;
+}
+
+std::string MyTeam::TakeLost() const {
+    if (record->Lost.empty()) return {};
+    const std::string name = std::exchange(record->Lost, {});
+    record.Save();
+    return IsMember() ? "" : name;
 }
 
 void MyTeam::Refresh() {

@@ -53,6 +53,7 @@ struct CONFIG("Teams") TeamConfig {
 struct RECORD("teamData") TeamDataPersistableState {
     KEY("id") std::string Id;
     KEY("paid") std::string Paid;  // the last one that he has founded
+    KEY("lost") std::string Lost;  // the name of one that has sent him away, until this phone has told him
     void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState* last) {
         if (!last || newest.Id != last->Id) Id = newest.Id;  // else he has changed it here
         if (!last || newest.Paid != last->Paid) Paid = newest.Paid;
@@ -85,7 +86,8 @@ public:
     int64_t Now() const { return features.ServerTime(); }  // seconds since 1970, as the service counts them
     int64_t SecondsSince(const std::string& time) const;
 
-    Routine<bool> Synchronize();
+    Routine<bool> Synchronize(bool knowsIfSentAway = false);
+    std::string TakeLost() const;  // the name of a team that has sent him away; empty if he knows, or is in another one
     // The same, and nobody waits for it: the latest question counts. While nothing is known of its members, it asks again.
     void Refresh();
     // Only which one it is, since another phone may have changed that; all of it if what is saved can't be trusted.

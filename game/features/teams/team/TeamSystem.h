@@ -38,6 +38,9 @@ struct TeamSystem : composition::SystemComposer {
                     }(*this));
                 }};
     On foreground{needs.life.ApplicationWillEnterForeground, [this] { lookUp.Start(myTeam.LookUp()); }};
+    On moved{myTeam.Moved, [this] {
+                 if (!myTeam.IsMember()) needs.features.NewsCame.Raise();  // he may have been sent away
+             }};
     composition::Step targets{[this] {
         needs.targeting.RegisterTargetingParametersProvider(
             [this] { return Json(Json::Object{{"teamId", myTeam.Get().Id}}); });

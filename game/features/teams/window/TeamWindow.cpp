@@ -81,6 +81,11 @@ void TeamWindow::Search() {
     if (action.IsTerminated() && searching.IsTerminated()) searching.Start(SearchTeams(*this));
 }
 
+Routine<> TeamWindow::TellIfSentAway(std::string team) {
+    if (!team.empty())
+        co_await needs.calls.Tell(accounts::NameToShow(team), L::Get("You're no longer part of this team."));
+}
+
 // ---- Opening ----
 
 // Others see how far he is. It goes on by itself where the line is too slow to wait for it.
@@ -102,6 +107,7 @@ Routine<bool> TeamWindow::Prepare() {
     co_await profiles.Synchronize();
     if (!profiles.HasValidLocalProfile()) co_return true;
     if (!co_await needs.mine.Synchronize()) co_return false;
+    lost = needs.mine.TakeLost();  // else he would hear it on the map, while the window opens
     founding.PayForUnheard();
     co_return true;
 }
@@ -131,6 +137,7 @@ Routine<bool> TeamWindow::OpenOnce() {
                                   L::Get("You can't access teams without creating a profile."));
         co_return false;
     }
+    co_await TellIfSentAway(std::exchange(lost, {}));
     view = needs.assets.Create<TeamView>("TeamMainAssets/Views/TeamView");
     ShowTabs();
     On dismissed{view->ClosePressed, [this] { view->Close(); }};

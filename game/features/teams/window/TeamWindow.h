@@ -10,6 +10,7 @@
 #include "game/features/teams/team/Team.h"
 #include "game/features/teams/window/Founding.h"
 #include "game/features/teams/window/Joining.h"
+#include "game/liveops/Placements.h"
 #include "game/views/InternetRequired.h"
 #include "game/views/Tabs.h"
 
@@ -40,6 +41,7 @@ struct TeamWindow : composition::SystemComposer {
         persistence::UserSettings& settings;
         cloudsave::UserSettingsCloudSynchronizer& progress;
         ILocalStorage& storage;
+        liveops::Placements& placements;
     } needs;
     PROVIDES Joining joining{needs.mine,    needs.access, needs.calls,    needs.assets,
                              needs.account, needs.views,  needs.analytics};
@@ -73,6 +75,9 @@ struct TeamWindow : composition::SystemComposer {
          .clicked = [this] { return Open(); },
          .created = [this](auto&) { waiting.Start(ShowProgress()); },
          .badge = {.redSign = [this] { return std::ranges::any_of(news, [](auto& has) { return has(); }); }}}};
+    liveops::NoBreakPopUp sentAway{needs.placements, "TeamSentAway", liveops::Turn::News,
+                                   [this](auto&) { return TellIfSentAway(needs.mine.TakeLost()); }};
+    std::string lost;  // the team that has sent him away, as he opens the window
     Handle<TeamView> view;
     Handle<TeamEntry> ownTab;  // on its button
     Handle<engine::Object> tabSet;
@@ -89,6 +94,7 @@ private:
     void AddTabs();
     Routine<> ShowProgress();  // on the map's button, until all that it opens is there
     void ShowMapEmblem();
+    Routine<> TellIfSentAway(std::string team);
     Routine<bool> Prepare();
     Routine<bool> OpenOnce();  // true: somebody else plays now, and it opens anew for him
     void ShowHead();
