@@ -6,7 +6,8 @@
 //                    products. The price is that of its list, in euros; players see and pay it in their own currency.
 //                    tells connected productsFetched purchasesFetched purchasePending purchaseFailed purchaseDeferred
 //                    purchaseConfirmed. Outcomes of purchase: paid, twice (it is told so), later (paid after a minute),
-//                    lost (only the reply), or a reason to fail, such as cancelled. Nothing comes without a connection.
+//                    refused (after a minute), lost (only the reply), or a reason to fail, such as cancelled. Nothing
+//                    comes without a connection.
 //   AdMediation      start(key, settings) isInitialized load(format, id) isReady(format, id) show(format, id, space)
 //                    setConsent(mayPersonalize) createBanner(id) showBanner(id) hideBanner(id) destroyBanner(id)
 //                    track(kind, space) openDebugger
@@ -97,7 +98,8 @@ Json::Array products;  // that the game has asked for
 // What the player does at the till.
 void Buy(const std::shared_ptr<Items>& orders, const std::string& outcome, const Json& product) {
     static Plugin& billing = *Plugin::Find("Billing");
-    const bool isLater = outcome == "later", isLost = outcome == "lost", isTwice = outcome == "twice";
+    const bool isRefused = outcome == "refused", isLater = outcome == "later" || isRefused, isLost = outcome == "lost",
+               isTwice = outcome == "twice";
     if (outcome != "paid" && !isLater && !isLost && !isTwice)
         return billing.Tell(0, "purchaseFailed", Json::Object{{"productId", product}, {"reason", outcome}});
     Json order = NewOrder(product);
@@ -106,9 +108,12 @@ void Buy(const std::shared_ptr<Items>& orders, const std::string& outcome, const
     if (isLater) {
         constexpr int secondsToPay = 60;  // also while the game is closed
         order["paidAt"] = Clock::UtcMilliseconds() + secondsToPay * 1000;
+        if (isRefused) order["isRefused"] = true;
         billing.Tell(0, "purchaseDeferred", order);
         billing.Later(secondsToPay, [orders, id = order["transactionId"]] {
-            if (Json* paid = Find(*orders, "transactionId", id)) billing.Tell(0, "purchasePending", *paid);
+            const Json* decided = Find(*orders, "transactionId", id);
+            if (decided)
+                billing.Tell(0, (*decided)["isRefused"].Bool() ? "purchaseFailed" : "purchasePending", *decided);
         });
     }
     orders->Get().push_back(order);
@@ -148,6 +153,10 @@ void AddBilling() {
         .With("fetchPurchases",
               [orders, tellPending](auto&) {
                   if (Phone::Get().Reachability() == 0) return Json();
+                  std::erase_if(orders->Get(), [](const Json& order) {
+                      return order["isRefused"].Bool() && order["paidAt"].Int() <= Clock::UtcMilliseconds();
+                  });
+                  orders->Save();
                   billing.Tell(0.1, "purchasesFetched", orders->Get());
                   tellPending();
                   return Json();

@@ -47,9 +47,24 @@ void PurchaseRecords::Begin(SerializablePurchase purchase) {
 
 static int64_t Now() { return engine::Clock::UtcMilliseconds() / 1000; }
 
-void PurchaseRecords::PaysLater(const std::string& session) {
-    for (auto& one : pending.Change().IapPurchases)
-        if (one.SessionId == session) one.PaidLaterSince = Now();
+void PurchaseRecords::PaysLater(const std::string& session, bool isOrdered) {
+    for (auto& one : pending.Change().IapPurchases) {
+        if (one.SessionId != session) continue;
+        one.PaidLaterSince = Now();
+        one.IsOrdered |= isOrdered;
+    }
+}
+
+bool PurchaseRecords::RefuseAllBut(const std::set<std::string>& products) {
+    auto refused = pending.value.IapPurchases;
+    std::erase_if(refused, [&](auto& one) { return !one.IsOrdered || products.contains(one.IapIdentifier); });
+    for (auto& one : refused) {
+        Fail(one.SessionId);
+        one.IsRefused = true;
+        one.GameItems.clear();
+        AddCompleted(one);
+    }
+    return !refused.empty();
 }
 
 bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {

@@ -26,6 +26,8 @@ struct SerializablePurchase {
     KEY("gameItems") std::vector<GameItem> GameItems;
     KEY("session") std::string SessionId;
     KEY("later") int64_t PaidLaterSince = 0;  // seconds since 1970; 0: the player waits for it
+    KEY("ordered") bool IsOrdered = false;    // the store keeps an order for it until it is delivered or refused
+    KEY("refused") bool IsRefused = false;
 };
 struct SerializablePurchases {
     KEY("pendingIapPurchases") std::vector<SerializablePurchase> IapPurchases;
@@ -42,7 +44,9 @@ public:
     bool AreOfWhoIsHere() const { return player == PlayerHere(settings); }
 
     void Begin(SerializablePurchase purchase);
-    void PaysLater(const std::string& session);
+    void PaysLater(const std::string& session, bool isOrdered);
+    // Those whose order is gone, since the store has orders of these products only; true if there are any.
+    bool RefuseAllBut(const std::set<std::string>& products);
     // A payment that has yet to be made will bring these. Nobody waits for one longer than a day.
     bool IsOnItsWay(const std::vector<GameItem>& items) const;
     // It seems that he has not paid. The store may still know better: the latest of each product is kept.
@@ -55,7 +59,7 @@ public:
     // Calls back in a later frame, once all that was changed so far is on the disk; never if the game ends before.
     void WhenSaved(std::function<void()> call) { waiting.push_back(std::move(call)); }
 
-    // Delivered while the player was busy with something else, and not shown to him yet.
+    // Delivered or refused while the player was busy with something else, and not shown to him yet.
     const std::vector<SerializablePurchase>& Completed() const { return completed.value.IapPurchases; }
     void AddCompleted(SerializablePurchase purchase);
     void RemoveFirstCompleted();

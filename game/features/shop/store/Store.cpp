@@ -150,7 +150,12 @@ void Store::Hear(const std::string& what, const Json& data) {
         products.UpdateFromStoreInfo(infos);
         FetchPurchases();  // what was paid and not delivered
     } else if (what == "purchasesFetched") {
-        for (auto& order : data.Items()) OrderIsKnown(order);
+        std::set<std::string> products;
+        for (auto& order : data.Items()) {
+            OrderIsKnown(order);
+            products.insert(order["productId"].Text());
+        }
+        if (records.AreOfWhoIsHere() && records.RefuseAllBut(products)) TellOfArrivals();
     } else if (what == "purchasePending") {
         OrderArrived(data);
     } else if (session && session->isAsked && !session->status) {
@@ -162,6 +167,8 @@ void Store::Hear(const std::string& what, const Json& data) {
         }
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
         if (what == "disconnected") FetchPurchases();  // its answer may be lost
+    } else if (what == "purchaseFailed") {
+        FetchPurchases();  // it may be one that was to be paid later
     }
 }
 
@@ -169,7 +176,12 @@ void Store::Hear(const std::string& what, const Json& data) {
 void Store::OrderIsKnown(const Json& data) {
     const auto order = TransactionData::Read(data);
     if (records.WasDelivered(order.Id)) return;
-    if (const auto purchase = records.Find(order.ProductId, "")) records.PaysLater(purchase->SessionId);
+    if (const auto purchase = records.Find(order.ProductId, "")) records.PaysLater(purchase->SessionId, true);
+}
+
+void Store::TellOfArrivals() {
+    if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
+    Arrived.Raise();
 }
 
 // The one place where something that was paid is given. An order that can't be delivered now stays unconfirmed, and so
@@ -208,8 +220,7 @@ void Store::OrderArrived(const Json& data) {
     if (coins > 0 && BoughtItems::InInventory(shown.GameItems).empty())  // they were in a piggy bank
         shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin, coins});
     records.AddCompleted(std::move(shown));
-    if (auto* features = FeatureManager::Instance()) features->NewsCame.Raise();  // he may be on the map already
-    Arrived.Raise();
+    TellOfArrivals();
     IAPPurchase bought;
     bought.Rewards = purchase->GameItems;
     services.shop.LogPurchaseCompleted(bought, info, true);
@@ -326,8 +337,11 @@ void Store::End(PurchaseStatus status, std::string error) {
     const std::string &product = session->product, &id = session->id;
     Log::Info(category, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
               engine::TypeOf<PurchaseStatus>.NameOf(static_cast<int64_t>(status)), error.empty() ? "" : ", " + error);
-    if (status == PurchaseStatus::Deferred) return records.PaysLater(id);  // its record waits for the order
-    records.Fail(id);                                                      // a no-op for what was delivered
+    if (status == PurchaseStatus::Deferred) {
+        records.PaysLater(id, false);  // its record waits for the order
+        return FetchPurchases();       // which the store may know
+    }
+    records.Fail(id);  // a no-op for what was delivered
     if (status == PurchaseStatus::AnotherPurchaseInProgress || error == noConnection) return;  // nothing has failed
     if (status == PurchaseStatus::Cancelled) return Report(PurchaseCancelledEvent{.Error = error});
     if (status != PurchaseStatus::Succeeded) return Report(PurchaseFailedEvent{.Error = error});
@@ -335,14 +349,15 @@ void Store::End(PurchaseStatus status, std::string error) {
     PurchaseSucceeded.Raise({product, session->sold ? static_cast<float>(session->sold->CorvaneInfo.Price) : 0, id});
 }
 
+static std::string RefusalText() { return L::Get("Your payment was declined. Please try another way to pay."); }
+
 // Who has cancelled knows why nothing came.
 Routine<> Store::Explain(PurchaseStatus status, std::string reason) {
     if (status == PurchaseStatus::Succeeded || status == PurchaseStatus::Cancelled) co_return;
     if (status == PurchaseStatus::Failed) {
         co_await views::Tell(services.views, L::Get("Oh no!"),
-                             reason == "paymentDeclined"
-                                 ? L::Get("Your payment was declined. Please try another way to pay.")
-                             : reason == notSaved ? L::Get("Your progress can't be saved")
+                             reason == "paymentDeclined" ? RefusalText()
+                             : reason == notSaved        ? L::Get("Your progress can't be saved")
                                                   : L::Get("The shop can't be reached. Please try again later."));
     } else {
         co_await TellOfWait(services.views);
@@ -362,11 +377,15 @@ Routine<> ArrivedPurchases::Show(views::IViewPresentation& views) {
         std::ranges::copy(BoughtItems::InInventory(purchase.GameItems), std::back_inserter(all));
     const auto notShownYet = counters.HoldBack(all);
     while (!records.Completed().empty()) {
-        const auto items = records.Completed().front().GameItems;
+        const SerializablePurchase purchase = records.Completed().front();
         records.RemoveFirstCompleted();
+        if (purchase.IsRefused) {
+            co_await views::Tell(views, L::Get("Oh no!"), RefusalText());
+            continue;
+        }
         co_await views::Tell(views, L::Get("Thank you!"),
                              L::Get("Your purchase was resolved and has been added to your inventory."));
-        co_await bought.Show(items);
+        co_await bought.Show(purchase.GameItems);
     }
 }
 

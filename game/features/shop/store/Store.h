@@ -74,7 +74,7 @@ public:
 
     Event<const SucceededPurchase&> PurchaseSucceeded;  // while the player waited for it
     Event<> GoodsGiven;                                 // or not
-    Event<> Arrived;                                    // what he did not wait for: to be shown (ArrivedPurchases)
+    Event<> Arrived;  // or was refused, without his waiting for it: to be shown (ArrivedPurchases)
     Products products;
     PurchaseRecords records;
     const persistence::Saved<PersistableState> user;
@@ -105,6 +105,7 @@ private:
     void FetchPurchases();
     Routine<> FetchOnceReconnected();
     void OrderIsKnown(const Json& order);
+    void TellOfArrivals();
     void OrderArrived(const Json& order);
     void ConfirmOnceSaved(const std::string& order);
 
@@ -128,7 +129,8 @@ private:
     Fiber updating, reconnecting;
 };
 
-// Thanks for what came without his waiting for it. It flies to its counters, which are without it until then.
+// Thanks for what came without his waiting for it, and says so if a payment was refused. What came flies to its counters, which
+// are without it until then.
 struct ArrivedPurchases {
     PurchaseRecords& records;
     const BoughtItems& bought;

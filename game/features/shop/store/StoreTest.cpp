@@ -140,6 +140,36 @@ TEST_F(StoreTest, ThePlayerHearsWhyNothingCame) {
     EXPECT_TRUE(system->store.records.Completed().empty());
 }
 
+TEST_F(StoreTest, WhosePaymentIsRefusedLaterIsToldOnceAndMayBuyItAnew) {
+    const auto offer = [] {
+        auto pack = Pack(2);
+        pack->isSoldOnce = true;
+        return pack;
+    };
+    for (const bool wasClosed : {false, true}) {
+        Answer("refused");
+        Fiber purchase(Buy(offer()));
+        CloseDialog();  // "Nearly yours"
+        if (wasClosed) {
+            purchase.Terminate();
+            game.Kill();
+            Begin();
+        }
+        game.ShowMap();
+        game.Seconds(50);
+        EXPECT_FALSE(game.View<views::BasicDialogView>());
+        EXPECT_THAT(game.Await<views::BasicDialogView>().description->text, testing::HasSubstr("declined"));
+        CloseDialog();
+        game.Seconds(10);
+        EXPECT_FALSE(game.View<views::BasicDialogView>());
+        const int before = Coins();
+        Answer("paid");
+        purchase.Start(Buy(offer()));
+        game.Seconds(5);
+        EXPECT_EQ(Coins(), before + 1000);
+    }
+}
+
 TEST_F(StoreTest, WhoStaysOnTheMapIsToldThereOnceItIsPaid) {
     BuyAndPayLater();
     game.ShowMap();
