@@ -252,6 +252,7 @@ void AddAdvertising() {
     static bool isStarted = false;
     ads.With("start",
              [](auto&) {
+                 loadedFilms.clear();  // of a game that was closed
                  if (ads.Outcome("started") == "failed") {
                      ads.Tell(0.5, "started", Json::Object{{"code", 7}, {"message", "No such key"}});
                      return Json();

@@ -35,6 +35,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/reports/LevelReports.h"
+#include "game/ui/Button.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
@@ -123,6 +124,7 @@ void TestGame::Stop() {
     engine::Scene::Clear();
     container.reset();
     ui::UICamera::ResetState();
+    ui::UIButton::LastActivatedMethod.clear();
     // The next run's systems introduce themselves anew.
     auto answers = std::move(backend.answers);
     auto otherwise = std::move(backend.otherwise);
