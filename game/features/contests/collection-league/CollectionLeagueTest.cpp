@@ -364,6 +364,19 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     EXPECT_FALSE(Mine().event.Always().Ended);
 }
 
+TEST_F(CollectionLeagueTest, AnEndThatTheServiceLetsNobodySeeIsCountedAtOnce) {
+    Join(5);
+    PassTime(8 * oneDay);
+    game.Wait(Mine().Finish());
+    game.Configure(R"({"CollectionLeague": {"Enabled": false},
+                       "Placements": {"MapIdle": {"Unskippable": [{"ID": "Lesson", "Enabled": true}]}}})");
+    game.Kill();
+    Mine();
+    EXPECT_TRUE(Mine().event.Always().Ended);
+    EXPECT_FALSE(Mine().Config().FeatureEnabled);
+    EXPECT_EQ(game.Get<economy::VisualInventory>().GetVisualAmount(InventoryItem::Coin), Coins());
+}
+
 TEST_F(CollectionLeagueTest, ForWhoTriesItTheEndComesAndGivesAgain) {
     Join(5);
     PassTime(8 * oneDay);

@@ -9,6 +9,7 @@
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/foundation/Localization.h"
+#include "game/liveops/ComesUp.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/ui/Label.h"
 #include "game/views/TimerLabel.h"
@@ -31,6 +32,7 @@ LeagueScreens::LeagueScreens(const LeagueScreenServices& services, League& leagu
                                      })),
       badge(needs.buttons, ButtonIn(ButtonAreaCategory::LevelStartFeatures, looks.badge,
                                     [this] { return this->league.event.IsOn() && looks.isForNextLevel(); })),
+      comesUp(ComesUpOnMap(needs.placements, looks.popUp + "Ended") || ComesUpOnMap(needs.placements, looks.popUp)),
       notSeen(needs.shown.NotSeen, [this](const std::string& item, int& amount) { AddNotSeen(item, amount); }) {}
 
 MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere) {
@@ -424,7 +426,8 @@ bool LeagueScreens::HasEndToShow() {
 
 void LeagueScreens::AddNotSeen(const std::string& item, int& amount) const {
     const auto& ended = league.event.Always().Ended;
-    if (!ended || league.givesAgain) return;
+    const bool willSeeIt = comesUp || league.Config().FeatureEnabled;  // by its button
+    if (!ended || !willSeeIt || league.givesAgain) return;
     for (auto* gifts : {&ended->groupGifts, &ended->rewards})
         for (auto& gift : *gifts) amount += ItemAmount::GetAmount(gift.Items, item);
 }

@@ -97,7 +97,8 @@ private:
     NoBreakPopUp ended;  // before other leagues invite him
     CanBreakPopUp popUp;
     MapButton button, badge;
-    On notSeen;  // what his last contest has brought is counted once he has seen its end
+    const bool comesUp;  // else the service's lists leave it out
+    On notSeen;          // what his last contest has brought is counted once he has seen its end
     On changed{league.event.Changed, [this] { UpdateButton(); }};  // perhaps by his other phone
 };
 
