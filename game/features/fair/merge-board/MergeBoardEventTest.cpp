@@ -890,6 +890,17 @@ TEST_F(MergeBoardEventTest, WhoLeavesSeesTheBoardUntilTheNextScreenCoversIt) {
     EXPECT_FALSE(view);
 }
 
+TEST_F(MergeBoardEventTest, NothingOfTheBoardRisesOverTheMap) {
+    SetOrders({{.Person = "Odrin", .Goals = {{"Rose2"}}, .CurrencyReward = 5, .EnergyReward = 5}});
+    auto& view = JoinAsOldHand();
+    Put(view, "Rose2");
+    view.Refresh();
+    game.Play("wait 2\ntap first/card/serve\nuntil QuickRewardUISpriteEffect(Clone)");
+    view.CloseClicked();
+    game.Play("until MainMapButtonsView");
+    EXPECT_TRUE(engine::Scene::FindAll<QuickRewardUISpriteEffect>().empty());
+}
+
 TEST_F(MergeBoardEventTest, NoLessonBeginsBeneathAWindow) {
     auto& view = JoinAsOldHand();
     auto& played = view.Game()->BasicData().TutorialsData.PlayedSequences;

@@ -2,8 +2,10 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Random.h"
+#include "engine/scene/Scene.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
+#include "game/economy/QuickRewards.h"
 #include "game/economy/VisualInventory.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
@@ -116,6 +118,8 @@ void MergeVisit::End() {
     subscriptions.clear();
     for (Fiber* fiber : {&asked, &bought, &filling, &filmHint, &lessons}) fiber->Terminate();
     shows.Terminate();
+    for (auto* rising : engine::Scene::FindAll<QuickRewardUISpriteEffect>())  // else they end over the map
+        rising->GetObject().Destroy();
     served = nullptr;
     event.statistics.End();
     game->SaveImmediately();
