@@ -182,11 +182,12 @@ BoosterSelectionController::BoosterSelectionController(BoosterButtonsListener& b
 
 void BoosterSelectionController::Clicked(Booster& booster) {
     const auto& item = booster.MetaData;
+    if (booster.Disabled) return;
     if (!booster.IsUnlocked() && !item.alwaysUnlocked) {
         if (auto* button = buttons.GetButton(booster)) button->ShowLockedTooltip();
         return;
     }
-    if (booster.Disabled || (booster.Free() && booster.Selected())) return;
+    if (booster.Free() && booster.Selected()) return;
     // During play one at a time.
     if (!item.preGame && current && current != &booster && !current->MetaData.preGame && current->Selected()) return;
     current = &booster;

@@ -625,6 +625,9 @@ TEST_F(BoostersTest, ALessonIsAboutOneThing) {
         Tap(InventoryItem::BoosterClearSingle);
         EXPECT_FALSE(Of(InventoryItem::BoosterClearSingle).Selected()) << when;
         EXPECT_FALSE(face->GetObject().IsActive()) << when;
+        Tap(InventoryItem::BoosterShuffle);  // it is still locked, and its hint would come up in the dark
+        const auto* locked = game.Get<BoosterButtonsListener>().GetButton(Of(InventoryItem::BoosterShuffle));
+        EXPECT_FALSE(locked->lockedTooltipPivot->IsActive()) << when;
     };
     nothingElseWorks("in the first step");
     words.Close();
