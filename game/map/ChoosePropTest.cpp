@@ -8,6 +8,8 @@
 #include "engine/scene/Scene.h"
 #include "engine/scene/Template.h"
 #include "game/analytics/Analytics.h"
+#include "game/audio/InterfaceSounds.h"
+#include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/liveops/Placements.h"
@@ -98,8 +100,12 @@ TEST_F(ChoosePropTest, NobodyGoesThroughADoorWhileHeChooses) {
     game.Seconds(1);
     EXPECT_FALSE(game.View<ChoosePropView>()) << "a tap elsewhere says no";
     EXPECT_EQ(entered, "");
+    const audio::SoundService<audio::InterfaceSound> sounds(audio::Sounds::Find);
+    const features::Heard knock("Button");
     game.Play("tap Door");
     EXPECT_EQ(entered, "House");
+    game.Frames(2);
+    EXPECT_TRUE(knock.Was());
 }
 
 TEST_F(ChoosePropTest, WhoHasLookedElsewhereSeesWhatHeChanges) {

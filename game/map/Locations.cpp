@@ -1,10 +1,12 @@
 #include "game/map/Locations.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
 #include "game/map/Pictures.h"
+#include "game/map/PropAnimators.h"
 
 namespace map {
 
@@ -18,7 +20,10 @@ bool MapDoor::IsOpen() const {
 
 void MapDoor::OnClicked() {
     constexpr double longest = 0.4;  // who holds it wants to choose how it looks
-    if (engine::Clock::Time() - pressedAt < longest && IsOpen()) OwnerMap->DoorEntered.Raise(mapID);
+    if (engine::Clock::Time() - pressedAt >= longest || !IsOpen()) return;
+    const auto knock = engine::Resources::Load<engine::Template>("VistelMap/Answers/Door");
+    FiberCtrl::Pool.Run(ShowEffectAt(GetObject(), knock, 1), true);
+    OwnerMap->DoorEntered.Raise(mapID);
 }
 
 MainMapLocationSwitch::MainMapLocationSwitch(Services services)

@@ -1,5 +1,6 @@
 #include "game/map/PropAnimators.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Random.h"
 #include "game/foundation/FiberAnimation.h"
@@ -74,6 +75,8 @@ Routine<> SurfaceWallpaperAnimation::Animate(Handle<Object> target) {
         picture->sortingOrder = order;
         picture->FieldsChanged();
     };
+    if (auto rustle = engine::Resources::Load<engine::Template>("Effects/Unrolled"))
+        FiberCtrl::Pool.Run(ShowEffectAt(target, rustle, 1), true);
     const Handle<Object> before = OneBefore();
     if (before) before->SetActive(true);
     OnExit whole{[=] {

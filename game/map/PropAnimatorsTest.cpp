@@ -62,6 +62,20 @@ TEST(PropAnimatorsTest, ALookThatWasNeverSeenKeepsItsPlaceInTheOrderWhileItArriv
     }
 }
 
+TEST(PropAnimatorsTest, WhatIsBuiltGlittersWhereItsLookStands) {
+    TestMap world;
+    world.AddArea("Garden", R"(object area
+    object Rose 900,0,0 +MapObjectID +MapProp
+        object Wall -200,0,0 +MapPropVariation id=1 icon=W
+        object Well 200,0,50 +MapPropVariation id=2 icon=W)");
+    auto& rose = world.Get<MapProp>("Rose");
+    rose.SetCurrentVariation(2);
+    const Fiber building(rose.WaitForBuildAnimation());
+    const auto* stars = engine::Scene::Find("PropBuilt(Clone)");
+    ASSERT_TRUE(stars);
+    EXPECT_EQ(stars->transform.Position(), Vec3(1100, 0, 50));
+}
+
 TEST(PropAnimatorsTest, WhatHasOneLookOnlyMovesLikeAllOthers) {
     TestMap world;
     world.AddArea("Garden", R"(object area
@@ -98,10 +112,12 @@ TEST(PropAnimatorsTest, AWallpaperIsUnrolledOverTheOneBeforeIt) {
     Fiber play(wall.PlaySelectionAnimation());
     world.Pass(0.5f);
     EXPECT_EQ(seen(), "Roses 1.0 ") << "it hangs there already";
+    EXPECT_FALSE(engine::Scene::Find("Unrolled(Clone)"));
     wall.SetCurrentVariation(2);
     play.Start(wall.PlaySelectionAnimation());
     world.Pass(0.5f);
     EXPECT_EQ(seen(), "Roses 1.0 Stripes 0.5 ");
+    EXPECT_TRUE(engine::Scene::Find("Unrolled(Clone)")) << "it rustles";
     wall.SetCurrentVariation(1);
     play.Terminate();
     EXPECT_EQ(seen(), "Roses 1.0 ") << "he has changed his mind";

@@ -176,8 +176,9 @@ Routine<> MapProp::WaitForBuildAnimation() {
     std::vector<Routine<>> animations;
     for (auto* one : builders) animations.push_back(one->Build(false));
     for (auto* one : builders) one->BuildInitialize(false);
+    auto* shown = CurrentVariation();  // each may have a place of its own
     if (auto effect = engine::Resources::Load<engine::Template>("Effects/PropBuilt"))
-        FiberCtrl::Pool.Run(ShowEffectAt(GetObject(), effect, 2), true);
+        FiberCtrl::Pool.Run(ShowEffectAt(shown ? shown->GetObject() : GetObject(), effect, 2), true);
     if (!animations.empty()) co_await LockZSortingAndAnimate(std::move(animations));
     if (self) self->VariationChanged.Raise(*self);
     co_await Frame{};

@@ -427,7 +427,7 @@ Routine<> StoryActions::UpgradeProp(const MapActionUpgradeProp* action, TaskRunC
         co_await choosing->ChooseProp({.prop = prop, .isForced = true, .contextId = run->Info.ID});
 }
 
-void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
+void StoryActions::SyncProps(const MapActionSyncPropVariations& action, const TaskRunContext& run) const {
     const auto database = on.assets.LoadAsset<map::PropsDatabase>();
     auto* source = database ? database->GetProp(action.sourceMapPropId) : nullptr;
     auto* destination = database ? database->GetProp(action.destinationMapPropId) : nullptr;
@@ -440,7 +440,10 @@ void StoryActions::SyncProps(const MapActionSyncPropVariations& action) const {
     auto* same = LookCalled(*destination, shown->name);
     if (!same) return;
     on.props.SetPropSkin(destination->id, same->id);
-    With<MapProp>(destination->id, [&](auto& prop) { prop.SetCurrentVariation(same->id); });
+    With<MapProp>(destination->id, [&](auto& prop) {
+        prop.SetCurrentVariation(same->id);
+        if (!run.IsSkipping) foundation::FiberCtrl::Pool.Run(prop.PlaySelectionAnimation(), true);
+    });
 }
 
 Routine<> StoryActions::WaitForAreas(map::IMapController* map) const {
@@ -468,7 +471,7 @@ void StoryActions::AddThings() {
     logics.Add<MapActionChangeProp>([this](auto& action, auto& run) { return ChangeProp(&action, &run); });
     logics.Add<MapActionChoose>([this](auto& action, auto& run) { return Choose(&action, &run); });
     logics.Add<MapActionUpgradeProp>([this](auto& action, auto& run) { return UpgradeProp(&action, &run); });
-    logics.Add<MapActionSyncPropVariations>([this](auto& action) { SyncProps(action); });
+    logics.Add<MapActionSyncPropVariations>([this](auto& action, auto& run) { SyncProps(action, run); });
     logics.Add<MapActionWaitForAreasLoad>([this](auto&, auto& run) { return WaitForAreas(&run.Map); });
     logics.Add<MapActionEnable>([](auto& action, auto& run) { run.Map.GetMap().Switch(action.objectId, true); });
     logics.Add<MapActionDisable>([](auto& action, auto& run) { run.Map.GetMap().Switch(action.objectId, false); });

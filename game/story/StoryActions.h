@@ -87,7 +87,7 @@ private:
     void ChooseAutomatically(const std::string& propId) const;
     Routine<> Choose(const MapActionChoose* action, TaskRunContext* run) const;
     Routine<> UpgradeProp(const MapActionUpgradeProp* action, TaskRunContext* run) const;
-    void SyncProps(const MapActionSyncPropVariations& action) const;
+    void SyncProps(const MapActionSyncPropVariations& action, const TaskRunContext& run) const;
     Routine<> WaitForAreas(map::IMapController* map) const;
 
     const Services on;

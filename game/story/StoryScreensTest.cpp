@@ -344,6 +344,27 @@ TEST_F(StoryScreensTest, AHandShowsEachPlayerHowToWipeAPictureUntilHeKnows) {
     EXPECT_TRUE(showsHand());
 }
 
+TEST_F(StoryScreensTest, WhatFollowsTheLookOfAnotherThingArrivesBeforeOurEyes) {
+    const auto garden = engine::Template::Read(engine::ReadOutline(R"(object garden +MapArea
+    object BlueBloom +MapObjectID +MapProp defaultVariationID=0
+        object None +MapPropVariation id=0
+        object Wall +MapPropVariation id=1 +PropAnimator +PropBounceAnimation Duration=1 SquashAmount=[1,0.5,1])",
+                                                                   "garden"),
+                                               "garden");
+    auto& area = garden->Create();
+    run->Map.GetMap().AddArea(area);
+    game.Get<map::PropsModel>().SetPropSkin("BlueRose", 1);
+    auto& sync = Action<MapActionSyncPropVariations>();
+    sync.sourceMapPropId = "BlueRose";
+    sync.destinationMapPropId = "BlueBloom";
+    const Fiber bloom(Play(sync));
+    EXPECT_TRUE(bloom.IsTerminated()) << "nobody waits for it";
+    game.Seconds(0.5f);
+    auto* rose = area.FindAnywhereBelow("Wall");
+    EXPECT_TRUE(rose->IsActive());
+    EXPECT_LT(rose->transform.LocalScale().y, 0.9f);
+}
+
 TEST_F(StoryScreensTest, APictureMayLieOnAnotherSurface) {
     auto& view = Create<StoryImageView>("Story/StoryImageView");
     auto& water = engine::Object::Create("Water", &view.GetObject()).Add<StoryPicture>();
