@@ -62,7 +62,13 @@ void HomeStory::Step(MainMapState& state) {
 // The whole place is seen again, with what is new in it, also if the task has ended in the dark.
 Routine<> HomeStory::ComeHome(map::Map* map) const {
     if (needs.screen.FrontFill() > 0) co_await needs.screen.FadeCameraFrontFill(0, 0.5f);
-    co_await map->Camera.ZoomOut(1.2f, false);
+    bool isTaken = false;  // who zooms himself goes on from there
+    const On pinched{map->CameraController.MapTouched,
+                     [&](auto status) { isTaken |= status == map::MapCameraStatus::Zooming; }},
+        turned{map->InputArea.Scrolled, [&] { isTaken = true; }};
+    Fiber out{FiberBucket::Manual};
+    out.Start(map->Camera.ZoomOut(1.2f, false));
+    while (!isTaken && out.Step()) co_await Frame{};
 }
 
 const story::ITaskInfo* HomeStory::FindTask(const std::string& storyline, const std::string& name) const {

@@ -7,6 +7,7 @@
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Graphics.h"
+#include "engine/input/Input.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -529,6 +530,33 @@ TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
     while (!game.View<DialogOverlayView>()) game.Frames(1);
     EXPECT_TRUE(screen->GetMap().AreasService.GetMapComponent<map::MapProp>("Picnic")->IsBuilt());
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
+}
+
+TEST_F(StoryTest, WhoZoomsAsATaskEndsDoesNotLoseHisPlace) {
+    constexpr int lastLine = 25;
+    game.frameTime = 1 / 60.f;
+    Enter();
+    OpenDay(2);
+    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(2, "Swing", true, lastLine), "");
+    while (!isPlaying) game.Frames(1);
+    while (isPlaying) game.Frames(1);
+    game.Frames(6);
+    auto& camera = screen->GetMap().Camera;
+    const Vec2 window = engine::Device::ScreenSize(), middle = window * Vec2(0.3f, 0.75f);
+    const auto seenThere = [&] {  // a place of the map's pictures
+        const Rect view = camera.View();
+        return Vec2(view.x, view.y) + middle / window * Vec2(view.width, view.height);
+    };
+    engine::Input::PointerDown(0, middle);
+    engine::Input::PointerDown(1, middle + Vec2(60, 0));
+    const Vec2 held = seenThere();
+    for (int i = 1; i < 40; ++i) {
+        engine::Input::PointerMoved(0, middle - Vec2(4 * i, 0));
+        engine::Input::PointerMoved(1, middle + Vec2(60 + 4 * i, 0));
+        game.Frames(1);
+    }
+    EXPECT_LT(glm::distance(seenThere(), held), 60);
+    engine::Input::Reset();
 }
 
 TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
