@@ -4,8 +4,10 @@
 #include "engine/scene/Template.h"
 #include "game/accounts/Account.h"
 #include "game/accounts/Profile.h"
+#include "game/economy/VisualInventory.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
+#include "game/rewards/RewardShow.h"
 
 namespace features::review {
 
@@ -66,12 +68,13 @@ std::string Review::SenderName() const {
 Routine<> Review::Thank() {
     auto data = stored.Load();
     if (data.WasRewarded || config->CoinsRewardAmount < 1) co_return;
-    auto coins = needs.rewards.Grant({{InventoryItem::Coin, config->CoinsRewardAmount}}, "Review5Stars");
+    const RewardGiver giver{needs.transactions, needs.rewardFlows};
+    auto coins = giver.Grant({{InventoryItem::Coin, config->CoinsRewardAmount}}, "Review5Stars");
     data.WasRewarded = true;  // with the coins: who closes the game now has got them
     stored.Save(data);
     DefaultGiftRewardData show;
     show.RewardText = L::Get("Thank you!");
-    co_await needs.rewards.Show(std::move(coins), std::move(show));
+    co_await giver.Show(std::move(coins), std::move(show));
 }
 
 Routine<> Review::AskForFeedback(views::IViewPresentation* views, bool dontAskAgain) {

@@ -16,6 +16,12 @@
 namespace accounts {
 class Account;
 }
+namespace economy {
+class VisualInventoryTransactionFactory;
+}
+namespace rewards {
+class DefaultGiftRewardFlowFactory;
+}
 
 namespace features::review {
 
@@ -71,7 +77,8 @@ struct Review : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         liveops::Placements& placements;
         platform::StoreLauncher& store;
-        RewardGiver& rewards;
+        VisualInventoryTransactionFactory& transactions;
+        rewards::DefaultGiftRewardFlowFactory& rewardFlows;
         backend::Backend& backend;
         composition::ApplicationLifeCycleEvents& life;
         accounts::Account& account;

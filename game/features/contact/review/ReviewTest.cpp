@@ -4,6 +4,8 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/persistence/UserSettings.h"
+#include "game/rewards/RewardView.h"
+#include "game/ui/Label.h"
 
 using namespace features::review;
 using engine::Json;
@@ -45,7 +47,10 @@ TEST_F(ReviewTest, IsAskedOnceAtEachThirdLevelUntilHeGivesFiveStars) {
     EXPECT_TRUE(IsAskedAt(6));
     game.Play("tap yes\nwait 0.2");
     EXPECT_EQ(Coins(), coins + 100);
-    EXPECT_FALSE(IsAskedAt(9)) << "and the game was closed while the coins were shown";
+    game.Seconds(5);
+    EXPECT_EQ(game.View<rewards::BasicRewardView>()->tapToContinue->Get<ui::UILabel>()->text, "Tap to open")
+        << "the gift waits until he is back from the store";
+    EXPECT_FALSE(IsAskedAt(9)) << "and the game was closed before he opened it";
     EXPECT_EQ(Coins(), coins + 100);
 }
 
