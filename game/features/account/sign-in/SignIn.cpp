@@ -79,6 +79,7 @@ void PlatformBenefitsComponent::Initialize(const std::string& externalAccountTyp
 }
 
 Routine<> PlatformBenefitsComponent::ShowMarks() {
+    co_await Wait{0.4f};  // the view comes first
     for (size_t i = 0; i < rings.size(); ++i) {
         if (!rings[i] || !rings[i]->IsActive()) continue;
         const Handle<Object> mark = activeCheckMarks[i];
