@@ -84,6 +84,16 @@ TEST_F(AccountTest, WhoIsInAHurrySeesAllAdvantagesBeforeHeGoesOn) {
     EXPECT_TRUE(view.IsClosing());
 }
 
+TEST_F(AccountTest, WhoSignsOutHearsOfItBeforeHisProfileHasCome) {
+    SignIn();
+    game.backend.answers[backend::GetProfile.path] = [this](const Json&) {
+        game.backend.secondsToAnswer = 60;
+        return Json(Json::Object{});
+    };
+    Fiber out = Authenticate();
+    game.Play("until LogoutView\ntap google\nuntil AuthenticationResultView");
+}
+
 TEST_F(AccountTest, AccountsStandInTheOrderInWhichTheyAreOffered) {
     auto& view = Create<LoginView>("PlatformAuthentication/LoginView");
     view.Offer(AuthenticationType::Login, {"google", "apple"});

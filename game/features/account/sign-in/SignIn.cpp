@@ -174,7 +174,7 @@ Routine<AuthenticationResult> Authentication::Logout() {
     if (!view || view->Chosen.empty()) co_return result;
     result.ExternalAccountType = *current;
     result.Succeeded = co_await account.DoLogout();
-    if (result.Succeeded) co_await account.Profiles().Synchronize();
+    if (result.Succeeded) synchronizing.Start(account.Profiles().Synchronize());  // he needn't wait for it
     co_await ShowResult(result);
     co_return result;
 }

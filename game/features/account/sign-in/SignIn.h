@@ -133,6 +133,7 @@ private:
     views::IViewPresentation& views;
     const persistence::DeviceRecord<Info> info;
     const ConfigGetter<economy::LivesConfig> lives;
+    Fiber synchronizing;
 };
 
 struct PlatformAuthenticationSystem : composition::SystemComposer {
