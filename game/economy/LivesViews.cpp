@@ -141,7 +141,9 @@ SeenUnlimitedLives::SeenUnlimitedLives(const LivesManager& lives, VisualInventor
       }) {}
 
 bool SeenUnlimitedLives::Are() const {
-    if (!visualInventory.IsFrozen()) wereSeen = Lives.HasUnlimitedLives();
+    int notSeen = 0;
+    visualInventory.NotSeen.Raise(InventoryItem::UnlimitedLives, notSeen);
+    if (notSeen == 0 && !visualInventory.IsFrozen()) wereSeen = Lives.HasUnlimitedLives();
     return wereSeen && Lives.HasUnlimitedLives();
 }
 

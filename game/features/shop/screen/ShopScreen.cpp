@@ -60,7 +60,9 @@ struct ShopScreen::ShopViewClientFlow : IFlow {
         On priced{shop.services.store.products.StoreProductsUpdated, showAnew};
         On changes{shop.RewardsChanged, showAnew};
         Show(false);
-        co_await shop.services.views.ShowViewAndWait(made);
+        const auto state = shop.services.views.ShowView(made);
+        purchase.Start(ShowArrived());  // during a level
+        co_await state->WaitForClose();
         while (!purchase.IsTerminated()) co_await Frame{};
     }
 

@@ -14,6 +14,7 @@
 #include "game/features/shop/store/StoreReports.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/liveops/ComesUp.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/persistence/UserSettings.h"
@@ -371,11 +372,31 @@ Routine<> StoreSystem::TellOtherPhones() const {
 
 // ---- What came later ----
 
-Routine<> ArrivedPurchases::Show(views::IViewPresentation& views) {
+ArrivedPurchases::ArrivedPurchases(Store& store, const BoughtItems& bought, VisualInventory& counters,
+                                   const Placements& placements)
+    : records(store.records),
+      bought(bought),
+      counters(counters),
+      notSeen(counters.NotSeen,
+              [this, &placements](const std::string& item, int& amount) {
+                  if (!isShown && !records.Completed().empty() && ComesUpOnMap(placements, popUp))
+                      amount += ItemAmount::GetAmount(All(), item);
+              }),
+      arrived(store.Arrived, [this] {
+          for (auto& item : All()) this->counters.VisualInventoryChanged.Raise(item.ItemId);
+      }) {}
+
+std::vector<ItemAmount> ArrivedPurchases::All() const {
     std::vector<ItemAmount> all;
     for (auto& purchase : records.Completed())
         std::ranges::copy(BoughtItems::InInventory(purchase.GameItems), std::back_inserter(all));
-    const auto notShownYet = counters.HoldBack(all);
+    return ItemAmount::GetMergedItems(all);
+}
+
+Routine<> ArrivedPurchases::Show(views::IViewPresentation& views) {
+    isShown = true;
+    OnExit over{[this] { isShown = false; }};
+    const auto notShownYet = counters.HoldBack(All());
     while (!records.Completed().empty()) {
         const SerializablePurchase purchase = records.Completed().front();
         records.RemoveFirstCompleted();

@@ -131,11 +131,19 @@ private:
 
 // Thanks for what came without his waiting for it, and says so if a payment was refused. What came flies to its counters, which
 // are without it until then.
-struct ArrivedPurchases {
+class ArrivedPurchases {
+public:
+    ArrivedPurchases(Store& store, const BoughtItems& bought, VisualInventory& counters, const Placements& placements);
+    Routine<> Show(views::IViewPresentation& views);
+    static constexpr auto popUp = "DeferredPurchasesPopup";
+
+private:
+    std::vector<ItemAmount> All() const;
     PurchaseRecords& records;
     const BoughtItems& bought;
     VisualInventory& counters;
-    Routine<> Show(views::IViewPresentation& views);
+    bool isShown = false;
+    const On notSeen, arrived;
 };
 
 struct StoreSystem : composition::SystemComposer {
@@ -163,8 +171,8 @@ struct StoreSystem : composition::SystemComposer {
     On given{store.GoodsGiven, [this] { telling.Start(TellOtherPhones()); }};
     Routine<> TellOtherPhones() const;
 
-    PROVIDES ArrivedPurchases late{store.records, needs.bought, needs.counters};
-    NoBreakPopUp arrived{needs.placements, "DeferredPurchasesPopup", Turn::Bought,
+    PROVIDES ArrivedPurchases late{store, needs.bought, needs.counters, needs.placements};
+    NoBreakPopUp arrived{needs.placements, ArrivedPurchases::popUp, Turn::Bought,
                          [this](auto& views) { return late.Show(views); }};
 };
 

@@ -9,6 +9,7 @@
 #include "game/backend/Accounts.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/LivesViews.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/PurchaseTracking.h"
@@ -179,6 +180,26 @@ TEST_F(StoreTest, WhoStaysOnTheMapIsToldThereOnceItIsPaid) {
     EXPECT_EQ(Coins(), 100);
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 0) << "they have yet to fly to their counter";
     CloseDialog();
+}
+
+TEST_F(StoreTest, WhatWasPaidElsewhereIsOnNoCounterBeforeHeIsToldOfIt) {
+    auto& counters = game.Get<VisualInventory>();
+    auto& lives = game.Get<LivesViewsSystem>().unlimited;
+    auto pack = Pack(1);
+    pack->Rewards.push_back({"Inventory", "UnlimitedLives", 3600});
+    Answer("later");
+    Fiber purchase(Buy(pack));
+    CloseDialog();
+    game.Seconds(65);
+    ASSERT_EQ(Coins(), 100);
+    const auto seen = [&] { return fmt::format("{} {}", counters.GetVisualAmount("Coin"), lives.Are()); };
+    EXPECT_EQ(seen(), "0 false");
+    game.ShowMap();
+    game.Await<views::BasicDialogView>();
+    EXPECT_EQ(seen(), "0 false");
+    CloseDialog();
+    game.Play("wait 2\ntap BasicRewardView(Clone)/touch\ngone BasicRewardView");
+    EXPECT_EQ(seen(), "100 true");
 }
 
 TEST_F(StoreTest, WhoPaysLaterForWhatIsSoldOncePaysOnceAlsoIfTheGameWasClosedThen) {
