@@ -1,5 +1,6 @@
 #include "game/features/fair/album/PhotoAlbumFlow.h"
 
+#include "engine/graphics/PictureFile.h"
 #include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/Inventory.h"
@@ -26,7 +27,25 @@ Routine<> ClientPhotoAlbumFlow::Run() {
         claims.Terminate();
     }};
     Fiber pages(ShowPages());  // whatever they show just then: who wants to leave may
-    while (IsOpen() && !pages.IsTerminated() && view->Wanted != Page::None) co_await Frame{};
+    const auto pictures = PicturesOfAllPages();
+    while (IsOpen() && !pages.IsTerminated() && view->Wanted != Page::None) {
+        for (auto& picture : pictures) engine::ExpectPicture(*picture);
+        co_await Frame{};
+    }
+}
+
+// They stay in memory while it is open: else a page that comes would be of white paper for a moment.
+std::vector<Handle<Texture>> ClientPhotoAlbumFlow::PicturesOfAllPages() const {
+    std::vector<Handle<Texture>> pictures;
+    const auto add = [&](const GroupPhotoDefinition& one, const std::string& photo) {
+        if (!needs.album.Has(PhotoOf(one, photo))) return;
+        if (auto picture = TextureOf(photo.empty() ? one.Id : photo)) pictures.push_back(picture);
+    };
+    for (auto& one : album->Groups) {
+        add(one, {});
+        for (auto& photo : one.Photos) add(one, photo.Id);
+    }
+    return pictures;
 }
 
 Routine<> ClientPhotoAlbumFlow::ShowPages() {

@@ -29,6 +29,7 @@ private:
     using Page = PhotoAlbumView::Page;
     bool IsOpen() const { return view && !view->IsClosing() && needs.album.IsOn(); }
     Routine<> ShowPages();
+    std::vector<Handle<Texture>> PicturesOfAllPages() const;
     Routine<Page> ShowRewards();
     Routine<Page> ShowCollection();
     Routine<> UntilHeHasRead();  // what the "i" says covers the page: nothing new comes below it

@@ -2,6 +2,7 @@
 #include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
+#include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Scene.h"
@@ -994,6 +995,19 @@ TEST_F(MergeBoardEventTest, FilmThatComesWhileTheAlbumsBarFillsIsShownTheNextTim
     EXPECT_EQ(feature->album.SeenFilm(), 2);
     game.Play("tap infoOverlay/shade\nwait 1\nkey escape\ngone PhotoAlbumView");
     EXPECT_GT(onBoard.fillAmount, shown);
+}
+
+TEST_F(MergeBoardEventTest, PhotosOnTheAlbumsOtherPageStayInMemory) {
+    stages = R"({"currency": 1, "reward": {"photoRewardId": "WarmBuns"}},
+                {"currency": 1, "reward": {"photoRewardId": "TeaTime"}})";
+    JoinAsOldHand();
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 1, "Gift");
+    game.Play("wait 1\ntap album\nuntil infoOverlay");
+    const auto picture = feature->albumAssets.Load<engine::Texture>("Photos/TeaTime");
+    game.Seconds(20);
+    const auto* file = engine::PictureFile::Of(*picture);
+    ASSERT_TRUE(file);
+    EXPECT_LT(engine::Clock::Time() - file->expectedAt, 1) << "there would be white paper at first";
 }
 
 TEST_F(MergeBoardEventTest, APhotoWaitsWhileHeReadsHowTheAlbumWorks) {
