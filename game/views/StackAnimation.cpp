@@ -73,6 +73,10 @@ Routine<> ViewAnimationAtStackChange::AnimateOut(Handle<UIView> view) {
     State& state = moved[view->GetObject().id].state;
     if (state == State::Hidden) co_return;  // but not if another view has just broken off its way out
     state = State::AnimatingOut;
+    // One that still comes, or waits for its pictures, would else stand behind the other one in the end.
+    auto* layer = view->GetObject().FindBelow<UIViewAnimator>() ? views.GetViewLayerWithView(*view) : nullptr;
+    if (layer && layer->animationState == UIViewLayer::AnimationState::AnimatingIn)
+        layer->animationState = UIViewLayer::AnimationState::None;
     FadePanel(*view, 0);
     co_await view->AnimateOut();
     state = State::Hidden;

@@ -199,8 +199,12 @@ Routine<> UIViewLayer::Appear() {
     if (View) manager.ViewWillAppear.Raise(*View);
     if (View) co_await WaitForPictures(*this);
     if (!View) co_return;
-    auto animation = View->GetViewLayerAnimation();
-    co_await FiberHelper::RunParallel(animation ? animation->AnimateIn(View) : Routine<>(), View->AnimateIn());
+    const auto isComing = [this] { return animationState == AnimationState::AnimatingIn; };  // or it has to make room
+    if (isComing()) {
+        auto animation = View->GetViewLayerAnimation();
+        co_await FiberHelper::RunParallel(animation ? animation->AnimateIn(View) : Routine<>(),
+                                          FiberHelper::RunWhile(View->AnimateIn(), isComing));
+    }
     if (View) View->GetObject().Broadcast("ViewDidAppear");
     animationState = AnimationState::None;
 }

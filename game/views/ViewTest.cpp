@@ -229,6 +229,26 @@ TEST_F(ViewTest, AViewFadesFromHowItIsSeen) {
     EXPECT_EQ(seen(12), "0 0 0 0 0 0 0 0 0 2 3 5 ");
     open();
     EXPECT_EQ(seen(6), "4 3 3 2 1 0 ") << "what just comes back does not flash up as the next one opens";
+    manager->CloseAll();
+
+    engine::Texture large(1024, 1024);
+    for (const bool waitsForPictures : {false, true}) {
+        engine::PictureFile::All()[&large] = {.read = [] { return std::string(); }, .isAway = waitsForPictures};
+        auto& early = open();
+        Object::Create("scene", &early.GetObject()).Add<UITextureQuad>().SetTexture(&large);
+        Frames(2);
+        auto& next = open();
+        Frames(2);
+        large.Uploaded();
+        Frames(60);
+        EXPECT_EQ(early.GetTransform().LocalScale(), Vec3(0)) << "it made room before it was there";
+        next.Close();
+        Frames(60);
+        EXPECT_EQ(early.GetTransform().LocalScale(), Vec3(1));
+        EXPECT_EQ(seen(1), "10 ");
+        manager->CloseAll();
+    }
+    engine::PictureFile::All().erase(&large);
 }
 
 TEST_F(ViewTest, AViewIsShownAnsweredByATapAndGone) {
