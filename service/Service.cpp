@@ -280,6 +280,11 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
     return answer;
 }
 
+// Whoever only looks is told how things are now: others may have changed them since he asked first.
+static bool OnlyLooks(std::string_view endpoint) {
+    return endpoint.substr(endpoint.rfind('/') + 1).starts_with("get");
+}
+
 // Unless the device has asked this before, and did not hear the answer.
 Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
     Json essence = body;
@@ -308,7 +313,7 @@ Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoi
     file.Do("RELEASE answer");
     if (!hasActed) return answer;
     answer["returnCode"] = static_cast<int>(asked.code);
-    if (file.Changes() == before) return answer;
+    if (file.Changes() == before || OnlyLooks(endpoint)) return answer;
     ForgetLostAnswers(asked.device);
     constexpr int64_t someMinutes = 600;
     file.Do("INSERT OR REPLACE INTO told VALUES (?, ?, ?, 0, ?, NULLIF(?, 0))", asked.device, question, answer.Write(),

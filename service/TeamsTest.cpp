@@ -485,6 +485,17 @@ TEST_F(TeamsTest, WhoTakesTwoThingsHasBothAlsoIfAnAnswerGotLost) {
     takeBoth(GiftClaimRequest, gifts);
 }
 
+TEST_F(TeamsTest, WhoDidNotHearWhichTeamHasHimIsToldHowItIsNow) {
+    auto ann = Player("Ann"), ben = Player("Ben");
+    ben->Call(JoinTeam, {Found(*ann)});
+    service->Travel(60);
+    engine::WebLose();
+    ben->Call(GetTeam);
+    engine::WebOk();
+    ann->Call(RemoveTeamMember, {ids["Ben"]});
+    EXPECT_FALSE(ben->Call(GetTeam).result.Team);
+}
+
 TEST_F(TeamsTest, OthersTryALevelSoManyTimes) {
     auto ann = Player("Ann"), ben = Player("Ben"), eve = Player("Eve"), kim = Player("Kim");
     const std::string team = Found(*ann);
