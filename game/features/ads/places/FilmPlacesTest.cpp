@@ -341,8 +341,11 @@ TwoFilmsTest::TwoFilmsTest() {
 TEST_F(TwoFilmsTest, WhoDoesNotWantTheSecondOneIsAlsoToldWhereHisGiftWaits) { game.Play("tap exit\nuntil StepView"); }
 
 TEST_F(TwoFilmsTest, BothGiftsAreSeen) {
-    game.Play("tap watch\nuntil LevelStartView(Clone)/below/film/won\nwait 2");
+    game.Play("tap watch\nuntil LevelStartView(Clone)/below/film/won");
     auto& start = *game.Await<levelplay::LevelStartView>().GetObject().Get<LevelStartViewAdComponent>();
+    EXPECT_FALSE(start.tick->IsActive()) << "they are still on their way";
+    game.Seconds(2);
+    EXPECT_TRUE(start.tick->IsActive());
     std::vector<std::string> seen;
     for (auto& gift : start.wonGifts)
         if (gift->GetObject().IsActiveInHierarchy()) seen.push_back(gift->SpriteName);

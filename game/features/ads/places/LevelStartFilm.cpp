@@ -53,6 +53,7 @@ void LevelStartViewAdComponent::ShowWon(const InventoryService& inventory, const
 
 Routine<> LevelStartViewAdComponent::Present() {
     constexpr float apart = 230;
+    tick->SetActive(false);
     std::vector<Routine<>> flights;
     const auto count = std::ranges::count_if(wonGifts, [](auto& gift) { return gift->GetObject().IsActive(); });
     for (auto& gift : wonGifts)
@@ -60,6 +61,7 @@ Routine<> LevelStartViewAdComponent::Present() {
             flights.push_back(Present(
                 &gift->GetObject(), (static_cast<float>(flights.size()) - static_cast<float>(count - 1) / 2) * apart));
     co_await FiberHelper::RunParallel(std::move(flights));
+    tick->SetActive(true);
 }
 
 Routine<> LevelStartViewAdComponent::Present(Handle<Object> gift, float aside) const {

@@ -16,6 +16,7 @@ public:
     FIELD() Handle<Object> won;                          // in its place, once there is something
     FIELD() std::vector<Handle<ui::UISprite>> wonGifts;  // side by side
     FIELD() std::vector<Handle<ui::UILabel>> amounts;    // on each of them
+    FIELD() Handle<Object> tick;                         // they lie there
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
     void ShowChoices(const std::vector<std::string>& icons);
