@@ -281,9 +281,7 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
 }
 
 // Whoever only looks is told how things are now: others may have changed them since he asked first.
-static bool OnlyLooks(std::string_view endpoint) {
-    return endpoint.substr(endpoint.rfind('/') + 1).starts_with("get");
-}
+static bool OnlyLooks(std::string_view endpoint) { return endpoint.substr(endpoint.rfind('/') + 1).starts_with("get"); }
 
 // Unless the device has asked this before, and did not hear the answer.
 Json Service::AnswerOnce(const Call& call, Asked& asked, std::string_view endpoint, const Json& body) {
