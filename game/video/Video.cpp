@@ -43,10 +43,9 @@ Routine<> VideoPlayer::Fetch(Reel* reel, std::string name) const {
 }
 
 Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
-    constexpr float patience = 12;  // seconds until it has come
+    constexpr float unnoticed = 0.5f, patience = 12;  // seconds until it has come
     time = 0;
     view->curtain->color.a = 1;
-    view->spinner->SetActive(true);
     view->skipButton->SetActive(false);
     bool isSkipped = false;
     const auto showSkip = [&](bool isShown) { view->skipButton->SetActive(isShown && !isSkipped); };
@@ -58,9 +57,11 @@ Routine<> VideoPlayer::Play(std::string name, Handle<PlayVideoView> view) {
 
     Reel reel;
     Fiber fetching(Fetch(&reel, name), FiberBucket::Manual);
-    for (float waited = 0; fetching.Step() && view && !isSkipped; co_await Frame{})
+    for (float waited = 0; fetching.Step() && view && !isSkipped; co_await Frame{}) {
         if ((waited += engine::Clock::FrameTime()) > patience)
             co_return Log::Warning("Video", "The film '{}' takes too long to come", name);
+        view->spinner->SetActive(waited > unnoticed);
+    }
     if (view) view->spinner->SetActive(false);
     if (view && reel.film && !isSkipped) co_await Run(reel.film, view, &isSkipped);
 }

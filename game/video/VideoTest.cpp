@@ -45,15 +45,18 @@ TEST_F(VideoTest, AFilmTellsItsStoryAndLeavesTheGardenAsItWas) {
     Fiber film(videos.Play("OldDays", view));
     std::set<std::string> read;
     float darkest = 0;
+    bool seemsToLoad = view->spinner->IsActive();
     for (int i = 0; i < 60 * 60 && !film.IsTerminated(); ++i) {
         game.Frames(1);
         if (!view->subtitlesLabel->text.empty()) read.insert(view->subtitlesLabel->text);
         darkest = std::max(darkest, map::MapLighting::Darkness());
+        seemsToLoad |= view->spinner->IsActive();
     }
     EXPECT_TRUE(film.IsTerminated());
     EXPECT_GT(videos.Time(), 30);
     EXPECT_EQ(read.size(), 6u);
     EXPECT_GT(darkest, 0.9f);
+    EXPECT_FALSE(seemsToLoad) << "it is there";
     EXPECT_FLOAT_EQ(map::MapLighting::Darkness(), 0.3f);
     EXPECT_EQ(view->curtain->Alpha(), 1) << "whoever opened it decides what comes next";
 }
