@@ -8,6 +8,7 @@
 #include "game/features/games/survey/spare/Authoring.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/ui/Label.h"
+#include "game/views/StackAnimation.h"
 
 namespace features::survey {
 
@@ -104,12 +105,15 @@ protected:
 };
 
 TEST_F(SurveyInTheGameTest, WhoeverAnswersAllOfItIsThankedOnce) {
+    game.Get<views::ViewStackAnimationSystem>();
     game.Play("tap ok\nwait 1");
     auto& first = Page("One");
     first.NextClicked();
     game.Seconds(1);
     EXPECT_EQ(&Page("One"), &first) << "nothing is answered yet";
-    game.Play("tap info\nwait 1\ntap ok\nwait 1\ntap Answer2\ntap next\nwait 1");
+    game.Play("tap info\nwait 1");
+    EXPECT_EQ(first.GetObject().FindChild("dialog")->transform.LocalScale().x, 0) << "it does not look out behind";
+    game.Play("tap ok\nwait 1\ntap Answer2\ntap next\nwait 1");
     Page("Two");
     game.Play("tap back\nwait 1");
     Page("One");
