@@ -57,6 +57,20 @@ std::shared_ptr<Purchase> WheelSystem::PurchaseOf(int prize, int coins) const {
     return purchase;
 }
 
+void WheelSystem::NoteNotSeen(const std::vector<RewardGiver::Granted>& won) const {
+    NotSeen noted;
+    for (auto& one : won)
+        if (one) std::ranges::copy(one->GetItems(), std::back_inserter(noted.Items));
+    notSeen.Save(noted);
+}
+
+// The game was closed while the wheel turned.
+void WheelSystem::ShowNotSeen() const {
+    if (!notSeen.Exists()) return;
+    needs.gifts.ShowGranted(notSeen.Load().Items, place, "Lucky Wheel");
+    notSeen.Delete();
+}
+
 // What is won is his in the frame in which he has paid.
 Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     std::optional<Spin> spin;
@@ -72,6 +86,7 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
             booked.Start(Book(PurchaseOf(prize, 0)));
             // A day may have begun meanwhile: its free turn is still his.
             spin = wheel.Cost().IsFree() ? Spin{.prize = prize, .won = give()} : Turn(prize);
+            NoteNotSeen({spin->won, spin->chest});
         });
         co_return spin;
     }
@@ -81,6 +96,7 @@ Routine<std::optional<Spin>> WheelSystem::Pay(Wish how) {
     const auto purchase = PurchaseOf(prize, coins);
     if (!(co_await needs.shop.Purchase(purchase, tag)).Success) co_return spin;
     spin = Turn(prize);
+    NoteNotSeen({spin->won, spin->chest});
     spin->coins = coins;
     co_return spin;
 }
@@ -108,6 +124,7 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
         view->ShowPrizes(needs.inventory, wheel);
         co_await play(view->wheel->AnimateSpin(spin.prize));
     }
+    NoteNotSeen({spin.chest});
     co_await needs.rewards.Show(spin.won, DefaultRewardData{});
     if (view) co_await play(view->goalStand->AnimateProgress(spin.progress));
     if (view && spin.progress == wheel.Steps() - 1) co_await play(view->goalReward->Hop());  // it is near
@@ -115,6 +132,7 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
     DefaultGiftRewardData chest;
     chest.HasChestVisuals = true;
     chest.RewardTier = GiftRewardTier(4);  // the blue one, as on the tower
+    NoteNotSeen({});
     co_await needs.rewards.Show(spin.chest, std::move(chest));
 }
 

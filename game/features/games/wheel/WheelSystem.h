@@ -6,10 +6,12 @@
 #include "game/analytics/Events.h"
 #include "game/economy/Shop.h"
 #include "game/feature/Films.h"
+#include "game/feature/GiftsAtMap.h"
 #include "game/feature/MapButton.h"
 #include "game/features/games/wheel/WheelViews.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/MainLevels.h"
+#include "game/liveops/FeatureManager.h"
 #include "game/liveops/MetaUpgrades.h"
 #include "game/persistence/PlayersRecord.h"
 #include "game/tutorials/Tutorials.h"
@@ -38,6 +40,9 @@ struct WheelItems final : economy::ISupportedGameItems {
 struct LatestFilm {
     KEY("utc") DateTime Utc;
 };
+struct NotSeen {  // what he has won by a turn that has yet to end before his eyes
+    KEY("i") std::vector<ItemAmount> Items;
+};
 
 struct WheelSystem : composition::SystemComposer {
     struct Needs {
@@ -46,6 +51,7 @@ struct WheelSystem : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         Day& day;
         RewardGiver& rewards;
+        GiftsAtMap& gifts;
         InventoryService& inventory;
         VisualInventory& shown;
         IShop& shop;
@@ -72,6 +78,11 @@ struct WheelSystem : composition::SystemComposer {
          .upgrade = StaysAsItIs}};
     const persistence::PlayersRecord<LatestFilm> latestFilm{needs.settings, needs.storage, "WheelOfFortune",
                                                             "AdsCooldownStorage"};
+    const persistence::PlayersRecord<NotSeen> notSeen{needs.settings, needs.storage, "WheelOfFortune",
+                                                      "DeferredSpinStorage"};
+    On atMap{needs.features.MomentCame, [this](Moment moment) {
+                 if (moment == Moment::Map) ShowNotSeen();
+             }};
     Wheel wheel{event, needs.day, needs.rewards, needs.inventory};
     FeatureBundle assets{needs.bundles, needs.life, [this] { return event.IsOn() ? "WheelOfFortuneAssets" : ""; }};
 
@@ -112,6 +123,8 @@ private:
     Routine<std::optional<Spin>> Pay(Wish how);
     Routine<> Book(std::shared_ptr<Purchase> turnForFilm) const;  // also in the shop's events
     Spin Turn(int prize);
+    void NoteNotSeen(const std::vector<RewardGiver::Granted>& won) const;
+    void ShowNotSeen() const;
     Routine<> ShowPrice(int coins, Vec3 place) const;
     Routine<> Show(Handle<WheelOfFortuneMainView> view, Spin spin);
 };

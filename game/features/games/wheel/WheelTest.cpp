@@ -23,7 +23,8 @@ protected:
     void Begin() { Begin(Json::Parse(meta)); }
     void Begin(Json with, std::string id = "wheel") {
         game.Configure(R"({"WheelOfFortuneConfig": {"enabled": true, "levelRequired": 3},
-            "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true}]}}})");
+            "Placements": {"MapIdle": {"Skippable": [{"ID": "WheelOfFortune", "Enabled": true},
+                                                    {"ID": "GiftsAtMap", "Enabled": true}]}}})");
         game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(11);
         system = &game.Get<WheelSystem>();
         game.Frames(1);
@@ -188,6 +189,20 @@ TEST_F(WheelTest, WhoeverIsKilledInATurnHasPaidAndWonOnce) {
     Open();
     game.Seconds(3);
     EXPECT_EQ(Has("BoosterBomb"), 2) << "the next visit gives nothing of it again";
+}
+
+TEST_F(WheelTest, WhoClosesTheGameWhileItTurnsSeesOnTheMapWhatHeHasWon) {
+    Open();
+    game.Play("tap free\nwait 1");
+    for (const bool hasSeenIt : {false, true}) {
+        visit.Terminate();
+        game.Kill();
+        Begin();
+        EXPECT_EQ(system->notSeen.Load().Items.empty(), hasSeenIt);
+        game.ShowMap();
+        if (!hasSeenIt) game.Play("until BasicRewardView\ndismiss BasicRewardView(Clone)/touch\nwait 3");
+        EXPECT_EQ(Has("BoosterBomb"), 1);
+    }
 }
 
 TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
