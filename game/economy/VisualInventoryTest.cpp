@@ -443,6 +443,9 @@ TEST_F(VisualInventoryTest, LivesAreEndlessToTheEyeOnceTheHourHasFlownToThem) {
         reward.Add({"UnlimitedLives", 3600}, "Gift");
         Pass(0.1f);
         EXPECT_FALSE(endless.IsActive());
+        reward.ShowLater();
+        Pass(0.1f);
+        EXPECT_FALSE(endless.IsActive()) << "nor while it waits for the map";
     }
     Pass(0.1f);
     EXPECT_TRUE(endless.IsActive());

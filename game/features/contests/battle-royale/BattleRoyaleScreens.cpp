@@ -144,8 +144,8 @@ void BattleRoyaleScreens::LevelDecided(Step step) {
     if (unseen) {
         step.progressBefore = unseen->progressBefore;
         step.playersBefore = unseen->playersBefore;
-        step.gift.insert(step.gift.begin(), unseen->gift.begin(), unseen->gift.end());
     }
+    gift.insert(gift.end(), step.gift.begin(), step.gift.end());
     unseen = std::move(step);
 }
 
@@ -163,18 +163,20 @@ Routine<> BattleRoyaleScreens::ShowNews(Views& views) {
 
 // A tap closes it at any time, but a gift is opened first.
 template <class V> Routine<> BattleRoyaleScreens::ShowJump(Views& views, std::string look, ProgressWidgetData data) {
-    const auto gift = std::exchange(unseen, std::nullopt)->gift;
+    unseen.reset();
+    const auto present = std::exchange(gift, {});
+    const auto withoutIt = present.empty() ? nullptr : services.visualInventory.HoldBack(present);
     Handle<V> view = &services.assets.Create<V>(look);
     view->progressWidget->Refresh(std::move(data));
-    view->tapToContinue->SetActive(gift.empty());
+    view->tapToContinue->SetActive(present.empty());
     if (race.GetState() == State::Completed) view->title->SetText(L::Get("You reached the chest!"));
     auto state = views.ShowView(*view);
     co_await Wait{0.7f};
     if (view) view->progressWidget->Play();
     while (view && !view->IsClosing() && view->progressWidget->IsAnimating()) co_await Frame{};
-    if (!gift.empty()) {
+    if (!present.empty()) {
         if (view) co_await view->progressWidget->OpenGifts();
-        co_await services.bought.Show(gift, "BattleRoyaleStageReward");
+        co_await services.bought.Show(present, "BattleRoyaleStageReward");
         if (view) view->tapToContinue->SetActive(true);
     }
     co_await state->WaitForClose();

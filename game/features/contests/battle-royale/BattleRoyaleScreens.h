@@ -52,7 +52,8 @@ public:
     // What his latest levels have changed, once; after a restart he only sees how he stands.
     void LevelDecided(Step step);
     bool HasNews(bool isOut) const { return unseen && unseen->isOut == isOut; }
-    void ForgetNews() { unseen.reset(); }
+    void ForgetNews() { unseen.reset(), gift.clear(); }
+    const std::vector<ItemAmount>& GiftNotSeen() const { return gift; }
     Routine<> ShowNews(Views& views);
 
 private:
@@ -74,6 +75,7 @@ private:
     BattleRoyale& race;
     const persistence::Saved<LocalStorage> known;
     std::optional<Step> unseen;
+    std::vector<ItemAmount> gift;  // that his latest levels have brought, until it opens
     On started{race.SprintStarted, [this] { ForgetNews(); }};
 };
 

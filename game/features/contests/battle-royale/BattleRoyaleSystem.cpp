@@ -43,6 +43,11 @@ void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
     if (auto step = race.Resolve(level.IsWon())) screens.LevelDecided(std::move(*step));
 }
 
+bool BattleRoyaleSystem::WillSeeGift() const {
+    return !screens.GiftNotSeen().empty() && IsReady() &&
+           liveops::ComesUpOnMap(needs.placements, "BattleRoyaleProgressionUpdated");
+}
+
 // ---- Beginning and end ----
 
 bool BattleRoyaleSystem::IsChestToBeShown() const {

@@ -92,6 +92,10 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                    opened = On(flow.LevelSessionStarted, [this](auto& session) { Open(session); });
                    left = On(flow.LevelSessionEnded, [this](auto&) { hasPlayed |= race.IsOn(); });
                }};
+    // What a level has brought flies to its counter when he has seen himself jump.
+    On notSeen{needs.visualInventory.NotSeen, [this](const std::string& item, int& amount) {
+                   if (WillSeeGift()) amount += ItemAmount::GetAmount(screens.GiftNotSeen(), item);
+               }};
     levelplay::AroundLevel around{needs.places,
                                   {.id = "BattleRoyale",
                                    .assets = &assets,
@@ -150,6 +154,7 @@ private:
     bool IsPlaceAtStake() const {  // in the level that is played
         return isOfRace && counts && race.IsOn() && race.GetState() == State::InProgress;
     }
+    bool WillSeeGift() const;
     void End(const BattleRoyaleEvent::Ended& over);
     void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);
     bool IsButtonThere() const;

@@ -289,7 +289,10 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
         game.Await<BattleRoyaleProgressView>().CloseClicked();
         game.Await<BattleRoyaleMainView>().CloseClicked();
         game.Seconds(1);
+        const int rockets = Has("BoosterRocket");
         Win();  // it brought a gift, but other pop-ups had their turn
+        EXPECT_EQ(Has("BoosterRocket"), rockets + 1);
+        EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("BoosterRocket"), rockets) << "he has not seen it yet";
         Decide(isOut ? levelplay::LevelEndState::Failed : levelplay::LevelEndState::Completed);
         Visit();
         auto& view = game.Await<BattleRoyaleProgressView>();
