@@ -1,11 +1,13 @@
 #include "game/features/contests/one-life-league/OneLifeLeague.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/features/account/profile/Profile.h"
 #include "game/features/contests/league/LeagueReports.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 #include "game/views/Animators.h"
 #include "game/views/SharedViews.h"
@@ -164,6 +166,7 @@ void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveL
     const int seen = Beanstalk::StageForRank(outcome.PreviousRank);
     beanstalk->Show(stage, seen);
     growing.Start(Grow(seen, stage));
+    lighting.Start(LightFireworks());
 }
 
 Routine<> OneLifeLeagueEndView::Grow(int from, int to) {
@@ -171,14 +174,26 @@ Routine<> OneLifeLeagueEndView::Grow(int from, int to) {
     co_await beanstalk->Grow(from, to);
 }
 
+static void Place(engine::Transform& widget, Vec2 at) {
+    widget.SetLocalPosition({at.x, at.y, widget.LocalPosition().z});
+}
+
+Routine<> OneLifeLeagueEndView::LightFireworks() {
+    constexpr float pause = 0.9f;
+    for (size_t next = 0; sky; ++next) {
+        const Vec2 reach = ui::GetElementSize(*sky) / 2.f;
+        Object& firework = *sky->Children()[next % sky->Children().size()];
+        foundation::EngineRandom random;
+        Place(firework.transform, {random.RangeFloat(-reach.x, reach.x), random.RangeFloat(-reach.y, reach.y)});
+        firework.Get<engine::ParticleSystem>()->Play();
+        co_await Wait{pause};
+    }
+}
+
 Routine<> OneLifeLeagueEndView::Celebrate(int rank) {
     growing.Terminate();
     feast->SetActive(true);
     return beanstalk->Celebrate(Beanstalk::StageForRank(rank));
-}
-
-static void Place(engine::Transform& widget, Vec2 at) {
-    widget.SetLocalPosition({at.x, at.y, widget.LocalPosition().z});
 }
 
 // The other button stands in the middle then.

@@ -57,13 +57,15 @@ class COMPONENT() OneLifeLeagueEndView : public LeagueEndView {
 public:
     FIELD() Handle<Beanstalk> beanstalk;
     FIELD() Handle<Object> feast;  // what flies around it as he takes what it gives
+    FIELD() Handle<Object> sky;    // in which fireworks burst, now here, now there
     void Show(const League::Outcome& outcome, const ObjectiveLook& objective,
               const InventoryService& inventory) override;
     Routine<> Celebrate(int rank) override;
 
 private:
     Routine<> Grow(int from, int to);
-    Fiber growing;
+    Routine<> LightFireworks();
+    Fiber growing, lighting;
 };
 
 struct OneLifeLeague : composition::SystemComposer {

@@ -225,7 +225,12 @@ TEST_F(OneLifeLeagueTest, TheStalkOfTheEndGrowsAndHasAFeastWhenHeTakesWhatItGive
     auto& view = game.Await<OneLifeLeagueEndView>();
     auto& stalk = *view.beanstalk->stalk;
     const float before = HeightOf(stalk);
-    game.Seconds(4);
+    std::set<float> places;  // of the first firework
+    for (int i = 0; i < 8; ++i) {
+        places.insert(view.sky->Children().front()->transform.LocalPosition().x);
+        game.Seconds(0.5f);
+    }
+    EXPECT_GT(places.size(), 1);
     EXPECT_GT(std::abs(HeightOf(stalk) - before), 0.1f) << "from where he last saw himself";
     EXPECT_FALSE(view.feast->IsActive());
     view.Claimed.Raise();
