@@ -153,6 +153,20 @@ TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
     EXPECT_EQ((*told)["RewardQuantity"].Int(), 3);
 }
 
+TEST_F(LevelRushTest, TheLanternOfAPresentHasFlaredUpBeforeTheTowerGoes) {
+    auto& made = engine::Template::At("LevelRush/LevelRushProgressAndTimer").Create();
+    auto& display = *made.FindBelow<LevelRushProgressDisplay>();
+    constexpr float flaredUp = 0.75f;  // seconds of its animation
+    float lit = 0;
+    const Fiber growing(display.Grow({.levelsWon = 4, .presents = {4, 8}}));
+    for (int i = 0; i < 120 && !growing.IsTerminated(); ++i) {
+        lit = display.meter->GetTracks().Current(0)->Time();
+        game.Frames(1);
+    }
+    EXPECT_TRUE(growing.IsTerminated());
+    EXPECT_GT(lit, flaredUp);
+}
+
 // An operator may promise more than there are rows for.
 TEST_F(LevelRushTest, OfManyPresentsTheNextOnesAreShownAndTheGreatOne) {
     for (auto& [count, taken, expected] :

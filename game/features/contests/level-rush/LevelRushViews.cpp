@@ -106,12 +106,12 @@ Routine<> LevelRushProgressDisplay::Grow(Standing now) {
     }
     co_await Wait{untilItLands};
     audio::Sounds::Play("Land");
+    const bool isReached = now.CountReached() > before.CountReached();
+    if (self && isReached) ShowLanterns(now, true);  // it flares up as the bee arrives
     co_await FiberAnimation::Animate(flight, [self, from = before.Height(), to = now.Height()](float part) {
         if (self) self->ShowBee(from + (to - from) * part * part * (3 - 2 * part));
     });
-    if (!self || now.CountReached() == before.CountReached()) co_return;
-    ShowLanterns(now, true);
-    co_await present->Hop();
+    if (self && isReached) co_await present->Hop();
 }
 
 // ---- What it promises ----
