@@ -92,7 +92,12 @@ TEST_F(TooltipsTest, ABubbleStandsBesideWhatItExplainsAndGoesByItself) {
         tooltip.SetTooltipAlignment(alignment);
         EXPECT_EQ(tooltip.bubbleParentToAlign->transform.LocalPosition().x, place);
     }
+    auto& box = tooltip.boxSpriteMultipleRewardsWithLabel->Add<UIElement>();
+    object.Add<UIElement>().SetSize({90, 30});  // the words
+    tooltip.Initialize({{"Coin", "5"}, {"Life", "1"}}, "For you");
+    EXPECT_EQ(box.Size().x, 2 * tooltip.tooltipWidthPerItem + tooltip.tooltipWidthBase);
     tooltip.Initialize({}, "For you");
+    EXPECT_EQ(box.Size().x, 90 + tooltip.tooltipWidthBase) << "wide enough for the words";
     EXPECT_EQ(tooltip.tooltipLabelWithMultipleRewards->text, "For you");
     EXPECT_TRUE(tooltip.boxSpriteMultipleRewardsWithLabel->IsActive());
     for (const bool isTapped : {false, true}) {  // or with the next tap
