@@ -466,6 +466,7 @@ void UIViewManager::SortAndUpdateCurrentLayers() {
 }
 
 void UIViewManager::ShiftFadeCameraLayer(int layer) {
+    for (auto& one : layerStack) layer = std::max(layer, one->CameraLayer + 1);  // some are pinned above the latest
     layer = std::min(layer, 31);
     fadeObject->SetLayerBelow(layer);
     auto* camera = fadeObject->Get<Camera>();

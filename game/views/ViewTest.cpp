@@ -512,6 +512,16 @@ TEST_F(ViewTest, AFadeLocksInputAndGivesItBackHoweverItEnds) {
     EXPECT_FALSE(UICamera::InputDisabled());
 }
 
+TEST_F(ViewTest, TheFrontFillAlsoCoversWhatIsPinned) {
+    auto& skip = Make();
+    skip.GetObject().Add<ManualSortingViewComponent>();
+    manager->ShowViewInstance(skip);
+    manager->ShowViewInstance(Make());
+    manager->SetFrontFill(1);
+    const float fill = engine::Scene::Find("FadeObject")->Get<engine::Camera>()->depth;
+    for (auto& layer : manager->Layers()) EXPECT_GT(fill, layer->ViewCamera->depth);
+}
+
 TEST_F(ViewTest, SizesFollowTheScreen) {
     auto& view = Make();
     manager->ShowViewInstance(view);
