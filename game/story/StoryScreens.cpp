@@ -268,7 +268,7 @@ Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunConte
         Clear();
         on.screen.SetFrontFill(0);
     }};
-    co_await on.screen.FadeCameraFrontFill(1, fading);
+    if (on.screen.FrontFill() < 1) co_await on.screen.FadeCameraFrontFill(1, fading);
     Handle<video::PlayVideoView> view = &Create<video::PlayVideoView>("VideoForVistel/PlayVideoView");
     co_await Cover(view, &run->Map, true);
     const auto isShown = [&] { return view && !view->IsClosing(); };  // else something else covers the map
