@@ -96,15 +96,23 @@ AftermathFilm::AftermathFilm(Services given)
       around(services.places, {.id = "AftermathFilm",
                                .result = {.look = "Advertising/AftermathFilm",
                                           .fill = [this](Object& made) { Offer(*made.Get<AdsRewardWidget>()); },
-                                          .isThere = [this] { return !multipliers.empty(); },
+                                          .isThere = [this] { return IsThere(); },
                                           .play = [](Object&) { return FiberHelper::Wait(0); }}}) {
-    decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) { Prepare(level); });
+    decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) {
+        coins = level.IsWon() ? level.Coins : 0;
+        isPrepared = false;
+    });
 }
 
-void AftermathFilm::Prepare(const levelplay::LevelResult& level) {
-    coins = level.Coins;
+// Asked first as the result comes up: a film may have arrived while the last moves burst.
+bool AftermathFilm::IsThere() {
+    if (!std::exchange(isPrepared, true)) Prepare();
+    return !multipliers.empty();
+}
+
+void AftermathFilm::Prepare() {
     multipliers.clear();
-    if (!level.IsWon() || coins < 1 || !services.gifts.MayOffer(Place)) return;
+    if (coins < 1 || !services.gifts.MayOffer(Place)) return;
     constexpr int once = 10, twice = 20;
     constexpr size_t onDial = 3;
     multipliers = services.gifts.Choices(Place);

@@ -62,14 +62,16 @@ public:
     bool IsOffered() const { return offered && offered->button->IsActive(); }
 
 private:
-    void Prepare(const levelplay::LevelResult& level);
+    bool IsThere();
+    void Prepare();
     bool IsLuck() const;
     void Offer(AdsRewardWidget& widget);
     Routine<ItemAmount> Choose(AdsRewardWidget& widget) const;
     Routine<> Watch(Handle<AdsRewardWidget> widget);
 
     const Services services;
-    int coins = 0;                                  // of the level that was won
+    int coins = 0;  // of the level; 0 if it was lost
+    bool isPrepared = false;
     std::vector<WeightedAdRewardData> multipliers;  // rising; none: no film is offered for it
     Handle<AdsRewardWidget> offered;
     On decided, pressed, wentOn;

@@ -234,6 +234,19 @@ TEST_F(FilmPlacesTest, AFilmMultipliesTheCoinsOfAWinByWhatThePlayerHasStoppedAt)
     EXPECT_EQ(game.Get<InventoryService>().Coins(), before + won * 3);
 }
 
+TEST_F(FilmPlacesTest, AFilmThatComesWhileTheLastMovesBurstIsOfferedToo) {
+    Play();
+    std::string config = everywhere;
+    const std::string isActive = R"("Aftermath", "IsActive": )";
+    config.replace(config.find(isActive) + isActive.size(), 4, "false");
+    game.Configure(config);
+    game.Play("move\nwait 2\nwin\nstep 3");
+    ASSERT_FALSE(game.View<levelplay::LevelCompletedView>());
+    game.Configure(everywhere);
+    game.Play("until LevelCompletedView\nwait 2");
+    EXPECT_TRUE(game.Await<levelplay::LevelCompletedView>().GetObject().FindBelow<AdsRewardWidget>());
+}
+
 TEST_F(FilmPlacesTest, TheDialGoesQuietWhileNobodyPlays) {
     Play();
     game.Play("move\nwait 2\nwin\nuntil LevelCompletedView\nwait 2");
