@@ -167,6 +167,22 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     EXPECT_EQ(Coins(), 450);
 }
 
+TEST_F(PiggyBankTest, WhoTapsTooEarlyIsToldWhenItOpensUntilHisNextTap) {
+    bank->MarkTutorialCompleted();
+    bank->AddCoins(150);
+    game.ShowMap();
+    game.Play(
+        "tap PiggyBankMapButton\nuntil PiggyBankView\nwait 3\ntap PiggyBankView(Clone)/event/close\n"
+        "gone PiggyBankView\ntap PiggyBankMapButton\nuntil PiggyBankView");
+    auto& view = game.Await<PiggyBankView>();
+    EXPECT_LT(view.progressBar->fillAmount, 0.2f) << "it grows at each visit";
+    game.Play("wait 1\ntap PiggyBankView(Clone)/event/buy\nwait 0.5");
+    EXPECT_FLOAT_EQ(view.progressBar->fillAmount, 0.25f);
+    EXPECT_TRUE(view.notAvailableSpeechBubble->IsOpen());
+    game.Play("tap 0.5 0.5\nwait 0.5");
+    EXPECT_FALSE(view.notAvailableSpeechBubble->IsOpen());
+}
+
 TEST_F(PiggyBankTest, ItNamesNoPriceBeforeTheStoreHasToldOne) {
     bank->MarkTutorialCompleted();
     bank->AddCoins(450);

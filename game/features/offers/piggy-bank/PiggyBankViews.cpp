@@ -35,7 +35,7 @@ void PiggyBankView::Show(const PiggyBank& bank, const std::string& price) {
             ? L::Get("You can now get Thimble Hoard and start saving up your money!")
             : L::Format("Beat levels and save {0} coins to be able to purchase Thimble Hoard!", needed));
     notAvailableLabel->SetText(L::Format("Get at least {0} coins to purchase Thimble Hoard", needed));
-    notAvailableSpeechBubble->SetActive(false);
+    notAvailableSpeechBubble->HideInstantly();
     progression.Start(ShowProgression(bank.Coins(), minimum, config.MaxCoinCapacity));
 }
 
@@ -49,7 +49,7 @@ void PiggyBankView::SetStatus(const char* name) {
 }
 
 Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
-    constexpr float untilTheFirstIsIn = 0.4f, counting = 1;
+    constexpr float untilTheFirstIsIn = 0.4f, counting = 1, filling = 0.8f;
     const int before = std::exchange(previousCoinAmount, coins);
     const float fill = FillOf(coins, minimum, capacity), start = FillOf(std::min(before, coins), minimum, capacity);
     const auto show = [&](int shown, float bar) {
@@ -68,9 +68,12 @@ Routine<> PiggyBankView::ShowProgression(int coins, int minimum, int capacity) {
     show(coins, fill);
     if (coins >= capacity) collectedCoinsLabel->SetText(L::Get("FULL"));
     SetStatus(coins >= capacity ? "Full" : coins == 0 ? "Empty" : coins < minimum ? "NotAvailable" : "Available");
+    if (before < coins) co_return;
+    co_await FiberAnimation::Animate(filling, engine::Curve::EaseInOut(),
+                                     [&](float part) { progressBar->SetFillAmount(fill * part); });
 }
 
-void PiggyBankView::ShowClaimRequirements() { notAvailableSpeechBubble->SetActive(true); }
+void PiggyBankView::ShowClaimRequirements() { notAvailableSpeechBubble->OnClicked({}); }
 
 Routine<> PiggyBankView::AnimateContentClaimed() {
     ui::InputLock lock;

@@ -6,6 +6,7 @@
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/views/Buttons.h"
 #include "game/views/Progress.h"
+#include "game/views/Tooltips.h"
 
 namespace features::piggy_bank {
 
@@ -17,7 +18,7 @@ public:
     FIELD() Handle<ui::UILabel> maxCoinsLabel;
     FIELD() Handle<views::AnimatedProgressBar> progressBar;
     FIELD() Handle<engine::SkeletalAnimation> safebox;
-    FIELD() Handle<engine::Object> notAvailableSpeechBubble;
+    FIELD() Handle<views::HideableTooltip> notAvailableSpeechBubble;
     FIELD() Handle<ui::UILabel> notAvailableLabel;
     FIELD() Handle<views::AnimatedButton> purchaseButton;
     FIELD() Handle<engine::Object> dismissButton;  // in its place, for who sees the vault for the first time
