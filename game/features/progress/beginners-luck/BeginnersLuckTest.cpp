@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Durations.h"
 #include "engine/scene/ApplicationTestTypes.h"
+#include "engine/scene/Scene.h"
 #include "game/backend/LiveContent.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/BundleDatabases.h"
@@ -190,6 +191,22 @@ TEST_F(BeginnersLuckTest, ALevelThatHasBegunInTimeBringsItsMedal) {
         "until BeginnersLuckProgressAndTokenAnimator");
     EXPECT_FALSE(luck->event.IsOn());
     EXPECT_EQ(luck->Medals(), 1);
+}
+
+TEST_F(BeginnersLuckTest, TheShadeOverHisShelfFadesAsItsLockFliesOff) {
+    CloseCabinet();
+    game.Play("popups none");
+    luck->event.Data()->LastAttemptedLevel = 4;
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "until BeginnersLuckProgressAndInfo\ntap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 3\nwin\n"
+        "until BeginnersLuckProgressAndTokenAnimator");
+    const auto& shelf = *engine::Scene::FindAll<BeginnersLuckProgressWidget>().at(0);
+    const auto& words = *shelf.unavailable->FindBelow<ui::UILabel>();
+    EXPECT_EQ(words.Alpha(), 1);
+    game.Seconds(1);
+    EXPECT_GT(words.Alpha(), 0);
+    EXPECT_LT(words.Alpha(), 1);
 }
 
 TEST_F(BeginnersLuckTest, ReportsTellWhatHisShelfHeldAsHeLeft) {

@@ -116,8 +116,11 @@ Routine<> BeginnersLuckProgressWidget::Unlock() {
     co_await FiberAnimation::Animate(0.5f, [flying](float part) {
         if (flying) flying->transform.SetLocalAngles({0, 0, 15 * std::sin(6 * glm::pi<float>() * part)});
     });
-    co_await FiberAnimation::Animate(0.5f, [flying, from](float part) {
+    std::vector<std::pair<Handle<ui::UIWidget>, float>> fading;  // with what lies over the shelf
+    for (auto* widget : unavailable->FindAllBelow<ui::UIWidget>()) fading.emplace_back(widget, widget->Alpha());
+    co_await FiberAnimation::Animate(0.5f, [flying, from, &fading](float part) {
         if (!flying) return;
+        for (auto& [widget, alpha] : fading) widget->SetAlpha(alpha * (1 - part * part));
         flying->transform.SetLocalPosition(from + Vec3(260 * part, 420 * part - 760 * part * part, 0));
         flying->transform.SetLocalAngles({0, 0, -200 * part});
     });
