@@ -1,5 +1,6 @@
 #include "game/story/FlyingStars.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Template.h"
 #include "game/foundation/Assets.h"
 #include "game/foundation/FiberAnimation.h"

@@ -2,9 +2,12 @@
 
 // The stars that the player pays fly from their counter to what he has chosen, in a wide arc, and burst there.
 
-#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Curve.h"
 #include "game/economy/VisualInventory.h"
+
+namespace engine {
+class ParticleSystem;
+}
 
 namespace story {
 

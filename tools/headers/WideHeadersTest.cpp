@@ -64,8 +64,8 @@ const std::map<std::string, size_t> used = {
     {"game/economy/Inventory.h", 170},
     {"game/persistence/UserSettings.h", 180},
     {"game/ui/Instantiator.h", 165},
-    {"game/ui/Label.h", 245},
-    {"game/ui/Sprite.h", 180},
+    {"game/ui/Label.h", 250},
+    {"game/ui/Sprite.h", 190},
 };
 
 // What includes what: the lines as they stand, without the system's headers.

@@ -1,6 +1,7 @@
 #include "game/features/contests/hard-levels/HardLevelsViews.h"
 
 #include "engine/base/Clock.h"
+#include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/ui/Label.h"

@@ -2,9 +2,12 @@
 
 // The pop-ups of the trail, and the trail itself before and after a level. They show what they are given.
 
-#include "engine/particles/ParticleSystem.h"
 #include "game/features/contests/hard-levels/HardLevels.h"
 #include "game/features/contests/level-rush/LevelRushViews.h"
+
+namespace engine {
+class ParticleSystem;
+}
 
 namespace features::hard_levels {
 

@@ -3,11 +3,14 @@
 // The week of gifts, and above it the way to the next milestone. The view shows what it is told and answers with its
 // events; its movements run by themselves.
 
-#include "engine/particles/ParticleSystem.h"
 #include "game/economy/RewardGrid.h"
 #include "game/features/gifts/daily-reward/DailyReward.h"
 #include "game/ui/Modifiers.h"
 #include "game/views/Tooltips.h"
+
+namespace engine {
+class ParticleSystem;
+}
 
 namespace views {
 class AnimatedButton;

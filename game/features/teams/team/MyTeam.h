@@ -53,10 +53,11 @@ struct CONFIG("Teams") TeamConfig {
 struct RECORD("teamData") TeamDataPersistableState {
     KEY("id") std::string Id;
     KEY("paid") std::string Paid;  // the last one that he has founded
-    KEY("lost") std::string Lost;  // the name of one that has sent him away, until this phone has told him
+    KEY("lost") std::string Lost;  // the name of one that has sent him away, until he has been told
     void MergeFromOther(const TeamDataPersistableState& newest, const TeamDataPersistableState* last) {
         if (!last || newest.Id != last->Id) Id = newest.Id;  // else he has changed it here
         if (!last || newest.Paid != last->Paid) Paid = newest.Paid;
+        if (!last || newest.Lost != last->Lost) Lost = newest.Lost;
     }
 };
 
