@@ -207,6 +207,30 @@ TEST_F(CloudSaveTest, AChangeWhoseAnswerWasLostCountsOnceThoughTheNextTryIsRefus
     EXPECT_EQ(phone.Coins(), 1003);
 }
 
+TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
+    for (const int earnedMeanwhile : {0, 7}) {
+        const std::string player = fmt::format("player {}", earnedMeanwhile);
+        DiskStorage storage, fresh;
+        PhoneRun phone(*service, storage, player + "'s phone", player);
+        phone.LogIn();
+        phone.Earn(100);
+        phone.Sync();
+        const std::string user = phone.settings.CloudCopy()->UserId;
+        const auto copy = service->records.Get<service::Progress>(user);
+        phone.Earn(1000);
+        phone.Sync();
+        service->records.Save(user, copy);
+        phone.Earn(earnedMeanwhile);
+        phone.Return();
+        phone.Sync();
+        EXPECT_EQ(phone.Coins(), 1100 + earnedMeanwhile);
+        PhoneRun next(*service, fresh, player + "'s next phone", player);
+        next.LogIn();
+        next.Sync();
+        EXPECT_EQ(next.Coins(), 1100 + earnedMeanwhile);
+    }
+}
+
 TEST_F(CloudSaveTest, WhatTwoPhonesHaveEarnedAlikeCountsTwice) {
     PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
     for (auto* each : {&phone, &tablet}) {

@@ -269,6 +269,8 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
 
 void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudUserSettings* last) {
     const std::string userId = theirs.UserId;
+    // The service has gone back to a copy of its own: what is missing there was not taken from him.
+    if (last && theirs.Version < last->Version) last = nullptr;
     settings.MergeFromCloud(std::move(theirs), last);
     settings.SetCloudCopy(AsKnownHere(*settings.CloudCopy()));
     hasMerged = true;
