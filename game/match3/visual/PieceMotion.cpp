@@ -47,27 +47,35 @@ void PieceClickWobblerSystem::LogicInitialize() {
         if (!twin || !twin->GetComponent<Renderable>()->SceneObject) return;
         auto& fiber = fibers.try_emplace(piece, FiberBucket::Manual).first->second;
         if (!fiber.IsTerminated()) return;
-        fiber.Start(WobbleEntity(twin->GetComponent<Renderable>()->SceneObject));
+        const Point size = piece->GetComponent<CellElement>()->Size;
+        // The far end of a large one moves no further than a small piece does.
+        const float angle = maxAngle / static_cast<float>(std::max({size.x, size.y, 1}));
+        fiber.Start(WobbleEntity(twin->GetComponent<Renderable>()->SceneObject, angle));
         Wobbled.Raise(*piece);
     });
+}
+
+static bool Covers(const Entity& piece, Point point) {
+    const Point inside = point - piece.GetComponent<BoardPosition>()->Position();
+    return inside == inside.Max({0, 0}).Min(piece.GetComponent<CellElement>()->Size - Point(1));
 }
 
 // A single piece that no tap can blast.
 Entity* PieceClickWobblerSystem::FindEntityFromLocation(Point point) const {
     for (Entity* piece : LogicEntities()) {
         auto* matchable = piece->GetComponent<Matchable>();
-        if (piece->GetComponent<BoardPosition>()->Position() == point && piece->GetComponent<CellLayer>()->Layer == 0 &&
-            !piece->HasComponent<Power>() && (!matchable || matchable->GroupSize() <= 1))
+        if (Covers(*piece, point) && piece->GetComponent<CellLayer>()->Layer == 0 && !piece->HasComponent<Power>() &&
+            (!matchable || matchable->GroupSize() <= 1))
             return piece;
     }
     return nullptr;
 }
 
-Routine<> PieceClickWobblerSystem::WobbleEntity(Handle<Object> object) {
+Routine<> PieceClickWobblerSystem::WobbleEntity(Handle<Object> object, float angle) {
     OnExit straighten([&] {
         if (object) object->transform.SetLocalRotation({1, 0, 0, 0});
     });
-    co_await FiberAnimation::RotateTransform(object, Vec3(0), Vec3(0, 0, maxAngle), wobbleCurve, 0);
+    co_await FiberAnimation::RotateTransform(object, Vec3(0), Vec3(0, 0, angle), wobbleCurve, 0);
 }
 
 void PieceClickWobblerSystem::VisualStep(float) {

@@ -52,7 +52,7 @@ protected:
 
 private:
     Entity* FindEntityFromLocation(Point point) const;
-    Routine<> WobbleEntity(Handle<Object> object);
+    Routine<> WobbleEntity(Handle<Object> object, float angle);
     std::unordered_map<const Entity*, Fiber> fibers;
     On locationClicked;
 };

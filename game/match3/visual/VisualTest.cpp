@@ -501,6 +501,19 @@ TEST_F(GoalsOnScreen, APortalIsNoStream) {
     }
 }
 
+TEST_F(GoalsOnScreen, ALargePieceWobblesWhereverItIsTapped) {
+    const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"D": "BubbleDispenser3x3"}, "board": ["gbgbg", "b___b", "g___g", "bD__b", "gbgbg"]})");
+    Open(*level);
+    std::string wobbled;
+    On wobbles{board.System<PieceClickWobblerSystem>()->Wobbled, [&](Entity& piece) { wobbled += piece.Id()[0]; }};
+    for (const Point cell : {Point(1, 1), Point(2, 2), Point(3, 3), Point(4, 2), Point(3, 4)}) {
+        shown.Simulate(cell);
+        for (int frame = 0; frame < 30; ++frame) Advance(1 / 60.f);
+    }
+    EXPECT_EQ(wobbled, "BBBCC");
+}
+
 TEST_F(GoalsOnScreen, PiecesFlyAlsoWhereNothingSaysHow) {
     goals->defaultCollectAnimator = nullptr;
     goals->movementCurve = Curve::Linear(0, 0, 0.6f, 1);
