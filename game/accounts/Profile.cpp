@@ -63,6 +63,15 @@ ProfileAccess::ProfileAccess(backend::Backend& backend, ILocalStorage& storage, 
     synchronizer.Register({.name = "ProfileSynchronizer", .auth = backend::Auth::Device, .synchronize = [=, this] {
                                return synchronize(*this);
                            }});
+    // The service has gone back to a time before he came. Else all that needs a profile would fail until the next start.
+    missed = On(backend.OnHeadersReceived, [this](const backend::ReplyStatus& status, const std::string&) {
+        if (status.code != ReturnCode::ProfileMissing || !cloud || !cloud->IsValid()) return;
+        cloud.reset();
+        renewing.Start([](this auto, ProfileAccess& self) -> Routine<> {
+            co_await Frame{};
+            co_await self.Synchronize();
+        }(*this));
+    });
 }
 
 Json ProfileAccess::CreatePublicData() const {

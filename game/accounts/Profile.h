@@ -99,6 +99,8 @@ private:
     Profile local;
     std::optional<Profile> cloud;  // as the service has it, perhaps none; not set: not known in this run
     int playersBefore = 0;         // in this run: an answer to one of them is nobody's any more
+    Fiber renewing;
+    On missed;
 };
 
 }  // namespace accounts

@@ -198,6 +198,23 @@ TEST_F(TeamsTest, WhoeverIsSentAwayMeanwhileIsToldOnTheMapOrBeforeHeSeesOtherTea
     EXPECT_TRUE(game.View<TeamView>());
 }
 
+TEST_F(TeamsTest, WhomTheServiceHasForgottenMakesHimselfKnownAndChoosesATeamAnew) {
+    Join();
+    const std::string name = game.Get<accounts::ProfileAccess>().GetLocalProfile().Name;
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView");
+    game.world->file.Do("DELETE FROM record WHERE type = 'Profile'");
+    game.Play(R"(tap TeamMapButton
+        tap BasicDialogView(Clone)/panel/first
+        gone BasicDialogView
+        tap TeamMapButton)");
+    auto& dialog = game.Await<views::BasicDialogView>();
+    EXPECT_EQ(dialog.description->text, "You're no longer part of this team.");
+    dialog.Button0Clicked();
+    game.Play("tap JoinTeamListEntry(Clone)/join\nuntil ChatTabContent");
+    EXPECT_TRUE(mine->IsMember());
+    EXPECT_EQ(game.Get<accounts::ProfileAccess>().GetLocalProfile().Name, name);
+}
+
 TEST_F(TeamsTest, WhenSomebodyElseLogsInTheWindowOpensAnewForHim) {
     Join();
     const auto before = game.View<TeamView>();
