@@ -153,6 +153,13 @@ static Json Refused(ReturnCode code, std::string_view why) {
     return Json::Object{{"returnCode", static_cast<int>(code)}, {"errorInfo", why}};
 }
 
+// Each new phone hears the first two, and whoever plays on two phones the last.
+static bool IsOrdinary(const Json& told) {
+    const auto code = static_cast<ReturnCode>(told["returnCode"].Int());
+    return code == ReturnCode::AuthenticationFailedInvalidNonce || code == ReturnCode::ProfileMissing ||
+           code == ReturnCode::NotLatestVersion;
+}
+
 WebAnswer Service::Answer(const WebQuestion& question) {
     if (question.body.size() > mostBytesOfQuestion) return {413, {}, ""};
     const std::string_view path = std::string_view(question.path).substr(0, question.path.find('?'));
@@ -175,7 +182,7 @@ WebAnswer Service::Answer(const WebQuestion& question) {
     }
 
     WebAnswer answer{200, {{"Content-Type", "application/json"}}, ""};
-    if (told["returnCode"].Int() < 0) LogRefusal(path, told);
+    if (told["returnCode"].Int() < 0 && !IsOrdinary(told)) LogRefusal(path, told);
     if (const std::string id = told["installId"].Text(); !id.empty())
         answer.headers.emplace_back(backend::installIdHeader, id);
     told.Erase("installId");
@@ -201,6 +208,17 @@ void Service::LogFailure(const std::exception& why) {
     failedAt = clock.Now();
     Log::Error(category, "{} Games get no answer: {}",
                engine::DateTime::FromUnix(failedAt).Format("yyyy-MM-dd HH:mm:ss"), why.what());
+}
+
+void Service::CompareClocks() {
+    constexpr double much = 300;
+    const auto lock = Lock();
+    const double machine = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000 + clock.Travelled();
+    if (std::abs(clock.Now() - machine - clockDifference) < much) return;
+    clockDifference = clock.Now() - machine;
+    const auto text = [](double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd HH:mm"); };
+    Log::Warning(category, "It is {} for players. The machine's clock says {}{}", text(clock.Now()), text(machine),
+                 std::abs(clockDifference) < much ? " again" : ", and is not followed before the machine starts anew");
 }
 
 // Things of devices and users lie in one place, so no device is called like a user. Its id also comes to the desk.

@@ -133,6 +133,7 @@ public:
     // From the next pass on, for all games. What the settings don't name is as it comes with the game.
     void Configure(const std::string& module, const Json& settings);
     void LogFailure(const std::exception& why);  // one a minute: games ask again and again
+    void CompareClocks();                        // for who runs it: the log says if the machine's has left the world's
     void BuyOnTheWeb(const std::string& device, const std::string& product);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
@@ -182,6 +183,7 @@ private:
     std::mutex answering;
     std::string lastRefusal;
     double refusedAt = 0, failedAt = 0;
+    double clockDifference = 0;  // as it was told last
     std::string gameSecret;
     std::map<std::string, Call, std::less<>> calls;
     std::vector<std::pair<std::string, PathHandler>> paths;

@@ -18,6 +18,7 @@
 #include "game/backend/LiveContent.h"
 #include "game/backend/Signature.h"
 #include "game/content/ContentManifest.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/persistence/Preferences.h"
 #include "game/platform/SystemInfo.h"
 #include "service/Players.h"
@@ -562,6 +563,20 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
         EXPECT_NEAR(service->Now(), utc + service->clock.Travelled(), 10);
         TestPhone(*service, "one").Call(GetProfile);  // with each answer it notes how late it is
     }
+}
+
+TEST_F(ServiceTest, WhoRunsItReadsWhatIsUnusual) {
+    foundation::LogLines log;
+    TestPhone(*service, "one").Call(GetProfile);
+    EXPECT_FALSE(log.Text().contains("is refused")) << "a new phone is nothing unusual";
+    log.Clear();
+    const int64_t right = Clock::UtcMilliseconds();
+    for (const int64_t hours : {0, 24, 24, 0, 0, -1}) {
+        Clock::SetUtcMilliseconds(right + hours * 3'600'000);
+        service->CompareClocks();
+    }
+    EXPECT_EQ(std::ranges::count(log.Text(), '\n'), 3) << log.Text();
+    Clock::SetUtcMilliseconds(right);
 }
 
 TEST_F(ServiceTest, NobodySpoilsTheTimeOfAll) {

@@ -51,8 +51,8 @@ static void AllowManyConnections() {
     setrlimit(RLIMIT_NOFILE, &files);
 }
 
-// Who changes the schedule reads at once whether it is in force, and not when the next player asks.
-static void WatchSchedule(const std::stop_token& end, service::Service& world) {
+// Who changes the schedule, or the machine's clock, reads at once what comes of it, and not when the next player asks.
+static void Watch(const std::stop_token& end, service::Service& world) {
     std::mutex guard;
     std::unique_lock waiting(guard);
     std::condition_variable_any never;
@@ -61,6 +61,7 @@ static void WatchSchedule(const std::stop_token& end, service::Service& world) {
             const auto lock = world.Lock();
             world.schedule->Get();
         }
+        world.CompareClocks();
         never.wait_for(waiting, end, std::chrono::seconds(1), [] { return false; });
     }
 }
@@ -78,7 +79,7 @@ static void Serve(const std::string& folder, int port) {
     fmt::print("The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", server.Port(),
                settings);
     std::fflush(stdout);
-    const std::jthread watching(WatchSchedule, std::ref(*world));
+    const std::jthread watching(Watch, std::ref(*world));
     stop = [&] { server.Stop(); };
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stop(); });
     server.Listen();
