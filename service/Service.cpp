@@ -31,6 +31,8 @@ static std::string ThisStart() {
     return engine::Files::Read("/proc/sys/kernel/random/boot_id").value_or("");
 }
 
+static std::string InLog(double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd HH:mm"); }
+
 WorldClock::WorldClock(Database& file) : file(file) {
     file.Do("CREATE TABLE IF NOT EXISTS fact (name TEXT PRIMARY KEY, value)");
     auto fact = [&](std::string_view name) {
@@ -48,6 +50,9 @@ WorldClock::WorldClock(Database& file) : file(file) {
     constexpr double release = 1'772'323'200;  // 1 March 2026: a clock that says less has lost its battery
     const double utc = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000;
     const bool wasClockAhead = told > utc + travelled + littleAhead && utc > release;
+    if (wasClockAhead)
+        Log::Warning(category, "Time goes back from {} to {}, since the machine's clock says so", InLog(told),
+                     InLog(utc + travelled));
     started = (wasClockAhead ? utc + travelled : std::max(told, utc + travelled)) - uptime;
     KeepStart();
 }
@@ -216,8 +221,7 @@ void Service::CompareClocks() {
     const double machine = static_cast<double>(engine::Clock::UtcMilliseconds()) / 1000 + clock.Travelled();
     if (std::abs(clock.Now() - machine - clockDifference) < much) return;
     clockDifference = clock.Now() - machine;
-    const auto text = [](double time) { return engine::DateTime::FromUnix(time).Format("yyyy-MM-dd HH:mm"); };
-    Log::Warning(category, "It is {} for players. The machine's clock says {}{}", text(clock.Now()), text(machine),
+    Log::Warning(category, "It is {} for players. The machine's clock says {}{}", InLog(clock.Now()), InLog(machine),
                  std::abs(clockDifference) < much ? " again" : ", and is not followed before the machine starts anew");
 }
 

@@ -556,6 +556,7 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
 
     // The machine was started with a clock that was ahead, and again with the right one.
     constexpr double june = 1'780'272'000, year = 365 * oneDay;
+    const foundation::LogLines log;
     for (const double utc : {june, june + year, june}) {
         service->file.Do("DELETE FROM fact WHERE name = 'start'");
         Clock::SetUtcMilliseconds(static_cast<int64_t>(utc * 1000));
@@ -563,6 +564,7 @@ TEST_F(ServiceTest, ItsClockOnlyGoesForward) {
         EXPECT_NEAR(service->Now(), utc + service->clock.Travelled(), 10);
         TestPhone(*service, "one").Call(GetProfile);  // with each answer it notes how late it is
     }
+    EXPECT_TRUE(log.Text().contains("Time goes back from 2027-06-02 00:00 to 2026-06-02 00:00")) << log.Text();
 }
 
 TEST_F(ServiceTest, WhoRunsItReadsWhatIsUnusual) {
