@@ -455,9 +455,11 @@ private:
         for (auto& later : copies) orders.merge(later.Bought());
         for (auto& one : letters.Of(player, true))
             orders.merge(ProgressCopy{.Data = one.Meta["userSettings"].Text()}.Bought());
-        for (auto& [order, one] : orders)
-            if (!known.contains(order) && one.Time >= copy->Time)
-                for (auto& [name, amount] : one.Items) AddUpGifts(letter.Bought, {{name, amount}});
+        for (auto& [order, one] : orders) {
+            if (known.contains(order) || one.Time < copy->Time) continue;
+            for (auto& [name, amount] : one.Items) AddUpGifts(letter.Bought, {{name, amount}});
+            letter.Message.Backup->Bought.push_back(order);
+        }
     }
 
     Letters letters;

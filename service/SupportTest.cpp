@@ -129,6 +129,7 @@ TEST_F(SupportDeskTest, AnOlderProgressBringsWhatWasBoughtSince) {
     ASSERT_TRUE(last().HasPendingBackup());
     EXPECT_TRUE(phone.Call(UserSupportConversationsClaimAttachments, {id, {"Coin"}}).result.ClaimedAttachments.empty())
         << "the copy would take them away again";
+    EXPECT_EQ(last().Backup->Bought, std::vector<std::string>{"new"}) << "the phone does not give it once more";
     phone.Call(UserSupportConversationsApplyBackup, {id});
     const auto gifts = phone.Call(UserSupportConversationsClaimAttachments, {id, {"Coin"}}).result.ClaimedAttachments;
     ASSERT_EQ(gifts.size(), 1u);

@@ -33,6 +33,7 @@ struct Backup {
     KEY("state") std::string State;
     KEY("data") std::string Data;  // as UserSettings::Restore reads it
     KEY("lastModified") std::string LastModified;
+    KEY("bought") std::vector<std::string> Bought;  // orders since then, whose goods come as gifts of its letter
 };
 
 struct Message {

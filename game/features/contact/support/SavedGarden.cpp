@@ -65,7 +65,8 @@ Routine<> SavedGarden::Show() {
     }
     needs.analytics.LogEvent(
         BackupAppliedEvent{{.MessageId = message.Id, .LastModified = message.Backup->LastModified}});
-    needs.support.restoring.Save({Wanted, message.Id, message.Backup->LastModified, message.Backup->Data});
+    needs.support.restoring.Save(
+        {Wanted, message.Id, message.Backup->LastModified, message.Backup->Data, message.Backup->Bought});
     co_await Take();
 }
 
@@ -85,11 +86,17 @@ Routine<> SavedGarden::Restore() {
     co_await Tell(L::Get("Restoring!"), L::Get("The application will now close. Please relaunch the application"));
     const auto wanted = needs.support.restoring.Load();
     const std::string now = Now();
+    const auto bought = needs.store.user->Bought;
     const bool isRestored = needs.settings.Restore(wanted.Data);
-    if (isRestored)
+    if (isRestored) {
+        const auto known = needs.store.user->Bought;
+        for (auto& one : bought)
+            if (!Contains(known, one.Order, &store::BoughtThings::Order) && !Contains(wanted.Bought, one.Order))
+                GiveAgain(one);
         before.Save({now, wanted.MessageId, wanted.LastModified, persistence::GetNow()});
-    else
+    } else {
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
+    }
     needs.support.restoring.Save({isRestored ? Success : Failed, wanted.MessageId, wanted.LastModified});
     needs.settings.SaveLocalSettings();
     engine::Application::Quit();
@@ -132,16 +139,19 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     before.Delete();
 }
 
+// What he has paid for stays his, whichever progress he takes.
+void SavedGarden::GiveAgain(const store::BoughtThings& one) {
+    needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
+    needs.store.user->Bought.push_back(one);
+}
+
 // With what he has paid for meanwhile. The presents that came with the other one come again.
 bool SavedGarden::GoBack() {
     const auto last = before.Load();
     const auto bought = needs.store.user->Bought;
     if (!needs.settings.Restore(last.Settings)) return false;
-    for (auto& one : bought) {
-        if (one.Time < last.Until) continue;
-        needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
-        needs.store.user->Bought.push_back(one);
-    }
+    for (auto& one : bought)
+        if (one.Time >= last.Until) GiveAgain(one);
     needs.support.restoring.Save({Failed, last.MessageId, last.LastModified});
     return true;
 }

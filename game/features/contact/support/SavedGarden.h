@@ -86,6 +86,7 @@ private:
     void SubmitAgain();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
     bool GoBack();
+    void GiveAgain(const store::BoughtThings& one);
 };
 
 }  // namespace features::support

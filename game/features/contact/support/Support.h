@@ -52,6 +52,7 @@ struct BackupRestoreStatus {
     KEY("messageId") std::string MessageId;
     KEY("lastModified") std::string LastModified;
     KEY("data") std::string Data;  // while it is wanted
+    KEY("bought") std::vector<std::string> Bought;
 };
 
 std::string NotPossible();  // for a player whom nobody answers

@@ -166,6 +166,20 @@ TEST_F(SupportTest, TheDayOfASavedGardenIsWrittenAsWhereHeLives) {
     }
 }
 
+TEST_F(SupportTest, WhatHePaysForWhileHisSavedGardenWaitsIsStillHisThere) {
+    OfferGarden();
+    {
+        game.Get<store::Store>().user->Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
+        Fiber choice(game.Get<SavedGarden>().Show());
+        game.Await<BackupDialogueView>().Apply.Raise();
+        game.Await<BackupRestoreResultView>().Confirmed.Raise();
+        game.Seconds(1);
+    }
+    Kill();
+    EXPECT_EQ(Coins(), 7 + 25 + 1000);
+    engine::TakeBackQuit();
+}
+
 TEST_F(SupportTest, WhoGoesBackToTheGardenThatHeHadStillHasWhatCameToTheOther) {
     OfferGarden();
     const int coins = Coins();
