@@ -399,8 +399,12 @@ TEST_F(FilmPlacesTest, WhoHasNoLifeGetsOneForAFilm) {
     game.Play("tap LevelStartView(Clone)/panel/play\nuntil OutOfLivesView\ntap video\nwait 10");
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Life), 0);
     NextFilmIs("finished");
+    bool hasFlown = false;
+    On landed{game.Get<economy::VisualInventory>().ItemLanded,
+              [&](const std::string& item) { hasFlown |= item == InventoryItem::Life; }};
     game.Play("tap video\nuntil GameView");
     EXPECT_EQ(inventory.GetAmount(InventoryItem::Life), 1);
+    EXPECT_TRUE(hasFlown) << "to its counter, as one that he buys";
 }
 
 TEST_F(FilmPlacesTest, CoinsOfAFilmBeforeALevelAreHisAtOnce) {

@@ -23,8 +23,8 @@ Routine<bool> FreeLivesAdsFlow::Run() {
         mayTryAgainUntil = engine::Clock::RealTime() + Films::secondsUntilNext;
         co_return false;
     }
-    co_await rewards.Show(std::move(life), QuickRewardData{});  // its counter has it then
-    co_await Wait{1.2f};                                        // until it has faded
+    constexpr Vec3 heart{0, 70, 0};  // of the view, which closes then
+    co_await life->Animate([heart](auto&) { return heart; });
     co_return true;
 }
 
