@@ -414,6 +414,8 @@ TEST_F(FilmPlacesTest, CoinsOfAFilmBeforeALevelAreHisAtOnce) {
     game.Configure(config);
     Play();
     game.Play("move\nwait 2\nlose\nuntil OutOfMovesView\ntap OutOfMovesView(Clone)/panel/close\nuntil LevelStartView");
+    const auto& offer = *game.Await<levelplay::LevelStartView>().GetObject().Get<LevelStartViewAdComponent>();
+    EXPECT_EQ(offer.possibleGift->GetObject().FindBelow<ui::UILabel>()->text, "x20");
     const int before = game.Get<InventoryService>().Coins();
     game.Play(
         "tap LevelStartView(Clone)/below/film/button\nuntil LevelStartView(Clone)/below/film/won\n"

@@ -11,25 +11,27 @@
 
 namespace features::ads {
 
-void LevelStartViewAdComponent::ShowChoices(const std::vector<std::string>& icons) {
-    possibleGift->SetSprite(icons.front());
-    filmGift->SetActive(true);
-    if (icons.size() < 2) return;
-    Object& first = possibleGift->GetObject();
-    views::ItemCycle cycle{.pivot = &first, .items = {{possibleGift}}, .scaleAnimationDuration = 1.1f};
-    cycle.scaleAnimationCurve = engine::Curve({{0, 1}, {0.35f, 1}, {0.5f, 0}, {0.65f, 1}, {1, 1}});
-    for (size_t i = 1; i < icons.size(); ++i) {
-        auto& next = *first.Copy(first.Parent()).Get<ui::UISprite>();
-        next.SetSprite(icons[i]);
-        cycle.items.push_back({&next});
-    }
-    for (size_t i = 1; i < icons.size(); ++i) cycle.items[i][0]->GetObject().SetParent(&first, engine::Keep::World);
-    cycling.Start(AnimateItemSequence(std::move(cycle)));
-}
-
 static std::string AmountOf(const InventoryService& inventory, const ItemAmount& gift) {
     if (gift.ItemId == InventoryItem::ExtraMoves) return fmt::format("+{}", gift.Amount);
     return gift.Amount == 1 ? "" : GetFormattedQuantity(inventory, gift);
+}
+
+void LevelStartViewAdComponent::ShowChoices(const std::vector<Choice>& choices) {
+    Object& first = possibleGift->GetObject();
+    const auto show = [](Object& object, const Choice& choice) -> std::vector<Handle<ui::UIWidget>> {
+        auto& picture = *object.Get<ui::UISprite>();
+        auto& amount = *object.FindBelow<ui::UILabel>(engine::Inactive::Include);
+        picture.SetSprite(choice.icon);
+        amount.SetText(choice.amount);
+        return {&picture, &amount};
+    };
+    filmGift->SetActive(true);
+    views::ItemCycle cycle{.pivot = &first, .items = {show(first, choices.front())}, .scaleAnimationDuration = 1.1f};
+    if (choices.size() < 2) return;
+    cycle.scaleAnimationCurve = engine::Curve({{0, 1}, {0.35f, 1}, {0.5f, 0}, {0.65f, 1}, {1, 1}});
+    for (size_t i = 1; i < choices.size(); ++i) cycle.items.push_back(show(first.Copy(first.Parent()), choices[i]));
+    for (size_t i = 1; i < choices.size(); ++i) cycle.items[i][0]->GetObject().SetParent(&first, engine::Keep::World);
+    cycling.Start(AnimateItemSequence(std::move(cycle)));
 }
 
 void LevelStartViewAdComponent::ShowWon(const InventoryService& inventory, const std::vector<ItemAmount>& gifts) {
@@ -100,15 +102,6 @@ LevelStartFilm::LevelStartFilm(Services services)
     });
 }
 
-std::vector<std::string> LevelStartFilm::IconsOf(const std::vector<ItemAmount>& items) const {
-    std::vector<std::string> icons;
-    for (auto& item : items) {
-        const auto* known = services.inventory.GetItemMetaData(item.ItemId);
-        icons.push_back(known ? known->IconSpriteName : "");
-    }
-    return icons;
-}
-
 void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
     wasOfferedMore = false;
     if (!flow) return component.Hide();
@@ -118,10 +111,17 @@ void LevelStartFilm::Offer(LevelStartViewAdComponent& component) {
     if (flow->LevelProxy.LevelType() != "Default" || flow->GameImplementation().WillTeach() ||
         !services.gifts.MayOffer(Place))
         return component.Hide();
-    std::vector<ItemAmount> choices;
-    for (auto& choice : services.gifts.Choices(Place)) choices.push_back(choice.AsItemAmount());
-    const bool isSecret = services.gifts.ConfigOf(Place)->ShouldHideReward;
-    component.ShowChoices(isSecret ? std::vector<std::string>{"Gift"} : IconsOf(choices));
+    std::vector<LevelStartViewAdComponent::Choice> choices;
+    if (services.gifts.ConfigOf(Place)->ShouldHideReward) {
+        choices.push_back({.icon = "Gift"});
+    } else {
+        for (auto& one : services.gifts.Choices(Place)) {
+            const ItemAmount gift = one.AsItemAmount();
+            const auto* known = services.inventory.GetItemMetaData(gift.ItemId);
+            choices.push_back({known ? known->IconSpriteName : "", AmountOf(services.inventory, gift)});
+        }
+    }
+    component.ShowChoices(choices);
     offered = &component;
     services.films.Offered.Raise({Place, {}});  // what he gets is seen afterwards
     clicked = On(component.OnWatchAdButtonClicked, [this, shown = Handle(&component)] {

@@ -19,7 +19,10 @@ public:
     FIELD() Handle<Object> tick;                         // they lie there
     BUTTON(OnWatchFilm) Event<> OnWatchAdButtonClicked;
 
-    void ShowChoices(const std::vector<std::string>& icons);
+    struct Choice {
+        std::string icon, amount;
+    };
+    void ShowChoices(const std::vector<Choice>& choices);
     void ShowWon(const InventoryService& inventory, const std::vector<ItemAmount>& gifts);
     Routine<> Present();  // what he has just won: it pops up in the middle, and flies there
     void Hide() const { filmGift->SetActive(false); }
@@ -47,7 +50,6 @@ public:
 
 private:
     void Offer(LevelStartViewAdComponent& component);
-    std::vector<std::string> IconsOf(const std::vector<ItemAmount>& items) const;
     Routine<> Watch(Handle<LevelStartViewAdComponent> component);
 
     const Services services;
