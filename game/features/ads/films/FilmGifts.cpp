@@ -26,6 +26,8 @@ FilmGifts::FilmGifts(const RewardedVideoPresenter& films, const AdConfigurationP
     });
 }
 
+bool FilmGifts::HasPlace(const std::string& place) const { return rules.GetRewardedVideoPlacementConfig(place); }
+
 const RewardedAdRewards* FilmGifts::ConfigOf(const std::string& place) const {
     const auto* config = rules.GetRewardedVideoPlacementConfig(place);
     return config ? config->CustomData.get() : nullptr;

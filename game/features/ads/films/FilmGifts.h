@@ -35,6 +35,7 @@ public:
     bool MayOffer(const std::string& place);
     std::string WhyNot(const std::string& place) const;  // none is offered there now; empty: chance decides
     std::string WhyNotAnywhere() const;                  // a line for each place
+    bool HasPlace(const std::string& place) const;       // the player is far enough for films there
     const RewardedAdRewards* ConfigOf(const std::string& place) const;
     bool MayFollow(const std::string& place) const;  // another film, right after one
     // One of these comes of the film with this index in a row.

@@ -99,7 +99,8 @@ AftermathFilm::AftermathFilm(Services given)
                                           .isThere = [this] { return IsThere(); },
                                           .play = [](Object&) { return FiberHelper::Wait(0); }}}) {
     decided = On(services.results.LevelDecided, [this](const levelplay::LevelResult& level) {
-        coins = level.IsWon() ? level.Coins : 0;
+        const bool isForHim = services.gifts.HasPlace(Place);  // at this level, and not from the next one on
+        coins = level.IsWon() && isForHim ? level.Coins : 0;
         isPrepared = false;
     });
 }

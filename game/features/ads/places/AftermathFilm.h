@@ -70,7 +70,7 @@ private:
     Routine<> Watch(Handle<AdsRewardWidget> widget);
 
     const Services services;
-    int coins = 0;  // of the level; 0 if it was lost
+    int coins = 0;  // of the level; 0 if no film belongs to it
     bool isPrepared = false;
     std::vector<WeightedAdRewardData> multipliers;  // rising; none: no film is offered for it
     Handle<AdsRewardWidget> offered;
