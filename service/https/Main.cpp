@@ -8,6 +8,7 @@
 #include <csignal>
 #include <filesystem>
 
+#include "engine/base/DateTime.h"
 #include "engine/base/Files.h"
 #include "game/foundation/Logging.h"
 #include "service/InGame.h"
@@ -76,13 +77,15 @@ static void Serve(const std::string& folder, int port) {
     const std::string settings = std::filesystem::absolute(folder) / "game-settings";
     engine::Files::Write(settings, server.GameSettings());
     std::filesystem::permissions(settings, std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
-    fmt::print("The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", server.Port(),
-               settings);
+    const auto time = [&] { return engine::DateTime::FromUnix(world->Now()).Format("yyyy-MM-dd HH:mm:ss"); };
+    fmt::print("{} The service listens at port {}. To play with it:\n\n    GARDEN_SETTINGS={} ./play\n\n", time(),
+               server.Port(), settings);
     std::fflush(stdout);
     const std::jthread watching(Watch, std::ref(*world));
     stop = [&] { server.Stop(); };
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, [](int) { stop(); });
     server.Listen();
+    fmt::print("{} The service has ended.\n", time());
 }
 
 static std::string ChosenWorld() {
