@@ -120,6 +120,23 @@ TEST_F(DeviceTest, TheGameHearsOfEachReturnOnce) {
     EXPECT_EQ(take(), (std::vector<std::string>{"focus 0", "resume", "focus 1"}));
 }
 
+TEST_F(DeviceTest, PricesAreWrittenAsWhereThePhoneIsAtHome) {
+    Plugin* billing = Plugin::Find("Billing");
+    Json products;
+    On heard{billing->Told, [&](const std::string&, const Json& data) { products = data; }};
+    const Json wanted = Json::Array{Json::Object{{"id", "coins"}, {"price", 49.99}}};
+    const std::pair<const char*, const char*> prices[] = {{"en_US", "$49.99"},       {"fr_FR", "49,99 €"},
+                                                          {"pl_PL", "214,96 zł"},    {"ko_KR", "₩74,990"},
+                                                          {"ru_RU", "4\u00A0500 ₽"}, {"tr_TR", "₺2.249,55"}};
+    for (auto& [locale, price] : prices) {
+        Phone::Get().locale = locale;
+        billing->Call("fetchProducts", wanted);
+        Steps(20);
+        EXPECT_EQ(products.Items()[0]["formattedPrice"].Text(), price);
+    }
+    Phone::Get().locale = "en_US";
+}
+
 TEST_F(DeviceTest, AnOrderComesBackUntilItIsConfirmed) {
     Plugin* billing = Plugin::Find("Billing");
     std::vector<std::string> told;
@@ -221,6 +238,8 @@ TEST_F(DeviceTest, CommandsTakeWordsAndSayWhatIsWrong) {
     EXPECT_EQ(Clock::UtcOffsetSeconds(), 0);
     Phone::Get().locale = "nb_NO";
     EXPECT_EQ(Phone::Get().Language(), SystemLanguage::Norwegian);
+    Phone::Get().locale = "fil_PH";
+    EXPECT_EQ(Phone::Get().Language(), SystemLanguage::Unknown) << "Filipino is not Finnish";
     Phone::Get().locale = "en_US";
     EXPECT_EQ(Phone::Get().Language(), SystemLanguage::English);
 }

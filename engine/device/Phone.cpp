@@ -97,7 +97,7 @@ SystemLanguage Phone::Language() const {
         const bool isTraditional = locale.contains("TW") || locale.contains("HK") || locale.contains("Hant");
         return isTraditional ? SystemLanguage::ChineseTraditional : SystemLanguage::ChineseSimplified;
     }
-    std::string_view code = std::string_view(locale).substr(0, 2);
+    std::string_view code = std::string_view(locale).substr(0, locale.find('_'));
     if (code == "nb" || code == "nn") code = "no";
     if (code == "sr" || code == "hr" || code == "bs") code = "sh";
     const size_t at = code.size() == 2 ? codes.find(code) : codes.npos;

@@ -66,21 +66,33 @@ Json PriceOf(double euros) {
         std::string_view country, currency, format;  // {0}: the number
         double rate;
         int decimals;
-        bool hasComma = false;
+        std::string_view group = ",", point = ".";
     };
-    static constexpr Market markets[] = {
-        {"US", "USD", "${0}", 1, 2},    {"GB", "GBP", "£{0}", 0.9, 2},       {"JP", "JPY", "￥{0}", 160, 0},
-        {"CH", "CHF", "CHF {0}", 1, 2}, {"BR", "BRL", "R$ {0}", 6, 2, true}, {"IN", "INR", "₹{0}", 90, 0},
-        {"CA", "CAD", "${0}", 1.4, 2},  {"IE", "EUR", "€{0}", 1, 2},         {"TR", "TRY", "₺{0}", 45, 2, true},
-        {"IL", "ILS", "{0} ₪", 4, 2},   {"EG", "EGP", "{0} ج.م.", 50, 2},    {"KR", "KRW", "₩{0}", 1500, 0},
-        {"CN", "CNY", "¥{0}", 8, 2},    {"", "EUR", "{0} €", 1, 2, true}};
+    static constexpr Market markets[] = {{"US", "USD", "${0}", 1, 2},
+                                         {"GB", "GBP", "£{0}", 0.9, 2},
+                                         {"JP", "JPY", "￥{0}", 160, 0},
+                                         {"CH", "CHF", "CHF {0}", 1, 2},
+                                         {"BR", "BRL", "R$ {0}", 6, 2, ".", ","},
+                                         {"IN", "INR", "₹{0}", 90, 0},
+                                         {"CA", "CAD", "${0}", 1.4, 2},
+                                         {"IE", "EUR", "€{0}", 1, 2},
+                                         {"TR", "TRY", "₺{0}", 45, 2, ".", ","},
+                                         {"IL", "ILS", "{0} ₪", 4, 2},
+                                         {"EG", "EGP", "{0} ج.م.", 50, 2},
+                                         {"KR", "KRW", "₩{0}", 1500, 0},
+                                         {"CN", "CNY", "¥{0}", 8, 2},
+                                         {"PL", "PLN", "{0} zł", 4.3, 2, "\u00A0", ","},
+                                         {"RU", "RUB", "{0} ₽", 90, 0, "\u00A0"},
+                                         {"", "EUR", "{0} €", 1, 2, ".", ","}};
     const std::string& locale = Phone::Get().locale;
     const Market& market = *std::ranges::find_if(
         markets, [&](auto& one) { return one.country.empty() || locale.ends_with("_" + std::string(one.country)); });
     const double price = market.decimals == 0 ? std::round(euros * market.rate / 10) * 10 : euros * market.rate;
     std::string number = fmt::format("{:.{}f}", price, market.decimals);
     Json told = Json::Object{{"price", number}, {"currency", market.currency}};
-    if (market.hasComma) std::ranges::replace(number, '.', ',');
+    size_t end = number.size();
+    if (market.decimals > 0) number.replace(end -= market.decimals + 1, 1, market.point);
+    while (end > 3) number.insert(end -= 3, market.group);
     told["formattedPrice"] = fmt::format(fmt::runtime(market.format), number);
     return told;
 }
