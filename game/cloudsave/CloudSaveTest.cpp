@@ -231,6 +231,46 @@ TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
     }
 }
 
+// The other phone may have been there first, and may have missed what was paid on this one.
+TEST_F(CloudSaveTest, WhoHasSpentOrEarnedOnTwoPhonesHasItOnceThoughTheServiceGoesBack) {
+    for (const bool hasMissedIt : {false, true}) {
+        for (const int times : {0, 1, 2, 3}) {
+            const std::string player = fmt::format("player {} {}", hasMissedIt, times);
+            DiskStorage here, there;
+            PhoneRun phone(*service, here, player + "'s phone", player), tablet(*service, there, player, player);
+            for (auto* each : {&phone, &tablet}) {
+                each->LogIn();
+                each->Sync();
+            }
+            phone.Earn(500);
+            phone.Sync();
+            tablet.Return();
+            const std::string user = phone.settings.CloudCopy()->UserId;
+            const auto copy = service->records.Get<service::Progress>(user);
+            phone.Earn(-400);
+            phone.Sync();
+            phone.inventory->items["Shears"] = 3;
+            phone.inventory.Save();
+            phone.Sync();
+            if (!hasMissedIt) tablet.Return();
+            service->records.Save(user, copy);
+            for (int i = 0; i < times; ++i) {
+                tablet.Earn(7);
+                tablet.Return();
+            }
+            for (auto* each : {&phone, &tablet, &phone, &tablet}) {
+                each->Return();
+                each->Sync();
+            }
+            for (auto* each : {&phone, &tablet}) {
+                EXPECT_EQ(each->inventory->items["Shears"], 3) << player;
+                const bool isUnclear = hasMissedIt && times > 0;  // then he has the better of both
+                EXPECT_EQ(each->Coins(), (isUnclear ? 500 : 100) + 7 * times) << player;
+            }
+        }
+    }
+}
+
 TEST_F(CloudSaveTest, WhatTwoPhonesHaveEarnedAlikeCountsTwice) {
     PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
     for (auto* each : {&phone, &tablet}) {

@@ -72,13 +72,23 @@ static void Apply(const UserSettingsPatchParameters& patch, CloudUserSettings& t
     to.Public = std::move(document["publicSettings"]);
 }
 
+// How many patches of each device a copy has taken. The service may go back to an older copy of its world, and another device may
+// change that before this one comes: then the versions don't tell which copy has come from which.
+static constexpr const char* patches = "patches";
+
+static bool HasAllOf(const CloudUserSettings& copy, const CloudUserSettings& other) {
+    const Json& here = copy.Private[patches];
+    return std::ranges::all_of(other.Private[patches].Entries(),
+                               [&](auto& sent) { return here[sent.first].Int() >= sent.second.Int(); });
+}
+
 // A copy as this version of the game would write it. What only a newer one knows is left out: this device has no part in it,
 // so it neither removes that now, nor takes it for its own when it is updated.
 static CloudUserSettings AsKnownHere(CloudUserSettings copy) {
     for (auto* table : {&copy.Private, &copy.Public}) {
         Json known = Json::Object{};
         for (auto& [name, value] : table->Entries())
-            if (!value.IsObject()) known[name] = value;
+            if (!value.IsObject() || name == patches) known[name] = value;
         for (auto* type : Type::Marked("Record")) {
             const auto name = type->Find("Record")->Text();
             const Json* there = table->Find(name);
@@ -202,8 +212,13 @@ UserSettingsPatchParameters UserSettingsCloudSynchronizer::Changes() const {
     UserSettingsPatchParameters patch{copy.Version, Json::Object{}, Json::Object{}, engine::NewUuid()};
     Json privateSettings, publicSettings;
     settings.UserSettingsToHashTable(privateSettings, publicSettings);
+    const Json& sent = copy.Private[patches];
+    if (!sent.IsNull()) privateSettings[patches] = sent;
     HashtableDifference::CollectDiffPaths(copy.Private, privateSettings, "privateSettings.", patch.Set, patch.Unset);
     HashtableDifference::CollectDiffPaths(copy.Public, publicSettings, "publicSettings.", patch.Set, patch.Unset);
+    if (patch.Set.Entries().empty() && patch.Unset.Entries().empty()) return patch;
+    const std::string device = engine::ToHex(engine::Sha256(backend.deviceUid)).substr(0, 16);
+    patch.Set[fmt::format("privateSettings.{}.{}", patches, device)] = sent[device].Int() + 1;
     return patch;
 }
 
@@ -230,7 +245,13 @@ Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
         auto reply = co_await Send(changes);
         if (reply.WasSuccessful() && reply.result.UserSettings) {
             Log::Info(category, "Received latest version of cloud settings.");
-            settings.SetCloudCopy(AsKnownHere(Received(*reply.result.UserSettings)));
+            CloudUserSettings theirs = Received(*reply.result.UserSettings), meant = *settings.CloudCopy();
+            Apply(changes, meant);
+            if (!HasAllOf(meant, theirs) || !HasAllOf(theirs, meant)) {  // another copy had the same version
+                Merge(std::move(theirs), nullptr);
+                continue;
+            }
+            settings.SetCloudCopy(AsKnownHere(std::move(theirs)));
             Attach(settings.CloudCopy()->UserId);
             co_return true;
         }
@@ -268,13 +289,16 @@ Routine<bool> UserSettingsCloudSynchronizer::Resolve() {
 // ---- Down ----
 
 void UserSettingsCloudSynchronizer::Merge(CloudUserSettings theirs, const CloudUserSettings* last) {
-    const std::string userId = theirs.UserId;
+    Attach(theirs.UserId);
     // The service has gone back to a copy of its own: what is missing there was not taken from him.
-    if (last && theirs.Version < last->Version) last = nullptr;
+    if (last && theirs.Version < last->Version && HasAllOf(*last, theirs)) {
+        settings.SetCloudCopy(AsKnownHere(std::move(theirs)));  // nothing is new there
+        return;
+    }
+    if (last && !HasAllOf(theirs, *last)) last = nullptr;  // nor what another device hadn't heard of
     settings.MergeFromCloud(std::move(theirs), last);
     settings.SetCloudCopy(AsKnownHere(*settings.CloudCopy()));
     hasMerged = true;
-    Attach(userId);
 }
 
 void UserSettingsCloudSynchronizer::Attach(const std::string& userId) {
