@@ -114,8 +114,10 @@ void BoardSounds::VisualEntityAdded(Entity& twin) {
 
 void BoardSounds::VisualEntityRemoved(Entity& twin) {
     landings.erase(&twin);
+    const auto& look = *twin.GetComponent<match3::Renderable>();
+    const bool isOvergrown = look.SortingOrder < 0;
     // Not what a lock has covered while the board was laid.
-    if (Runner().LogicStep > 0) gone.push_back(twin.GetComponent<match3::Renderable>()->TemplateId);
+    if (Runner().LogicStep > 0 && !isOvergrown) gone.push_back(look.TemplateId);
 }
 
 // A board that is cleared has no further step, and so makes no noise.

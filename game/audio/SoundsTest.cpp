@@ -193,6 +193,34 @@ TEST_F(SoundsTest, ABoardIsLaidInSilence) {
     EXPECT_FALSE(heard.contains("Crash")) << heard;
 }
 
+// It is heard to grow, and what it has grown over shrinks away without a word.
+TEST_F(SoundsTest, WeedDoesNotPopWhatItCovers) {
+    const auto pieces = match3::EntityTemplateDatabase::FromResources();
+    const auto level = match3::Level::FromJson(R"({"colors": {"Yellow": 0}, "goals": [{"piece": "Weed", "count": 1}],
+        "legend": {"W": "Weed"}, "board": ["rrbb", "ygyg", "gygW"]})");
+    match3::LevelSimulation simulation(pieces);
+    auto& board = engine::Create<match3::BlastVisualLevelSimulation>("Board/Board");
+    board.Initialize(simulation);
+    simulation.LoadLevel(*level, {}, 1, 0);
+    const auto play = [&] {
+        for (int frame = 0; frame < 45; ++frame) {
+            board.Step(1 / 60.0f);
+            engine::Application::Step(1 / 60.0f);
+        }
+    };
+    simulation.Simulate(match3::Point(0, 2));  // it looks round first
+    play();
+    const features::Heard growing("Twig");
+    simulation.Simulate(match3::Point(2, 2));
+    play();
+    EXPECT_TRUE(growing.Was());
+    const features::Heard popping("Pops");
+    play();
+    EXPECT_FALSE(popping.Was());
+    board.End();
+    engine::Scene::Clear();
+}
+
 TEST_F(SoundsTest, TheGoalThatWinsLeavesTheTuneToTheVictory) {
     for (const bool wins : {true, false}) {
         const auto pieces = match3::EntityTemplateDatabase::FromResources();
