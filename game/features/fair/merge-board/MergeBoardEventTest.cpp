@@ -842,6 +842,12 @@ TEST_F(MergeBoardEventTest, ALessonGoesWithWhatItIsAbout) {
     while (!played.IsWaiting(*shed))
         if (const auto made = played.HandleInput({.From = shed->At, .To = shed->At}).Made)
             played.GetBoard().Remove(made);
+    Put(view, "Hive");
+    const int left = feature->energy.CurrentEnergy();
+    feature->energy.UseEnergy(left);
+    game.Seconds(3);
+    EXPECT_FALSE(view.lesson->IsActive()) << "without energy the hive gives nothing either";
+    feature->energy.AddExtraEnergy(left);
     game.Seconds(3);
     EXPECT_TRUE(view.lesson->IsActive());
     view.GiveBought(shed);

@@ -167,7 +167,8 @@ std::vector<Need> Needs(std::function<void()> allowFreebies) {
                            }));
              }},
             {"rest", L::Get("It needs a rest. Look what the others have!"),
-             [](auto& view) {
+             [](auto& view) -> std::optional<Pointed> {
+                 if (!view.Game()->FindSpawner()) return std::nullopt;  // nor have they, without energy
                  return At(view, FindPiece(*view.Game(), [&](auto& piece) {
                                return piece.Spawner && !piece.Consumer() && view.Game()->IsWaiting(piece);
                            }));
