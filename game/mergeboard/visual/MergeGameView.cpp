@@ -46,7 +46,10 @@ void ObjectiveView::Show(const MergeGame& game, const ObjectiveDefinition* objec
     SetShown(&piece->GetObject(), !objective->PieceReward.empty());
     if (!objective->PieceReward.empty()) piece->SetSprite(game.Pieces().Get(objective->PieceReward).Icon());
     SetAmount(alsoAmount, given.Amount);
-    if (given.Amount > 0) also->SetSprite(given.Icon);
+    if (given.Amount > 0) {
+        also->SetAtlas(given.Atlas);
+        also->SetSprite(given.Icon);
+    }
     canBeCompleted = false;
     const bool canBeServed = Refresh(game);
     if (!isNew) return;

@@ -7,6 +7,9 @@
 #include "game/views/Buttons.h"
 #include "game/views/MultiLabel.h"
 
+namespace ui {
+class UIAtlas;
+}
 namespace mergeboard {
 
 // One person with up to two wishes.
@@ -35,6 +38,7 @@ public:
 
     struct Also {
         std::string Icon;
+        Handle<ui::UIAtlas> Atlas;
         int Amount = 0;
     };
     void Show(const MergeGame& game, const ObjectiveDefinition* objective, Vec2 place, Also given);

@@ -73,7 +73,8 @@ Routine<> MergeVisit::ScreenAcquired() {
     view->AlsoGiven = [this](const ObjectiveDefinition& order) {
         const auto also = event.OrdersAlsoGive(order);
         const auto* item = also.empty() ? nullptr : needs.inventory.GetItemMetaData(also[0].ItemId);
-        return item ? ObjectiveView::Also{item->IconSpriteName, also[0].Amount} : ObjectiveView::Also();
+        return item ? ObjectiveView::Also{item->IconSpriteName, item->IconAtlas, also[0].Amount}
+                    : ObjectiveView::Also();
     };
     view->Initialize(*game);
     view->board->HidePieces();  // the curtain is still up

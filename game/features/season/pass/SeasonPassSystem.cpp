@@ -1,8 +1,10 @@
 #include "game/features/season/pass/SeasonPassSystem.h"
 
+#include "game/economy/ItemDefinitions.h"
 #include "game/foundation/Localization.h"
 #include "game/levelplay/Levels.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/ui/Sprite.h"
 #include "game/views/InternetRequired.h"
 
 namespace features::season {
@@ -29,6 +31,11 @@ Routine<> SeasonPassSystemComposer::Watch() {
         season.SettleCountdowns();
         season.NoteWhatHeHas();
     }
+}
+
+void SeasonPassSystemComposer::DressPoints() {
+    if (auto* points = needs.inventory.GetItemMetaData(InventoryItem::SeasonPassPoints))
+        points->IconAtlas = assets.Load<ui::UIAtlas>("Atlases/Season");
 }
 
 void SeasonPassSystemComposer::KeepFrame() {

@@ -119,6 +119,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                    doubleTokens.EndWithSeason();
                }};
 
+    On dressed{assets.AssetsDownloaded, [this] { DressPoints(); }};
+
     Fiber watch;  // reports say when a gift's time was over, and not when he looked next
     On booted{needs.life.BootCompleted, [this] { watch.Start(Watch()); }};
 
@@ -219,7 +221,8 @@ private:
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
     Routine<> Watch();
     void OwnersMayHaveChanged();
-    void KeepFrame();  // for owners of the ticket; the service may name a newer one
+    void DressPoints();  // as on the season's own screens, wherever else they are given
+    void KeepFrame();    // for owners of the ticket; the service may name a newer one
     std::string ReminderOfEnd(int secondsLeft) const;
     Routine<> Follow(PlacementViewMediator& views);           // a link
     Routine<> GreetAndOpen(views::IViewPresentation& views);  // who is new to a season is greeted first

@@ -11,6 +11,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/audio/InterfaceSounds.h"
 #include "game/backend/LiveContent.h"
+#include "game/economy/ItemDefinitions.h"
 #include "game/feature/BoughtItems.h"
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
@@ -24,6 +25,7 @@
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/LevelFlows.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/ui/Sprite.h"
 #include "game/views/UIController.h"
 
 namespace features::season {
@@ -298,6 +300,14 @@ TEST_F(SeasonPassTest, AnOrderAtTheFairBringsPointsWhileASeasonIsOn) {
         EXPECT_EQ(season->Points(), points);
         feature->feature.End();
     }
+}
+
+TEST_F(SeasonPassTest, PointsLookTheSameWhereverTheyAreGiven) {
+    auto& widget = feature->assets.Create<SeasonPassGameBoardWidget>("Widgets/SeasonPassGameBoardWidget");
+    const auto& counted = *widget.icon->Get<ui::UISprite>();
+    const auto& given = *inventory->GetItemMetaData(InventoryItem::SeasonPassPoints);
+    EXPECT_EQ(given.IconAtlas, counted.Atlas);
+    EXPECT_EQ(given.IconSpriteName, counted.SpriteName);
 }
 
 TEST_F(SeasonPassTest, OwnersOfTheTicketHaveMoreLivesUntilTheSeasonEnds) {
