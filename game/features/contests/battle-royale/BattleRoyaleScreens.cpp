@@ -149,6 +149,11 @@ void BattleRoyaleScreens::LevelDecided(Step step) {
     unseen = std::move(step);
 }
 
+void BattleRoyaleScreens::ForgetNews() {
+    unseen.reset();
+    for (auto& item : std::exchange(gift, {})) services.visualInventory.VisualInventoryChanged.Raise(item.ItemId);
+}
+
 Routine<> BattleRoyaleScreens::ShowNews(Views& views) {
     if (!unseen) co_return;
     ProgressWidgetData pond = unseen->isOut ? GatherMiss() : Gather();

@@ -52,7 +52,7 @@ public:
     // What his latest levels have changed, once; after a restart he only sees how he stands.
     void LevelDecided(Step step);
     bool HasNews(bool isOut) const { return unseen && unseen->isOut == isOut; }
-    void ForgetNews() { unseen.reset(), gift.clear(); }
+    void ForgetNews();
     const std::vector<ItemAmount>& GiftNotSeen() const { return gift; }
     Routine<> ShowNews(Views& views);
 

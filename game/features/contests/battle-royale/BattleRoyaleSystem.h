@@ -120,7 +120,11 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                   RefreshButton();
               }};
     On changed{event.Changed, [this] {
-                   if (auto* data = event.Data()) TakeBackWhatWasPaidTwice(*data, race.Meta());
+                   if (auto* data = event.Data()) {
+                       TakeBackWhatWasPaidTwice(*data, race.Meta());
+                       // On his other phone: no jump will show him what the way there has brought.
+                       if (data->RewardClaimed) screens.ForgetNews();
+                   }
                    RefreshButton();
                }};
     On timeIsUp;

@@ -307,6 +307,18 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
     }
 }
 
+TEST_F(BattleRoyaleTest, WhatNoJumpWillShowHimIsCounted) {
+    WinSprint();
+    auto& counters = game.Get<VisualInventory>();
+    EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), 0);
+    int told = 0;
+    On changed{counters.VisualInventoryChanged, [&](const std::string&) { ++told; }};
+    system->event.Data()->NoteOpenedChest();  // on his other phone
+    game.Get<FeatureManager>().OnFeaturesMerged.Raise();
+    EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), 1);
+    EXPECT_GT(told, 0);
+}
+
 // A schedule is for all versions of the game.
 TEST_F(BattleRoyaleTest, AGiftThatOnlyANewerGameKnowsIsNotShown) {
     std::string newer = meta;

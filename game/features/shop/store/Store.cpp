@@ -151,12 +151,12 @@ void Store::Hear(const std::string& what, const Json& data) {
         products.UpdateFromStoreInfo(infos);
         FetchPurchases();  // what was paid and not delivered
     } else if (what == "purchasesFetched") {
-        std::set<std::string> products;
+        std::set<std::string> ordered;
         for (auto& order : data.Items()) {
             OrderIsKnown(order);
-            products.insert(order["productId"].Text());
+            ordered.insert(order["productId"].Text());
         }
-        if (records.AreOfWhoIsHere() && records.RefuseAllBut(products)) TellOfArrivals();
+        if (records.AreOfWhoIsHere() && records.RefuseAllBut(ordered)) TellOfArrivals();
     } else if (what == "purchasePending") {
         OrderArrived(data);
     } else if (session && session->isAsked && !session->status) {

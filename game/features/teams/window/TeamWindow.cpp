@@ -107,7 +107,7 @@ Routine<bool> TeamWindow::Prepare() {
     co_await profiles.Synchronize();
     if (!profiles.HasValidLocalProfile()) co_return true;
     if (!co_await needs.mine.Synchronize()) co_return false;
-    lost = needs.mine.TakeLost();  // else he would hear it on the map, while the window opens
+    lostTeam = needs.mine.TakeLost();  // else he would hear it on the map, while the window opens
     founding.PayForUnheard();
     co_return true;
 }
@@ -137,7 +137,7 @@ Routine<bool> TeamWindow::OpenOnce() {
                                   L::Get("You can't access teams without creating a profile."));
         co_return false;
     }
-    co_await TellIfSentAway(std::exchange(lost, {}));
+    co_await TellIfSentAway(std::exchange(lostTeam, {}));
     view = needs.assets.Create<TeamView>("TeamMainAssets/Views/TeamView");
     ShowTabs();
     On dismissed{view->ClosePressed, [this] { view->Close(); }};

@@ -77,7 +77,7 @@ struct TeamWindow : composition::SystemComposer {
          .badge = {.redSign = [this] { return std::ranges::any_of(news, [](auto& has) { return has(); }); }}}};
     liveops::NoBreakPopUp sentAway{needs.placements, "TeamSentAway", liveops::Turn::News,
                                    [this](auto&) { return TellIfSentAway(needs.mine.TakeLost()); }};
-    std::string lost;  // the team that has sent him away, as he opens the window
+    std::string lostTeam;  // that has sent him away, as he opens the window
     Handle<TeamView> view;
     Handle<TeamEntry> ownTab;  // on its button
     Handle<engine::Object> tabSet;
