@@ -62,6 +62,11 @@ protected:
     }
     ShopScreen& Screen() { return game.Get<ShopScreen>(); }
     int Coins() { return game.Get<InventoryService>().Coins(); }
+    void CloseDialog() {
+        auto& dialog = game.Await<views::BasicDialogView>();
+        game.Seconds(1);
+        dialog.Button0Clicked();
+    }
     void TakeRewards() { game.Play("tap touch\nwait 4"); }
     void OfferFreebies(const std::string& all) {  // one after the other, without a wait
         game.Configure(R"({"ShopViewConfig": {
@@ -114,19 +119,31 @@ TEST_F(ShopScreenTest, WhosePaymentTakesAWhileIsThankedInTheShop) {
     Fiber purchase(BuyLives(900));
     auto& view = game.Await<ShopView>();
     view.BuyClicked.Raise("coins1");
-    const auto close = [&] {
-        auto& dialog = game.Await<views::BasicDialogView>();
-        game.Seconds(1);
-        dialog.Button0Clicked();
-    };
-    close();  // "Nearly yours"
+    CloseDialog();  // "Nearly yours"
     while (Coins() == 0) game.Frames(1);
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 0) << "they have yet to fly to their counter";
     EXPECT_TRUE(game.View<ShopView>());
-    close();
+    CloseDialog();
     TakeRewards();
     EXPECT_FALSE(game.View<ShopView>()) << "he has what he came for";
     EXPECT_EQ(result, true);
+}
+
+TEST_F(ShopScreenTest, WhatWasPaidMeanwhileFliesToItsCounterOnceHeComesBackToTheShop) {
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = engine::Json("later")});
+    Screen().Push(0);
+    game.Await<ShopView>().BuyClicked.Raise("coins1");
+    CloseDialog();  // "Nearly yours"
+    game.Await<ShopView>().CloseClicked.Raise();
+    while (Coins() == 0) game.Frames(1);
+    const auto shown = [&] { return game.Get<VisualInventory>().GetVisualAmount("Coin"); };
+    EXPECT_EQ(shown(), 0);
+    Screen().Push(0);
+    CloseDialog();
+    EXPECT_EQ(shown(), 0);
+    TakeRewards();
+    EXPECT_EQ(shown(), Coins());
+    EXPECT_TRUE(game.View<ShopView>());
 }
 
 TEST_F(ShopScreenTest, AFeatureMayGiveMoreThanThePageSays) {
