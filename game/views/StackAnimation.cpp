@@ -22,8 +22,7 @@ void ViewAnimationAtStackChange::Pushed(UIView& view) {
 void ViewAnimationAtStackChange::Leaving(UIView& view) {
     auto* trigger = view.GetObject().Get<ViewStackAnimationTrigger>();
     if (!trigger || !trigger->disableOtherBackfillQuads) return;
-    const auto place = std::ranges::find_if(views.Layers(), [&](auto& layer) { return layer->View == &view; });
-    for (auto& below : ThoseFrom(static_cast<int>(place - views.Layers().begin()) - 1)) ToggleBackfill(*below, true);
+    for (auto& back : ThoseFrom(static_cast<int>(views.Layers().size()) - 1)) ToggleBackfill(*back, true);
 }
 
 void ViewAnimationAtStackChange::Popped(UIView& view) {

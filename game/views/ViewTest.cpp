@@ -157,6 +157,19 @@ TEST_F(ViewTest, WhatLiesBelowGrowsBrightSlowlyAndNotBetweenTwoViews) {
     EXPECT_LT(brightest(30), 0.45f);
     EXPECT_NEAR(light(), 0.4f, 0.01f);
 
+    std::vector<Handle<UIView>> both;
+    for (int i = 0; i < 2; ++i) {
+        both.emplace_back(Make());
+        both.back()->GetObject().Add<ViewStackAnimationTrigger>().disableOtherBackfillQuads = true;
+        manager->ShowViewInstance(*both.back());
+        Frames(30);
+    }
+    for (auto& view : both) {
+        view->Close();
+        Frames(30);
+        EXPECT_NEAR(light(), 0.4f, 0.01f) << "also when one goes that lies below another one";
+    }
+
     auto& brief = Make();
     brief.UseDefaultViewAnimator = false;
     brief.GetObject().Add<ViewStackAnimationTrigger>().disableOtherBackfillQuads = true;
