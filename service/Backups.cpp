@@ -34,8 +34,11 @@ std::map<std::string, ProgressCopy::Order> ProgressCopy::Bought() const {
         one.Time = order["t"].Int();
         for (const Json& item : order["i"].Items()) {
             const std::string& type = item["itemType"].Text();
-            if (type == "Inventory") one.Items.emplace_back(item["itemId"].Text(), item["amount"].Int());
-            if (type == "season-pass") one.Items.emplace_back(type, 1);
+            if (!backend::Backup::IsGift(type)) continue;
+            if (type == "season-pass")
+                one.Items.emplace_back(type, 1);
+            else
+                one.Items.emplace_back(item["itemId"].Text(), item["amount"].Int());
         }
     }
     return all;

@@ -448,7 +448,8 @@ private:
         const auto copies = backups.Of(player);
         const auto copy = day == "latest" ? copies.begin() : std::ranges::find(copies, day, &ProgressCopy::Day);
         if (copy == copies.end()) throw std::runtime_error("There is no copy of " + day);
-        letter.Message.Backup = {Backup::PENDING, copy->Data, TimeText(copy->Time)};
+        auto& bought =
+            letter.Message.Backup.emplace(Backup::PENDING, copy->Data, TimeText(copy->Time)).Bought.emplace();
         auto orders = copy->Bought();
         std::set<std::string> known;
         for (auto& [order, one] : orders) known.insert(order);
@@ -458,7 +459,7 @@ private:
         for (auto& [order, one] : orders) {
             if (known.contains(order) || one.Time < copy->Time) continue;
             for (auto& [name, amount] : one.Items) AddUpGifts(letter.Bought, {{name, amount}});
-            letter.Message.Backup->Bought.push_back(order);
+            bought.push_back(order);
         }
     }
 

@@ -33,7 +33,10 @@ struct Backup {
     KEY("state") std::string State;
     KEY("data") std::string Data;  // as UserSettings::Restore reads it
     KEY("lastModified") std::string LastModified;
-    KEY("bought") std::vector<std::string> Bought;  // orders since then, whose goods come as gifts of its letter
+    // Orders since then: what of them can be a gift comes with the letter, the game gives the rest. Letters of earlier versions
+    // lack the list; all such gifts come with them.
+    KEY("bought") std::optional<std::vector<std::string>> Bought;
+    static bool IsGift(std::string_view itemType) { return itemType == "Inventory" || itemType == "season-pass"; }
 };
 
 struct Message {

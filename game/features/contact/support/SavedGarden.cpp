@@ -91,8 +91,8 @@ Routine<> SavedGarden::Restore() {
     if (isRestored) {
         const auto known = needs.store.user->Bought;
         for (auto& one : bought)
-            if (!Contains(known, one.Order, &store::BoughtThings::Order) && !Contains(wanted.Bought, one.Order))
-                GiveAgain(one);
+            if (!Contains(known, one.Order, &store::BoughtThings::Order))
+                GiveAgain(one, wanted.Bought && !Contains(*wanted.Bought, one.Order));
         before.Save({now, wanted.MessageId, wanted.LastModified, persistence::GetNow()});
     } else {
         needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "UserSupport.ApplyBackupFailed"});
@@ -139,9 +139,11 @@ Routine<> SavedGarden::AskWhetherAllIsWell(views::IViewPresentation& views) {
     before.Delete();
 }
 
-// What he has paid for stays his, whichever progress he takes.
-void SavedGarden::GiveAgain(const store::BoughtThings& one) {
-    needs.items.GiveItems(one.Items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
+// What he has paid for stays his, whichever progress he takes. Some of it may come with the letter.
+void SavedGarden::GiveAgain(const store::BoughtThings& one, bool withGifts) {
+    auto items = one.Items;
+    if (!withGifts) std::erase_if(items, [](auto& item) { return backend::Backup::IsGift(item.ItemType); });
+    needs.items.GiveItems(items, {.AnalyticsTag = "UserSupport", .TransactionDataId = one.Order});
     needs.store.user->Bought.push_back(one);
 }
 

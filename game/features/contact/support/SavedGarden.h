@@ -86,7 +86,7 @@ private:
     void SubmitAgain();
     Routine<> AskWhetherAllIsWell(views::IViewPresentation& views);
     bool GoBack();
-    void GiveAgain(const store::BoughtThings& one);
+    void GiveAgain(const store::BoughtThings& one, bool withGifts = true);
 };
 
 }  // namespace features::support

@@ -51,8 +51,8 @@ struct BackupRestoreStatus {
     KEY("status") StatusFlag Status = StatusFlag::Default;
     KEY("messageId") std::string MessageId;
     KEY("lastModified") std::string LastModified;
-    KEY("data") std::string Data;  // while it is wanted
-    KEY("bought") std::vector<std::string> Bought;
+    KEY("data") std::string Data;                                  // while it is wanted
+    KEY("bought") std::optional<std::vector<std::string>> Bought;  // as with the copy
 };
 
 std::string NotPossible();  // for a player whom nobody answers

@@ -62,11 +62,11 @@ protected:
                        game.Get<backend::UrlCachingService>(), game.Get<views::IViewPresentation>()}},
                 .view = game.Await<ConversationView>()};
     }
-    void OfferGarden() {  // with 7 coins, and 25 as a present
+    void OfferGarden(int64_t secondsOld = 0) {  // with 7 coins, and 25 as a present
         support->Write("My garden is gone!");
         game.Seconds(1);
         service::Backups(game.world->file)
-            .Save("own", static_cast<int64_t>(game.world->Now()),
+            .Save("own", static_cast<int64_t>(game.world->Now()) - secondsOld,
                   engine::Gzip(R"({"privateSettings": {"in": {"it": {"Coin": 7}}}, "publicSettings": {}})"));
         AtDesk({"next", "Here it is!", "backup=latest", "Coin=25"});
         Finish(support->Load());
@@ -166,8 +166,9 @@ TEST_F(SupportTest, TheDayOfASavedGardenIsWrittenAsWhereHeLives) {
     }
 }
 
-TEST_F(SupportTest, WhatHePaysForWhileHisSavedGardenWaitsIsStillHisThere) {
-    OfferGarden();
+TEST_F(SupportTest, WhatHePaysForBeforeHeTakesHisSavedGardenIsStillHisThere) {
+    game.Get<store::Store>().user->Note("paid since", {{"Inventory", "Coin", 500}, {"Pet", "Rabbit", 1}});
+    OfferGarden(100);
     {
         game.Get<store::Store>().user->Note("paid meanwhile", {{"Inventory", "Coin", 1000}});
         Fiber choice(game.Get<SavedGarden>().Show());
@@ -176,7 +177,8 @@ TEST_F(SupportTest, WhatHePaysForWhileHisSavedGardenWaitsIsStillHisThere) {
         game.Seconds(1);
     }
     Kill();
-    EXPECT_EQ(Coins(), 7 + 25 + 1000);
+    EXPECT_EQ(Coins(), 7 + 25 + 500 + 1000);
+    EXPECT_TRUE(game.Get<pets::PetInventory>().IsPetUnlocked("Rabbit")) << "no gift of the letter";
     engine::TakeBackQuit();
 }
 

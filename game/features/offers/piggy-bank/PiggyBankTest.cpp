@@ -159,6 +159,8 @@ TEST_F(PiggyBankTest, ItIsPaidOutOnceForEachPurchase) {
     game.Seconds(8);
     EXPECT_EQ(Coins(), 450);
     EXPECT_EQ(bank->Coins(), 0);
+    EXPECT_EQ(game.Get<store::Store>().user->Bought.at(0).Items, (std::vector<GameItem>{{"Inventory", "Coin", 450}}))
+        << "he gets them again with an older progress";
     EXPECT_EQ(Told("vaultCoinsClaimed")["VaultId"].Text(), vault);
     EXPECT_NE(bank->state->CurrentVaultId, vault);
     EXPECT_EQ(game.Get<VisualInventory>().GetVisualAmount("Coin"), 450);

@@ -207,7 +207,11 @@ void Store::OrderArrived(const Json& data) {
     const int coinsBefore = services.inventory.Coins();
     services.items.GiveItems(purchase->GameItems, info);
     user->IsPayingUser = true;
-    user->Note(order.Id, purchase->GameItems);
+    // What was in a piggy bank is noted as coins: that of an older progress holds something else.
+    const GameItem coins{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin,
+                         services.inventory.Coins() - coinsBefore};
+    const bool wereInBank = coins.Amount > 0 && BoughtItems::InInventory(purchase->GameItems).empty();
+    user->Note(order.Id, wereInBank ? std::vector{coins} : purchase->GameItems);
     services.settings.SaveLocalSettings();
     ConfirmOnceSaved(order.StoreId);
     reports->LogUnvalidated(order, purchase->SessionId);
@@ -217,9 +221,7 @@ void Store::OrderArrived(const Json& data) {
         return End(PurchaseStatus::Succeeded);
     }
     auto shown = *purchase;
-    const int coins = services.inventory.Coins() - coinsBefore;
-    if (coins > 0 && BoughtItems::InInventory(shown.GameItems).empty())  // they were in a piggy bank
-        shown.GameItems.push_back({InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin, coins});
+    if (wereInBank) shown.GameItems.push_back(coins);
     records.AddCompleted(std::move(shown));
     TellOfArrivals();
     IAPPurchase bought;
