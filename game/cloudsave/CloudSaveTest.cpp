@@ -231,6 +231,20 @@ TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
     }
 }
 
+TEST_F(CloudSaveTest, AProgressIsSafeAgainThoughTheServiceGoesBackToATimeBeforeIt) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.Earn(100);
+    phone.Sync();
+    service->records.Delete<service::Progress>(phone.settings.CloudCopy()->UserId);
+    phone.Earn(7);
+    phone.Sync();
+    PhoneRun next(*service, second, "two");
+    next.LogIn();
+    next.Sync();
+    EXPECT_EQ(next.Coins(), 107);
+}
+
 // The other phone may have been there first, and may have missed what was paid on this one.
 TEST_F(CloudSaveTest, WhoHasSpentOrEarnedOnTwoPhonesHasItOnceThoughTheServiceGoesBack) {
     for (const bool hasMissedIt : {false, true}) {

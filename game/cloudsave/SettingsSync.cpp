@@ -255,6 +255,10 @@ Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
             Attach(settings.CloudCopy()->UserId);
             co_return true;
         }
+        if (reply.code == ReturnCode::NotFound) {  // the service has gone back to a time before the account had a copy
+            settings.SetCloudCopy({});
+            co_return co_await FirstTimeDownload();
+        }
         if (reply.code != ReturnCode::NotLatestVersion || !reply.result.UserSettings) {
             Log::Info(category, "Failed patching cloud settings. Return code {}", static_cast<int>(reply.code));
             co_return false;
