@@ -1,6 +1,7 @@
 #include "game/features/games/find-the-difference/FindTheDifferenceSystem.h"
 
 #include "engine/base/Clock.h"
+#include "engine/graphics/PictureFile.h"
 #include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/Localization.h"
@@ -117,7 +118,9 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
                 break;
             }
             view->levelProgressText->SetText(fmt::format("{}/{}", ++number, puzzles.size()));
-            result = co_await Solve(view, puzzle, number);
+            const Puzzle* next =
+                std::cmp_less(number, puzzles.size()) ? &puzzles[static_cast<size_t>(number)] : nullptr;
+            result = co_await Solve(view, puzzle, number, next);
             if (result != Result::Completed) break;
         }
     }
@@ -141,8 +144,16 @@ bool FindTheDifferenceSystem::Show(FindTheDifferenceGameView& view, const Puzzle
     return true;
 }
 
+// Else its frames would be empty at first.
+void FindTheDifferenceSystem::Expect(const Puzzle& puzzle) {
+    const std::string path = "Puzzles/" + puzzle.picture;
+    if (const auto picture = assets.Load<engine::Texture>(path)) engine::ExpectPicture(*picture);
+    if (const auto changes = assets.Load<ui::UIAtlas>(path + "Changes"))
+        for (auto& page : changes->textures) engine::ExpectPicture(*page);
+}
+
 Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindTheDifferenceGameView> view,
-                                                                    Puzzle puzzle, int number) {
+                                                                    Puzzle puzzle, int number, const Puzzle* next) {
     if (!Show(*view, puzzle)) {
         Log::Error("FindTheDifference", "There is no picture '{}'", puzzle.picture);
         co_return Result::Abandoned;
@@ -182,6 +193,7 @@ Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Solve(Handle<FindT
         sign->SetActive(true);
         if (auto* grows = sign->Get<views::WobbleAnimation>()) grows->PlayAppearAnim(0);
     }
+    if (isSolved && next) Expect(*next);
     co_await Wait{pause};
     if (view)
         for (auto& sign : {view->levelCompletedPivot, view->levelFailedPivot}) sign->SetActive(false);

@@ -85,7 +85,8 @@ private:
     Routine<> AtMap(PlacementViewMediator& views, bool& breakFlow);
     Routine<> CountDown(Handle<FindTheDifferenceStartGameView> view) const;
     Routine<Result> Play();
-    Routine<Result> Solve(Handle<FindTheDifferenceGameView> view, Puzzle puzzle, int number);
+    Routine<Result> Solve(Handle<FindTheDifferenceGameView> view, Puzzle puzzle, int number, const Puzzle* next);
+    void Expect(const Puzzle& puzzle);
     bool Show(FindTheDifferenceGameView& view, const Puzzle& puzzle);
     Routine<> GivePrize();
     void TakeBackWhatWasPaidTwice();

@@ -1,4 +1,5 @@
 #include "engine/base/Durations.h"
+#include "engine/graphics/PictureFile.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -8,6 +9,7 @@
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace features::find_the_difference {
 
@@ -90,8 +92,13 @@ TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
     auto& view = Play();
     EXPECT_EQ(view.FirstPuzzle->Items().size(), 5u);
     Solve(view);
-    game.Seconds(2);
+    game.Seconds(1);
+    EXPECT_EQ(view.levelProgressText->text, "1/2");
+    std::set<std::string> expected;
+    for (auto& [picture, file] : engine::PictureFile::All()) expected.insert(picture->name);
+    game.Seconds(1);
     EXPECT_EQ(view.levelProgressText->text, "2/2");
+    EXPECT_TRUE(expected.contains(view.FirstPuzzle->background->MainTexture()->name)) << "its frame is empty at first";
     EXPECT_EQ(Coins(), 0);
     Solve(view);
     std::vector<std::map<std::string, std::string>> moments;
