@@ -21,6 +21,7 @@ GiftsAtMap::GiftsAtMap(RewardGiver& rewards, VisualInventory& shown, liveops::Pl
       comesUp(liveops::ComesUpOnMap(placements, id)) {}
 
 void GiftsAtMap::Give(const std::vector<Part>& gift, const std::string& title) {
+    if (gift.empty()) return;
     const auto all = rewards.Grant({}, "");
     for (auto& part : gift) all->Add(part.Items, part.Tag);
     ShowGranted(all->GetItems(), gift.front().Tag, title);
