@@ -165,10 +165,10 @@ void AddBilling() {
         .With("fetchPurchases",
               [orders, tellPending](auto&) {
                   if (Phone::Get().Reachability() == 0) return Json();
-                  std::erase_if(orders->Get(), [](const Json& order) {
+                  const auto refused = std::erase_if(orders->Get(), [](const Json& order) {
                       return order["isRefused"].Bool() && order["paidAt"].Int() <= Clock::UtcMilliseconds();
                   });
-                  orders->Save();
+                  if (refused > 0) orders->Save();
                   billing.Tell(0.1, "purchasesFetched", orders->Get());
                   tellPending();
                   return Json();
