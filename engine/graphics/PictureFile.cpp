@@ -34,6 +34,11 @@ void ExpectPicture(Texture& texture) {
     Texture::Arriving().emplace_back(texture);
 }
 
+void ExpectPictures(const std::vector<Handle<Texture>>& textures) {
+    for (auto& texture : textures)
+        if (texture) ExpectPicture(*texture);
+}
+
 bool IsPictureAway(const Texture& texture) {
     auto* file = PictureFile::Of(texture);
     return file && file->isAway;

@@ -67,8 +67,7 @@ Routine<> BootPresentationFlow::AwaitStart() {
     bool started = false;
     Handle<BootPresentationView> shown;
     for (On clicked; !started; co_await Frame{}) {
-        for (auto& picture : garden)
-            if (picture) engine::ExpectPicture(*picture);
+        engine::ExpectPictures(garden);
         if (!view || view == shown) continue;
         shown = view;  // another one, if the screen has changed to itself
         clicked = On(view->StartClicked, [&] { started = true; });

@@ -141,9 +141,8 @@ SeenUnlimitedLives::SeenUnlimitedLives(const LivesManager& lives, VisualInventor
       }) {}
 
 bool SeenUnlimitedLives::Are() const {
-    int notSeen = 0;
-    visualInventory.NotSeen.Raise(InventoryItem::UnlimitedLives, notSeen);
-    if (notSeen == 0 && !visualInventory.IsFrozen()) wereSeen = Lives.HasUnlimitedLives();
+    const bool isAllSeen = visualInventory.AmountNotSeen(InventoryItem::UnlimitedLives) == 0;
+    if (isAllSeen && !visualInventory.IsFrozen()) wereSeen = Lives.HasUnlimitedLives();
     return wereSeen && Lives.HasUnlimitedLives();
 }
 

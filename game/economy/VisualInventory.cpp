@@ -12,10 +12,14 @@ VisualInventory::VisualInventory(InventoryService& inventory, RewardArea& reward
     });
 }
 
+int VisualInventory::AmountNotSeen(const std::string& item) const {
+    int amount = 0;
+    NotSeen.Raise(item, amount);
+    return amount;
+}
+
 int VisualInventory::AmountSeen(const std::string& item) const {
-    int notSeen = 0;
-    NotSeen.Raise(item, notSeen);
-    return inventory.GetAmount(item) - notSeen;
+    return inventory.GetAmount(item) - AmountNotSeen(item);
 }
 
 int VisualInventory::ExactAmount(const std::string& item) const {

@@ -25,6 +25,7 @@ public:
     Event<const std::string&> ItemLanded;  // one of those that fly has come to its counter
     // Asks how many of an item he has, but will only see later: whoever is going to show some adds them.
     Event<const std::string&, int&> NotSeen;
+    int AmountNotSeen(const std::string& item) const;
     RewardArea& RewardAreaModel;
 
     int GetVisualAmount(const std::string& item) const { return std::max(0, ExactAmount(item)); }

@@ -19,8 +19,7 @@ void MapPictures::Expect() {
     expectedUntil = engine::Clock::Time() + longest;
     frame = On(engine::Application::FrameBegan, [this] {
         if (engine::Clock::Time() > expectedUntil) return frame.End();
-        for (auto& picture : shown)
-            if (picture) engine::ExpectPicture(*picture);
+        engine::ExpectPictures(shown);
     });
 }
 

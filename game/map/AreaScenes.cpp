@@ -71,9 +71,7 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
             if (isMemoryLow && !area.isVisible) UnloadArea(area);
             if (area.IsLoaded()) co_await LoadFurtherPictures(*area.root->Get<MapArea>());
         }
-        if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area))
-            for (auto& picture : area.Pictures())
-                if (picture) engine::ExpectPicture(*picture);
+        if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area)) engine::ExpectPictures(area.Pictures());
     }
 }
 

@@ -50,6 +50,15 @@ protected:
         game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
         ASSERT_EQ(game.Wait(Mine().Synchronize()), TournamentRequestError::NoError);
     }
+    // He has won enough to be let in, and opens the window that tells him so.
+    void LookOnceQualified() {
+        ASSERT_TRUE(Mine().event.Begin());
+        Mine().Won(Mine().QualifyingGoal());
+        game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+        game.Get<Placements>().only = "none";
+        game.ShowMap();
+        game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView");
+    }
     // The service has forgotten it.
     void LoseList() { game.world->contests->Forget(game.Get<accounts::ProfileAccess>().GetLocalProfile().Id); }
     // The schedule names none: all are let in, unless the settings name one.
@@ -492,25 +501,15 @@ TEST_F(CollectionLeagueTest, PointsThatTheServiceRefusesHideNoList) {
 
 // Whichever way he closes the window that tells him so.
 TEST_F(CollectionLeagueTest, WhoIsLetInSeesTheListNext) {
-    ASSERT_TRUE(Mine().event.Begin());
-    Mine().Won(Mine().QualifyingGoal());
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    game.Get<Placements>().only = "none";
-    game.ShowMap();
-    game.Play(
-        "tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nwait 1\n"
-        "tap LeagueQualificationView(Clone)/panel/close");
+    LookOnceQualified();
+    game.Play("wait 1\ntap LeagueQualificationView(Clone)/panel/close");
     OpenPresent();
     game.Await<LeagueMapView>();
 }
 
 TEST_F(CollectionLeagueTest, WhatHeGetsForComingInRisesOutOfThePresentOnTheBar) {
-    ASSERT_TRUE(Mine().event.Begin());
-    Mine().Won(Mine().QualifyingGoal());
-    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
-    game.Get<Placements>().only = "none";
-    game.ShowMap();
-    game.Play("tap CollectionLeagueMapButton\nuntil LeagueQualificationView\nuntil QuickRewardUISpriteEffect(Clone)");
+    LookOnceQualified();
+    game.Play("until QuickRewardUISpriteEffect(Clone)");
     EXPECT_NEAR(engine::Scene::FindAll<QuickRewardUISpriteEffect>().at(0)->GetTransform().Position().x,
                 game.View<LeagueQualificationView>()->present->GetTransform().Position().x, 1);
     game.Play("wait 1\ntap LeagueQualificationView(Clone)/panel/play\nuntil LeagueMapView");

@@ -29,7 +29,7 @@ Routine<> ClientPhotoAlbumFlow::Run() {
     Fiber pages(ShowPages());  // whatever they show just then: who wants to leave may
     const auto pictures = PicturesOfAllPages();
     while (IsOpen() && !pages.IsTerminated() && view->Wanted != Page::None) {
-        for (auto& picture : pictures) engine::ExpectPicture(*picture);
+        engine::ExpectPictures(pictures);
         co_await Frame{};
     }
 }

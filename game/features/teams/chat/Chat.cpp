@@ -119,8 +119,7 @@ Routine<> Chat::Fetch() {
             Take(std::move(reply.result));
         } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed
             if (isOpen && unsaid.empty())                            // else he hears it of what he has said
-                telling.Start(
-                    calls.Tell(accounts::NameToShow(mine.Get().Name), L::Get("You're no longer part of this team.")));
+                telling.Start(calls.TellSentAway(mine.Get().Name));
             co_await mine.Synchronize(isOpen);
         }
     }

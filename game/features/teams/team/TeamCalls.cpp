@@ -1,5 +1,6 @@
 #include "game/features/teams/team/TeamCalls.h"
 
+#include "game/accounts/Portraits.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
@@ -35,6 +36,10 @@ Routine<bool> TeamCalls::TryAgain(backend::ReplyStatus status, Failure failure) 
 
 Routine<> TeamCalls::Tell(std::string header, std::string message) {
     return views::Tell(views, std::move(header), std::move(message), L::Get("OK"));
+}
+
+Routine<> TeamCalls::TellSentAway(const std::string& team) {
+    return Tell(accounts::NameToShow(team), L::Get("You're no longer part of this team."));
 }
 
 Routine<bool> TeamCalls::Confirm(std::string header, std::string message, std::string yes, std::string no) {

@@ -55,6 +55,7 @@ public:
     }
     Routine<bool> TryAgain(backend::ReplyStatus status, Failure failure);  // for who calls by himself; he is told why
     Routine<> Tell(std::string header, std::string message);
+    Routine<> TellSentAway(const std::string& team);
     Routine<bool> Confirm(std::string header, std::string message, std::string yes, std::string no);
 
 private:

@@ -82,8 +82,7 @@ void TeamWindow::Search() {
 }
 
 Routine<> TeamWindow::TellIfSentAway(std::string team) {
-    if (!team.empty())
-        co_await needs.calls.Tell(accounts::NameToShow(team), L::Get("You're no longer part of this team."));
+    if (!team.empty()) co_await needs.calls.TellSentAway(team);
 }
 
 // ---- Opening ----
