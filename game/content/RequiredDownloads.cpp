@@ -99,9 +99,9 @@ Routine<bool> RequiredDownloads::Fetch(PrerequisiteList wanted, Observer observe
         }
         if (observer.started) observer.started(missing);
         shown = co_await Load(missing, shown);
-        if (shown && IsClosed(*shown)) co_return false;
         const size_t left = prerequisites.GetUnresolvedPrerequisites(wanted).size();
         if (observer.completed) observer.completed(wanted, static_cast<int>(wanted.size() - left));
+        if (shown && IsClosed(*shown)) co_return false;
         const char* why = HasRoomForDownloads() ? "Areas/DownloadErrorView" : "Areas/DiskFullView";
         if (left > 0 && !co_await AskToRetry(engine::Create<RetryView>(why))) co_return false;
     }

@@ -68,6 +68,7 @@ TEST_F(RequiredDownloadsTest, NobodyHasToWait) {
     game.Await<DownloadAreasView>().CloseClicked();
     game.Seconds(1);
     EXPECT_EQ(arrived, false);
+    EXPECT_EQ(told, "2 missing; 0 of 2; ");
 
     engine::WebOk();
     Fetch({BundlePrerequisite("Nowhere"), house[0]});
