@@ -462,20 +462,23 @@ static std::string NotificationId(const std::string& id, int seconds) {
 void FeatureManager::ScheduleNotifications(const Handler& handler, const Running& running) {
     CancelNotifications(handler, running.Id());  // it may end earlier than it did
     const int64_t left = GetTimeLeftToFeatureDurationEnd(running);
+    // By the phone's own clock, which may be wrong.
+    const DateTime end = DateTime::UtcNow().AddSeconds(static_cast<double>(left));
     for (int seconds : handler.NotificationTimes()) {
         if (seconds >= left) continue;
         std::string text = handler.GetNotificationText(seconds, running);
         if (text.empty()) continue;  // what the service says of it can't be read
-        notifications.ScheduleNotification(
-            {.Id = NotificationId(running.Id(), seconds),
-             .UtcWhen = DateTime::FromUnix(static_cast<double>(ServerTime() + left - seconds)),
-             .Body = std::move(text),
-             .CustomData = {{"originId", handler.facts.type}}});
+        notifications.ScheduleNotification({.Id = NotificationId(running.Id(), seconds),
+                                            .UtcWhen = end.AddSeconds(-seconds),
+                                            .Body = std::move(text),
+                                            .GroupId = running.Id(),
+                                            .CustomData = {{"originId", handler.facts.type}}});
     }
 }
 
 void FeatureManager::CancelNotifications(const Handler& handler, const std::string& id) {
     for (int seconds : handler.NotificationTimes()) notifications.CancelNotification(NotificationId(id, seconds));
+    notifications.CancelAllNotificationsWithGroupId(id);  // those of other settings, too
 }
 
 }  // namespace liveops

@@ -29,7 +29,7 @@ protected:
                                         .conditions = {{"LevelReached", [this] { return level >= 1; }}},
                                         .begun = [this](auto&) { heard += "+" + race->Id() + " "; },
                                         .ended = [this](auto& over) { heard += "-" + over.id + " "; },
-                                        .remindAt = [] { return std::vector{3600, 600}; },
+                                        .remindAt = [this] { return reminders; },
                                         .reminder = [](int seconds, auto&) { return fmt::format("{} left", seconds); },
                                         .upgrade = [](Json json, int) -> std::optional<Json> {
                                             if (!json.Has("g")) return std::nullopt;
@@ -56,6 +56,7 @@ protected:
     using RaceEvent = LiveFeature<RaceMetaData, RaceData, RaceTypeData>;
     std::optional<RaceEvent> race;
     int level = 1;
+    std::vector<int> reminders{3600, 600};
     std::string heard;
 };
 
@@ -183,6 +184,19 @@ TEST_F(FeaturesTest, WhatTheServiceTakesAwayEndsAsItsTypeWants) {
     EXPECT_TRUE(race->IsOver());
     EXPECT_TRUE(Reported("featureRemovedFromDashboard"));
     EXPECT_FALSE(game.Get<platform::LocalNotifications>().Contains("r1_expires_3600"));
+}
+
+TEST_F(FeaturesTest, RemindersFollowThePhonesClockAndTheSettings) {
+    const auto isPlanned = [&](const char* id) { return game.Get<platform::LocalNotifications>().Contains(id); };
+    game.Schedule({Race("r1", day)});
+    const int64_t now = game.Now();
+    engine::Clock::SetUtcMilliseconds((now + 3 * day) * 1000);  // it is three days ahead
+    game.backend.ServerTimeUpdated.Raise(static_cast<int>(now));
+    race->EndOrBegin();
+    EXPECT_TRUE(isPlanned("r1_expires_3600"));
+    reminders.clear();
+    race->End();
+    EXPECT_FALSE(isPlanned("r1_expires_3600")) << "nobody wants them any more";
 }
 
 TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
