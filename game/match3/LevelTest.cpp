@@ -118,9 +118,10 @@ TEST(LevelTest, AuthoredLevelsAreSoundAndCanBeWon) {
     }
 }
 
-// A machine may blow one where another bursts: then the fruit in it gets free, and falls out.
-TEST(LevelTest, NothingHangsOverABubbleThatHasBecomeEmpty) {
-    for (const std::string name : {"042", "045"}) {
+// A machine may blow a bubble where another bursts: then the fruit in it gets free, and falls out. A weed may grow while the
+// fruit above it is still to fall.
+TEST(LevelTest, NothingHangsOverWhatOthersFallPast) {
+    for (const std::string name : {"042", "045", "057", "085"}) {
         const auto level = AuthoredLevel(name);
         LevelSimulation simulation(Pieces());
         for (int seed = 0; seed < 20; ++seed) {

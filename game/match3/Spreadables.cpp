@@ -69,6 +69,7 @@ void SpreadableSystem::Spread() {
     if (auto* spreadable = grown->GetComponent<Spreadable>()) spreadable->SpawnedFromSpreading.Raise(*spreadable);
     SpreadableOvertakenPiece.Raise(taken);
     taken.Remove();
+    GetWorld().Find<CellNeighborSystem>().MakeDirty();  // others fall past it from now on
 }
 
 void SpreadableSystem::UpdateGoal() {
