@@ -75,12 +75,14 @@ bool EndOfStory::IsWritten(int day) const {
     return database && day <= database->mainStorylineData.ChapterCount();
 }
 
+// By the phone's clock, which may be wrong.
 DateTime EndOfStory::NextDate() const {
     if (!IsWritten(NextDay())) return needs.version.config->ExpectedUtcDate;
     std::optional<int64_t> first;
     for (auto& release : needs.features.Schedule().upcoming)
         if (release.Type == "vistel-release") first = std::min(first.value_or(INT64_MAX), release.StartUnixTime);
-    return first ? DateTime::FromUnix(static_cast<double>(*first)) : DateTime();
+    if (!first) return {};
+    return DateTime::UtcNow().AddSeconds(static_cast<double>(*first - needs.features.ServerTime()));
 }
 
 // By his own clock: nobody is woken for it.

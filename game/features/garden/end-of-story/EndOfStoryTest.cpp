@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/device/Phone.h"
+#include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeStory.h"
@@ -114,7 +115,10 @@ TEST_F(EndOfStoryTest, WhereTheNextVersionIsOutItIsOffered) {
 }
 
 TEST_F(EndOfStoryTest, ADayThatOpensLaterIsNotTheEnd) {
-    game.Schedule({{.Id = "day-4", .Type = "vistel-release", .StartAt = game.Now() + 2 * 86400 + 3600}});
+    const int64_t now = game.Now();
+    game.Schedule({{.Id = "day-4", .Type = "vistel-release", .StartAt = now + 2 * 86400 + 3600}});
+    engine::Clock::SetUtcMilliseconds((now + 5 * 86400) * 1000);  // his phone's clock is wrong
+    game.backend.ServerTimeUpdated.Raise(static_cast<int>(now));
     auto& main = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
     for (bool isDone = false; !isDone && !main.IsOutOfContent();) {
         auto tasks = main.GetActiveTasks();
