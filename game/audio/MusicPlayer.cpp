@@ -49,7 +49,8 @@ bool MusicPlayer::Start(std::optional<size_t> index, float from, float fadeIn) {
     if (!index) return false;
     auto& tune = music->audioData[*index];
     auto source = std::make_unique<Clip>();
-    if (!source->Take(tune)) return false;
+    // One that was damaged on the disk has gone by now, and makes way for another.
+    if (!source->Take(tune)) return !tune.IsThere() && Start(PickNext(), from, fadeIn);
     source->SetTime(from);
     source->SetVolume(fadeIn > 0 ? 0 : tune.volume);
     source->Play();

@@ -1,8 +1,11 @@
+#include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Application.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/SoundTestTypes.h"
+#include "game/content/BundleDatabases.h"
 #include "game/content/StreamingAsset.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FiberHelper.h"
@@ -168,6 +171,12 @@ TEST_F(MusicTest, ATuneJoinsTheOthersOnceItsBundleIsThere) {
     player.Stop();
     bundles.ReloadAllAssets();
     EXPECT_FALSE(bundles.GetAsset(id)) << "nobody plays it";
+
+    const auto& filename = game.Get<content::UrlDatabaseRegistry>().GetEntry({id, {}}).Filename;
+    engine::Files::Write(engine::BundleCache::FileOf(filename), "damaged");
+    music.audioData.push_back({.sound = &tenSeconds, .randomWeight = 0});
+    player.PlayShuffledPlayList();
+    EXPECT_EQ(player.Playing(), &tenSeconds);
 }
 
 struct SlowTransition : foundation::IFullScreenTransition {
