@@ -59,7 +59,7 @@ void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersista
         const LevelData& data = newest.Boards.LevelsData[i];
         const LevelData* before = last ? last->Boards.Find(guid) : nullptr;
         const bool changedThere = !before || JsonSerializer::Encode(*before) != JsonSerializer::Encode(data);
-        if (!changedThere && Boards.Find(guid)) continue;
+        if (!changedThere) continue;  // also if it has been removed here
         Boards.Update(guid, data);
         ++TakenOver;
     }

@@ -421,12 +421,13 @@ TEST(LevelDataTest, TheCloudBringsBoardsAndTakesNoneAway) {
         return made;
     };
     auto own = state({{"a", 2}, {"b", 1}, {"own", 1}});
-    const auto last = state({{"a", 1}, {"b", 1}});
-    own.MergeFromOther(state({{"a", 1}, {"b", 3}, {"c", 1}}), &last);
+    const auto last = state({{"a", 1}, {"b", 1}, {"over", 1}});
+    own.MergeFromOther(state({{"a", 1}, {"b", 3}, {"c", 1}, {"over", 1}}), &last);
     EXPECT_EQ(own.Boards.Find("a")->Seed, 2);  // played here since
     EXPECT_EQ(own.Boards.Find("b")->Seed, 3);  // played elsewhere
     EXPECT_TRUE(own.Boards.Find("c"));
     EXPECT_TRUE(own.Boards.Find("own"));
+    EXPECT_FALSE(own.Boards.Find("over"));  // its fair has ended here
 }
 
 }  // namespace mergeboard
