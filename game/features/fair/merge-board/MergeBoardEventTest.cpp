@@ -262,15 +262,38 @@ TEST_F(MergeBoardEventTest, TheBoardOfHisOtherPhoneTakesThePlaceOfTheOpenOne) {
     EXPECT_EQ(ToText(*game.Await<MergeGameView>().Game()), played);
 }
 
+// Meanwhile he has taken something out of the chest here.
+TEST_F(MergeBoardEventTest, WhoOnlyLooksAtTheBoardOfHisOtherPhoneBringsNoGiftBack) {
+    const auto close = [&](MergeGameView& view) {
+        view.CloseClicked();
+        game.Seconds(2);
+        return *feature->fair.Data();
+    };
+    const auto open = [&]() -> MergeGameView& {
+        game.Play("tap MergeBoardButton");
+        return game.Await<MergeGameView>();
+    };
+    auto& first = JoinAsOldHand();
+    feature->GivePieces("Box1", 1);
+    const auto before = close(first), there = close(open());
+    MergeGame& board = *open().Game();
+    const PiecePtr chest = *std::ranges::find(board.GetBoard().Pieces(), "RewardBox", &Piece::Id);
+    board.Select(chest);
+    board.HandleInput({chest->At, chest->At});
+    ASSERT_EQ(board.GetBoard().CountUncovered("Box1"), 1);
+    feature->fair.Data()->MergeFromOther(there, &before);
+    EXPECT_TRUE(feature->fair.Data()->RewardedPiecesQueue.empty());
+}
+
 // What was taken out of the chest lies on the board of the phone that has done it, and only one board holds.
 TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
     using Pieces = std::vector<std::string>;
     struct Case {
         Pieces last, here, there;
-        int boardSavesThere;
+        int boardThere;
         Pieces merged;
     };
-    for (auto& [last, here, there, saves, merged] : {
+    for (auto& [last, here, there, board, merged] : {
              Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 0, {"Box1"}},  // taken here, nobody played there
              Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 3, {"Box1", "Rose5"}},  // their board holds: it waits
              Case{{"Box1"}, {"Box1", "Tea5"}, {}, 3, {"Tea5"}},                           // taken there, bought here
@@ -280,8 +303,8 @@ TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
         before.RewardedPiecesQueue = last;
         mine.RewardedPiecesQueue = here;
         theirs.RewardedPiecesQueue = there;
-        mine.BoardSaves = 2;
-        theirs.BoardSaves = saves;
+        mine.BoardHash = 2;
+        theirs.BoardHash = board;
         mine.MergeFromOther(theirs, &before);
         EXPECT_EQ(mine.RewardedPiecesQueue, merged);
     }

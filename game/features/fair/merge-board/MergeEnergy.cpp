@@ -29,13 +29,13 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
 
     // The chest goes with the board that holds: what was taken out of it lies there. What either has put in is added.
-    const bool isBoardFromThere = !last || last->BoardSaves != newest.BoardSaves;
+    const bool isBoardFromThere = newest.BoardHash != (last ? last->BoardHash : 0);
     const auto& chest = isBoardFromThere ? newest.RewardedPiecesQueue : RewardedPiecesQueue;
     const auto& other = isBoardFromThere ? RewardedPiecesQueue : newest.RewardedPiecesQueue;
     auto merged = chest;
     for (auto& piece : Added(other, last ? last->RewardedPiecesQueue : chest)) merged.push_back(piece);
     RewardedPiecesQueue = std::move(merged);
-    BoardSaves = std::max(BoardSaves, newest.BoardSaves);
+    if (isBoardFromThere) BoardHash = newest.BoardHash;
 }
 
 EnergyTracker::EnergyTracker(InventoryService& inventory, RegenerationItemService& regeneration,

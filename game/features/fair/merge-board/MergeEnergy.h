@@ -121,7 +121,7 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
     KEY("album") album::PhotoAlbumFairData Album;
-    KEY("bs") int BoardSaves = 0;  // so that it is known which phone's board holds
+    KEY("bh") int BoardHash = 0;  // of his board, so that it is known which phone's holds; 0: he has none
     void MergeFromOther(const MergeBoardInstanceCustomData& newest, const MergeBoardInstanceCustomData*);
 };
 using Fair = LiveFeature<MergeBoardMetaData, MergeBoardInstanceCustomData>;
