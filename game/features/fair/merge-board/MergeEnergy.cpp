@@ -57,7 +57,7 @@ int EnergyTracker::GetTimeLeftUntilFull() const {
     return next > 0 ? next + std::max(MaxEnergy() - CurrentEnergy() - 1, 0) * config->EnergyRegenerationTime : 0;
 }
 void EnergyTracker::AddEnergy(int amount) {
-    AddExtraEnergy(std::min(amount, std::max(MaxEnergy() - CurrentEnergy(), 0)));
+    AddExtraEnergy(std::clamp(amount, 0, std::max(MaxEnergy() - CurrentEnergy(), 0)));
 }
 
 EnergyOfLevels::EnergyOfLevels(Services given)
