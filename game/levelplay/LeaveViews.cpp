@@ -78,7 +78,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     for (auto& grid : {view.objectiveGrid, view.aboveLosses}) ShowGoalsLeft(grid.Get(), game);
     view.losses->Refresh();
 
-    Offer offer;
+    Offer offer{.moves = moves};
     Fiber purchase;
     views::ScopedView closed(&view);
     On dismissed{view.CloseClicked, [&] {
@@ -113,7 +113,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     co_return offer.result;
 }
 
-// For the price that he sees, whatever the service asks for since.
+// For the price that he sees, and as many moves, whatever has changed since.
 Routine<> LeaveLevelViews::BuyContinue(Offer& offer, const economy::CatalogItem* item) {
     if (!item) co_return;
     offer.isBuying = true;
@@ -125,7 +125,7 @@ Routine<> LeaveLevelViews::BuyContinue(Offer& offer, const economy::CatalogItem*
     co_await shop.Purchase(purchase, "OutOfMoves");
     if (!hasOne()) co_return;
     inventory.Consume("Continue", 1, "OutOfMoves");
-    offer.result = {movesFromFails.GetMovesToAdd(), true, ContinueType::Coins};
+    offer.result = {offer.moves, true, ContinueType::Coins};
     offer.price = price;
     offer.isClosed = true;
 }

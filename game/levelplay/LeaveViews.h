@@ -91,6 +91,7 @@ public:
 
 private:
     struct Offer {
+        int moves;  // as its button says
         KeepPlayingResult result;
         bool isBuying = false, isClosed = false;
         std::shared_ptr<economy::InventoryItemAnimator> price;  // has been paid, and is still shown

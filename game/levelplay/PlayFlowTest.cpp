@@ -874,16 +874,19 @@ TEST_F(PlayFlowTest, NobodyPaysForAContinueThatHasComeWithHisCoins) {
     EXPECT_EQ(board.Session().GetExtraMovesAddedBySource(ExtraMovesSource::Continue), 5);
 }
 
-TEST_F(PlayFlowTest, AContinueCostsWhatItsButtonSays) {
+TEST_F(PlayFlowTest, AContinueCostsAndGivesWhatItsButtonsSay) {
     game->inventory.Set("Coin", 1000, {});
-    StartLevel(1).CheatFail();
+    GameBoard& board = StartLevel(1);
+    board.CheatFail();
     auto& view = Await<OutOfMovesView>();
-    game->configuration.Update(Json::Parse(R"({"Version": 2, "ShopCatalogConfig": {"CatalogItems": [
+    game->configuration.Update(Json::Parse(R"({"Version": 2, "MovesFromFails": {"MovesAddedPerStage": 3},
+        "ShopCatalogConfig": {"CatalogItems": [
         {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 900,
          "Rewards": [{"itemType": "Inventory", "itemId": "Continue", "amount": 1}]}}]}})"));
     view.ContinueClicked.Raise();
     Frames(180);
     EXPECT_EQ(Now().coins, 850);
+    EXPECT_EQ(board.MovesLeft(), 5);
 }
 
 TEST_F(PlayFlowTest, EachLevelHasOneResult) {
