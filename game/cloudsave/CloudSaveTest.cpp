@@ -335,9 +335,9 @@ TEST_F(CloudSaveTest, TwoPhonesAgreeAboutEveryRecord) {
                 const auto records = Type::Marked("Record");
                 const Type& type = *records[random() % records.size()];
                 // What these hold belongs together, and a member alone never changes; or it is each device's own.
-                static const std::set<std::string_view> wholes{
-                    "in",   "props", "rpg",       "la",  "st",          "piggyBank", "thst",
-                    "atps", "drps",  "nameables", "ads", "shopFreebie", "quickShop"};
+                static const std::set<std::string_view> wholes{"in",        "props", "rpg",         "st",
+                                                               "piggyBank", "thst",  "atps",        "drps",
+                                                               "nameables", "ads",   "shopFreebie", "quickShop"};
                 const std::string_view name = type.Find("Record")->Text();
                 if (wholes.contains(name) || name.starts_with("merge")) continue;  // so are all of a merge board
                 if (name == "consecutiveWinsBasedMovesAdjustment") continue;       // a lost row stays with its phone

@@ -217,6 +217,15 @@ TEST_F(MovesAdjustmentTest, ALostRowOfWinsCountsOnAtTheLevelThatEndedIt) {
     EXPECT_EQ(game.Get<ConsecutiveWinsCounter>().GetConsecutiveWins(44), 1) << "also when the game is opened again";
 }
 
+TEST(ConsecutiveWins, ARowThatIsLostOnOnePhoneStaysLost) {
+    for (auto [here, there, wins] : {std::tuple(0, 3, 0), {3, 0, 0}, {4, 3, 4}, {3, 4, 4}, {4, 5, 5}}) {
+        ConsecutiveWinsProgress merged{here, {}};
+        const ConsecutiveWinsProgress last{3, {}};
+        merged.MergeFromOther({there, {}}, &last);
+        EXPECT_EQ(merged.ConsecutiveWins, wins) << here << ", " << there;
+    }
+}
+
 TEST(ConsecutiveWins, TheHighestThresholdCounts) {
     using Config = ConsecutiveWinsConfig;
     const Config config{.IsEnabled = true,

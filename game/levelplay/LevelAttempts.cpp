@@ -5,19 +5,24 @@
 
 namespace levelplay {
 
+// Of counts that begin anew with a win. The phone on which he has played since the two last met is right; if that is both, the
+// one that has come further.
+template <class Record>
+static bool KnowsBetter(const Record& newest, const Record& mine, const Record& last, const auto& standing) {
+    if (standing(mine) == standing(last)) return true;
+    return standing(newest) != standing(last) && standing(newest) > standing(mine);
+}
+
 void LevelAttemptsPersistableState::MergeFromOther(const LevelAttemptsPersistableState& newest,
                                                    const LevelAttemptsPersistableState* last) {
-    if (!last) {
-        *this = newest;
-    } else if (std::tie(MainLevelProgression, AttemptsForLastLevel) <
-               std::tie(newest.MainLevelProgression, newest.AttemptsForLastLevel)) {
-        AttemptsForLastLevel = newest.AttemptsForLastLevel;
-        WithoutMove = newest.WithoutMove;
-    }
+    const auto standing = [](auto& one) {
+        return std::tie(one.MainLevelProgression, one.AttemptsForLastLevel, one.WithoutMove);
+    };
+    if (!last || KnowsBetter(newest, *this, *last, standing)) *this = newest;
 }
 
 void LevelAttempts::LevelEnded(bool completed) {
-    state->MainLevelProgression = levels.CurrentLevel();
+    state->MainLevelProgression = levels.CurrentLevel() + completed;
     state->AttemptsForLastLevel = completed ? 0 : state->AttemptsForLastLevel + 1;
     if (completed) state->WithoutMove = 0;
     state.Save();
@@ -36,8 +41,8 @@ int MovesFromFailsConfig::GetMovesForFail(int fails) const {
 }
 
 void MovesFromFailsState::MergeFromOther(const MovesFromFailsState& newest, const MovesFromFailsState* last) {
-    if (!last || Level > newest.Level) return;
-    *this = newest;
+    const auto standing = [](auto& one) { return std::tie(one.Level, one.Fails, one.LevelType); };
+    if (last && KnowsBetter(newest, *this, *last, standing)) *this = newest;
 }
 
 MovesFromFails::MovesFromFails(ConfigGetter<MovesFromFailsConfig> config, persistence::UserSettings& settings,

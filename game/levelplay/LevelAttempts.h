@@ -14,7 +14,7 @@ class MainLevelsManager;
 struct RECORD("la") LevelAttemptsPersistableState {
     KEY("all") int AttemptsForLastLevel = 0;  // without a win since the last one
     KEY("idle") int WithoutMove = 0;          // of those
-    KEY("mlp") int MainLevelProgression = 0;  // when that was written
+    KEY("mlp") int MainLevelProgression = 0;  // the level that they are at
     void MergeFromOther(const LevelAttemptsPersistableState& newest, const LevelAttemptsPersistableState* last);
 };
 

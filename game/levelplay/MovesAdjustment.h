@@ -106,9 +106,7 @@ struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
     KEY("cw") int ConsecutiveWins = 0;
     // So that every further attempt at that level is treated as the first one.
     KEY("ls") std::optional<levelplay::LostStreak> LostStreak;
-    void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress*) {
-        ConsecutiveWins = std::max(ConsecutiveWins, newest.ConsecutiveWins);
-    }
+    void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress* last);
 };
 struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdjustment : AdjustedLevel {
     void MergeFromOther(const ConsecutiveWinsLastAdjustment& newest, const ConsecutiveWinsLastAdjustment*);

@@ -947,6 +947,27 @@ TEST_F(PlayFlowTest, ACrashCostsNothing) {
     }
 }
 
+TEST_F(PlayFlowTest, AWinOnEitherPhoneEndsTheCountOfAttempts) {
+    using Count = LevelAttemptsPersistableState;
+    auto& attempts = game->play.levelAttempts;
+    const auto after = [&](bool isWon) {
+        attempts.LevelEnded(isWon);
+        return *game->settings.GetSettings<Count>();
+    };
+    const Count last = after(false), failed = after(false), won = after(true);
+    for (auto& [here, there, expected] : {std::tuple(last, won, 0),
+                                          {won, last, 0},
+                                          {failed, won, 0},
+                                          {won, failed, 0},
+                                          {last, failed, 2},
+                                          {failed, last, 2}}) {
+        Count merged = here;
+        merged.MergeFromOther(there, &last);
+        EXPECT_EQ(merged.AttemptsForLastLevel, expected)
+            << here.AttemptsForLastLevel << " here, " << there.AttemptsForLastLevel << " there";
+    }
+}
+
 TEST(LevelPlayingContextTest, Matches) {
     using enum LevelPlayingContextMatch;
     const LevelPlayingContext any, main("Main", "Normal", "");
@@ -967,6 +988,17 @@ TEST(MovesFromFailsTest, MovesGrowWithFails) {
     EXPECT_EQ(config.GetMovesForFail(9), 5);
     config.MovesAddedPerIncrementStep = 0;
     EXPECT_EQ(config.GetMovesForFail(1), 1);
+}
+
+TEST(MovesFromFailsTest, FailsCountWhicheverPhoneHasChangedAnything) {
+    const MovesFromFailsState none{0, 12, ""}, five{5, 12, "Main"};
+    for (auto [here, there] : {std::pair(five, none), {none, five}}) {
+        here.MergeFromOther(there, &none);
+        EXPECT_EQ(here.Fails, 5);
+    }
+    MovesFromFailsState here = five;
+    here.MergeFromOther(none, &five);
+    EXPECT_EQ(here.Fails, 0) << "he has won there one of those that come again";
 }
 
 TEST(NearWinTest, TheLevelsGoalsDecideHowNearIsNear) {
