@@ -220,6 +220,7 @@ Routine<> AccountMonitors::LoggedOutNatively(std::string accountType) {
     co_await users.ClearUser();
     profiles.ClearCache();
     notices.pending = {LogoutNotices::Reason::Natively, accountType};
+    account.LoggedOut.Raise();  // his team and his letters are not those of who plays on
 }
 
 Routine<> AccountMonitors::UserExpired(std::string accountType) {

@@ -264,10 +264,13 @@ TEST_F(AccountLifeTest, WhoWasLoggedOutElsewhereIsLoggedOutHereAndTold) {
         phone.apple.AccountLoggedOut.Raise();  // not the one that he plays with
         PhoneRun::Finish(phone.sync.Synchronize());
         EXPECT_TRUE(phone.users.HasValidUser());
+        int leaves = 0;
+        const On left{phone.account.LoggedOut, [&] { leaves += !phone.profiles.HasValidLocalProfile(); }};
         phone.google.isSignedIn = false;
         phone.google.AccountLoggedOut.Raise();
         for (int i = 0; i < 60; ++i) Application::Step(1 / 60.f);
         EXPECT_FALSE(phone.users.HasValidUser());
+        EXPECT_EQ(leaves, 1) << "else he seems to be in his team";
         EXPECT_EQ(Told(phone), "natively google");
     }
     // The service asks there, and hears no.
