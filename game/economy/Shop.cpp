@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 
 namespace economy {
@@ -53,7 +54,8 @@ std::string Shop::GetPriceWithSign(const economy::Purchase& purchase) const {
     const char* sign = dynamic_cast<const CoinPurchase*>(&purchase)   ? "[C] "
                        : dynamic_cast<const StarPurchase*>(&purchase) ? "[S] "
                                                                       : "";
-    return sign + GetFormattedPrice(purchase);
+    const std::string price = GetFormattedPrice(purchase);
+    return price.empty() ? L::Get("FREE") : sign + price;
 }
 
 StoreProduct Shop::GetProduct(const economy::Purchase& purchase) const {

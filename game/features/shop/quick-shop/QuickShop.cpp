@@ -56,7 +56,7 @@ void QuickShop::ShowPrice() {
     auto* forMoney = dynamic_cast<const IAPPurchase*>(offered.Purchase.get());
     shown->buyButton->SetTitle(isForCoins ? ""
                                : forMoney ? needs.store.products.GetFormattedPrice(FullIdentifierOf(*forMoney))
-                                          : needs.shop.GetFormattedPrice(*offered.Purchase));
+                                          : needs.shop.GetPriceWithSign(*offered.Purchase));
     shown->buyButton->SetPrice(offered.CoinPrice());
 }
 

@@ -46,6 +46,7 @@ TEST_F(QuickShopTest, WhoCannotPayForMovesBuysARefillAndPlaysOn) {
     auto widget = Offered();
     ASSERT_TRUE(widget);
     EXPECT_EQ(TitleOf(*widget), "Refill and play on");
+    EXPECT_EQ(widget->buyButton->Title(), "FREE");
     widget->OnPurchaseButtonClicked.Raise();
     widget->OnPurchaseButtonClicked.Raise();
     game.Play("tap BasicRewardView(Clone)/touch\nwait 4");

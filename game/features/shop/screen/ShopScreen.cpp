@@ -193,13 +193,8 @@ ShopItem ShopScreen::ItemOf(const PurchasableSlot& slot, std::function<ShopViewI
             .isBig = isBig};
 }
 
-static std::string PriceOf(const Shop& shop, const Purchase& purchase) {
-    const std::string price = shop.GetPriceWithSign(purchase);
-    return price.empty() ? L::Get("FREE") : price;
-}
-
 PurchasableShopViewItem::Content ShopScreen::ContentOf(const PurchasableSlot& slot) const {
-    return {.price = PriceOf(services.shop, *slot.Purchase),
+    return {.price = services.shop.GetPriceWithSign(*slot.Purchase),
             .items = Modify(slot.Purchase->Rewards),
             .extras = slot.ExtraRewards,
             .usualCoins = slot.Purchase->Amount(InventoryItem::Coin)};
