@@ -144,6 +144,18 @@ TEST_F(CoinsMultiplierTest, ItEndsInTimeEvenIfTheShopIsOpenedInTheLastSecond) {
     EXPECT_EQ(Multiplier(), 1);
 }
 
+TEST_F(CoinsMultiplierTest, WhatHasNoEndShowsNoTime) {
+    Begin();
+    auto& view = game.Await<ShopCoinsMultiplierEventStartedView>();
+    const auto& time = view.GetObject().FindBelow<shop::CoinsMultiplierBadge>()->timerText->GetObject();
+    game.Seconds(1);
+    EXPECT_TRUE(time.IsActiveInHierarchy());
+    end = 0;
+    Schedule("");
+    game.Seconds(1);
+    EXPECT_FALSE(time.IsActiveInHierarchy());
+}
+
 TEST_F(CoinsMultiplierTest, ItLooksAsTheServiceSays) {
     engine::WebOffline("*/ShopCoinsMultiplierHarvest*");
     Begin("ShopCoinsMultiplierHarvest");

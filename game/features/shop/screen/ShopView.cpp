@@ -126,8 +126,10 @@ void CoinsMultiplierBadge::Update() {
     }
     if (multiplier == 1 || !timerText) return;
     const int seconds = SecondsLeft();
-    if (std::exchange(shownSeconds, seconds) != seconds)
-        timerText->SetText(L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), DetailedDaysFormatting));
+    if (std::exchange(shownSeconds, seconds) == seconds) return;
+    constexpr int tenYears = 10 * 365 * 86400;  // it has no end
+    timerText->GetObject().Parent()->SetActive(seconds < tenYears);
+    timerText->SetText(L::FormatSecondsAsColumnSeparated(seconds, L::Get("Ended"), DetailedDaysFormatting));
 }
 
 void ShopView::Show(Page page, Creator create) { changing.Start(Change(std::move(page), std::move(create))); }
