@@ -9,10 +9,10 @@ namespace features::amazon {
 constexpr const char* logCategory = "AmazonIAP";
 
 void BridgeListener::OnBridgeInitialized(std::string message) {
-    if (auto told = JsonSerializer::ParseText(message)) Initialized.Raise(*told);
+    Initialized.Raise(JsonSerializer::ParseText(message).value_or(message));
 }
 void BridgeListener::EngineFireEvent(std::string message) {
-    if (auto told = JsonSerializer::ParseText(message)) Answered.Raise(*told);
+    Answered.Raise(JsonSerializer::ParseText(message).value_or(message));
 }
 
 AmazonIAP::AmazonIAP() : listener(&engine::Object::Create(BridgeListener::objectName).Add<BridgeListener>()) {

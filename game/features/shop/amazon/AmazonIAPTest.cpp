@@ -58,7 +58,12 @@ TEST(AmazonIAPTest, SellsByWhatTheStoreAnswersLater) {
     amazon.Purchase("coins1");
     store.Send(0, BridgeListener::objectName, "EngineFireEvent", "rubbish");
     game.Seconds(1);
-    EXPECT_EQ(heard, "!5 ");
+    EXPECT_EQ(std::exchange(heard, {}), "!5 ");
+
+    answers("initialize", "OnBridgeInitialized", "rubbish");
+    amazon.Initialize();
+    game.Seconds(1);
+    EXPECT_EQ(heard, "Unknown initialization error ") << "nobody waits for ever";
 }
 
 }  // namespace features::amazon
