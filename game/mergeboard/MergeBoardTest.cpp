@@ -192,7 +192,7 @@ TEST(MergeGameTest, AFedSheepDigestsGivesWoolAndIsHungryAgain) {
 
 TEST(MergeGameTest, GiftsComeOutOfTheChestTheLastOneFirst) {
     TestBoard board({"RewardBox . .", ". . ."});
-    board.world.rewarded = {"Rose1", "Gone", "Box1"};
+    board.world.rewarded = {"Rose1", "Gone", "Box1", "Crate"};
     board.Reopen();
     board.Open([] {
         LevelData level;
@@ -204,7 +204,8 @@ TEST(MergeGameTest, GiftsComeOutOfTheChestTheLastOneFirst) {
     EXPECT_EQ(board.Tap({0, 1}).Made->Id(), "Rose1");
     EXPECT_EQ(board.Tap({0, 1}).Type, Type::SpawnerCantSpawn);
     EXPECT_EQ(board.world.energy, 50);
-    EXPECT_EQ(board.world.rewarded, std::vector<std::string>{"Gone"}) << "another phone's newer game may know it";
+    EXPECT_EQ(board.world.rewarded, (std::vector<std::string>{"Gone", "Crate"}))
+        << "another phone's newer game may know the one, and the other can't lie there alone";
 }
 
 TEST(MergeGameTest, ASoldPieceComesBackUntilAnotherIsSelected) {

@@ -91,13 +91,20 @@ void MergeGame::RestoreMissingPieces() {
     Save(true);
 }
 
+// There has to be something below a crate or a web.
+static bool CanLieFree(const PieceSet& pieces, const std::string& id) {
+    const auto* piece = pieces.Find(id);
+    return piece && !piece->IsCover();
+}
+
 // Another phone with a newer game may have won them. They are still his there: here they lie below all others.
 void MergeGame::LeaveUnknownRewards() {
-    std::ranges::stable_partition(world.RewardedPieces(), [&](auto& id) { return !pieces.Find(id); });
+    std::ranges::stable_partition(world.RewardedPieces(), [&](auto& id) { return !CanLieFree(pieces, id); });
 }
 
 int MergeGame::GiftsInBox() const {
-    return static_cast<int>(std::ranges::count_if(world.RewardedPieces(), [&](auto& id) { return pieces.Find(id); }));
+    return static_cast<int>(
+        std::ranges::count_if(world.RewardedPieces(), [&](auto& id) { return CanLieFree(pieces, id); }));
 }
 
 // A crate keeps its secret.
@@ -260,7 +267,7 @@ bool MergeGame::TrySpawn(Result& result) {
         return true;
     }
     const std::string id = isBox ? waiting.back() : PickSpawn(definition);
-    if (!pieces.Find(id)) {  // nothing is paid for nothing
+    if (!CanLieFree(pieces, id)) {  // nothing is paid for nothing
         result.Type = Type::SpawnerCantSpawn;
         return true;
     }
