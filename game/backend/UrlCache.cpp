@@ -105,6 +105,7 @@ Routine<bool> UrlCacher::Cache(std::string url) {
     }
     analytics.LogEvent(UrlCachingCompletedEvent{{url, domain}, static_cast<int>(request->Body().size())});
     analytics.LogEvent(UrlCachingWriteAllBytesStartedEvent{{url, domain}});
+    timestamps.Touch(path);  // before it is there: who is ended now leaves a file that still goes in its time
     auto writing = Background::Run([=] { Files::Write(path, request->Body()); });
     while (!writing->IsDone()) co_await Frame{};
     try {
@@ -118,7 +119,6 @@ Routine<bool> UrlCacher::Cache(std::string url) {
         co_return false;
     }
     analytics.LogEvent(UrlCachingWriteAllBytesCompletedEvent{{url, domain}});
-    timestamps.Touch(path);
     co_return true;
 }
 

@@ -83,6 +83,20 @@ TEST_F(UrlCacheTest, KeepsWhatIsUsed) {
     EXPECT_TRUE(portraits.GetAllCached().empty());
 }
 
+TEST_F(UrlCacheTest, AFileThatNobodyWaitedForGoesInItsTime) {
+    const std::string url = "https://test.garden/a.png";
+    UrlCachingService service(storage, analytics);
+    UrlCacher cacher = service.Create("Portraits");
+    bool success = false;
+    Fiber fiber(Keep(cacher, url, success));
+    while (!analytics.Last("urlCachingWriteAllBytesStarted")) Application::Step(0.1f);
+    fiber.Terminate();
+    while (!cacher.IsCached(url)) std::this_thread::yield();
+    Clock::SetUtcMilliseconds(Clock::UtcMilliseconds() + 16 * 86'400'000LL);
+    UrlCachingService(storage, analytics).DeleteExpiredFiles();
+    EXPECT_FALSE(cacher.IsCached(url));
+}
+
 TEST_F(UrlCacheTest, WhatTwoAskForAtOnceIsFetchedOnce) {
     UrlCachingService service(storage, analytics);
     UrlCacher one = service.Create("Portraits"), other = service.Create("Portraits");
