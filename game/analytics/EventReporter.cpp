@@ -33,7 +33,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     : analytics(analytics),
       storage(storage),
       installId(installId),
-      stagingModulo(stagingModulo),
+      stagingModulo(stagingCollector ? stagingModulo : 0),  // else all of it would stay on the phone
       previousSession(storage.Unsigned("", "CorvaneAnalyticsLastSessionId")),
       currentSession(storage.Unsigned("", "CorvaneAnalyticsCurrentSessionId")),
       lastActive(storage.Unsigned("", "CorvaneAnalyticsLastActiveTimestamp")),
@@ -53,7 +53,7 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
               SystemInfo::GetVersionCode(), SystemInfo::GetDeviceId());
     NewSession();
     TellOfStart(true);
-    for (auto& event : earlier) Record(event, Now(), SessionId());
+    for (auto& event : earlier) Record(event, event.Time, SessionId());
 
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group == engine::Late::Save) KeepForGood();  // before the player's data, in one frame with it

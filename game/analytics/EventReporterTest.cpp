@@ -247,6 +247,14 @@ TEST_F(EventReporterTest, EveryNthPhoneTellsTheSecondCollectorToo) {
         EXPECT_TRUE(Arrived().contains("gameStarted ")) << "as always";
         EXPECT_EQ(there.contains("gameStarted"), modulo == 1);
     }
+    {
+        Analytics analytics;
+        const std::string kept = data + "/CorvaneAnalytics/staging";
+        Files::Delete(kept);
+        const EventReporter reporter(analytics, storage, installId, &collector, nullptr, 1);
+        Seconds(7);
+        EXPECT_TRUE(Files::List(kept, "*", true).empty()) << "nobody will ever take it";
+    }
     there.clear();
     installId.Delete();
     Analytics analytics;
