@@ -71,12 +71,18 @@ void AddGifts(Service& service) {
     });
 }
 
-void Service::BuyOnTheWeb(const std::string& device, const std::string& product) {
+void Service::BuyOnTheWeb(const std::string& device, const std::string& product, double euros) {
     const auto lock = Lock();
-    const std::string user = records.Get<Device>(device).User;
+    const std::string user = UserOn(records, records.Get<Device>(device));
     const std::string& owner = user.empty() ? device : user;
     Purchases purchases = records.Get<Purchases>(owner);
-    purchases.Waiting.push_back({.Network = "garden-web", .TransactionId = NewId(), .ProductId = product});
+    purchases.Waiting.push_back({.Network = "garden-web",
+                                 .TransactionId = NewId(),
+                                 .ProductId = product,
+                                 .Payment = WebshopProductPayment{.Price = static_cast<int>(std::lround(euros * 100)),
+                                                                  .CurrencyCode = "EUR",
+                                                                  .LocalPrice = euros,
+                                                                  .LocalCurrencyCode = "EUR"}});
     records.Save(owner, purchases);
 }
 

@@ -42,8 +42,8 @@ COMMAND("service.configure",
         "Changes a module of the configuration for all games, where it differs from what comes with them: "
         "service.configure MODULE JSON") void
 Configure(const std::string& module, const std::string& json);
-COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT") void BuyOnTheWeb(
-    backend::Backend& backend, const std::string& product);
+COMMAND("webshop.buy", "Buys something for this player outside of the game: webshop.buy PRODUCT [EUROS]") void
+BuyOnTheWeb(backend::Backend& backend, const std::string& product, double euros = 4.99);
 COMMAND("support",
         "The team's desk: support lists who waits for an answer, support next \"Here it is!\" \"Coin=50 star=1\" "
         "answers; "

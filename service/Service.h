@@ -134,7 +134,7 @@ public:
     void Configure(const std::string& module, const Json& settings);
     void LogFailure(const std::exception& why);  // one a minute: games ask again and again
     void CompareClocks();                        // for who runs it: the log says if the machine's has left the world's
-    void BuyOnTheWeb(const std::string& device, const std::string& product);
+    void BuyOnTheWeb(const std::string& device, const std::string& product, double euros = 4.99);
     std::string DescribeEvents(int count, const std::string& name);  // a line for each; all names if it is empty
 
     std::string DescribeMissingEvents();  // where the game's counts differ from what has arrived
