@@ -297,7 +297,6 @@ Json Service::AnswerCall(const Call& call, std::string_view endpoint, const WebQ
     answer["nonce"] = Json::Object{{"session", session.Id},
                                    {"value", session.SecondValue.empty() ? session.Value : session.SecondValue}};
     answer["time"] = asked.now;
-    if (!asked.metaData.IsNull()) answer["metaData"] = asked.metaData;
     if (!asked.context.Has("installId")) answer["installId"] = records.Get<Device>(asked.device).Record.InstallId;
     return answer;
 }

@@ -48,7 +48,6 @@ struct Asked {
     int64_t now = 0;                        // seconds since 1970
     Json context;                           // what the game says of itself
     ReturnCode code = ReturnCode::NoError;  // of the answer
-    Json metaData;
 };
 
 // How long an answer that got lost stands for acting again.

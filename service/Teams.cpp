@@ -256,6 +256,7 @@ TeamDTO Teams::Describe(const Team& team, int64_t now, bool withMembers) const {
         ++told.MembersCount;
         told.Score += user.Score;
         told.Helps += user.Helps;
+        told.LastActiveAt = std::max(told.LastActiveAt, user.LastActiveAt);
         if (withMembers) told.Members.push_back(std::move(user));
     }
     return told;
