@@ -551,7 +551,7 @@ TEST_F(TeamsTest, WhoeverLogsInAgainIsStillInHisTeam) {
     Fiber asking([](this auto, MyTeam& mine) -> Routine<> { co_await mine.Synchronize(); }(*mine));
     game.Seconds(0.2f);
     account.Profiles().ClearCache();
-    account.LoggedOut.Raise();
+    account.UserChanged.Raise(nullptr);
     game.Seconds(1);
     EXPECT_FALSE(mine->IsMember()) << "also when an answer comes late";
     game.backend.secondsToAnswer = 0;

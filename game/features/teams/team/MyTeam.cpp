@@ -17,7 +17,8 @@ MyTeam::MyTeam(backend::Backend& backend, accounts::Account& account, persistenc
       features(features),
       record(settings),
       stored(storage, "Team", "MyTeam"),
-      loggedOut(account.LoggedOut, [this] {
+      loggedOut(account.UserChanged, [this](const accounts::CloudUser* user) {
+          if (user) return;
           ++logouts;
           Show({});  // his progress still knows it
       }) {
