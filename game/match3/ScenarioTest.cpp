@@ -1,3 +1,5 @@
+#include "game/match3/Pieces.h"
+#include "game/match3/spare/LevelEditor.h"
 #include "game/match3/spare/TestScenario.h"
 
 namespace match3 {
@@ -12,6 +14,14 @@ TEST(LevelTestScenario, TellsTheBoardThatCameOfIt) {
     EXPECT_EQ(scenario.Play(pieces), "");
     scenario.useGravity = false;
     EXPECT_NE(scenario.Play(pieces), "") << "nothing falls";
+}
+
+TEST(LevelEditorSettings, TheEditorsPiecesTakeThePlaceOfTheGames) {
+    LevelEditorSettings settings;
+    settings.substituteTemplates = {{"Box", R"({"Health": {"Hitpoints": 3}})"}, {"Box", "{}"}};
+    const auto pieces = settings.PieceDatabase(EntityTemplateDatabase::FromFolder("assets/resources"));
+    EXPECT_EQ(pieces.FindTemplate("Box")->GetLogicComponent<Health>()->Hitpoints(), 3);
+    EXPECT_TRUE(pieces.FindTemplate("Cookie"));
 }
 
 }  // namespace
