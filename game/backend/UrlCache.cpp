@@ -71,7 +71,8 @@ std::string UrlCacher::PathOf(const std::string& url) const {
     return folder + "/" + digest + (hasExtension ? url.substr(dot, longestExtension) : "");
 }
 
-bool UrlCacher::IsCached(const std::string& url) const { return Files::Exists(PathOf(url)); }
+// Where a phone's battery died just after a file had come, it may be empty.
+bool UrlCacher::IsCached(const std::string& url) const { return Files::Length(PathOf(url)) > 0; }
 
 std::string UrlCacher::GetCachePath(const std::string& url) {
     std::string path = PathOf(url);
@@ -87,7 +88,7 @@ void UrlCacher::ReportError(const std::string& url, const std::string& name, con
 Routine<bool> UrlCacher::Cache(std::string url) {
     const std::string path = PathOf(url);
     while (timestamps.arriving->contains(path)) co_await Frame{};  // such as a face that two rows of a list show
-    if (Files::Exists(path)) co_return true;
+    if (IsCached(url)) co_return true;
     if (!engine::ToLower(url.substr(0, 8)).starts_with("https://")) {
         ReportError(url, "IsValidUrl error", "URL not using HTTPS!");
         co_return false;

@@ -97,6 +97,17 @@ TEST_F(UrlCacheTest, AFileThatNobodyWaitedForGoesInItsTime) {
     EXPECT_FALSE(cacher.IsCached(url));
 }
 
+TEST_F(UrlCacheTest, WhatAPhoneHasEmptiedIsFetchedAnew) {
+    const std::string url = "https://test.garden/a.png";
+    UrlCachingService service(storage, analytics);
+    UrlCacher cacher = service.Create("Portraits");
+    EXPECT_TRUE(Cache(cacher, url));
+    Files::Write(cacher.GetCachePath(url), "");
+    EXPECT_FALSE(cacher.IsCached(url));
+    EXPECT_TRUE(Cache(cacher, url));
+    EXPECT_EQ(Files::Read(cacher.GetCachePath(url)), "/a.png");
+}
+
 TEST_F(UrlCacheTest, WhatTwoAskForAtOnceIsFetchedOnce) {
     UrlCachingService service(storage, analytics);
     UrlCacher one = service.Create("Portraits"), other = service.Create("Portraits");
