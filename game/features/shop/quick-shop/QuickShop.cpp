@@ -2,8 +2,8 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/feature/RewardsText.h"
+#include "game/features/shop/screen/ShopScreen.h"
 #include "game/foundation/Localization.h"
-#include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
 
 namespace features::quick_shop {
@@ -64,12 +64,22 @@ Routine<> QuickShop::Buy(CatalogItem item) {
     Tell(item, QuickShopBuyStartedEvent{});
     const bool isRefill = item.Identifier == QuickRefill;
     const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");
-    if (!result.Success) co_return;
+    if (!result.Success) co_return co_await ShowArrived();  // it may have come while he read that it will
     Tell(item, QuickShopBuyPurchasedEvent{});
     co_await needs.bought.Show(item.Purchase->Rewards);
     if (isRefill)
         needs.leaveViews.AdditionalReasonTriggered.Raise(
             {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});
+}
+
+void QuickShop::TellOfArrived() {
+    if (purchase.IsTerminated() && !needs.store.records.Completed().empty()) purchase.Start(ShowArrived());
+}
+
+Routine<> QuickShop::ShowArrived() {
+    co_await Wait{0.5f};  // the question comes up first
+    const bool isAsked = outOfMoves && !outOfMoves->IsClosing();
+    if (isAsked && !needs.screen.IsOpen()) co_await needs.late.Show(needs.views);
 }
 
 }  // namespace features::quick_shop

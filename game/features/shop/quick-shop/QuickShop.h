@@ -8,13 +8,14 @@
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/Store.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/views/Buttons.h"
 #include "game/views/ContentAreas.h"
 
-namespace levelplay {
-class LeaveLevelViews;
+namespace features::shop {
+class ShopScreen;
 }
 
 namespace features::quick_shop {
@@ -53,6 +54,8 @@ struct QuickShop : composition::SystemComposer {
         ConfigurationService& configuration;
         Shop& shop;
         store::Store& store;
+        store::ArrivedPurchases& late;
+        shop::ShopScreen& screen;
         ShopCatalog& catalog;
         InventoryService& inventory;
         BoughtItems& bought;
@@ -60,6 +63,7 @@ struct QuickShop : composition::SystemComposer {
         levelplay::MovesFromFails& moves;
         levelplay::MainLevelsManager& levels;
         views::ContentAreas& areas;
+        views::IViewPresentation& views;
         analytics::IAnalytics& analytics;
     } needs;
     static constexpr auto OutOfMoves = "OutOfMoves", QuickRefill = "ShopItemQuickRefill";
@@ -86,6 +90,14 @@ struct QuickShop : composition::SystemComposer {
               }};
     Fiber purchase{FiberBucket::Update};
 
+    // What he has paid for may come while he is in the level. Nowhere else does he need it more, so he is told there.
+    Handle<levelplay::OutOfMovesView> outOfMoves;
+    composition::OnComponent<levelplay::OutOfMovesView> asked{composition::Timing::Created, [this](auto& view) {
+                                                                  outOfMoves = view;
+                                                                  TellOfArrived();
+                                                              }};
+    On arrived{needs.store.Arrived, [this] { TellOfArrived(); }};
+
     const CatalogItem* OfferAt(const std::string& location) const;  // none: nothing is sold there
     bool IsNewPlayer() const { return needs.levels.GetFarthestUnlockedHumanNumber() < 10; }  // who is to win first
     bool HasEnoughCoins() const;                                                             // to go on with the level
@@ -94,6 +106,8 @@ private:
     void Fill(QuickShopWidget& widget);
     void ShowPrice();
     Routine<> Buy(CatalogItem item);
+    void TellOfArrived();
+    Routine<> ShowArrived();
     template <class E> void Tell(const CatalogItem& item, E event) const;
 };
 

@@ -3,9 +3,9 @@
 #include "engine/device/Plugin.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/TestPrices.h"
-#include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
 
 namespace features::quick_shop {
@@ -101,6 +101,34 @@ TEST_F(QuickShopTest, APriceInMoneyFollowsTheStore) {
     EXPECT_EQ(game.Get<Shop>().GetFormattedPrice(*game.Get<ShopCatalog>().GetCatalogItem("Refill")->Purchase), "-");
     TellPrice(products, "new", "$2");
     EXPECT_EQ(widget->buyButton->Title(), "$2");
+}
+
+// Else he would give up with a counter that says 0.
+TEST_F(QuickShopTest, WhoseCoinsArePaidWhileHeIsOutOfMovesSeesThemThere) {
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    game.Configure(R"({"QuickShopConfig": {"QuickShopLocationConfigs": [
+            {"Location": "OutOfMoves", "ShopItemIdentifier": "Refill", "Enabled": true}]},
+          "ShopCatalogConfig": {"CatalogItems": [{"Identifier": "Refill", "Purchase": {"_type_": "IAPPurchase",
+             "IAPIdentifier": "refill", "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 500}]}},
+            {"Identifier": "ShopItemContinue", "Purchase": {"_type_": "CoinPurchase", "CoinPrice": 90}}]}})");
+    const auto shown = [&] { return game.Get<VisualInventory>().GetVisualAmount(InventoryItem::Coin); };
+    for (const bool isStillAsked : {true, false}) {
+        const auto widget = Offered();
+        ASSERT_TRUE(widget);
+        widget->OnPurchaseButtonClicked.Raise();
+        game.Play("until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\ngone BasicDialogView");
+        if (!isStillAsked) view->Close();
+        game.Seconds(62);
+        EXPECT_EQ(shown(), 0);
+        if (!isStillAsked) Offered();  // he went on, and has lost again
+        game.Play(
+            "until BasicDialogView\nwait 1\ntap BasicDialogView(Clone)/panel/first\n"
+            "tap BasicRewardView(Clone)/touch\nwait 4");
+        EXPECT_EQ(shown(), 500);
+        game.Get<InventoryService>().Consume(InventoryItem::Coin, 500, {});
+        view->Close();
+        game.Seconds(1);
+    }
 }
 
 TEST_F(QuickShopTest, WhatCannotBeBoughtIsNotOffered) {
