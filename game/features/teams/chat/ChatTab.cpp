@@ -163,12 +163,21 @@ void ChatTab::ShowChoices() {
     content.choices->transform.SetLocalPosition(place);
 }
 
+// The list is made anew each minute, unless the game was closed or put away.
+bool ChatTab::NoteComing() {
+    constexpr int64_t away = 300;
+    const int64_t now = mine.Now();
+    if (now - std::exchange(refreshed, now) < away) return false;
+    others.CameAt = engine::DateTime::FromUnix(static_cast<double>(now));
+    return true;
+}
+
 void ChatTab::Refresh() {
     ShowChoices();
     const bool seesNewest = std::exchange(hasSpoken, false) || content.list->IsEmpty() || content.list->IsAtBottom();
     std::vector<views::ListRow> rows;
     std::vector<std::string> fresh;  // since the last time
-    const engine::DateTime before = newest;
+    const engine::DateTime before = NoteComing() ? engine::DateTime() : newest;
     for (auto& row : NewestRows()) {
         if (before > engine::DateTime() && row.Time > before) fresh.push_back(row.Row.Id);
         newest = std::max(newest, row.Time);

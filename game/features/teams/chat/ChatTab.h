@@ -32,6 +32,8 @@ struct ChatRows {
     using Source = std::function<void(std::vector<ChatRow>&)>;
     std::vector<Source> Sources;
     std::function<bool()> CanAskForHelp = [] { return false; };
+    // To the chat. What waits for him there stands below all that was said before: after a day nobody looks so far up.
+    engine::DateTime CameAt;
     Event<> HelpWanted;                   // the player has pressed "Ask for help"
     Event<const std::string&> Wanted;     // raise it for a row that he shall see
     Event<> Spoke;                        // raise it once he has asked: he sees his own words, at the end
@@ -73,6 +75,7 @@ private:
     Routine<> Follow();  // as soon as nothing holds the list
     Routine<> Age();
     Routine<> ShowThatItAsks();
+    bool NoteComing();  // true: he was away
     void Refresh();
     void ShowChoices();
     void NoteRead();  // if he sees the newest words
@@ -99,6 +102,7 @@ private:
     size_t mostRows = rowsAtOnce;
     bool hasOlder = false;    // than those that are shown
     engine::DateTime newest;  // time of the last row that was shown
+    int64_t refreshed = 0;    // when the list was; seconds since 1970
     Fiber following, aging, asking, reporting;
     On news, write, written, cancelled, sent, said, asked, wanted, spoke, stopped, pressed, reported;
 };

@@ -54,11 +54,11 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
 void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
     if (needs.chat.IsHidden(ChatMessageType::GiftRequest)) return;
     const std::string& me = needs.mine.ProfileId();
-    if (cameAt == 0) cameAt = needs.mine.Now();
     for (auto& gift : needs.chat.Gifts()) {
         // One whose date can't be read is over.
-        const auto created = static_cast<int64_t>(TimeOf(gift.CreatedAt).ToUnix());
-        const bool isOver = needs.mine.Now() - created > int64_t{3600} * config->ExpirationTimeInHours;
+        const engine::DateTime created = TimeOf(gift.CreatedAt);
+        const bool isOver =
+            needs.mine.Now() - static_cast<int64_t>(created.ToUnix()) > int64_t{3600} * config->ExpirationTimeInHours;
         if (isOver || Contains(gift.AlreadyClaimedIds, me)) continue;
         const std::string whose = gift.Profile && gift.Profile->Id == me ? "My" : "Other";
         const auto look = [&](const std::string& source) {
@@ -66,9 +66,7 @@ void TeamGifts::AddGifts(std::vector<ChatRow>& rows) {
                 fmt::format("TeamGiftRequestsAssets/{}{}TeamGiftRequestMessage", whose, source));
         };
         const auto own = look(gift.TriggerEventId);
-        // Below all that was said before he came: after a day nobody would look so far up.
-        const auto place = whose == "Other" ? std::max(created, cameAt) : created;
-        rows.push_back({engine::DateTime::FromUnix(static_cast<double>(place)),
+        rows.push_back({whose == "Other" ? std::max(created, needs.rows.CameAt) : created,
                         {gift.Id, own ? own : look(""),
                          [this, gift](Object& row, int) { Fill(*row.Get<TeamGiftEntry>(), gift); }}});
     }

@@ -76,8 +76,6 @@ struct TeamGifts : composition::SystemComposer {
     composition::Step rows{
         [this] { needs.rows.Sources.emplace_back([this](std::vector<ChatRow>& rows) { AddGifts(rows); }); }};
     On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};
-    int64_t cameAt = 0;  // to the chat, in seconds since 1970; 0 once he has closed it
-    On closed{needs.window.Closed, [this] { cameAt = 0; }};
     On opened{needs.window.Opened, [this] {
                   if (const std::string source = giving.Load().Id; !source.empty()) sharing.Start(Share(source));
                   if (const std::string id = taking.Load().Id; !id.empty()) Do(Take(id, nullptr));

@@ -88,8 +88,10 @@ void HelpSystem::Add(std::vector<ChatRow>& rows, Plea plea) {
     const bool isOwn = plea.By.Id == needs.mine.ProfileId();
     const std::string folder = plea.Kind == HelpKind::Lives ? "TeamLivesRequestsAssets/" : "TeamBoosterRequestsAssets/";
     const std::string kind = plea.Kind == HelpKind::Lives ? "LivesRequestMessage" : "BoosterRequestMessage";
+    const engine::DateTime created = TimeOf(plea.CreatedAt);
+    const bool waits = isOwn && plea.Kind == HelpKind::Boosters;  // for him to take what is in it
     rows.push_back(
-        {TimeOf(plea.CreatedAt),
+        {waits ? std::max(created, needs.rows.CameAt) : created,
          {plea.Id, needs.assets.GetTemplate(folder + (isOwn ? "My" : "Other") + kind), [this, plea](Object& row, int) {
               auto& entry = *row.Get<PleaEntry>();
               entry.Show(plea, help, *needs.assets.GetTemplate("TeamBoosterRequestsAssets/BoosterHelpTierIndicator"));

@@ -277,6 +277,27 @@ TEST_F(HelpTest, WhoAsksForBoostersThatHeHasGotSeesThem) {
     game.Play("tap MyBoosterRequestMessage(Clone)/claim\nuntil BasicRewardView");
 }
 
+TEST_F(HelpTest, WhoComesAfterALongTalkSeesHisBoostersAtOnce) {
+    GetBoosters();
+    const auto talk = [&] {
+        for (int i = 0; i < 5; ++i) game.Get<Chat>().Say("Hello!");
+        game.Seconds(3);
+    };
+    const auto isLast = [&] {
+        auto& list = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->list;
+        const int index = list.Find(Find(HelpKind::Boosters, true).Id)->SiblingIndex();
+        return list.IsAtBottom() && index == std::ssize(list.Panel().ScrollRoot->Children()) - 1;
+    };
+    talk();
+    EXPECT_FALSE(isLast()) << "nothing moves while he talks";
+    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
+    EXPECT_TRUE(isLast());
+    talk();
+    game.world->Travel(3600);  // with the phone in his pocket
+    game.Seconds(7);
+    game.Play("tap MyBoosterRequestMessage(Clone)/claim\nuntil BasicRewardView");
+}
+
 // The answer gets lost, and the game is closed before it could ask again.
 TEST_F(HelpTest, BoostersThatTheServiceHasHandedOutArrive) {
     GetBoosters();
