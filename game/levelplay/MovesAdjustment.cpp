@@ -61,14 +61,6 @@ int ConsecutiveWinsConfig::GetMovesToAddAtConsecutiveWins(int wins, const std::s
     return best ? best->GetMoves(movesOfLevel) : 0;
 }
 
-// A row that he has lost on one phone does not come back from the other.
-void ConsecutiveWinsProgress::MergeFromOther(const ConsecutiveWinsProgress& newest,
-                                             const ConsecutiveWinsProgress* last) {
-    if (last && newest.ConsecutiveWins == last->ConsecutiveWins) return;
-    const bool isPlayedHere = !last || ConsecutiveWins != last->ConsecutiveWins;
-    ConsecutiveWins = isPlayedHere ? std::max(ConsecutiveWins, newest.ConsecutiveWins) : newest.ConsecutiveWins;
-}
-
 void ConsecutiveWinsLastAdjustment::MergeFromOther(const ConsecutiveWinsLastAdjustment& newest,
                                                    const ConsecutiveWinsLastAdjustment*) {
     if (newest.LastAdjustedLevel >= LastAdjustedLevel)

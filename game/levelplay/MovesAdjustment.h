@@ -106,7 +106,11 @@ struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
     KEY("cw") int ConsecutiveWins = 0;
     // So that every further attempt at that level is treated as the first one.
     KEY("ls") std::optional<levelplay::LostStreak> LostStreak;
-    void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress* last);
+    // What was lost on one phone stays lost.
+    void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress* last) {
+        const auto [fewest, most] = std::minmax({ConsecutiveWins, newest.ConsecutiveWins});
+        ConsecutiveWins = last && fewest < last->ConsecutiveWins ? fewest : most;
+    }
 };
 struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdjustment : AdjustedLevel {
     void MergeFromOther(const ConsecutiveWinsLastAdjustment& newest, const ConsecutiveWinsLastAdjustment*);
