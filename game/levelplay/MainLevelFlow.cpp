@@ -27,8 +27,9 @@ namespace {
 class MainLevelFlow : public IMainLevelFlow {
 public:
     MainLevelFlow(std::shared_ptr<CorePlayFlow> play, MainLevelsManager& levels,
-                  const LevelCompletedSequenceFactory& wins, views::IViewPresentation& views)
-        : play(std::move(play)), levels(levels), wins(wins), views(views) {}
+                  const LevelCompletedSequenceFactory& wins, views::IViewPresentation& views,
+                  const MainLevelFlowProvider& provider)
+        : play(std::move(play)), levels(levels), wins(wins), views(views), provider(provider) {}
 
     Routine<> Run() override {
         const bool hadAll = levels.AllLevelsCompleted();
@@ -44,6 +45,7 @@ public:
             co_return co_await ShowAllLevelsCompleted(views)->WaitForClose();
         }
         Log::Error("LevelPlay", "Level {} can't be played: {}", play->LevelProxy.Index() + 1, failure);
+        provider.CantBePlayed.Raise(play->LevelProxy, failure);
         co_await ShowLevelCantBePlayed(views);
     }
 
@@ -52,6 +54,7 @@ private:
     MainLevelsManager& levels;
     const LevelCompletedSequenceFactory& wins;
     views::IViewPresentation& views;
+    const MainLevelFlowProvider& provider;
 };
 
 }  // namespace
@@ -63,7 +66,7 @@ std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level) {
 std::shared_ptr<ILevelFlow> MainLevelFlowProvider::MakeFlow(LevelProxy level,
                                                             std::shared_ptr<IPlayFlowContext> context) {
     return std::make_shared<MainLevelFlow>(playFlows.CreateCorePlayFlow(level, std::move(context)), levels, sequences,
-                                           views);
+                                           views, *this);
 }
 
 }  // namespace levelplay

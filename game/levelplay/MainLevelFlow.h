@@ -42,6 +42,7 @@ public:
     std::shared_ptr<ILevelFlow> MakeFlow(LevelProxy level);
     std::shared_ptr<ILevelFlow> MakeFlow(LevelProxy level, std::shared_ptr<IPlayFlowContext> context);
     std::string GetLevelFlowType() const override { return "Main"; }
+    Event<const LevelProxy&, const std::string&> CantBePlayed;  // and why
 
 private:
     PlayFlowFactory& playFlows;

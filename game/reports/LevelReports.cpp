@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/levelplay/LeaveViews.h"
+#include "game/levelplay/MainLevelFlow.h"
 #include "game/match3/Merging.h"
 
 namespace reports {
@@ -26,6 +27,15 @@ On LevelReports::HearReactions() const {
                                                         .LevelNumber = reaction.levelNumber,
                                                         .ConsequenceType = reaction.feature,
                                                         .ConsequenceInfo = reaction.loss});
+    });
+}
+
+On LevelReports::HearFailures() const {
+    return On(needs.mainFlows.CantBePlayed, [this](const LevelProxy& level, const std::string& why) {
+        needs.analytics.LogEvent(analytics::ClientErrorEvent{.errorName = "LevelCantBePlayed",
+                                                             .exception = why,
+                                                             .data0 = std::to_string(level.Index() + 1),
+                                                             .data1 = std::to_string(level.LocationData().Revision)});
     });
 }
 

@@ -10,6 +10,9 @@
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/PlayFlow.h"
 
+namespace levelplay {
+class MainLevelFlowProvider;
+}
 namespace match3 {
 struct ClientSpecificGameBoardStats;
 }
@@ -168,6 +171,7 @@ struct LevelReports : composition::SystemComposer {
         levelplay::MovesAdjustment& movesAdjustment;
         levelplay::RpgModel& characters;
         levelplay::LeaveLevelViews& leaving;
+        levelplay::MainLevelFlowProvider& mainFlows;
     } needs;
     std::vector<On> hooks;
     const levelplay::LevelSessionRunner* session = nullptr;  // the present one
@@ -180,10 +184,11 @@ struct LevelReports : composition::SystemComposer {
         });
     }};
     On created{needs.events.PlayFlowCreated, [this](levelplay::CorePlayFlow& flow) { Follow(flow); }};
-    On reacted{HearReactions()};
+    On reacted{HearReactions()}, failed{HearFailures()};
 
     void Follow(levelplay::CorePlayFlow& flow);
     On HearReactions() const;
+    On HearFailures() const;  // else nobody would learn that all players end at a level that came damaged
     void Open(const levelplay::LevelSessionRunner& opened);
     void Describe(BasicMissionEventBase& event, const levelplay::LevelProxy& level) const;
     void Describe(BasicMissionEvent& event, const levelplay::LevelAttempt& attempt) const;

@@ -2,6 +2,7 @@
 
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/MainLevelFlow.h"
 #include "game/levelplay/StartView.h"
 
 namespace reports {
@@ -32,6 +33,18 @@ TEST(LevelReportsTest, AllThatIsToldNamesTheVisitInWhichItHappens) {
     view.DismissButtonClicked.Raise();
     game.Seconds(2);
     EXPECT_EQ(visit(), Json("")) << "it is over";
+}
+
+TEST(LevelReportsTest, ALevelThatNobodyCanPlayIsTold) {
+    features::TestGame game;
+    game.Get<LevelReports>();
+    auto& provider = game.Get<levelplay::MainLevelFlowProvider>();
+    game.Get<levelplay::LevelFlows>().StartLevelFlow(provider.MakeFlow({"Main", 9998}));
+    game.Seconds(1);
+    const auto* told = game.Get<analytics::Analytics>().Last("clientError");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["data0"].Text(), "9999");
+    EXPECT_EQ((*told)["exception"].Text(), "Level Proxy is invalid, unable to load!");
 }
 
 TEST(LevelReportsTest, ALevelIsOfItsDatabasesCollection) {
