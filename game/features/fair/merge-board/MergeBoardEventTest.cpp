@@ -1910,6 +1910,7 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
         {.OfferId = "moon", .Price = 30, .OfferedItems = {{"Moon9"}}},
         {.OfferId = "web", .Price = 30, .OfferedItems = {{"Web"}}},
         {.OfferId = "less", .Price = 30, .OfferedItems = {{.PieceId = "Tea2", .Quantity = 0}}},
+        {.OfferId = "more", .Price = 30, .OfferedItems = {{.PieceId = "Tea2", .Quantity = INT_MAX}}},
         {.OfferId = "hat", .Price = 30, .OfferedItems = {{"NoSuchItem", ItemCategory::InventoryItem}}},
         {.OfferId = "gift", .Price = -30, .OfferedItems = {tea}},
         {.OfferId = "shells", .Type = OfferType::IAP, .OfferedItems = {tea}},  // and not money, as a later game knows
@@ -1930,8 +1931,8 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     for (auto& offer : feature->shop.GetOffers()) sold.push_back(offer.Config.OfferId);
     EXPECT_EQ(sold, (std::vector<std::string>{"FreeTea3", "tea"}));
     EXPECT_TRUE(feature->shop.GetBaskets().empty());
-    EXPECT_EQ(told,
-              (std::set<std::string>{"nothing", "moon", "web", "less", "hat", "gift", "shells", "four", "FreeMoon9"}));
+    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "more", "hat", "gift", "shells", "four",
+                                           "FreeMoon9"}));
     const MergeEnergyShopProgress energy(feature->fair, feature->config);
     EXPECT_EQ(energy.GetOffer()->EnergyAmount, 60) << "the first jar is empty";
 }

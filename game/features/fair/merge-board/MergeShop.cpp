@@ -126,7 +126,8 @@ bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
         const bool isKnown =
             piece ? !piece->IsCover() && piece->Role != mergeboard::PieceRole::Empty
                   : item.Category == ItemCategory::InventoryItem && needs.inventory.DoesItemExist(item.PieceId);
-        if (!isKnown || item.Quantity < 1) fault = fmt::format("{} x '{}'", item.Quantity, item.PieceId);
+        if (!isKnown || item.Quantity < 1 || (piece && item.Quantity > mostOfOnePiece))
+            fault = fmt::format("{} x '{}'", item.Quantity, item.PieceId);
     }
     if (fault.empty()) return true;
     if (leftOut.insert(offer.OfferId).second) {
