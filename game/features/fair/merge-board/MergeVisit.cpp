@@ -412,7 +412,7 @@ Routine<> MergeVisit::ShowEnergyShop() {
     auto offer = progress.GetOffer();
     auto& made = engine::Create<MergeEnergyShopView>("MergeBoard/MergeEnergyShopView");
     Handle<MergeEnergyShopView> shop = &made;
-    shop->buy->GetObject().SetActive(offer.has_value());
+    shop->buy->GetObject().Parent()->SetActive(offer.has_value());  // the whole jar
     const auto showOffer = [&] {
         shop->amountLabel->SetText(fmt::format("+{}", offer->EnergyAmount));
         shop->buy->SetTitle(offer->CurrencyPrice > 0 ? "" : L::Get("FREE"));
