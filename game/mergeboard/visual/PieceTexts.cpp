@@ -58,7 +58,7 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     if (auto cover = board.CoverOf(piece.At)) return {L::Get(cover->Definition->Description)};
     if (piece.Is(PieceRole::RewardBox)) {
         auto& waiting = const_cast<MergeGame&>(game).World().RewardedPieces();
-        const auto* next = waiting.empty() ? nullptr : game.Pieces().Find(waiting.back());  // a newer game may know it
+        const auto* next = game.GiftsInBox() > 0 ? game.Pieces().Find(waiting.back()) : nullptr;
         if (!next) return {L::Get(piece.Definition->Description)};
         return {With(L::Get("Tap it: {0}!"), Marked(*next)), {{next->Id}}};
     }
