@@ -140,6 +140,15 @@ TEST_F(FeaturesTest, WhenAFeatureCanBegin) {
     }
 }
 
+TEST_F(FeaturesTest, ADateInMillisecondsEndsNoGame) {
+    game.backend.answers[backend::FeaturesGet.path] = [](auto&) {
+        return Json::Parse(R"({"available": [{"id": "r1", "type": "race", "startAt": 1767225600000}]})");
+    };
+    Manager().UpdateFeatureLists();
+    game.Frames(3);
+    EXPECT_TRUE(Reported("featureReceived"));
+}
+
 TEST_F(FeaturesTest, WhyOneCantBeginIsReported) {
     std::string told;
     On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
