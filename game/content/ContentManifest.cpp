@@ -72,8 +72,10 @@ BundleLocator::BundleLocator(ManualAssetBundlesHandler& listed, AssetBundleDownl
                        AreDownloadsEnabled(*StoredPrefs(storage))),
       stored(StoredPrefs(storage)) {}
 
-// Its list of bundles has to be sound.
+// Whoever publishes it may take the wrong file. Its list of bundles has to be sound, too.
 void BundleLocator::Check(engine::Bundle& manifest) const {
+    for (const char* needed : {"StorylineDatabase", "MapsSetup"})
+        if (!manifest.Load<engine::DataAsset>(needed)) throw std::runtime_error(fmt::format("it has no {}", needed));
     if (auto database = manifest.Load<AssetBundleUrlDatabase>(InternalName(NameOf<AssetBundleUrlDatabase>())))
         database->Initialize();
 }

@@ -63,7 +63,10 @@ protected:
 }  // namespace
 
 TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
-    site.files = {{"a", Manifest("First")}, {"b", Manifest("Second")}, {"rubbish", "rubbish"}};
+    site.files = {{"a", Manifest("First")},
+                  {"b", Manifest("Second")},
+                  {"rubbish", "rubbish"},
+                  {"other", content::ListedSite::Pack({{"Words.txt", "no story"}})}};
     Begin(3);
     Fiber loading(game.Get<map::MapLoader>().LoadMap("Main"));
     while (!loading.IsTerminated()) game.Frames(1);
@@ -77,8 +80,10 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
 
     List("b");
     EXPECT_EQ(TitleAfterAChangeOfScreen(), "Second");
-    List("rubbish");
-    EXPECT_EQ(TitleAfterAChangeOfScreen(), own);
+    for (const char* unusable : {"rubbish", "other"}) {
+        List(unusable);
+        EXPECT_EQ(TitleAfterAChangeOfScreen(), own) << unusable;
+    }
     List("b");
     game.Kill();
     game.Get<HomeStory>();
