@@ -91,6 +91,7 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     On otherwise{AdditionalReasonTriggered, [&](const KeepPlayingResult& result) {
                      if (offer.result.shouldContinue) return;
                      offer.result = result;
+                     if (result.continueType == ContinueType::Purchase) offer.result.moves = moves;  // as promised
                      offer.isClosed = true;
                  }};
     auto state = views.ShowView(view);

@@ -887,6 +887,12 @@ TEST_F(PlayFlowTest, AContinueCostsAndGivesWhatItsButtonsSay) {
     Frames(180);
     EXPECT_EQ(Now().coins, 850);
     EXPECT_EQ(board.MovesLeft(), 5);
+
+    board.CheatFail();
+    EXPECT_EQ(Await<OutOfMovesView>().movesLabel->text, "+3 moves");
+    game->play.leaveViews.AdditionalReasonTriggered.Raise({9, true, ContinueType::Purchase});
+    Frames(180);
+    EXPECT_EQ(board.MovesLeft(), 3) << "also to who has paid with money";
 }
 
 TEST_F(PlayFlowTest, EachLevelHasOneResult) {
