@@ -308,7 +308,8 @@ void TeamLife::Invite(const backend::ProfileDTO& profile, int64_t now) {
     constexpr int unlocked = 14, pause = 2 * oneDay;
     if (teams.TeamOf(profile.Id) || LevelOf(profile) < unlocked) return;
     if (teams.file.Find("SELECT id FROM knock WHERE profile = ? AND inviter != ''", profile.Id) ||
-        teams.file.Find("SELECT time FROM entry WHERE profile = ? AND time > ?", profile.Id, now - pause))
+        teams.file.Find("SELECT time FROM entry WHERE profile = ? AND time > ?", profile.Id, now - pause) ||
+        teams.file.Find("SELECT time FROM declined WHERE profile = ? AND time > ?", profile.Id, now - pause))
         return;
     // In the name of its owner: nobody else invites on behalf of who plays.
     const auto team = teams.Find(teams.file

@@ -30,6 +30,7 @@ static constexpr const char* tables[] = {
     "CREATE TABLE IF NOT EXISTS knock (id TEXT PRIMARY KEY, team TEXT, profile TEXT, inviter TEXT, time INTEGER)",
     "CREATE INDEX IF NOT EXISTS knockTeam ON knock (team)",
     "CREATE INDEX IF NOT EXISTS knockProfile ON knock (profile)",
+    "CREATE TABLE IF NOT EXISTS declined (profile TEXT PRIMARY KEY, time INTEGER) WITHOUT ROWID",  // an invitation
     "CREATE TABLE IF NOT EXISTS message (id INTEGER PRIMARY KEY AUTOINCREMENT, team TEXT, time REAL, sender TEXT, "
     "type TEXT, text TEXT)",
     "CREATE INDEX IF NOT EXISTS messageTeam ON message (team, id)",
@@ -225,7 +226,7 @@ void Teams::Forget(const std::string& profile) {
     file.Do("DELETE FROM plea WHERE profile = ?", profile);
     file.Do("DELETE FROM gift WHERE profile = ?", profile);
     file.Do("DELETE FROM knock WHERE profile = ? OR inviter = ?", profile, profile);
-    for (const char* table : {"entry", "removal"})
+    for (const char* table : {"entry", "removal", "declined"})
         file.Do(fmt::format("DELETE FROM {} WHERE profile = ?", table), profile);
 }
 
@@ -471,7 +472,9 @@ void Teams::AddInvitations() {
         return AcceptTeamInviteResult{"joined"};
     });
     service.On(RejectInviteToTeam, [this, takeInvite](Asked& asked, const RespondToTeamInviteParameters& wanted) {
-        takeInvite(OwnProfile(service, asked).Id, wanted.InviteId);
+        const std::string me = OwnProfile(service, asked).Id;
+        takeInvite(me, wanted.InviteId);
+        file.Do("INSERT OR REPLACE INTO declined VALUES (?, ?)", me, asked.now);
         return NullResult();
     });
     service.On(GetInboxNewItemsCount, [this](Asked& asked, const TeamInboxGetNewCountParameters& wanted) {

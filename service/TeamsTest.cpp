@@ -281,6 +281,17 @@ TEST_F(TeamsTest, NobodyIsInvitedInTheNameOfWhoPlays) {
     EXPECT_GT(invited, 50);
 }
 
+TEST_F(TeamsTest, WhoDeclinesAnInvitationIsLeftAloneForAWhile) {
+    auto ann = Player("Ann");
+    const auto invited = [&] { return ann->Call(GetInvitesToTeam).result.Invites; };
+    ASSERT_EQ(invited().size(), 1u) << "there are teams that like to have him";
+    EXPECT_TRUE(ann->Call(RejectInviteToTeam, {invited()[0].Id}).WasSuccessful());
+    EXPECT_TRUE(invited().empty());
+    EXPECT_EQ(ann->Call(GetInboxNewItemsCount).result.Invites, 0);
+    service->Travel(3 * oneDay);
+    EXPECT_EQ(invited().size(), 1u);
+}
+
 TEST_F(TeamsTest, SomeWhoAreInvitedComeLater) {
     auto ann = Player("Ann");
     const std::string team = Found(*ann, "closed");
