@@ -4,6 +4,7 @@
 #include "game/feature/RewardsText.h"
 #include "game/features/shop/screen/ShopScreen.h"
 #include "game/foundation/Localization.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
 
 namespace features::quick_shop {
@@ -70,6 +71,13 @@ Routine<> QuickShop::Buy(CatalogItem item) {
     if (isRefill)
         needs.leaveViews.AdditionalReasonTriggered.Raise(
             {needs.moves.GetMovesToAdd(), true, levelplay::ContinueType::Purchase});
+}
+
+composition::OnComponent<levelplay::OutOfMovesView> QuickShop::WhenOutOfMoves() {
+    return {composition::Timing::Created, [this](auto& view) {
+                outOfMoves = view;
+                TellOfArrived();
+            }};
 }
 
 void QuickShop::TellOfArrived() {

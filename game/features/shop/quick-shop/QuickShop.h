@@ -8,7 +8,6 @@
 #include "game/economy/Shop.h"
 #include "game/feature/BoughtItems.h"
 #include "game/features/shop/store/Store.h"
-#include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelAttempts.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/views/Buttons.h"
@@ -17,6 +16,10 @@
 namespace features::shop {
 class ShopScreen;
 }
+namespace levelplay {
+class LeaveLevelViews;
+class OutOfMovesView;
+}  // namespace levelplay
 
 namespace features::quick_shop {
 
@@ -92,10 +95,7 @@ struct QuickShop : composition::SystemComposer {
 
     // What he has paid for may come while he is in the level. Nowhere else does he need it more, so he is told there.
     Handle<levelplay::OutOfMovesView> outOfMoves;
-    composition::OnComponent<levelplay::OutOfMovesView> asked{composition::Timing::Created, [this](auto& view) {
-                                                                  outOfMoves = view;
-                                                                  TellOfArrived();
-                                                              }};
+    composition::OnComponent<levelplay::OutOfMovesView> asked = WhenOutOfMoves();
     On arrived{needs.store.Arrived, [this] { TellOfArrived(); }};
 
     const CatalogItem* OfferAt(const std::string& location) const;  // none: nothing is sold there
@@ -106,6 +106,7 @@ private:
     void Fill(QuickShopWidget& widget);
     void ShowPrice();
     Routine<> Buy(CatalogItem item);
+    composition::OnComponent<levelplay::OutOfMovesView> WhenOutOfMoves();
     void TellOfArrived();
     Routine<> ShowArrived();
     template <class E> void Tell(const CatalogItem& item, E event) const;

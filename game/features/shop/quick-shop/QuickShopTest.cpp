@@ -6,6 +6,7 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/TestPrices.h"
+#include "game/levelplay/LeaveViews.h"
 #include "game/ui/Label.h"
 
 namespace features::quick_shop {
