@@ -24,8 +24,9 @@
 #include "game/ui/Label.h"
 
 namespace features::store {
+class ArrivedPurchases;
 class Store;
-}
+}  // namespace features::store
 namespace tutorials {
 class Tutorials;
 }
@@ -83,6 +84,7 @@ struct MergeBoardEvent : composition::SystemComposer {
         FlowStack& flows;
         IShop& shop;
         store::Store& store;
+        store::ArrivedPurchases& late;
         GameItemsDistributor& items;
         RewardGiver& rewards;
         GiftsAtMap& gifts;

@@ -1889,6 +1889,27 @@ TEST_F(MergeBoardEventTest, TheStallMaySellForMoney) {
     EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>{"Rose5"});
 }
 
+TEST_F(MergeBoardEventTest, WhatIsPaidWhileHeStaysAtTheFairIsSeenToComeThere) {
+    game.Away(60);
+    game.Get<store::StoreSystem>();  // from the start on
+    Begin();
+    JoinAsOldHand();
+    auto config = *feature->config;
+    config.MergeShopConfig.RegularOffers = {
+        {.OfferId = "coins",
+         .Type = OfferType::IAP,
+         .IapId = "coins1",
+         .OfferedItems = {{InventoryItem::Coin, ItemCategory::InventoryItem, 500}}}};
+    game.Configure(R"({"MergeBoardConfig": )" + JsonSerializer::Encode(config) + "}");
+    engine::Plugin::Find("Billing")->Script("purchase", {.answer = "later"});
+    const auto shown = [&] { return feature->needs.shown.GetVisualAmount(InventoryItem::Coin); };
+    const int before = shown();
+    game.Play("wait 1\ntap shop\nwait 1\ntap a/buy\nuntil BasicDialogView\nleave BasicDialogView\nwait 55");
+    EXPECT_EQ(shown(), before);
+    game.Play("until BasicDialogView\nleave BasicDialogView\ntap BasicRewardView(Clone)/touch\nwait 4");
+    EXPECT_EQ(shown(), before + 500);
+}
+
 TEST_F(MergeBoardEventTest, WhatHasNoCounterAtTheFairIsSeenToComeAllTheSame) {
     JoinAsOldHand();
     Inventory().Add(InventoryItem::Coin, 100, "test");

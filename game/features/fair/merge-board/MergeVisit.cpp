@@ -105,6 +105,7 @@ void MergeVisit::Listen() {
         if (view && change.Item == InventoryItem::SeasonPassPoints) view->news->SetActive(true);
         if (change.Item == InventoryItem::PhotoAlbumCurrency) FillAlbum();
     });
+    listen(needs.store.Arrived, [this] { shows.Run(ShowArrived()); });
     listen(opener->Clicked, [this] { Ask(ShowAlbum()); });
     listen(view->ObjectiveServed, [this](const ObjectiveDefinition& objective, const ObjectiveView& from) {
         shows.Run(ShowFilm(objective.PhotoAlbumReward, from.film->GetTransform().Position()), true);
@@ -357,6 +358,12 @@ Routine<bool> MergeVisit::PayOutsideTheGame(std::shared_ptr<Purchase> purchase, 
     needs.shown.PauseUpdates();
     OnExit resume{[this] { needs.shown.UnpauseUpdates(); }};
     co_return (co_await Buy(std::move(purchase), std::move(tag))).Success;
+}
+
+// Paid later, but while he is still here: he may have waited for it. The shop shows by itself what comes there.
+Routine<> MergeVisit::ShowArrived() {
+    while (isElsewhere) co_await Frame{};
+    co_await needs.late.Show(needs.views);
 }
 
 // It has happened: coins fly from their counter to what they have paid for, and what was bought from there to its own.

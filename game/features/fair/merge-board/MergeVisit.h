@@ -62,6 +62,7 @@ private:
     Routine<PurchaseResult> PayCoins(int price, std::vector<GameItem> bought, const std::string& tag,
                                      std::function<bool()> isStillOffered);
     Routine<> ShowTrade(int price, std::vector<ItemAmount> bought, Vec3 place);
+    Routine<> ShowArrived();
     void PopUp(const ItemAmount& item, Vec3 place, int layer);
     void Ask(Routine<> answer);
 

@@ -396,7 +396,7 @@ std::vector<ItemAmount> ArrivedPurchases::All() const {
 }
 
 Routine<> ArrivedPurchases::Show(views::IViewPresentation& views) {
-    isShown = true;
+    if (std::exchange(isShown, true)) co_return;  // such as in the shop, over the fair
     OnExit over{[this] { isShown = false; }};
     const auto notShownYet = counters.HoldBack(All());
     while (!records.Completed().empty()) {
