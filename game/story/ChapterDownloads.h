@@ -63,7 +63,7 @@ struct EVENT() RequiredDownloadsEvent {
 struct EVENT("requiredAssetBundlesDownloadStarted") RequiredAssetBundlesDownloadStartedEvent : RequiredDownloadsEvent {
 };
 // Sent when the user reaches the end of the required downloads flow, either by successfully downloading all bundles or
-// failing to download some and being shown a retry screen.
+// failing to download some and being shown a retry screen, or by giving up.
 struct EVENT("requiredAssetBundlesDownloadCompleted") RequiredAssetBundlesDownloadCompletedEvent
     : RequiredDownloadsEvent {
     int CompletedNumberAssetBundles = 0;  // How many asset bundles successfully downloaded.
