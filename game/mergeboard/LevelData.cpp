@@ -1,6 +1,7 @@
 #include "game/mergeboard/LevelData.h"
 
 #include "engine/base/Collections.h"
+#include "engine/base/StableHash.h"
 
 namespace mergeboard {
 
@@ -14,6 +15,17 @@ DateTime SerializableDateTime::ToDateTime() const {
     } catch (const std::out_of_range&) {  // such as a 31st of February
         return DateTime::FromUnix(0);
     }
+}
+
+int LevelData::Hash() const {
+    LevelData played = *this;
+    auto& pieces = played.BoardData.pieces;
+    std::set<std::pair<int, int>> bubbles;
+    for (auto& piece : pieces)
+        if (piece.id == PieceDefinition::BubblePiece) bubbles.emplace(piece.x, piece.y);
+    std::erase_if(pieces, [&](auto& piece) { return bubbles.contains({piece.x, piece.y}); });
+    for (auto& piece : pieces) piece.states.clear();
+    return engine::StableHash<char>(JsonSerializer::Encode(played));
 }
 
 static size_t PlaceOf(const MergeBoardDataDictionary& boards, const std::string& guid) {
@@ -57,9 +69,10 @@ void MergeBoardDataPersistableState::MergeFromOther(const MergeBoardDataPersista
     for (size_t i = 0; i < std::min(newest.Boards.Guids.size(), newest.Boards.LevelsData.size()); ++i) {
         const std::string& guid = newest.Boards.Guids[i];
         const LevelData& data = newest.Boards.LevelsData[i];
-        const LevelData* before = last ? last->Boards.Find(guid) : nullptr;
+        const LevelData *own = Boards.Find(guid), *before = last ? last->Boards.Find(guid) : nullptr;
         const bool changedThere = !before || JsonSerializer::Encode(*before) != JsonSerializer::Encode(data);
-        if (!changedThere) continue;  // also if it has been removed here
+        const bool playedOnlyHere = before && own && before->Hash() == data.Hash() && own->Hash() != before->Hash();
+        if (!changedThere || playedOnlyHere) continue;  // also if it has been removed here
         Boards.Update(guid, data);
         ++TakenOver;
     }

@@ -161,6 +161,8 @@ struct LevelData {
         const auto found = LevelSubDatas.find(name);
         return found == LevelSubDatas.end() ? nullptr : dynamic_cast<T*>(found->second.get());
     }
+    // Of what the player has made of it. Who only looks changes nothing, though rests end and bubbles burst meanwhile.
+    int Hash() const;
 };
 
 // All boards that the player has ever opened, by the level's guid.
@@ -177,7 +179,7 @@ struct RECORD("mergeBoardDataPersistableState") MergeBoardDataPersistableState {
     KEY("taught") std::vector<std::string> Lessons;  // on boards that are gone
     void AddLessons(const std::vector<std::string>& more);
 
-    // A board that the cloud has changed since the last common state comes from there; all others stay.
+    // A board that was changed there since the last common state comes from the cloud; all others stay.
     void MergeFromOther(const MergeBoardDataPersistableState& newest, const MergeBoardDataPersistableState* last);
     int TakenOver = 0;  // boards from there, in this run of the game: who has one open plays on an old one
 };

@@ -415,6 +415,40 @@ TEST(LevelDataTest, AWaitWithADamagedDateIsOver) {
     }
 }
 
+TEST(LevelDataTest, WhoOnlyLooksAtABoardElsewhereKeepsWhatHeHasPlayedHere) {
+    TestBoard board({"Shed Rose1 Rose1 Rose5 ."});
+    auto bubble = std::make_shared<BubbleRuntimeState>();
+    bubble->CreationTime = SerializableDateTime::FromDateTime(board.world.now);
+    bubble->LastWaitTimeDurationInSeconds = 60;
+    board.game->GetBoard().Create("Bubble", {3, 0}, {bubble});
+    auto& shed = *board.At({0, 0})->Spawner;
+    shed.LastWaitStartDateTime = bubble->CreationTime;
+    shed.LastWaitTimeDurationInSeconds = 60;
+    shed.WasWaiting = true;
+    const auto saved = [&] {
+        board.game->SaveImmediately();
+        MergeBoardDataPersistableState state;
+        state.Boards.Update("a", board.world.saved);
+        return state;
+    };
+    const auto last = saved();
+    board.world.now = board.world.now.AddSeconds(61);
+    board.game->Tick(1);
+    ASSERT_EQ(board.Text(), "Shed Rose1 Rose1 . .");
+    const auto there = saved();
+    board.Open(*last.Boards.Find("a"));
+    auto here = last;
+    here.MergeFromOther(there, &last);
+    EXPECT_EQ(here.TakenOver, 1) << "nobody has played, and it is newer";
+    board.Drag({1, 0}, {2, 0});
+    here = saved();
+    here.MergeFromOther(there, &last);
+    EXPECT_EQ(here.TakenOver, 0);
+    here = last;
+    here.MergeFromOther(saved(), &last);
+    EXPECT_EQ(here.TakenOver, 1);
+}
+
 TEST(LevelDataTest, TheCloudBringsBoardsAndTakesNoneAway) {
     auto state = [](std::map<std::string, int> boards) {
         MergeBoardDataPersistableState made;

@@ -2,7 +2,6 @@
 
 #include "engine/base/Collections.h"
 #include "engine/base/Random.h"
-#include "engine/base/StableHash.h"
 #include "engine/scene/Scene.h"
 #include "game/audio/Sounds.h"
 #include "game/economy/ItemDefinitions.h"
@@ -229,7 +228,7 @@ void MergeVisit::CountSkip(PieceRole role) {
 // Everything that has changed in this frame is written together at its end.
 void MergeVisit::Save(LevelData board, bool immediately) {
     if (!event.fair.Data() || IsOutdated()) return;
-    event.fair.Data()->BoardHash = StableHash<char>(JsonSerializer::Encode(board));
+    event.fair.Data()->BoardHash = board.Hash();
     event.boards->Boards.Update(event.BoardId(), std::move(board));
     if (!immediately) return;
     event.album.CollectPhotos();
