@@ -306,6 +306,7 @@ struct Faults {
     const EntityTemplateDatabase& database;
     std::vector<std::string> lines;
     std::map<std::pair<int, int>, std::map<int, std::string>> layers;  // what lies in each cell
+    std::set<std::pair<int, int>> cells;
 
     template <class... A> void Add(fmt::format_string<A...> text, A&&... values) {
         lines.push_back(fmt::format(text, std::forward<A>(values)...));
@@ -333,6 +334,7 @@ void Faults::CheckElements(const Level& level) {
         const size_t before = lines.size();
         CheckPiece(element.id, element.json, place);
         if (lines.size() > before) continue;
+        if (element.id == "Cell") cells.emplace(at.x, at.y);
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
         for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
             Add("{}: there is no piece '{}'", place, unknown);
@@ -355,6 +357,7 @@ void Faults::CheckSize(const Level::Element& element, const Entity* piece, Point
     if (size != size.Max(Point(1)).Min(Point(Level::MaxSide))) return Add("{}: {} has no such size", place, element.id);
     for (int i = 0; i < size.x; ++i)
         for (int j = 0; j < size.y; ++j) {
+            if (!cells.contains({at.x + i, at.y + j})) return Add("{}: {} reaches out of the board", place, element.id);
             auto [there, isFree] = layers[{at.x + i, at.y + j}].emplace(layer->Layer, element.id);
             if (!isFree && layer->Layer >= 0)  // containers hold several below
                 Add("{}: {} lies in the same place as {}", place, element.id, there->second);

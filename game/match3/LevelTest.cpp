@@ -58,6 +58,9 @@ TEST(LevelTest, FaultsAreNamedWithTheirPlace) {
              {"{" + rest +
                   R"(, "board": ["B."], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
               "column 2, row 1 from below: Cookie lies in the same place as Box"},
+             {"{" + rest +
+                  R"(, "board": ["B "], "legend": {"B": {"piece": "Box", "CellElement": {"size": {"x": 2, "y": 1}}}}})",
+              "column 1, row 1 from below: Box reaches out of the board"},
              {"{" + rest + R"(, "board": [".", "T", "."], "legend": {"T": {"piece": "Teleport",
                 "Teleport": {"target": {"x": 0, "y": 2}}}}})",
               "what falls from here comes back"},

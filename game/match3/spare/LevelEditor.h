@@ -44,7 +44,10 @@ public:
     FIELD() bool showColorPermutations = true;
 
     // The game's pieces with the editor's in their places.
-    EntityTemplateDatabase PieceDatabase(EntityTemplateDatabase pieces) const;
+    EntityTemplateDatabase PieceDatabase(EntityTemplateDatabase pieces) const {
+        for (auto& [id, json] : std::views::reverse(substituteTemplates)) pieces.AddPiece(id, json);
+        return pieces;
+    }
     bool IsTypeIgnoredForAutomaticGoals(std::string_view id) const { return Contains(autoGoalIgnoredTypes, id); }
 };
 
