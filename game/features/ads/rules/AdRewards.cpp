@@ -39,7 +39,7 @@ int AdPlacementProbability::PercentAfter(int watched) const {
 
 std::optional<economy::ItemAmount> SelectOneRewardRandomly(const std::vector<WeightedAdRewardData>& choices) {
     foundation::Lottery<WeightedAdRewardData> lottery;
-    for (auto& choice : choices) lottery.Add(static_cast<float>(choice.Weight), choice);
+    for (auto& choice : choices) lottery.Add(static_cast<float>(std::max(choice.Weight, 0)), choice);
     const auto drawn = lottery.PickRandomItem();
     if (!drawn) return std::nullopt;
     return drawn->AsItemAmount();

@@ -99,5 +99,12 @@ TEST(AdRulesTest, AFilmGivesWhatThePlaceSays) {
     EXPECT_EQ(choices(variable.c_str(), 0, 9), "1A:1 2B:3 ");
 }
 
+TEST(AdRulesTest, AWeightThatIsNoneStillLeavesAGift) {
+    for (int draw = 0; draw < 100; ++draw) {
+        EXPECT_TRUE(SelectOneRewardRandomly({{{"A", 1}, -1}, {{"B", 1}, -1}}));
+        EXPECT_EQ(SelectOneRewardRandomly({{{"A", 1}, 3}, {{"B", 1}, -2}})->ItemId, "A");
+    }
+}
+
 }  // namespace
 }  // namespace features::ads
