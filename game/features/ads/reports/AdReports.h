@@ -82,7 +82,8 @@ struct EVENT("adImpressionCompleted") AdImpressionCompletedEvent {
 };
 // Logged when an Ad was displayed succesfully from a mediation.
 struct EVENT("adImpressionRevenue") AdImpressionRevenueEvent {
-    double Revenue = 0, Ecpm = 0;  // the same for a thousand
+    double Revenue = 0;  // in dollars
+    double Ecpm = 0;     // the same for a thousand
     std::string AdUnitId, Mediation, AdNetwork, NetworkName, CreativeID, Placement, Format;
 };
 
