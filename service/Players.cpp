@@ -8,6 +8,7 @@
 #include "service/Profiles.h"
 #include "service/SignIn.h"
 #include "service/Support.h"
+#include "service/Teams.h"
 
 namespace service {
 
@@ -218,8 +219,9 @@ static void AddProfiles(Service& service) {
 static void AddInbox(Service& service) {
     service.On(GetProfileInbox, [&](Asked& asked, const NullParameters&) {
         const auto profile = service.records.Find<Profile>(OwnerOf(asked));
-        return InboxGetResult{profile ? service.records.Get<ReceivedItems>(profile->Record.Id).Items
-                                      : std::vector<InboxGetResultProfileInbox>()};
+        if (!profile) return InboxGetResult();
+        service.teams->CatchUp(profile->Record.Id, asked.now);
+        return InboxGetResult{service.records.Get<ReceivedItems>(profile->Record.Id).Items};
     });
     service.On(UseProfileInboxItem, IfLost::UntilHeard, [&](Asked& asked, const InboxUseItemParameters& wanted) {
         const std::string me = OwnProfile(service, asked).Id;

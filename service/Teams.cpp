@@ -220,6 +220,10 @@ bool Teams::IsShutOut(const std::string& profile, const std::string& team, int64
         .has_value();
 }
 
+void Teams::CatchUp(const std::string& profile, int64_t now) {
+    if (const auto team = TeamOf(profile)) life->GoOn(team->id, now);
+}
+
 void Teams::Forget(const std::string& profile) {
     Leave(profile, static_cast<int64_t>(service.clock.Now()));
     file.Do("DELETE FROM message WHERE sender = ?", profile);
@@ -483,7 +487,7 @@ void Teams::AddInvitations() {
         const auto since = engine::DateTime::ParseAny(wanted.LastReceivedInboxTimestamp);
         const int64_t time = since ? static_cast<int64_t>(since->ToUnix()) : 0;
         const auto team = TeamOf(me.Id);
-        if (team) life->GoOn(team->id, asked.now);  // the game asks for lives that have come right after this
+        if (team) life->GoOn(team->id, asked.now);
         auto count = [&](const char* where, const std::string& whose) {
             return std::stoi(
                 *file.Find(fmt::format("SELECT count(*) FROM knock WHERE {} AND time > ?", where), whose, time));

@@ -59,7 +59,8 @@ public:
     void Leave(const std::string& profile, int64_t now);
     void Remove(const std::string& profile, int64_t now);  // he can't come back for a week
     bool IsShutOut(const std::string& profile, const std::string& team, int64_t now) const;
-    void Forget(const std::string& profile);  // and all that he has said
+    void Forget(const std::string& profile);                // and all that he has said
+    void CatchUp(const std::string& profile, int64_t now);  // with what his friends have done, such as sending lives
 
     void Say(const std::string& team, const std::string& sender, std::string_view type, std::string_view text,
              double time);

@@ -109,6 +109,15 @@ TEST_F(MailTest, WhoComesBackToTheGameHearsAtOnceWhatHasComeIn) {
     EXPECT_TRUE(hasSign());
 }
 
+TEST_F(MailTest, WhatHisFriendsSentWhileHeWasAwayIsThereAtTheFirstLook) {
+    const auto teams = game.own.Ask(backend::SearchTeam, {{.MaxRequiredLevel = 0, .Full = false, .Type = "open"}});
+    game.own.Ask(backend::JoinTeam, {teams.Teams.at(0).Id});
+    game.own.Ask(backend::RequestLivesInTeam, {.Amount = 5});
+    game.world->Travel(3600);
+    Finish(mail->Fetch());
+    EXPECT_GT(mail->CountLives(), 0);
+}
+
 TEST_F(MailTest, WhoTurnsAwayFromItHearsAtOnceWhatComesIn) {
     game.Get<TeamWindow>().Opened.Raise();
     game.Seconds(2);
