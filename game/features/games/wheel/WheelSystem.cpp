@@ -124,11 +124,12 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
         view->ShowPrizes(needs.inventory, wheel);
         co_await play(view->wheel->AnimateSpin(spin.prize));
     }
+    if (!view) co_return;  // the map has come anew, and shows what he has not seen here
     NoteNotSeen({spin.chest});
     co_await needs.rewards.Show(spin.won, DefaultRewardData{});
     if (view) co_await play(view->goalStand->AnimateProgress(spin.progress));
     if (view && spin.progress == wheel.Steps() - 1) co_await play(view->goalReward->Hop());  // it is near
-    if (!spin.chest) co_return;
+    if (!view || !spin.chest) co_return;
     DefaultGiftRewardData chest;
     chest.HasChestVisuals = true;
     chest.RewardTier = GiftRewardTier(4);  // the blue one, as on the tower

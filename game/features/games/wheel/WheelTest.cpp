@@ -8,9 +8,11 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/features/games/wheel/WheelSystem.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/FullScreenManager.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
+#include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
 #include "game/views/Buttons.h"
 #include "game/views/TimerLabel.h"
@@ -203,6 +205,27 @@ TEST_F(WheelTest, WhoClosesTheGameWhileItTurnsSeesOnTheMapWhatHeHasWon) {
         if (!hasSeenIt) game.Play("until BasicRewardView\ndismiss BasicRewardView(Clone)/touch\nwait 3");
         EXPECT_EQ(Has("BoosterBomb"), 1);
     }
+}
+
+TEST_F(WheelTest, WhatHasNotBeenSeenAsTheScreenChangesIsSeenOnceOnTheMap) {
+    game.ShowMap();
+    game.Play("tap WheelOfFortuneIntroView(Clone)/event/close\nwait 1");
+    Turn();
+    for (const char* moment : {"wait 1", "until BasicRewardView\nwait 1"}) {  // the chest is still to come
+        auto& data = *system->event.Data();
+        data.SpinsMade.clear();
+        data.DidLastSpinTriggerProgressCooldown = false;
+        data.Progress = Rules().Steps() - 1;
+        Open();
+        game.Play(std::string("tap free\n") + moment);
+        Fiber away(game.Get<FullScreenManager>().ChangeToSameScreen());  // his phone speaks another language now
+        game.Seconds(1);
+        int seen = 0;
+        for (; seen < 9 && game.View<rewards::BasicRewardView>(); ++seen)
+            game.Play("tap BasicRewardView(Clone)/touch\nwait 3");
+        EXPECT_EQ(seen, 1) << moment;
+    }
+    EXPECT_EQ(Has("BoosterMagic"), 2);
 }
 
 TEST_F(WheelTest, OneTapIsOneTurnAndAFilmPaysToo) {
