@@ -1,5 +1,6 @@
 #include "game/features/contests/battle-royale/BattleRoyale.h"
 
+#include "engine/base/Collections.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/RewardTrack.h"
 #include "game/feature/SkinnedBundle.h"
@@ -52,7 +53,14 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
     };
     const auto wins = [](auto& one) { return one.ProgressionState == State::InProgress ? one.Progress : -1; };
     const auto isCompleted = [](auto& one) { return one.ProgressionState == State::Completed; };
-    const bool staysHere = isCompleted(here) || (!isCompleted(newest) && wins(here) > wins(newest));
+    // The other phone has opened the chest of this very sprint, and the player has paid for what came after it.
+    const auto isBehind = [](auto& one, auto& other) {
+        return one.CurrentAttempt < other.CurrentAttempt &&
+               Contains(other.OpenedChests, one.CurrentAttempt, &OpenedChest::Sprint);
+    };
+    const bool staysHere =
+        isBehind(newest, here) ||
+        (!isBehind(here, newest) && (isCompleted(here) || (!isCompleted(newest) && wins(here) > wins(newest))));
     if (last && standing(here) == standing(*last))
         *this = newest;
     else if (!(last && standing(newest) == standing(*last)) && !staysHere)

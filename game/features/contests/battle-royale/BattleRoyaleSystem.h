@@ -122,8 +122,9 @@ struct BattleRoyaleSystem : composition::SystemComposer {
     On changed{event.Changed, [this] {
                    if (auto* data = event.Data()) {
                        TakeBackWhatWasPaidTwice(*data, race.Meta());
-                       // On his other phone: no jump will show him what the way there has brought.
-                       if (data->RewardClaimed) screens.ForgetNews();
+                       // On his other phone, or he has begun anew there: no jump will show him what the way has brought.
+                       const bool hasBegun = data->ProgressionState == State::InProgress && data->Progress == 0;
+                       if (data->RewardClaimed || hasBegun) screens.ForgetNews();
                    }
                    RefreshButton();
                }};

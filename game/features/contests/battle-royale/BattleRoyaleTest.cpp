@@ -308,15 +308,24 @@ TEST_F(BattleRoyaleTest, AJumpThatHadToWaitComesWithItsGiftWhenHeLooks) {
 }
 
 TEST_F(BattleRoyaleTest, WhatNoJumpWillShowHimIsCounted) {
-    WinSprint();
     auto& counters = game.Get<VisualInventory>();
-    EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), 0);
-    int told = 0;
-    On changed{counters.VisualInventoryChanged, [&](const std::string&) { ++told; }};
-    system->event.Data()->NoteOpenedChest();  // on his other phone
-    game.Get<FeatureManager>().OnFeaturesMerged.Raise();
-    EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), 1);
-    EXPECT_GT(told, 0);
+    for (const bool hasGoneOn : {false, true}) {
+        const int before = Has("BoosterRocket");
+        WinSprint();
+        EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), before);
+        int told = 0;
+        On changed{counters.VisualInventoryChanged, [&](const std::string&) { ++told; }};
+        auto& data = *system->event.Data();
+        data.NoteOpenedChest();  // on his other phone
+        if (hasGoneOn) {
+            data.ReadyToClaimReward = data.RewardClaimed = false;
+            data.ProgressionState = State::InProgress;
+            data.Progress = 0;
+        }
+        game.Get<FeatureManager>().OnFeaturesMerged.Raise();
+        EXPECT_EQ(counters.GetVisualAmount("BoosterRocket"), before + 1);
+        EXPECT_GT(told, 0);
+    }
 }
 
 // A schedule is for all versions of the game.
@@ -621,6 +630,30 @@ TEST(BattleRoyaleMergeTest, TwoPhonesAgreeOnTheSprintThatHasComeFurther) {
     auto untouched = won;
     untouched.MergeFromOther(next, &won);
     EXPECT_EQ(untouched.CurrentAttempt, 2) << "a sprint that he has paid for there goes on";
+}
+
+// One phone had no line while the chest was opened on the other, and the next sprint bought there.
+TEST(BattleRoyaleMergeTest, ASprintThatWasPaidForGoesOnWhateverTheOtherPhoneHasMadeOfTheOneBefore) {
+    using enum BattleRoyaleProgressionState;
+    const BattleRoyaleInstanceCustomData last{.ProgressionState = InProgress, .CurrentAttempt = 1, .Progress = 1};
+    auto bought = last;
+    bought.NoteOpenedChest();
+    bought.RewardClaimed = false;
+    bought.CurrentAttempt = 2;
+    bought.Progress = 0;
+    for (const State state : {InProgress, Completed, Failed}) {
+        auto there = last;
+        there.ProgressionState = state;
+        there.Progress = 2;
+        there.ReadyToClaimReward = state == Completed;
+        auto here = bought;
+        here.MergeFromOther(there, &last);
+        there.MergeFromOther(bought, &last);
+        for (auto& merged : {here, there}) {
+            EXPECT_EQ(merged.CurrentAttempt, 2) << static_cast<int>(state);
+            EXPECT_FALSE(merged.IsPrizeWaiting()) << "it was opened";
+        }
+    }
 }
 
 TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
