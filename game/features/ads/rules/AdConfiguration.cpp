@@ -43,8 +43,9 @@ bool RequirementsConfiguration::IsMet(int level, int secondsSinceInstall) const 
 }
 
 void AdsPersistableState::MergeFromOther(const AdsPersistableState& newest, const AdsPersistableState*) {
-    if (PersistedInstallTime.empty() ||
-        (!newest.PersistedInstallTime.empty() && newest.PersistedInstallTime < PersistedInstallTime))
+    const auto isThere = [](const std::string& time) { return DateTime::Parse(time, timeFormat).has_value(); };
+    if (isThere(newest.PersistedInstallTime) &&
+        (!isThere(PersistedInstallTime) || newest.PersistedInstallTime < PersistedInstallTime))
         PersistedInstallTime = newest.PersistedInstallTime;
 }
 
@@ -70,10 +71,12 @@ AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configura
     });
 }
 
-// None if the clock was ahead then, and has been put right.
+// None if the clock was ahead then, and has been put right. Whoever has just signed in has no such record before the next
+// start, and is taken to have begun with this phone.
 int AdConfigurationProvider::SecondsSinceFirstInstall() const {
     const auto installed = DateTime::Parse(state->PersistedInstallTime, timeFormat);
-    return installed ? static_cast<int>(std::max(0., DateTime::UtcNow() - *installed)) : 0;
+    return std::max(
+        0, installed ? static_cast<int>(DateTime::UtcNow() - *installed) : installTime.GetSecondsSinceFirstInstall());
 }
 
 bool AdConfigurationProvider::IsMet(const std::string& ruleId) const {

@@ -40,10 +40,23 @@ TEST(AdRulesTest, TheLastEntryWhoseRuleIsMetCounts) {
     game.Away(oneDay);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "the first start is a day ago";
     persistence::Saved<AdsPersistableState>(game.Get<persistence::UserSettings>())->PersistedInstallTime = "soon";
+    EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "it is as if there were none";
     game.Away(60);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetBannerConfig()) << "what can't be read is no first start";
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() - int64_t{2 * oneDay} * 1000);
     EXPECT_TRUE(game.Get<AdConfigurationProvider>().GetActiveInterstitialConfig()) << "the phone's clock was ahead";
+}
+
+TEST(AdRulesTest, OfTwoPhonesTheFirstStartCountsThatCanBeRead) {
+    AdsPersistableState here{"soon"};
+    for (auto [there, merged] : {std::pair("2026-01-02 00:00:00", "2026-01-02 00:00:00"),
+                                 {"", "2026-01-02 00:00:00"},
+                                 {"0", "2026-01-02 00:00:00"},
+                                 {"2026-01-03 00:00:00", "2026-01-02 00:00:00"},
+                                 {"2026-01-01 00:00:00", "2026-01-01 00:00:00"}}) {
+        here.MergeFromOther({there}, nullptr);
+        EXPECT_EQ(here.PersistedInstallTime, merged) << there;
+    }
 }
 
 TEST(AdRulesTest, WhoHasKnownTheGameForLongEnoughIsToldOfAtOnce) {
