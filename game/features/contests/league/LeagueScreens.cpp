@@ -259,6 +259,7 @@ Routine<> LeagueScreens::ShowBoard(views::IViewPresentation& views, bool& hasBeg
     view.play->SetActive(!needs.levelFlows.IsPlaying());
     view.timer->Setup(static_cast<float>(league.event.SecondsLeft()), {.TimeFormatOptions = DetailedDaysFormatting});
     view.ShowTier(league.Tier(), league.HighestTier(), looks.name);
+    if (!league.HasTiers()) looks.objective(league.event.Meta()->ObjectiveType).ShowOn(*view.badge);
     view.ShowWaiting();
     {
         views::ScopedView closed(&view);

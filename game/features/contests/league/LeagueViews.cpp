@@ -139,7 +139,6 @@ void LeagueMapButton::Show(bool isIn, int collected, int goal, const ObjectiveLo
 
 void LeagueMapView::ShowTier(int tier, int highest, const std::string& nameWithoutTiers) {
     const TierLook& look = TierLook::Of(tier);
-    badge->GetObject().SetActive(highest > 0);
     badge->SetSprite(look.badge);
     pedestal->SetSprite(look.pedestal);
     league->SetText(L::Get(highest > 0 ? look.title : nameWithoutTiers));
