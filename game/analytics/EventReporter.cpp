@@ -64,6 +64,8 @@ EventReporter::EventReporter(Analytics& analytics, ILocalStorage& storage, platf
     BeginToSend();
 }
 
+EventReporter::~EventReporter() { KeepForGood(); }  // also what was told while flows and other systems ended
+
 EventSender::Options EventReporter::SenderOptions(const char* environment, const Collector* collector) {
     return {.environment = environment,
             .collector = collector ? std::optional(*collector) : std::nullopt,

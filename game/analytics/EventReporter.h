@@ -41,6 +41,7 @@ public:
     // Without a collector events stay in the store.
     EventReporter(Analytics& analytics, ILocalStorage& storage, platform::InstallId& installId,
                   const Collector* collector, const Collector* stagingCollector = nullptr, int stagingModulo = 0);
+    ~EventReporter();
 
     int64_t SessionId() const;  // the same for all events until the player was away for an hour
     int64_t PreviousSessionId() const;

@@ -112,10 +112,11 @@ TEST_F(EventReporterTest, TellsOfAPlayersDay) {
         EXPECT_NE(sessions[4], sessions[2]);
         run.Find(6);
         Seconds(1);
+        run.Find(7);  // behind the last frame, as the game ends
     }
     Run next(*this);
     Seconds(7);
-    EXPECT_EQ(Arrived(), "coinsFound6 gameEnded gameStarted ");
+    EXPECT_EQ(Arrived(), "coinsFound6 coinsFound7 gameEnded gameStarted ");
     EXPECT_TRUE(next.analytics.Last("gameEnded")) << "who looks on in the game sees it, too";
 }
 
