@@ -715,7 +715,8 @@ TEST_F(MergeBoardEventTest, FilmThatIsGivenFillsTheAlbumUntilTheFairEnds) {
     game.Configure(R"({"MergeBoardConfig": {"Enabled": false}})");
     Inventory().Add(InventoryItem::PhotoAlbumCurrency, 40, "Gift");
     const Json later = *game.Get<analytics::Analytics>().Last("photoAlbumStageUnlockedEvent");
-    EXPECT_EQ(later["PhotoAlbumFeatureInstanceId"].Text(), "DISABLED");
+    for (const char* id : {"MergeFeatureInstanceId", "PhotoAlbumFeatureInstanceId"})
+        EXPECT_EQ(later[id].Text(), "DISABLED") << id;
     feature->fair.End();
     EXPECT_EQ(Inventory().GetAmount(InventoryItem::PhotoAlbumCurrency), 0) << "the next one begins without";
 }

@@ -41,12 +41,14 @@ MergeStatistics::MergeStatistics(persistence::UserSettings& settings, analytics:
 
 template <class T> T MergeStatistics::OfAlbum() const {
     T event;
-    event.MergeFeatureInstanceId = Ending ? Ending->Id : fair.Data() ? fair.Id() : "NOT_ACTIVE";
+    const bool isSwitchedOff = fair.SecondsLeft() > 0 && !fair.IsOn();
+    event.MergeFeatureInstanceId = Ending          ? Ending->Id
+                                   : isSwitchedOff ? "DISABLED"
+                                   : fair.Data()   ? fair.Id()
+                                                   : "NOT_ACTIVE";
     event.MergeLevelSessionId = visit.MergeLevelSessionId;
-    const bool isSwitchedOff = !Ending && fair.SecondsLeft() > 0 && !fair.IsOn();
-    event.PhotoAlbumFeatureInstanceId = isSwitchedOff            ? "DISABLED"
-                                        : Ending || album.IsOn() ? event.MergeFeatureInstanceId
-                                                                 : "NOT_ACTIVE";
+    event.PhotoAlbumFeatureInstanceId =
+        Ending || isSwitchedOff || album.IsOn() ? event.MergeFeatureInstanceId : "NOT_ACTIVE";
     return event;
 }
 template <class T> T MergeStatistics::OfStage(const album::PhotoAlbum::Stage& stage, int film) const {
