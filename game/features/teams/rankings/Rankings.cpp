@@ -58,16 +58,22 @@ std::string RankingTab::Country() const {
 
 Routine<> RankingTab::Fetch() {
     content.list->ShowLoadingGraphics();
+    content.nobody->SetActive(false);
     backend::TeamLeaderboardParameters wanted{.MaxResults = 100};
     if (!isWorld) wanted.Country = Country();
-    if (what == Of::Teams)
-        ShowTeams((co_await window.needs.calls.Ask(backend::GetTeamLeaderboard, wanted, {}, TeamCalls::Wait::Silently))
-                      .result.Teams);
-    else
-        ShowPlayers(
-            (co_await window.needs.calls.Ask(backend::GetTeamUserLeaderboard, wanted, {}, TeamCalls::Wait::Silently))
-                .result.Profiles);
+    auto& calls = window.needs.calls;
+    bool isKnown = false;
+    if (what == Of::Teams) {
+        const auto reply = co_await calls.Ask(backend::GetTeamLeaderboard, wanted, {}, TeamCalls::Wait::Silently);
+        isKnown = reply.WasSuccessful();
+        ShowTeams(reply.result.Teams);
+    } else {
+        const auto reply = co_await calls.Ask(backend::GetTeamUserLeaderboard, wanted, {}, TeamCalls::Wait::Silently);
+        isKnown = reply.WasSuccessful();
+        ShowPlayers(reply.result.Profiles);
+    }
     content.list->HideLoadingGraphics();
+    content.nobody->SetActive(isKnown && content.list->IsEmpty());
 }
 
 void RankingTab::ShowTeams(std::vector<TeamDTO> teams) {

@@ -11,6 +11,7 @@ public:
     FIELD() Handle<views::ListWidget> list;
     FIELD() Handle<views::AnimatedButton> world, home;
     FIELD(0) Handle<engine::Object> search;
+    FIELD() Handle<engine::Object> nobody;  // says so
     BUTTON(Global) Event<> WorldPressed;
     BUTTON(Local) Event<> HomePressed;
     BUTTON(Search) Event<> SearchPressed;

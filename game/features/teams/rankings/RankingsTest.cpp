@@ -95,6 +95,12 @@ TEST_F(RankingsTest, ScoresDecideInWhateverOrderTheyCome) {
     EXPECT_EQ(rank("first") + rank("second") + rank(mine.Get().Id), "12--") << "his own is there, too";
 }
 
+TEST_F(RankingsTest, WhereNobodyIsItSaysSo) {
+    game.backend.Answer(backend::GetTeamLeaderboard, {});
+    game.Play("tap TeamMapButton\ntap ProfileEditView(Clone)/dialog/save\nuntil TeamView");
+    game.Play("tap RankingTabButton(Clone)\nuntil TopTeamsTabContent(Clone)/nobody");
+}
+
 TEST_F(RankingsTest, AnotherListBeginsAtItsTop) {
     std::vector<TeamDTO> teams;
     for (int i = 0; i < 30; ++i) teams.push_back({.Id = fmt::format("{}.", i + 1), .Score = 1000 - i});
