@@ -44,6 +44,24 @@ void BattleRoyaleInstanceCustomData::NoteOpenedChest() {
 
 // ---- Two phones ----
 
+// What has come up on one of them does not come up again on the other. What is still to come up does.
+static void MergeSeen(BattleRoyaleInstanceCustomData& merged, const BattleRoyaleInstanceCustomData& here,
+                      const BattleRoyaleInstanceCustomData& newest, const BattleRoyaleInstanceCustomData* last) {
+    Seen& seen = merged.GameCustomData;
+    for (auto* phone : {&here, &newest}) {
+        const Seen& shown = phone->GameCustomData;
+        seen.InvitationPlacementShown |= shown.InvitationPlacementShown;
+        if (phone->CurrentAttempt != merged.CurrentAttempt) continue;
+        for (bool Seen::* inSprint : {&Seen::ReplaySprintPlacementShown, &Seen::CancelCooldownPlacementShown,
+                                      &Seen::HasSeenMainViewInCurrentSprint})
+            seen.*inSprint |= shown.*inSprint;
+    }
+    const bool isNewThere =
+        !last || newest.GameCustomData.ShouldShowCooldownPlacement != last->GameCustomData.ShouldShowCooldownPlacement;
+    if (!isNewThere && here.CurrentAttempt == merged.CurrentAttempt)
+        seen.ShouldShowCooldownPlacement = here.GameCustomData.ShouldShowCooldownPlacement;
+}
+
 // The race goes on where he has come further. Where he has not played since both agreed, it gives way.
 void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCustomData& newest,
                                                     const BattleRoyaleInstanceCustomData* last) {
@@ -67,6 +85,7 @@ void BattleRoyaleInstanceCustomData::MergeFromOther(const BattleRoyaleInstanceCu
         *this = newest;
     if (here.CurrentAttempt == newest.CurrentAttempt && isCompleted(here) && isCompleted(newest))
         RewardClaimed = here.RewardClaimed || newest.RewardClaimed;  // one sprint, one chest
+    MergeSeen(*this, here, newest, last);
     PaidTwice = here.PaidTwice;
     const auto hasBoughtSprint = [&](auto& one) {
         return one.GameCustomData.ReplaySprintPurchaseCount > last->GameCustomData.ReplaySprintPurchaseCount;

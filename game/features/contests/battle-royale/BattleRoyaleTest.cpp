@@ -656,6 +656,25 @@ TEST(BattleRoyaleMergeTest, ASprintThatWasPaidForGoesOnWhateverTheOtherPhoneHasM
     }
 }
 
+TEST(BattleRoyaleMergeTest, WhatHasComeUpOnOnePhoneIsDoneWithOnBoth) {
+    const BattleRoyaleInstanceCustomData last{.ProgressionState = State::Failed, .CurrentAttempt = 1};
+    for (const bool isSeenHere : {true, false}) {
+        auto here = last, there = last;
+        Seen& seen = (isSeenHere ? here : there).GameCustomData;
+        seen.InvitationPlacementShown = seen.CancelCooldownPlacementShown = true;
+        seen.ShouldShowCooldownPlacement = true;  // his rest is over
+        here.MergeFromOther(there, &last);
+        EXPECT_TRUE(here.GameCustomData.InvitationPlacementShown);
+        EXPECT_TRUE(here.GameCustomData.CancelCooldownPlacementShown);
+        EXPECT_TRUE(here.GameCustomData.ShouldShowCooldownPlacement);
+        there = here;
+        there.GameCustomData.ShouldShowCooldownPlacement = false;  // he has said no
+        const auto common = here;
+        here.MergeFromOther(there, &common);
+        EXPECT_FALSE(here.GameCustomData.ShouldShowCooldownPlacement);
+    }
+}
+
 TEST_F(BattleRoyaleTest, AChestThatWasOpenedOnTwoPhonesIsPaidOnce) {
     const auto copy = [this] {
         persistence::CloudUserSettings now;
