@@ -56,10 +56,12 @@ static void MergeSeen(BattleRoyaleInstanceCustomData& merged, const BattleRoyale
                                       &Seen::HasSeenMainViewInCurrentSprint})
             seen.*inSprint |= shown.*inSprint;
     }
-    const bool isNewThere =
-        !last || newest.GameCustomData.ShouldShowCooldownPlacement != last->GameCustomData.ShouldShowCooldownPlacement;
-    if (!isNewThere && here.CurrentAttempt == merged.CurrentAttempt)
-        seen.ShouldShowCooldownPlacement = here.GameCustomData.ShouldShowCooldownPlacement;
+    if (!last || here.CurrentAttempt != merged.CurrentAttempt) return;
+    const Seen &mine = here.GameCustomData, &before = last->GameCustomData;
+    if (newest.GameCustomData.ShouldShowCooldownPlacement == before.ShouldShowCooldownPlacement)
+        seen.ShouldShowCooldownPlacement = mine.ShouldShowCooldownPlacement;
+    if (newest.GameCustomData.LastLevelSessionId == before.LastLevelSessionId)
+        seen.LastLevelSessionId = mine.LastLevelSessionId;
 }
 
 // The race goes on where he has come further. Where he has not played since both agreed, it gives way.

@@ -40,6 +40,8 @@ void BattleRoyaleSystem::Open(const levelplay::LevelSessionRunner& session) {
 
 void BattleRoyaleSystem::Decide(const levelplay::LevelResult& level) {
     if (!config->FeatureEnabled || !counts || !IsLevelValid(level.LevelType, level.PlayFlowContextIdentifier)) return;
+    // A start tells of one in which the game was closed. By then he may have raced on with his other phone.
+    if (level.WasClosed && level.LevelSessionId != race.Data().GameCustomData.LastLevelSessionId) return;
     if (auto step = race.Resolve(level.IsWon())) screens.LevelDecided(std::move(*step));
 }
 

@@ -537,6 +537,25 @@ TEST_F(BattleRoyaleTest, LevelsCountThatBeginDuringASprint) {
     game.Play("until LevelStartView\nwait 1\ntap LevelStartView(Clone)/panel/close\ngone LevelStartView");
 }
 
+// The next start tells of it. He has lost his place, unless he has raced on with his other phone since.
+TEST_F(BattleRoyaleTest, WhoClosesTheGameInALevelHasLostIt) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(38);
+    game.ShowMap();
+    ASSERT_TRUE(race->StartSprint());
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("tap LevelStartView(Clone)/panel/play\nuntil GameView\nwait 4\nmove\nwait 2");
+    const auto closed = game.storage.texts;
+    race->Shown()->LastLevelSessionId = "on his other phone";
+    race->Save();
+    game.Frames(1);
+    const auto racedOn = game.storage.texts;
+    for (auto& [saved, state] : {std::pair(closed, State::Failed), {racedOn, State::InProgress}}) {
+        game.Kill(saved);
+        Begin();
+        EXPECT_EQ(race->GetState(), state);
+    }
+}
+
 TEST_F(BattleRoyaleTest, WhoLeavesALevelIsWarnedOnlyIfItCosts) {
     int warnings = 0;
     const On told{game.Get<analytics::Analytics>().EventLogged,
@@ -663,7 +682,9 @@ TEST(BattleRoyaleMergeTest, WhatHasComeUpOnOnePhoneIsDoneWithOnBoth) {
         Seen& seen = (isSeenHere ? here : there).GameCustomData;
         seen.InvitationPlacementShown = seen.CancelCooldownPlacementShown = true;
         seen.ShouldShowCooldownPlacement = true;  // his rest is over
+        seen.LastLevelSessionId = "latest";
         here.MergeFromOther(there, &last);
+        EXPECT_EQ(here.GameCustomData.LastLevelSessionId, "latest");
         EXPECT_TRUE(here.GameCustomData.InvitationPlacementShown);
         EXPECT_TRUE(here.GameCustomData.CancelCooldownPlacementShown);
         EXPECT_TRUE(here.GameCustomData.ShouldShowCooldownPlacement);
