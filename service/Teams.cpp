@@ -269,22 +269,32 @@ TeamDTO Teams::Describe(const Team& team, int64_t now, bool withMembers) const {
 
 // ---- Founding and leading one ----
 
-static bool IsNameLetter(char16_t letter) {
-    if (letter < 128)
-        return std::isalnum(static_cast<int>(letter)) || std::string_view(" '-&.!").contains(static_cast<char>(letter));
-    return (letter >= 0xC0 && letter < 0x2000) || (letter >= 0x3040 && letter < 0xD7B0);  // letters, no signs
+// Many phones write by themselves the apostrophe of "Ann’s", and Japanese ones wide signs.
+static char16_t PlainSign(char16_t sign) {
+    constexpr std::u16string_view written = u"‘’　！＆", plain = u"'' !&";
+    const size_t at = written.find(sign);
+    return at == written.npos ? sign : plain[at];
 }
 
-static void Check(TeamSettingsDTO& wanted, const Json& rules) {
+static bool IsNameLetter(char16_t written) {
+    const char16_t letter = PlainSign(written);
+    if (letter < 128)
+        return std::isalnum(static_cast<int>(letter)) || std::string_view(" '-&.!").contains(static_cast<char>(letter));
+    return (letter >= 0xC0 && letter < 0x2000) || letter == u'々' || (letter >= 0x3040 && letter < 0xD7B0);
+}
+
+// A team keeps the name that it has, whatever the rules have become: its owner can't change that.
+static void Check(TeamSettingsDTO& wanted, const Json& rules, const std::string& nameBefore = {}) {
     const int64_t shortestName = std::max<int64_t>(rules["Minimum Team Name Length"].Int(3), 1);
     constexpr size_t longestName = 24, longestDescription = 120, longestBanner = 40;
     wanted.Name = foundation::Trim(wanted.Name);
     wanted.Description = engine::FirstCharacters(foundation::Trim(wanted.Description), longestDescription);
     const auto letters = engine::ToUtf16(wanted.Name);
-    if (std::cmp_less(letters.size(), shortestName) || letters.size() > longestName ||
-        !std::ranges::all_of(letters, IsNameLetter))
+    const bool isNew = nameBefore.empty() || wanted.Name != nameBefore;
+    if (isNew && (std::cmp_less(letters.size(), shortestName) || letters.size() > longestName ||
+                  !std::ranges::all_of(letters, IsNameLetter)))
         throw Refusal(ReturnCode::InvalidOrMissingDataInBody, "This can't be a name");
-    if (SeemsToBeTheTeam(wanted.Name)) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
+    if (isNew && SeemsToBeTheTeam(wanted.Name)) throw Refusal(ReturnCode::ValidationError, "This name is forbidden");
     if (wanted.Banner.empty() || wanted.Banner.size() > longestBanner)
         throw Refusal(ReturnCode::ValidationError, "Which banner?");
     wanted.RequiredLevel = std::clamp(wanted.RequiredLevel, 0, NumberOfLevels());
@@ -303,7 +313,7 @@ void Teams::AddEndpoints() {
     service.On(UpdateTeam, [this](Asked& asked, const CreateTeamParameters& wanted) {
         const Team team = Owned(OwnProfile(service, asked).Id);
         TeamSettingsDTO settings = wanted.Team;
-        Check(settings, Configured("Teams"));
+        Check(settings, Configured("Teams"), team.name);
         service.records.NoteChange("Team", team.id);
         file.Do("UPDATE team SET name = ?, description = ?, banner = ?, isClosed = ?, level = ? WHERE id = ?",
                 settings.Name, settings.Description, settings.Banner, settings.Type == "closed", settings.RequiredLevel,
@@ -524,7 +534,7 @@ const std::vector<Teams::Ranked>& Teams::Ranking(int64_t now) {
 // Turkish has two letters i, and only one of them has a dot as a capital: all four are the same here.
 static std::u16string AsSearched(std::string_view name) {
     auto letters = engine::ToUtf16(foundation::Trim(name));
-    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(letter);
+    for (char16_t& letter : letters) letter = letter == u'ı' ? u'i' : engine::ToLower(PlainSign(letter));
     return letters;
 }
 

@@ -61,6 +61,10 @@ TEST_F(TeamsTest, ATeamIsFoundHoweverAPhoneWritesItsName) {
     can->Call(CreateTeam, {{.Name = "Isırgan ŞEKERİ Сад", .Banner = "Bee"}});
     for (const char* words : {"ısır", "ISIRGAN", "şeker", "ŞEKERI", "şekeri", "сад"})
         EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
+    auto dan = Player("Dan");
+    dan->Call(CreateTeam, {{.Name = "Dan’s 佐々木！", .Banner = "Bee"}});
+    for (const char* words : {"dan's", "DAN’S", "木!"})
+        EXPECT_EQ(ann->Call(SearchTeam, {{.Name = words}}).result.Teams.size(), 1u) << words;
 }
 
 TEST_F(TeamsTest, ACardSaysWhatTheListSaid) {
@@ -365,6 +369,8 @@ TEST_F(TeamsTest, NamesOfTeamsAreNames) {
     service->Configure("Teams", Json::Object{{"Minimum Team Name Length", 2}});
     EXPECT_TRUE(ann->Call(UpdateTeam, {{.Name = "花園", .Banner = "Bee"}}).WasSuccessful());
     EXPECT_FALSE(ann->Call(UpdateTeam, {{.Name = "花", .Banner = "Bee"}}).WasSuccessful());
+    service->Configure("Teams", Json::Object{{"Minimum Team Name Length", 5}});
+    EXPECT_TRUE(ann->Call(UpdateTeam, {{.Name = "花園", .Type = "closed", .Banner = "Bee"}}).WasSuccessful());
 }
 
 TEST_F(TeamsTest, LivesAreAskedForOnceAndGivenOnceAndTakenOnce) {
