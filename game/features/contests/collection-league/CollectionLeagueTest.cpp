@@ -282,6 +282,19 @@ TEST(LeagueDataTest, TwoPhonesAddUp) {
     EXPECT_TRUE(fresh.HasClaimedQualifyingReward);
 }
 
+TEST_F(CollectionLeagueTest, AGiftThatBothPhonesHaveGivenIsTakenBackAlsoAfterItsEnd) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings before, there;
+    settings.UserSettingsToHashTable(before.Private, before.Public);
+    Mine().ClaimQualificationRewards();
+    Mine().event.End();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);  // the other phone did the same
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount(InventoryItem::BoosterRocket), 1);
+}
+
 TEST_F(CollectionLeagueTest, AGiftThatBothPhonesHaveGivenIsTakenBackOnce) {
     auto& inventory = game.Get<InventoryService>();
     ASSERT_TRUE(Mine().event.Begin());

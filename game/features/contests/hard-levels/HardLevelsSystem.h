@@ -49,6 +49,7 @@ struct HardLevelsSystem : composition::SystemComposer {
              [this](const HardLevelsEvent::Ended& over) {
                  const auto& rewards = over.meta.HardLevelRushRewards;
                  presents.GiveRest(rewards, TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed));
+                 presents.TakeBack(needs.inventory, rewards, over.data.PaidTwice);
              },
          .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
 

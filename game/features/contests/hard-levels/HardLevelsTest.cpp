@@ -9,6 +9,7 @@
 #include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/MovesAdjustment.h"
 #include "game/levelplay/StartView.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
 
@@ -250,6 +251,18 @@ TEST_F(HardLevelsTest, PresentsAreGivenOnceAndTheLastOneEndsIt) {
     }
     game.Play("tap HardLevelsCompletedPopup(Clone)/panel/ok\ngone HardLevelsCompletedPopup\nwait 1");
     EXPECT_FALSE(feature->event.Data());
+    EXPECT_EQ(Rockets(), 11);
+}
+
+TEST_F(HardLevelsTest, ATrailThatWasWonOnTwoPhonesIsPaidOnce) {
+    ASSERT_TRUE(feature->event.Begin());
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings before, there;
+    settings.UserSettingsToHashTable(before.Private, before.Public);
+    for (int level = 0; level < 2; ++level) Decide(LevelEndState::Completed);
+    feature->event.End();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);
     EXPECT_EQ(Rockets(), 11);
 }
 

@@ -95,6 +95,7 @@ LeagueEvent::Options League::EventOptions() {
             .enabled = [this] { return Config().FeatureEnabled; },
             .conditions = std::move(conditions),
             .begun = options.begun,
+            .ended = [this](auto& over) { TakeBackWhatCameTwice(over.data, over.meta); },
             .upgrade =
                 [this](Json meta, int from) {
                     return from >= options.oldestMetaVersion ? std::optional(std::move(meta)) : std::nullopt;
@@ -110,7 +111,11 @@ League::League(const LeagueServices& services, Options given)
               latest.reset();
               refusedScore = 0;
           }
-          if (event.Data()) TakeBackWhatCameTwice();
+          if (!event.Data()) return;
+          TakeBackWhatCameTwice(*event.Data(), *event.Meta());
+          if (QualifyingGoal() > 0)
+              event.Data()->QualifyingGoalProgress = std::min(event.Data()->QualifyingGoalProgress, QualifyingGoal());
+          event.Save();
       }) {}
 
 // ---- Taking part ----
@@ -159,16 +164,13 @@ RewardGiver::Granted League::ClaimQualificationRewards() {
 }
 
 // Two phones may have been paid for the same, and both have gone all the way into it.
-void League::TakeBackWhatCameTwice() {
-    auto& data = *event.Data();
+void League::TakeBackWhatCameTwice(LeagueInstanceCustomData& data, const LeagueMetaData& meta) {
     if (std::exchange(data.QualificationPaidTwice, false))
         TakeBack(needs.inventory, Config().QualificationRewards, options.name + "QualifyingReward");
-    const auto goals = GroupGoals();
+    const auto goals = GroupGoalsOf(meta);
     for (const int goal : std::exchange(data.GroupGoalsPaidTwice, {}))
         if (goal < std::ssize(goals))
             TakeBack(needs.inventory, goals[static_cast<size_t>(goal)].Rewards, options.name + "GroupGoal");
-    if (QualifyingGoal() > 0) data.QualifyingGoalProgress = std::min(data.QualifyingGoalProgress, QualifyingGoal());
-    event.Save();
 }
 
 // ---- The list ----
@@ -362,8 +364,11 @@ LeagueSegment League::SegmentOf(int rank) const { return Tiers().GetSegmentForRa
 TournamentRewards League::Rewards() const { return Tiers().Rewards(); }
 
 std::vector<TournamentGroupGoalConfig> League::GroupGoals() const {
-    if (!event.Data() || !event.Meta()->EnableGroupGoals) return {};
-    return SortedGoals(OwnOrCommon(event.Meta()->GroupGoals, Config().GroupGoals));
+    return event.Data() ? GroupGoalsOf(*event.Meta()) : std::vector<TournamentGroupGoalConfig>();
+}
+std::vector<TournamentGroupGoalConfig> League::GroupGoalsOf(const LeagueMetaData& meta) const {
+    if (!meta.EnableGroupGoals) return {};
+    return SortedGoals(OwnOrCommon(meta.GroupGoals, Config().GroupGoals));
 }
 
 LeagueGift League::Give(const std::vector<ItemAmount>& items, const std::string& tag, GiftRewardTier tier) const {

@@ -286,7 +286,8 @@ private:
     Routine<backend::Reply<Result>> Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                         Parameters parameters,
                                         backend::Priority priority = backend::Priority::Interactive);
-    void TakeBackWhatCameTwice();
+    std::vector<TournamentGroupGoalConfig> GroupGoalsOf(const LeagueMetaData& meta) const;
+    void TakeBackWhatCameTwice(LeagueInstanceCustomData& data, const LeagueMetaData& meta);
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();

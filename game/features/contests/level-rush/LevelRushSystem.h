@@ -52,6 +52,7 @@ struct LevelRushSystem : composition::SystemComposer {
                  const auto rewards = RewardsOf(over.meta);
                  const auto track = TrackOf(rewards, over.data.Progress, over.data.LatestRewardClaimed);
                  presents.GiveRest(rewards, track);
+                 presents.TakeBack(needs.inventory, rewards, over.data.PaidTwice);
                  if (over.reason == EndReason::Time && !track.AreAllTaken())
                      event.Always().PotsAtEnd = over.data.Progress;
              },

@@ -141,6 +141,19 @@ TEST_F(LevelRushTest, APresentThatBothPhonesHaveGivenIsTakenBackOnce) {
     }
 }
 
+TEST_F(LevelRushTest, APresentThatBothPhonesHaveGivenIsTakenBackAlsoAfterItsEnd) {
+    Schedule();
+    ComeToMap();
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings before, there;
+    settings.UserSettingsToHashTable(before.Private, before.Public);
+    Win();
+    rush->event.End();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);  // the other phone did the same
+    EXPECT_EQ(Rockets(), 1);
+}
+
 TEST_F(LevelRushTest, ATapOnThePresentBeforeALevelTellsWhatIsInIt) {
     Schedule();
     game.ShowMap();

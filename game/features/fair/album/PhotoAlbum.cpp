@@ -33,7 +33,9 @@ PhotoAlbum::PhotoAlbum(persistence::UserSettings& settings, economy::InventorySe
       inventory(inventory),
       fair(std::move(fair)),
       definitions(ReadDefinitions()),
-      synced(settings.SettingsSynced, [this] { TakeBackWhatWasClaimedTwice(); }) {}
+      synced(settings.SettingsSynced, [this] {
+          if (const auto now = this->fair()) TakeBackWhatWasClaimedTwice(*now);
+      }) {}
 
 // ---- Steps ----
 
@@ -156,21 +158,21 @@ std::optional<ItemAmount> PhotoAlbum::Claim(const AlbumOfFair& now, int step) {
 
 std::vector<ItemAmount> PhotoAlbum::ClaimAll(const AlbumOfFair& ending) {
     CollectPhotos(ending);
+    TakeBackWhatWasClaimedTwice(ending);
     std::vector<ItemAmount> gifts;
     for (int step : Track(ending).Waiting())
         if (auto gift = Claim(ending, step)) gifts.push_back(*gift);
     return ItemAmount::GetMergedItems(gifts);
 }
 
-void PhotoAlbum::TakeBackWhatWasClaimedTwice() {
-    const auto now = fair();
-    if (!now || now->data.ClaimedTwice.empty()) return;
-    for (int step = 0; step < Track(*now).Count(); ++step) {
-        const Stage stage = StageAt(*now, step);
-        if (stage.GivesPhoto() || !Contains(now->data.ClaimedTwice, KeyOf(stage))) continue;
+void PhotoAlbum::TakeBackWhatWasClaimedTwice(const AlbumOfFair& now) {
+    if (now.data.ClaimedTwice.empty()) return;
+    for (int step = 0; step < Track(now).Count(); ++step) {
+        const Stage stage = StageAt(now, step);
+        if (stage.GivesPhoto() || !Contains(now.data.ClaimedTwice, KeyOf(stage))) continue;
         TakeBack(inventory, {stage.Gift}, "PhotoAlbumInventoryRewards");
     }
-    now->data.ClaimedTwice.clear();
+    now.data.ClaimedTwice.clear();
     state.Save();
 }
 

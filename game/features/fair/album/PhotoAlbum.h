@@ -166,7 +166,7 @@ private:
     AlbumPhoto Find(const std::string& album, const std::string& photo) const;
     Stage StageAt(const AlbumOfFair& now, int step) const;
     RewardTrack Track(const AlbumOfFair& now) const;
-    void TakeBackWhatWasClaimedTwice();
+    void TakeBackWhatWasClaimedTwice(const AlbumOfFair& now);
     void CollectPhotos(const AlbumOfFair& now);
     std::optional<ItemAmount> Claim(const AlbumOfFair& now, int step);
     enum class Tells { No, Yes };

@@ -26,6 +26,7 @@
 #include "game/liveops/FeatureManager.h"
 #include "game/map/PropsModel.h"
 #include "game/mergeboard/Headless.h"
+#include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 #include "game/tutorials/Tutorials.h"
 #include "game/ui/Button.h"
@@ -197,6 +198,21 @@ TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {
     EXPECT_EQ(told, (std::map<std::string, int>{{"PhotoAlbumInventoryRewards", gifts},
                                                 {"MergeEnergyConversion", forEnergy}}));
     EXPECT_TRUE(feature->album.Has({"GardenFair", "TeaForAll", "TeaTime"}));
+}
+
+TEST_F(MergeBoardEventTest, GiftsOfAFairThatHasEndedOnTwoPhonesAreGivenOnce) {
+    Schedule();
+    game.ShowMap();
+    SkipStory();
+    const int coins = Inventory().Coins();
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings before, there;
+    settings.UserSettingsToHashTable(before.Private, before.Public);
+    Inventory().Add(InventoryItem::PhotoAlbumCurrency, 5, "Gift");
+    feature->fair.End();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);  // neither has had a line since
+    EXPECT_EQ(Inventory().Coins(), coins + 7);
 }
 
 TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsSeenRightAfterTheEnd) {
