@@ -119,8 +119,9 @@ bool PhotoAlbum::AreAllPhotosWon() const {
 }
 
 int PhotoAlbum::GetExcess() const {
-    int excess = 0;
-    for (auto& stage : Stages()) excess = stage.IsReached ? Film() - stage.Film : excess;
+    const auto stages = Stages();
+    int excess = stages.empty() ? 0 : Film();
+    for (auto& stage : stages) excess = stage.IsReached ? Film() - stage.Film : excess;
     return excess;
 }
 

@@ -34,6 +34,9 @@ protected:
 };
 
 TEST_F(PhotoAlbumTest, FilmBringsPhotosByItselfAndGiftsToWhoTakesThem) {
+    film = 9;
+    EXPECT_EQ(album.GetExcess(), 9) << "also before the first step";
+
     std::vector<std::string> won;
     On claimed{album.PhotoClaimed, [&](const AlbumPhoto& photo) { won.push_back(photo.GroupId + "/" + photo.Id); }};
     film = 45;
