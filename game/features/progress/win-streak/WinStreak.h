@@ -10,6 +10,7 @@
 #include "game/levelplay/AroundLevel.h"
 #include "game/levelplay/LevelResult.h"
 #include "game/levelplay/PlayLevel.h"
+#include "game/liveops/ComesUp.h"
 #include "game/liveops/Placements.h"
 
 namespace levelplay {
@@ -86,7 +87,7 @@ struct WinStreak : composition::SystemComposer {
 
     bool IsLevelReached() const { return needs.levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired; }
     bool IsEnabled() const { return config->FeatureEnabled && !config->Tiers.empty(); }
-    bool IsActive() const { return IsEnabled() && IsLevelReached() && state->HasSeenInfoView; }
+    bool IsActive() const { return IsEnabled() && IsLevelReached() && (state->HasSeenInfoView || !comesUp); }
     std::vector<ItemAmount> CurrentRewards() const { return config->RewardsAtTier(state->CurrentTier); }
 
     On decided{needs.results.LevelDecided, [this](const levelplay::LevelResult& level) { Count(level); }};
@@ -115,6 +116,7 @@ struct WinStreak : composition::SystemComposer {
 
     NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,
                        [this](auto& views) { return Introduce(views); }};
+    const bool comesUp = ComesUpOnMap(needs.placements, "WinStreakInfoView");  // else he finds out by its button
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "WinStreakInfoButton",

@@ -124,5 +124,13 @@ TEST_F(WinStreakTest, ItIntroducesItselfOnce) {
         << "he is beyond the last tier, and has what it gives";
 }
 
+TEST_F(WinStreakTest, WinsCountAlsoWhereTheServiceLeavesItsIntroductionOut) {
+    game.Away(1);
+    game.Configure(R"({"Placements": {"MapIdle": {"Unskippable": [{"ID": "Lesson", "Enabled": true}]}}})");
+    Start();
+    Decide(LevelEndState::Completed);
+    EXPECT_EQ(streak->state->CurrentTier, 1);
+}
+
 }  // namespace
 }  // namespace features::win_streak
