@@ -278,12 +278,14 @@ bool SeasonPass::IsProduct(const std::string& id) const {
            id == Product::FullIdentifier(meta->ExtraStages.ExtraStagesIAPIdentifier);
 }
 
-void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto&) {
+void SeasonPass::GiveItems(const std::vector<GameItem>& items, const PurchaseInfoDto& info) {
+    const bool isFromStore = !info.SessionId.empty();
     for (auto& item : items) {
         if (IsPoints(item)) {
             AddPoints(item.Amount);
         } else if (IsItemSupported(item)) {
             GiveTicket();
+            if (isFromStore) TicketBought.Raise();
         }
     }
 }

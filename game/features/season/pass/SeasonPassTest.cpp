@@ -562,6 +562,7 @@ TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
     game.Await<SeasonPassBuyPassView>().OnBuy.Raise();
     game.Seconds(100);
     ASSERT_TRUE(season->HasTicket());
+    EXPECT_TRUE(game.Get<analytics::Analytics>().Last("seasonPassPurchased")) << "it is sold all the same";
     const auto bought = game.Get<store::Store>().records.Completed();
     ASSERT_EQ(bought.size(), 1);
     EXPECT_TRUE(BoughtItems::InInventory(bought[0].GameItems).empty());

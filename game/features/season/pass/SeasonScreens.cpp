@@ -21,7 +21,8 @@ SeasonScreens::SeasonScreens(Services given)
       season(given.season),
       seen(given.storage, "SeasonPass", "SeasonPassMainViewProgress"),
       ticket(given.storage, "SeasonPass", "SeasonPassMainViewPurchasedReward"),
-      ticketGiven(season.TicketGiven, [this] { ticket.Save({true, services.lives.LifeRegenerationMaxCount()}); }) {}
+      ticketGiven(season.TicketGiven, [this] { ticket.Save({true, services.lives.LifeRegenerationMaxCount()}); }),
+      ticketBought(season.TicketBought, [this] { services.reports.TicketBought(askedAt); }) {}
 
 // ---- What he has seen ----
 
@@ -508,8 +509,8 @@ Routine<> SeasonScreens::Buy(bool withStages, std::string where) {
     // Each season may sell another one: statistics tell which it was.
     bought->Rewards.push_back(
         {InventoryItem::SeasonPassTicket, store::InAppProductCorvaneInfo::FullIdentifier(bought->IAPIdentifier), 1});
-    const auto result = co_await services.shop.Purchase(bought, withStages ? "SeasonPassExtraStages" : "SeasonPass");
-    if (result.Success) services.reports.TicketBought(where);
+    askedAt = std::move(where);
+    co_await services.shop.Purchase(bought, withStages ? "SeasonPassExtraStages" : "SeasonPass");
 }
 
 // ---- The others ----

@@ -112,7 +112,8 @@ private:
     const persistence::DeviceRecord<SeasonPassMainViewProgressData> seen;
     const persistence::DeviceRecord<SeasonPassPendingPurchaseData> ticket;
     Fiber purchase{FiberBucket::Update}, info{FiberBucket::Update};
-    On ticketGiven;
+    On ticketGiven, ticketBought;
+    std::string askedAt = "Main";   // where he was when he bought the latest one
     std::weak_ptr<void> unpacking;  // who has the screen for several things that he has taken, or for an animal
     int purchases = 0;
 };
