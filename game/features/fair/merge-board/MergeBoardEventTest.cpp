@@ -2,6 +2,7 @@
 #include "engine/base/Durations.h"
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
+#include "engine/device/Simulators.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
@@ -676,9 +677,11 @@ TEST_F(MergeBoardEventTest, EachVisitIsToldOnce) {
         }
         EXPECT_NE(last("SessionStatus"), status);
         if (status == std::string("COMPLETED")) {
+            engine::LockPhone(30'000);
             view->CloseClicked();
             game.Seconds(2);
             EXPECT_EQ(last("MergeCount"), 1);
+            EXPECT_LT(last("SecondsPlayed").Int(), 60) << "all night the phone lay there";
             view = &ComeBack();
         } else {
             game.Seconds(1);

@@ -66,7 +66,7 @@ void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
     visit = {};
     visit.MergeFeatureInstanceId = fair.Id();
     visit.MergeLevelSessionId = engine::NewUuid();
-    start = engine::DateTime::UtcNow();
+    start = engine::Clock::Time();
     energy = inventory.GetAmount(InventoryItem::MergeBoardEnergy);
     toldFilm = album.Film();
 
@@ -100,7 +100,7 @@ void MergeStatistics::Start(MergeGame& played, AlsoGiven ordersAlsoGive) {
 
 void MergeStatistics::Count() {
     const Board& board = game->GetBoard();
-    visit.SecondsPlayed = static_cast<int>(engine::DateTime::UtcNow() - start);
+    visit.SecondsPlayed = static_cast<int>(engine::Clock::Time() - start);
     visit.EmptyTilesLeft = 0;
     for (Coord at : board.Cells()) visit.EmptyTilesLeft += board.Get(at) && board.Get(at)->Is(PieceRole::Empty);
 }

@@ -112,7 +112,7 @@ private:
     mergeboard::MergeGame* game = nullptr;
     AlsoGiven alsoGiven;
     MergeLevelEnded visit;
-    engine::DateTime start;
+    double start = 0;  // in game time: he may put the phone away over night
     int energy = 0, toldFilm = 0;
     std::vector<On> subscriptions;
     Fiber keeping;
