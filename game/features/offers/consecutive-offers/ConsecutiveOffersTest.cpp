@@ -132,6 +132,23 @@ TEST_F(ChainInGameTest, ThePrizeComesWithTheLastGoodsAlsoIfTheyArePaidLaterThanT
     game.Await<FinalPrizeView>();
 }
 
+TEST_F(ChainInGameTest, WhoPaysLaterForWhatHasBecomeTheLastOneIsNotAskedToPayTwice) {
+    game.Schedule({Offer("chain")});
+    game.ShowMap();
+    game.Await<ConsecutiveOfferView>();
+    billing.Script("purchase", {.answer = "later"});
+    game.Play("wait 1\ntap offer1/buy\nwait 3");
+    game.Await<views::BasicDialogView>().Button0Clicked();
+    game.Seconds(1);
+    billing.Script("purchase", {.answer = "paid"});
+    game.Play("tap offer2/buy\nuntil BasicRewardView\ndismiss BasicRewardView\nwait 1\ntap offer1/buy\nwait 3");
+    EXPECT_EQ(Amount("BoosterBomb"), 1) << "the prize comes with it by now, and it is the same offer";
+    game.Await<views::BasicDialogView>().Button0Clicked();
+    game.Seconds(60);
+    EXPECT_EQ(Amount("BoosterBomb"), 2);
+    EXPECT_EQ(Amount("Fox"), 1);
+}
+
 TEST_F(ChainInGameTest, WhoIsHelpedPastTheLastOfferHasThePrize) {
     game.Schedule({Offer("chain", R"([{"identifier": "Fox"}])", false)});
     game.Get<ConsecutiveOffers>().EndAndBegin();

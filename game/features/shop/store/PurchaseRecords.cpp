@@ -70,7 +70,8 @@ bool PurchaseRecords::RefuseAllBut(const std::set<std::string>& products) {
 bool PurchaseRecords::IsOnItsWay(const std::vector<GameItem>& items) const {
     constexpr int64_t longestWait = oneDay;
     return std::ranges::any_of(pending.value.IapPurchases, [&](auto& one) {
-        return std::abs(Now() - one.PaidLaterSince) < longestWait && one.GameItems == items;
+        return std::abs(Now() - one.PaidLaterSince) < longestWait && !one.GameItems.empty() && !items.empty() &&
+               one.GameItems.back() == items.back();
     });
 }
 

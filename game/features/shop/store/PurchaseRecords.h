@@ -47,7 +47,8 @@ public:
     void PaysLater(const std::string& session, bool isOrdered);
     // Those whose order is gone, since the store has orders of these products only; true if there are any.
     bool RefuseAllBut(const std::set<std::string>& products);
-    // A payment that has yet to be made will bring these. Nobody waits for one longer than a day.
+    // A payment that has yet to be made will bring these. What is sold once is known by its last item: the others may have
+    // changed, such as a prize that comes with it by now. Nobody waits for one longer than a day.
     bool IsOnItsWay(const std::vector<GameItem>& items) const;
     // It seems that he has not paid. The store may still know better: the latest of each product is kept.
     void Fail(const std::string& session);
