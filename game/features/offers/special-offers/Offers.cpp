@@ -338,7 +338,10 @@ GameItem Offers::NoteFor(const Sale& sale) const {
 }
 
 void Offers::Sell(Sale sale) {
-    if (selling.IsTerminated() && IsOn(sale.offer)) selling.Start(Pay(std::move(sale)));
+    if (!selling.IsTerminated() || !IsOn(sale.offer)) return;
+    // Once he has them, another booster would be meant by "any", and coins by an animal.
+    for (auto& reward : sale.rewards) reward = services.needs.inventory.WhatHeGets(reward);
+    selling.Start(Pay(std::move(sale)));
 }
 
 Routine<> Offers::Pay(Sale wanted) {
@@ -374,8 +377,10 @@ void Offers::TakeNote(const std::string& note) {
     const std::string id = note.substr(0, end), part = end == note.npos ? "" : note.substr(end + beforePart.size());
     auto sale = IsOn(id) ? SaleOf(id, part) : std::nullopt;
     if (!sale) return;  // it is over: he has his goods all the same
+    const bool isAwaited = underWay && underWay->offer == id && underWay->part == part;
+    if (isAwaited) *sale = *underWay;  // the service may have changed it meanwhile
     auto event = About<SpecialOfferBuyPurchasedEvent>(*sale);
-    event.DeferredPurchase = sale->isLate = !underWay || underWay->offer != id || underWay->part != part;
+    event.DeferredPurchase = sale->isLate = !isAwaited;
     services.needs.analytics.LogEvent(event);
     if (!sale->isLate) notShownYet = services.needs.visualInventory.HoldBack(sale->rewards);
     const bool isSoldOut = CountSale(id, part);

@@ -112,7 +112,8 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     Handle<SpecialOfferView> view = &made;
     const bool hasWayOut = live.Meta(id)->Overview.ShowDismissButton;
     const std::string name = made.title->text, words = AlsoBrings ? AlsoBrings(AnalyticsIdOf(id)) : "";
-    bool hasBought = false, hasTried = false, wasLate = false;
+    std::optional<Sale> bought;
+    bool hasTried = false;
     std::shared_ptr<void> counters;  // wait for what he has bought
     const auto close = [&] {
         if (view && !view->IsClosing()) view->Close();
@@ -125,10 +126,9 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
     On priced{services.PricesTold(), [&, offer = live.Meta(id)] {
                   if (view) ShowPrices(*view, *offer);
               }};
-    On sold{Sold, [&](const Sale& bought) {
-                if (bought.offer != id) return;
-                hasBought = true;
-                wasLate = bought.isLate;
+    On sold{Sold, [&](const Sale& latest) {
+                if (latest.offer != id) return;
+                bought = latest;
                 counters = std::move(notShownYet);
                 close();
             }};
@@ -137,11 +137,11 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
                    if (IsOn(id) && view) view->purchasesLeft->SetText(std::to_string(live.Data(id)->PurchasesLeft));
                }};
     co_await views.ShowViewAndWait(made);
-    if (hasBought && !wasLate) {
-        co_await services.needs.bought.Show(sale.rewards);
+    if (bought && !bought->isLate) {
+        co_await services.needs.bought.Show(bought->rewards);
         if (!words.empty()) co_await views::Tell(views, name, words);
     }
-    co_return hasBought;
+    co_return bought.has_value();
 }
 
 }  // namespace features::offers

@@ -5,6 +5,7 @@
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -85,6 +86,16 @@ TEST_F(SpecialOffersTest, ComesUpOnTheMapAndIsBoughtForCoins) {
     EXPECT_EQ(game.Get<InventoryService>().Coins(), 30);
     EXPECT_EQ(Bombs(), 5);
     EXPECT_TRUE(game.Get<SpecialOffers>().Shown().empty());
+}
+
+TEST_F(SpecialOffersTest, OfAnyBoosterHeIsShownTheOneThatHeGets) {
+    game.Get<InventoryService>().Add("Coin", 100, {});
+    game.Schedule({Offer("a", R"({"Rewards": {"reward": [{"Type": "BoosterSlot1Wildcard", "Amount": 2}]}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    game.Play("until SpecialOfferView_Autumn\nwait 1\ntap buy\nuntil BasicRewardView\nwait 1");
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 2);
+    EXPECT_EQ(engine::Scene::FindFirst<RewardGrid>()->GetSlotItems().at(0).Item.ItemId, "BoosterRocket");
 }
 
 TEST_F(SpecialOffersTest, ComesUpNowAndThenButNotToWhoHasClosedItTwiceOnADay) {
