@@ -149,13 +149,15 @@ std::string ConsecutiveOffers::ProblemOfPrize(const std::string& id, const Conse
         return prizes.Find(promised) ? "" : fmt::format("No prize asset {} available", promised);
     const auto& all = chain.Template.Prize.FinalPrizes;
     if (all.empty()) return fmt::format("No prize configured for template with final prize. Template=({})", name);
-    std::string unknown, owned;
+    std::string unknown, onItsWay, owned;
     for (auto& one : all) {
         const auto prize = prizes.Find(one.Identifier);
-        if (!prize || prize->isOwned) (prize ? owned : unknown) += " " + one.Identifier;
+        const bool isKnown = prize || services.needs.inventory.DoesItemExist(one.Identifier);
+        if (!prize || prize->isOwned) (prize ? owned : isKnown ? onItsWay : unknown) += " " + one.Identifier;
     }
     if (!unknown.empty())
         return fmt::format("No compatible final prize or miss configured. Configured=({})", unknown.substr(1));
+    if (!onItsWay.empty()) return fmt::format("No prize asset {} available", onItsWay.substr(1));
     if (all.size() == 1) return fmt::format("Final prize is already unlocked. Prize=({})", owned.substr(1));
     return fmt::format("No prize available in pool for template. Template=({})", name);
 }

@@ -258,6 +258,10 @@ TEST_F(ChainInGameTest, TheConsoleSaysWhatIsWrongWithAPrize) {
         const std::string said = game.Get<ConsecutiveOffersSystemBuilder>().live.missing();
         EXPECT_TRUE(said.contains(problem)) << said;
     }
+    haveFiguresCome = false;
+    game.Schedule({Offer("chain")});
+    const std::string said = game.Get<ConsecutiveOffersSystemBuilder>().live.missing();
+    EXPECT_TRUE(said.contains("No prize asset Fox available")) << said;
 }
 
 TEST_F(ChainInGameTest, OneThatWasWrittenForOlderGamesIsThereToo) {
@@ -293,6 +297,7 @@ TEST_F(ChainInGameTest, ItCostsWhatItsButtonSaysAlsoIfTheServiceChangesThePriceM
     PlayWhileItChanges(ForCoins("TwoOffers", 2, "100"), ForCoins("TwoOffers", 2, "700"),
                        "wait 1\ntap offer1/buy\nwait 2");
     EXPECT_EQ(Amount(InventoryItem::Coin), 900);
+    EXPECT_EQ((*game.Get<analytics::Analytics>().Last("specialOfferBuyPurchased"))["CoinPrice"].Int(), 100);
 }
 
 TEST_F(ChainInGameTest, OneThatTheServiceHasSpoiltMeanwhileDoesNotOpenAgain) {
