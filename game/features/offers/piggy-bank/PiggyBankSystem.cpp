@@ -84,7 +84,11 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
                 if (!piggyBank.IsReadyToOpen()) return view->ShowClaimRequirements();
                 if (purchase.IsTerminated()) purchase.Start(Buy());
             }};
-    On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) { claim.Start(ShowClaimed(view, content)); }};
+    On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) {
+                  // What he has paid later, or the team gives him, is shown to him elsewhere.
+                  const bool isAwaited = !purchase.IsTerminated();
+                  claim.Start(ShowClaimed(view, isAwaited ? std::vector{content} : std::vector<ItemAmount>()));
+              }};
     int shown = piggyBank.Coins();
     On merged{needs.features.OnFeaturesMerged, [&] {  // his other phone may have filled it, or bought what was in it
                   const int before = std::exchange(shown, piggyBank.Coins());
@@ -98,10 +102,10 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
     co_return wantsInfo;
 }
 
-Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount content) {
+Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, std::vector<ItemAmount> coins) {
     co_await view->AnimateContentClaimed();
     if (view) view->Show(piggyBank, Price());
-    co_await needs.bought.Show(std::vector{content});
+    co_await needs.bought.Show(std::move(coins));
 }
 
 std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {

@@ -5,6 +5,7 @@
 #include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/composition/LifeCycle.h"
@@ -255,6 +256,7 @@ TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
     EXPECT_EQ(Coins(), 450);
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
+    EXPECT_FALSE(engine::Scene::Find("BasicRewardView(Clone)")) << "he would see them twice";
     EXPECT_EQ(Coins(), 900) << "who has paid gets what he has seen";
     const auto& thanks = game.Get<store::StoreSystem>().store.records.Completed().at(0).GameItems;
     EXPECT_EQ(ItemAmount::GetAmount(BoughtItems::InInventory(thanks), "Coin"), 450) << "and sees it come";
