@@ -123,8 +123,9 @@ std::string PiggyBankSystem::Price() const {
 
 // Goes on when the view is closed: he may have paid already.
 Routine<> PiggyBankSystem::Buy() {
-    piggyBank.NoteSale();
-    co_await needs.shop.Purchase(Content(), "BuyPiggyBankContent");
+    const auto content = Content();
+    if (!needs.store.records.IsOnItsWay(content->Rewards)) piggyBank.NoteSale();  // else he is only told so
+    co_await needs.shop.Purchase(content, "BuyPiggyBankContent");
 }
 
 void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {

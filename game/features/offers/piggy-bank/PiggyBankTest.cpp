@@ -254,10 +254,13 @@ TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
     }
     bank->Claim("UserSupport");  // the team has been kind
     EXPECT_EQ(Coins(), 450);
+    bank->AddCoins(300);
+    view.PurchaseClicked.Raise();  // he has forgotten
+    game.Await<views::BasicDialogView>().Button0Clicked();
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
     EXPECT_FALSE(engine::Scene::Find("BasicRewardView(Clone)")) << "he would see them twice";
-    EXPECT_EQ(Coins(), 900) << "who has paid gets what he has seen";
+    EXPECT_EQ(Coins(), 900) << "who has paid gets what he saw when he chose to pay";
     const auto& thanks = game.Get<store::StoreSystem>().store.records.Completed().at(0).GameItems;
     EXPECT_EQ(ItemAmount::GetAmount(BoughtItems::InInventory(thanks), "Coin"), 450) << "and sees it come";
 }
