@@ -22,6 +22,7 @@ const std::map<std::string, const char*> ground = {
     {"engine/base/Handle.h", "how parts refer to each other"},
     {"engine/base/Json.h", "a value in records"},
     {"engine/base/Math.h", "places, sizes, colours"},
+    {"engine/graphics/Atlas.h", "a picture, as sparks and figures hold it"},
     {"engine/graphics/Graphics.h", "what widgets are drawn with"},
     {"engine/render/Renderer.h", "the base of widgets"},
     {"engine/scene/Component.h", "the base of all components"},
