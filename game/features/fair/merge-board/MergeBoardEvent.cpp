@@ -179,6 +179,7 @@ Routine<> MergeBoardEvent::End(views::IViewPresentation& views) {
     for (auto [paid, cause] :
          {std::pair(forEnergy(amount), "MergeEnergyConversion"), {forFilm, "PhotoCurrencyConversion"}})
         if (paid > 0) granted.push_back(needs.rewards.Grant({{InventoryItem::Coin, paid}}, cause));
+    fair.Data()->CoinsForRest = coins;
     fair.End();
     if (coins > 0 && isClaimed) co_await FlyCoins(view, std::move(granted), amount, film, coins);
 }
@@ -190,6 +191,8 @@ void MergeBoardEvent::HasEnded(const Fair::Ended& over) {
     statistics.Ending = {over.id, film};
     auto gifts = album.ClaimAll({plan, film, over.data.Album});
     statistics.Ending.reset();
+    if (const int twice = std::exchange(over.data.RestPaidTwice, 0); twice > 0)
+        TakeBack(needs.inventory, {{InventoryItem::Coin, twice}}, "MergeEnergyConversion");
     if (const int given = needs.inventory.GetAmount(InventoryItem::PhotoAlbumCurrency); given > 0 && !fair.Data())
         needs.inventory.Consume(InventoryItem::PhotoAlbumCurrency, given, "PhotoCurrencyConversion");
     std::vector<ItemAmount> forEnergy;

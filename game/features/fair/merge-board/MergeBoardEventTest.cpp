@@ -154,6 +154,8 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     game.Seconds(2);
     EXPECT_TRUE(feature->button.Live());
     const int coins = Inventory().Coins();
+    persistence::CloudUserSettings before, there;
+    game.Get<persistence::UserSettings>().UserSettingsToHashTable(before.Private, before.Public);
     for (int start = 0; start < 3; ++start) {  // closed before the last word, after it, and once more
         if (start == 0) game.Away(15 * oneDay);
         if (start > 0) game.Kill();
@@ -171,6 +173,10 @@ TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
         EXPECT_EQ(feature->fair.Data() != nullptr, start == 0);
     }
     EXPECT_TRUE(feature->boards->Boards.Guids.empty());
+    auto& settings = game.Get<persistence::UserSettings>();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);
+    EXPECT_EQ(Inventory().Coins(), coins + 75) << "his other phone did the same, and neither had a line";
 }
 
 TEST_F(MergeBoardEventTest, WhatWaitsInTheAlbumIsPaidAtTheEnd) {

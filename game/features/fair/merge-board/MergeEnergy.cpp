@@ -25,6 +25,8 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     WasFreeBubbleGranted |= newest.WasFreeBubbleGranted;
     WaitsForGreeting &= newest.WaitsForGreeting;
     Album.MergeFromOther(newest.Album, last ? &last->Album : nullptr);
+    if (last && last->CoinsForRest == 0) RestPaidTwice = std::min(CoinsForRest, newest.CoinsForRest);
+    CoinsForRest = std::max(CoinsForRest, newest.CoinsForRest);
     FreeCooldownGrantedAmount = std::max(FreeCooldownGrantedAmount, newest.FreeCooldownGrantedAmount);
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
 

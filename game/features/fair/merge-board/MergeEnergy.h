@@ -121,7 +121,9 @@ struct MergeBoardInstanceCustomData : FeatureInstanceCustomData {
     KEY("wg") bool WaitsForGreeting = false;                  // who closed the game in the middle of it hears it again
     KEY("rpq") std::vector<std::string> RewardedPiecesQueue;  // waiting in the chest on the board
     KEY("album") album::PhotoAlbumFairData Album;
-    KEY("bh") int BoardHash = 0;  // of his board, so that it is known which phone's holds; 0: he has none
+    KEY("cfr") int CoinsForRest = 0;   // energy and film that were left at the end
+    KEY("rpt") int RestPaidTwice = 0;  // coins, on two phones: to be taken back once
+    KEY("bh") int BoardHash = 0;       // of his board, so that it is known which phone's holds; 0: he has none
     void MergeFromOther(const MergeBoardInstanceCustomData& newest, const MergeBoardInstanceCustomData*);
 };
 using Fair = LiveFeature<MergeBoardMetaData, MergeBoardInstanceCustomData>;
