@@ -167,6 +167,15 @@ Routine<> HelpSystem::Claim(std::string plea, Help::Claims when, Handle<PleaEntr
 
 // ---- Asking for something ----
 
+bool HelpSystem::CanAskFor(HelpKind kind) const {
+    if (IsHidden(kind)) return false;
+    if (kind == HelpKind::Lives) return true;
+    const TeamConfig& rules = *needs.access.config;
+    const auto isKnown = [this](auto& item) { return needs.inventory.DoesItemExist(item.ItemId); };
+    return rules.EnableBoostersHelpRequests && !rules.BoosterTiers.empty() &&
+           std::ranges::any_of(rules.HelpBoosters, isKnown);  // others only later versions can give
+}
+
 static void ShowGray(const Object& choice, bool isGray) {  // its pictures; the button has a look of its own
     for (auto& child : choice.Children())
         if (auto* picture = child->Get<UISprite>(); picture && !child->Get<views::AnimatedButton>())

@@ -90,12 +90,7 @@ private:
         return needs.chat.IsHidden(kind == HelpKind::Lives ? ChatMessageType::LifeRequest
                                                            : ChatMessageType::BoosterRequest);
     }
-    bool CanAskFor(HelpKind kind) const {
-        const TeamConfig& rules = *needs.access.config;
-        const bool haveBoosters =
-            rules.EnableBoostersHelpRequests && !rules.BoosterTiers.empty() && !rules.HelpBoosters.empty();
-        return !IsHidden(kind) && (kind == HelpKind::Lives || haveBoosters);
-    }
+    bool CanAskFor(HelpKind kind) const;
     void AddPleas(std::vector<ChatRow>& rows);
     void Add(std::vector<ChatRow>& rows, Plea plea);
     Routine<> Choose();

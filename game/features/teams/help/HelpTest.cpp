@@ -209,11 +209,16 @@ TEST_F(HelpTest, ASingleBoosterStandsInTheMiddle) {
 }
 
 TEST_F(HelpTest, WhoCanAskForNothingIsNotOfferedIt) {
-    game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0,
-                                 "Enable Boosters Help Requests": true, "BoosterTiers": []},
-        "TeamChatFiltering": {"filteredMessageTypes": [2]}})");
-    game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
-    EXPECT_FALSE(game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>()->choices->FindChild("ask")->IsActive());
+    for (auto* boosters :
+         {R"("BoosterTiers": [])",
+          R"("BoosterTiers": [{"Helps": 1, "Duration": 5}], "HelpBoosters": [{"Type": "OfNextYear"}])"}) {
+        game.Configure(R"({"Teams": {"Enabled": true, "Available Level": 0, "Unlocked Level": 0,
+                                     "Enable Boosters Help Requests": true, )" +
+                       std::string(boosters) + R"(}, "TeamChatFiltering": {"filteredMessageTypes": [2]}})");
+        game.Play("tap TeamView(Clone)/safe/close\ngone TeamView\ntap TeamMapButton\nuntil ChatTabContent\nwait 2");
+        const auto& content = *game.View<TeamView>()->GetObject().FindBelow<ChatTabContent>();
+        EXPECT_FALSE(content.choices->FindChild("ask")->IsActive()) << boosters;
+    }
 }
 
 TEST_F(HelpTest, LivesAreAskedForOnceInAWhile) {
