@@ -150,6 +150,22 @@ TEST_F(GardenShowTest, AWinAfterTheEndIsNamedAmongThePointsThatCameTooLate) {
     EXPECT_EQ(game.Wait(league.Finish()).pointsTooLate, 10);
 }
 
+// After a start, on a slow line, he opens the list while his points are on their way.
+TEST_F(GardenShowTest, WhatIsOnItsWayIsNotAskedForTwice) {
+    auto& league = game.Get<AttemptsTournamentMP>().show.league;
+    Enter(league, 1);
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    ASSERT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    league.Won(10);
+    game.backend.secondsToAnswer = 1;
+    game.backend.asked.clear();
+    league.Refresh();
+    league.Send();
+    EXPECT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
+    EXPECT_EQ(league.Latest()->GetUserScore(), 11);
+    EXPECT_EQ(game.backend.asked.size(), 2) << "to take them, and for the list";
+}
+
 TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {
     auto& league = game.Get<AttemptsTournamentMP>().show.league;
     Enter(league);

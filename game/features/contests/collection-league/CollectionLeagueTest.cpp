@@ -682,6 +682,16 @@ TEST_F(CollectionLeagueTest, WhoeverWasInAListThatIsGoneIsThanked) {
     EXPECT_EQ(end.rewards.size(), 1u);
 }
 
+TEST_F(CollectionLeagueTest, WithoutAGoalWhoHasWonPointsAndNeverHadALineIsThanked) {
+    for (const int points : {0, 5}) {
+        ASSERT_TRUE(Mine().event.Begin());
+        DropGoal();
+        Mine().Won(points);
+        EXPECT_EQ(game.Wait(Mine().Finish()).rewards.empty(), points == 0);
+        PassTime(28 * oneDay);
+    }
+}
+
 // His list is gone, and there was no line to join another one.
 TEST_F(CollectionLeagueTest, WhoeverHasLostHisListIsThanked) {
     Join(5);

@@ -195,11 +195,11 @@ Json League::Points() const { return Json::Object{{backend::tournamentPoints, ev
 
 League::Request::Request(const char* type) : type(type), id(engine::NewUuid()) {}
 
-// How long he waits for his list is measured.
+// How long he waits for his list is measured. Two may be under way: he saves a run before he has seen its place.
 template <class Parameters, class Result>
 Routine<backend::Reply<Result>> League::Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                             Parameters parameters, backend::Priority priority) {
-    const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id};
+    const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id, request.id};
     co_return co_await needs.backend.Call(endpoint, std::move(parameters), priority);
 }
 
@@ -284,8 +284,19 @@ Routine<TournamentRequestError> League::AskForStatus() {
     co_return Take(reply, id, request);
 }
 
+// What is on its way already is new enough: on a slow line he would wait for it twice.
 Routine<TournamentRequestError> League::Synchronize() {
-    while (!sending.IsTerminated()) co_await Frame{};
+    const bool wasRefreshing = IsRefreshing();
+    while (IsRefreshing()) co_await Frame{};
+    if (wasRefreshing && latest && !isOutOfReach && HasJoined() && !HasUnsentPoints()) co_return Error::NoError;
+    co_return co_await Exchange();
+}
+
+void League::Refresh() {
+    if (!IsRefreshing()) sending.Start([](this auto, League& self) -> Routine<> { co_await self.Exchange(); }(*this));
+}
+
+Routine<TournamentRequestError> League::Exchange() {
     if (!event.Data()) co_return Error::UnknownError;
     refusedScore = 0;
     if (!HasJoined()) co_return co_await Join();
@@ -301,7 +312,7 @@ Routine<TournamentRequestError> League::JoinAnewIfLost(Error error) {
 }
 
 void League::Send() {
-    if (!event.IsOn() || !sending.IsTerminated()) return;
+    if (!event.IsOn() || IsRefreshing()) return;
     const bool mayJoin = event.Data()->HasClaimedQualifyingReward && needs.profiles.HasValidLocalProfile();
     if (HasJoined() ? HasUnsentPoints() : mayJoin) sending.Start(SendAll());
 }
@@ -452,7 +463,9 @@ League::Outcome League::Settle() {
 // Whoever was let in gets something, whatever has become of his list.
 League::Outcome League::ThankForTakingPart(End end, const std::string& tag) {
     Outcome outcome{.end = end};
-    if (!HasJoined() && QualifyingGoal() < 1) return Ended(std::move(outcome));  // all are let in, also who never came
+    // Without a goal all are let in, also who never came.
+    const bool hasPlayed = PointsSoFar() + event.Data()->PendingLeagueProgress > 0;
+    if (!HasJoined() && QualifyingGoal() < 1 && !hasPlayed) return Ended(std::move(outcome));
     if (auto forTheWay = ClaimQualificationRewards())
         outcome.rewards.push_back({GiftRewardTier::Bronze, forTheWay->GetItems(), forTheWay});
     const bool isThanked = HasJoined() || options.thanksWhoNeverJoined;

@@ -232,8 +232,10 @@ public:
 
     // ---- The list ----
     const TournamentLeaderboard* Latest() const { return latest ? &*latest : nullptr; }  // since this start
-    Routine<TournamentRequestError> Synchronize();      // joins, or sends what was not sent; then asks who is where
-    void Send();                                        // in the background, if there is something to send
+    Routine<TournamentRequestError> Synchronize();  // joins, or sends what was not sent; then asks who is where
+    void Send();                                    // in the background, if there is something to send
+    void Refresh();                                 // in the background, all of it
+    bool IsRefreshing() const { return !sending.IsTerminated(); }
     Event<int> PointsAccepted;                          // by the service: all that he has
     bool IsOutOfReach() const { return isOutOfReach; }  // when the service was last asked
     int PointsSoFar() const;                            // with those on the way, until he is let in
@@ -288,6 +290,7 @@ private:
                                         backend::Priority priority = backend::Priority::Interactive);
     std::vector<TournamentGroupGoalConfig> GroupGoalsOf(const LeagueMetaData& meta) const;
     void TakeBackWhatCameTwice(LeagueInstanceCustomData& data, const LeagueMetaData& meta);
+    Routine<Error> Exchange();
     Routine<Error> Join();
     Routine<Error> Submit();
     Routine<Error> AskForStatus();

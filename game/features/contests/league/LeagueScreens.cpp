@@ -114,11 +114,11 @@ Routine<> LeagueScreens::AskForEnd(float patience) {
 // One that opens regularly does so from a start on, and not only when something was won.
 Routine<> LeagueScreens::AskForList() {
     constexpr double patience = 1;
-    if (!league.options.opensRegularly || !league.HasJoined() || league.Latest()) co_return;
+    if (!league.options.opensRegularly || !league.event.IsOn() || !league.HasJoined() || league.Latest()) co_return;
     if (std::exchange(hasAskedForList, true)) co_return;
-    asking.Start([](this auto, League& league) -> Routine<> { co_await league.Synchronize(); }(league));
+    league.Refresh();
     const double start = engine::Clock::Time();
-    while (!asking.IsTerminated() && engine::Clock::Time() - start < patience) co_await Frame{};
+    while (league.IsRefreshing() && engine::Clock::Time() - start < patience) co_await Frame{};
 }
 
 Routine<> LeagueScreens::OpenByButton() {

@@ -92,7 +92,7 @@ private:
     bool isServiceSlow = false;              // to tell how it went out: he is kept waiting only once
     bool isEndAwaited = false;               // by him: else the counters don't wait for its show
     bool hasAskedForList = false;            // since this start
-    Fiber finishing, opening, asking;
+    Fiber finishing, opening;
     On infoPressed;
     NoBreakPopUp ended;  // before other leagues invite him
     CanBreakPopUp popUp;
