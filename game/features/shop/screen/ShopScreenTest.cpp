@@ -322,6 +322,16 @@ TEST_F(ShopScreenTest, AGiftADayComesInTurn) {
     EXPECT_EQ(taken, "Coin BoosterRocket UnlimitedLives ");
 }
 
+TEST_F(ShopScreenTest, OfAnyBoosterHeIsShownTheOneThatHeGets) {
+    OfferFreebies(R"([{"Type": "BoosterSlot1Wildcard", "Amount": 1}])");
+    Screen().Push(0);
+    game.Await<ShopView>().BuyClicked.Raise("FreeRewards");
+    game.Play("until BasicRewardView\nwait 1");
+    const auto& shown = *game.View<rewards::BasicRewardView>()->GetObject().FindBelow<RewardGrid>();
+    EXPECT_EQ(shown.GetSlotItems().at(0).Item.ItemId, "BoosterRocket");
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 1);
+}
+
 TEST_F(ShopScreenTest, TheGiftOnShowIsTheOneThatComes) {
     const persistence::Saved<ShopFreebiePersistableState> state{game.Get<persistence::UserSettings>()};
     Screen().Push(0);
