@@ -99,10 +99,16 @@ void FindTheDifferenceSystem::TakeBackWhatWasPaidTwice() {
 // ---- A game ----
 
 Routine<FindTheDifferenceGameResult> FindTheDifferenceSystem::Play() {
+    // In place of a picture that only a later version has comes another one of this week's.
+    const auto isMissing = [this](const std::string& picture) {
+        return !assets.Load<FindTheDifferencePicture>("Puzzles/" + picture);
+    };
     auto meta = *Meta();
-    for (auto& puzzle : meta.Puzzles)  // in place of one that only a later version has, one of this week's
-        if (!assets.Load<FindTheDifferencePicture>("Puzzles/" + puzzle.PuzzleID)) puzzle.PuzzleID.clear();
-    const auto puzzles = PuzzlesOf(meta, event.Data()->Week, config->Pictures);
+    for (auto& puzzle : meta.Puzzles)
+        if (isMissing(puzzle.PuzzleID)) puzzle.PuzzleID.clear();
+    auto pictures = config->Pictures;
+    std::erase_if(pictures, isMissing);
+    const auto puzzles = PuzzlesOf(meta, event.Data()->Week, pictures);
     needs.analytics.LogEvent(FindTheDifferenceStartedEvent{.FeatureInstanceID = event.Id(),
                                                            .PuzzleCount = static_cast<int>(puzzles.size())});
     auto& made = assets.Create<FindTheDifferenceGameView>("Views/FindTheDifferenceGameView");

@@ -85,7 +85,15 @@ protected:
 
 TEST_F(FindTheDifferenceTest, InPlaceOfAPictureThatOnlyALaterVersionHasComesOneOfThisWeek) {
     Begin(R"([{"PuzzleID": "of a later version", "TimeLimitSeconds": 20}])");
-    EXPECT_FALSE(Play().FirstPuzzle->Items().empty());
+    game.Configure(
+        R"({"FindTheDifferenceConfig": {"Enabled": true, "Pictures": ["also of a later version", "Pond"]}})");
+    for (const int week : {0, 1}) {
+        system->event.Data()->Week = week;
+        auto& view = Play();
+        EXPECT_FALSE(view.FirstPuzzle->Items().empty());
+        view.DismissClickedEvent.Raise();
+        game.Seconds(1);
+    }
 }
 
 TEST_F(FindTheDifferenceTest, WhoFindsAllInTimeGetsThePrizeOnce) {
