@@ -13,7 +13,7 @@
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/persistence/UserSettings.h"
-#include "game/story/Storylines.h"
+#include "game/story/StoryProps.h"
 #include "game/views/SharedViews.h"
 
 namespace features::support {
@@ -107,11 +107,16 @@ void AttachmentClaimer::SkipLevelsWithStars(int next, Shows& shows) {
 }
 void AttachmentClaimer::SkipLevelsWithoutStars(int next, Shows&) { SkipLevels(next); }
 
+// Who isn't told of it goes on playing: with all that earlier days have built, and the new day's first task.
 void AttachmentClaimer::GoToDay(int day, Shows& shows) {
     if (day < story::StorylineProgression::FirstPlayableChapter ||
         day > needs.chapters.GetMaxAvailableChapter(story::StorylineDatabase::Main))
         return;
-    needs.storylines.GetMainStorylineProgression().GotoChapter(day);
+    auto& story = needs.storylines.GetMainStorylineProgression();
+    story.GotoChapter(day);
+    needs.built.ApplyPropStateForStorylineProgress(story);
+    needs.tasks.TaskJumpedTo.Raise();
+    needs.tasks.NewTasksUnlocked.Raise();
     shows.push_back(Close());
 }
 

@@ -42,7 +42,9 @@ class UserSettings;
 }
 namespace story {
 class IAvailableChapters;
+class StoryProps;
 class StorylineProgressionCollection;
+struct StoryEvents;
 }  // namespace story
 namespace views {
 class IViewPresentation;
@@ -59,6 +61,8 @@ struct AttachmentClaimer : composition::SystemComposer {
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
         story::IAvailableChapters& chapters;
+        story::StoryProps& built;
+        story::StoryEvents& tasks;
         pets::PetInventory& pets;
         piggy_bank::PiggyBank& piggyBank;
         season::SeasonPass& season;

@@ -14,6 +14,7 @@
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/features/season/pass/Season.h"
+#include "game/story/StoryProps.h"
 #include "game/ui/Label.h"
 #include "service/Backups.h"
 #include "service/Support.h"
@@ -303,8 +304,11 @@ TEST_F(SupportTest, EachGiftDoesWhatItSays) {
     auto& stories = game.Get<story::StorylineProgressionCollection>();
     stories.BuildStorylines();
     stories.InitializeStorylines();
+    auto& main = stories.GetMainStorylineProgression();
+    const std::string fountain = game.Get<story::StoryProps>().ChangesOf(*main.AllTasks().at(1)).at(0).propID;
     Finish(game.Get<AttachmentClaimer>().Claim({{"story_day", 2}, {"story_day", 1}}, true));
-    EXPECT_EQ(stories.GetMainStorylineProgression().CurrentChapter(), 2);
+    EXPECT_EQ(main.CurrentChapter(), 2);
+    EXPECT_GT(game.Get<map::PropsModel>().GetPropSkin(fountain), 0) << "the first day has built it";
 }
 
 TEST_F(SupportTest, CoinsThatThePiggyBankCantTakeAreThePlayersAtOnce) {
