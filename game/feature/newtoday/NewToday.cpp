@@ -55,9 +55,24 @@ void NewToday::NoteFirstDay() {
 std::string NewToday::WhyNot(const std::string& feature) const {
     auto* thing = config->Find(feature);
     if (!thing || state->Knows(*thing)) return {};
-    std::string why = state->WhyNot(*thing, day.Today(), levels.GetFarthestUnlockedHumanNumber());
-    const bool givesWay = why.empty() && !thing->IsQuiet && !thing->ByDate && SomethingComesByDate();
-    return givesWay ? "today belongs to what comes by date" : why;
+    const std::string why = WhyNotYet(*thing);
+    if (!why.empty() || thing->IsQuiet || thing->ByDate) return why;
+    if (SomethingComesByDate()) return "today belongs to what comes by date";
+    const std::string first = ReadyBefore(*thing);
+    return first.empty() ? "" : first + " comes first";
+}
+
+std::string NewToday::WhyNotYet(const NewThing& thing) const {
+    return state->WhyNot(thing, day.Today(), levels.GetFarthestUnlockedHumanNumber());
+}
+
+std::string NewToday::ReadyBefore(const NewThing& thing) const {
+    for (auto& [name, isReady] : announced) {
+        const auto* other = config->Find(name);
+        const bool isNew = other && other->Day < thing.Day && !state->Knows(*other) && WhyNotYet(*other).empty();
+        if (isNew && isReady()) return name;
+    }
+    return {};
 }
 
 bool NewToday::SomethingComesByDate() const {

@@ -10,6 +10,11 @@
 //
 //     if (!news.Begins("win-streak")) co_return;            // not today; once he has met it, always true
 //
+// Their pop-ups come after the schedule's features have begun. So that these don't take one day after the other from what
+// stands before them in the table, they say when they could show themselves:
+//
+//     news.Announce("win-streak", [this] { return IsLevelReached() && !state->HasSeenInfoView; });
+//
 // What is not in the table, such as a new day of the story, may come at any time, and takes the day for itself. `features`
 // in the console says what is held back, and why.
 
@@ -49,11 +54,16 @@ public:
 
     std::string WhyNot(const std::string& feature) const;  // empty: it may begin
     bool Begins(const std::string& feature);
+    void Announce(std::string feature, std::function<bool()> isReady) {
+        announced.emplace_back(std::move(feature), std::move(isReady));
+    }
     void NoteFirstDay();
     int PlayersDay() const { return state->FirstDay ? day.Today() - state->FirstDay + 1 : 1; }
 
 private:
     bool SomethingComesByDate() const;
+    std::string WhyNotYet(const NewThing& thing) const;
+    std::string ReadyBefore(const NewThing& thing) const;  // what he should meet first; empty: nothing
     void Meet(const std::string& feature);
 
     liveops::FeatureManager& features;
@@ -61,6 +71,7 @@ private:
     const persistence::Saved<NewTodayState> state;
     const Day& day;
     const levelplay::MainLevelsManager& levels;
+    std::vector<std::pair<std::string, std::function<bool()>>> announced;
     On begun;
 };
 

@@ -62,6 +62,20 @@ TEST_F(NewTodayTest, OneNewThingComesADay) {
     EXPECT_EQ(news->WhyNot("race"), "");
 }
 
+TEST_F(NewTodayTest, WhatStandsEarlierInTheTableIsNotCrowdedOut) {
+    bool isReady = false;
+    news->Announce("teams", [&] { return isReady; });
+    ReachLevel(5);
+    NextDay();
+    news->Announce("teams", [&] { return isReady; });
+    Schedule("race");
+    EXPECT_TRUE(CanBegin(*race)) << "nobody waits for what can't come";
+    isReady = true;
+    EXPECT_EQ(news->WhyNot("race"), "teams comes first");
+    EXPECT_TRUE(news->Begins("teams"));
+    EXPECT_EQ(news->WhyNot("race"), "something else is new today");
+}
+
 TEST_F(NewTodayTest, WhoDevelopsItDoesNotWait) {
     Schedule("race");
     EXPECT_FALSE(race->Begin());

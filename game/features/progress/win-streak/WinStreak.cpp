@@ -85,7 +85,7 @@ void WinStreak::Fill(WinStreakProgressWidget& widget) const {
 }
 
 Routine<> WinStreak::Introduce(PlacementViewMediator& views) {
-    if (!IsEnabled() || !IsLevelReached() || state->HasSeenInfoView || !needs.news.Begins("win-streak")) co_return;
+    if (!CanIntroduceItself() || !needs.news.Begins("win-streak")) co_return;
     state->HasSeenInfoView = true;
     state.Save();
     co_await ShowInfo(views);

@@ -117,6 +117,10 @@ struct WinStreak : composition::SystemComposer {
     NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,
                        [this](auto& views) { return Introduce(views); }};
     const bool comesUp = ComesUpOnMap(needs.placements, "WinStreakInfoView");  // else he finds out by its button
+    composition::Step announced{[this] {
+        needs.news.Announce("win-streak",
+                            [this] { return comesUp && needs.placements.only.empty() && CanIntroduceItself(); });
+    }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "WinStreakInfoButton",
@@ -126,6 +130,7 @@ struct WinStreak : composition::SystemComposer {
     Routine<> ShowInfo(views::IViewPresentation& views);
 
 private:
+    bool CanIntroduceItself() const { return IsEnabled() && IsLevelReached() && !state->HasSeenInfoView; }
     void Count(const levelplay::LevelResult& level);
     bool IsAnnounced() const;
     std::string DescribeLoss() const;

@@ -4,6 +4,7 @@
 
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/teams/window/TeamWindow.h"
+#include "game/liveops/ComesUp.h"
 #include "game/liveops/Placements.h"
 
 namespace features::teams {
@@ -31,6 +32,10 @@ struct TeamIntro : composition::SystemComposer {
     const persistence::PlayersRecord<Seen> seen{needs.settings, needs.storage, "Team", "IntroCooldownData"};
     liveops::CanBreakPopUp popUp{needs.placements, "TeamIntroPlacement", liveops::Turn::Event,
                                  [this](auto& views, bool& leads) { return Introduce(views, leads); }};
+    const bool comesUp = liveops::ComesUpOnMap(needs.placements, "TeamIntroPlacement");
+    composition::Step announced{[this] {
+        needs.news.Announce("teams", [this] { return comesUp && needs.placements.only.empty() && IsItsTime(); });
+    }};
 
 private:
     bool IsItsTime() const;
