@@ -164,6 +164,11 @@ TEST_F(GardenShowTest, WhatIsOnItsWayIsNotAskedForTwice) {
     EXPECT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::NoError);
     EXPECT_EQ(league.Latest()->GetUserScore(), 11);
     EXPECT_EQ(game.backend.asked.size(), 2) << "to take them, and for the list";
+
+    game.own.losesAnswers = true;
+    league.Refresh();
+    EXPECT_EQ(game.Wait(league.Synchronize()), TournamentRequestError::UnknownError);
+    EXPECT_EQ(game.backend.asked.size(), 3) << "he is told as soon as that is known";
 }
 
 TEST_F(GardenShowTest, WhoeverNeverCameToTheListHearsNothingOfItsEnd) {

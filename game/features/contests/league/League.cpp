@@ -207,9 +207,8 @@ template <class Result>
 TournamentRequestError League::Take(const backend::Reply<Result>& reply, const std::string& id,
                                     const Request& request) {
     if (event.Id() != id) return Error::UnknownError;
-    const Error error = ErrorOf(reply);
-    isOutOfReach = error != Error::NoError;
-    if (isOutOfReach) {
+    const Error error = latestError = ErrorOf(reply);
+    if (IsOutOfReach()) {
         needs.analytics.LogEvent(About(TournamentRequestErrorEvent{.ClientErrorCategory = static_cast<int>(error),
                                                                    .ServerErrorCode = static_cast<int>(reply.code),
                                                                    .RequestType = request.type,
@@ -288,7 +287,8 @@ Routine<TournamentRequestError> League::AskForStatus() {
 Routine<TournamentRequestError> League::Synchronize() {
     const bool wasRefreshing = IsRefreshing();
     while (IsRefreshing()) co_await Frame{};
-    if (wasRefreshing && latest && !isOutOfReach && HasJoined() && !HasUnsentPoints()) co_return Error::NoError;
+    const bool isNew = IsOutOfReach() || (latest && HasJoined() && !HasUnsentPoints());
+    if (wasRefreshing && isNew) co_return latestError;
     co_return co_await Exchange();
 }
 
@@ -331,7 +331,7 @@ int League::PointsSoFar() const {
 }
 
 bool League::HasNews() const {
-    if (!latest || isOutOfReach || !HasJoined()) return false;
+    if (!latest || IsOutOfReach() || !HasJoined()) return false;
     auto& data = *event.Data();
     auto goals = GroupGoals();
     int claimed = data.HighestClaimedGroupRewardIndex;

@@ -236,9 +236,9 @@ public:
     void Send();                                    // in the background, if there is something to send
     void Refresh();                                 // in the background, all of it
     bool IsRefreshing() const { return !sending.IsTerminated(); }
-    Event<int> PointsAccepted;                          // by the service: all that he has
-    bool IsOutOfReach() const { return isOutOfReach; }  // when the service was last asked
-    int PointsSoFar() const;                            // with those on the way, until he is let in
+    Event<int> PointsAccepted;                                           // by the service: all that he has
+    bool IsOutOfReach() const { return latestError != Error::NoError; }  // when the service was last asked
+    int PointsSoFar() const;                                             // with those on the way, until he is let in
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown(bool cameByItself);
@@ -307,7 +307,7 @@ private:
 
     std::optional<TournamentLeaderboard> latest;
     std::string listed;  // the contest whose list that is
-    bool isOutOfReach = false;
+    TournamentRequestError latestError = TournamentRequestError::NoError;
     int refusedScore = 0;  // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
