@@ -107,14 +107,13 @@ void AttachmentClaimer::SkipLevelsWithStars(int next, Shows& shows) {
 }
 void AttachmentClaimer::SkipLevelsWithoutStars(int next, Shows&) { SkipLevels(next); }
 
-// Who isn't told of it goes on playing: with all that earlier days have built, and the new day's first task.
+// Who isn't told of it goes on playing: with what the days before it have built, and its first task.
 void AttachmentClaimer::GoToDay(int day, Shows& shows) {
     if (day < story::StorylineProgression::FirstPlayableChapter ||
         day > needs.chapters.GetMaxAvailableChapter(story::StorylineDatabase::Main))
         return;
-    auto& story = needs.storylines.GetMainStorylineProgression();
-    story.GotoChapter(day);
-    needs.built.ApplyPropStateForStorylineProgress(story);
+    needs.storylines.GetMainStorylineProgression().GotoChapter(day);
+    needs.built.EnsureAllUnlockedPropsArePickable(needs.storylines.GetAllStorylines());  // as at a start
     needs.tasks.TaskJumpedTo.Raise();
     needs.tasks.NewTasksUnlocked.Raise();
     shows.push_back(Close());
