@@ -485,6 +485,21 @@ TEST_F(CollectionLeagueTest, AListThatWasOpenedWithoutALineComesWhenItIsBack) {
     EXPECT_FALSE(view.identifiers->GetObject().IsActive());
 }
 
+TEST_F(CollectionLeagueTest, WhoComesInWithoutALineOrANameIsInTheListWhenTheLineIsBack) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    Mine().ClaimQualificationRewards();
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    game.Play("tap CollectionLeagueMapButton");
+    const auto& view = game.Await<LeagueMapView>();
+    game.Seconds(3);
+    EXPECT_TRUE(view.status->GetObject().IsActive());
+    game.backend.otherwise = answers;
+    game.Play("until Contestant");
+}
+
 TEST_F(CollectionLeagueTest, AnOpenListThatIsOverTellsHowItEnded) {
     Join(5);
     game.ShowMap();

@@ -239,7 +239,10 @@ void League::MakeUpPlayers(const std::function<int(int place)>& points) {
     }
 }
 
+// He needs a name for it, and may have come in without a line.
 Routine<TournamentRequestError> League::Join() {
+    if (!co_await needs.profiles.EnsureProfileExists()) co_return latestError = Error::UnknownError;
+    if (!event.Data()) co_return Error::UnknownError;
     const std::string id = event.Id();
     const int score = event.Data()->WholeScore(), tier = Tier();
     const Json about = Json::Object{{"tier", tier}, {"level", needs.levels.CurrentLevel()}};
