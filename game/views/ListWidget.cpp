@@ -10,9 +10,12 @@ namespace views {
 void ListWidget::Refresh(std::vector<ListRow> rows) {
     staysAtBottom = false;
     auto& panel = Panel();
-    std::set<std::string_view> listed;
-    for (auto& row : rows) listed.insert(row.Id);
-    const auto isListed = [&](const Entry& entry) { return listed.contains(entry.id); };
+    std::map<std::string, Handle<const engine::Template>> looks;
+    std::erase_if(rows, [&](auto& row) { return !looks.emplace(row.Id, row.Look).second; });
+    const auto isListed = [&](const Entry& entry) {
+        const auto look = looks.find(entry.id);
+        return look != looks.end() && look->second == entry.look;
+    };
     const auto reads = std::ranges::find_if(entries, [&](auto& entry) {
         return isListed(entry) && entry.row && panel.ElementIsVisible(*ui::GetElement(*entry.row));
     });
@@ -21,14 +24,15 @@ void ListWidget::Refresh(std::vector<ListRow> rows) {
 
     auto old = std::exchange(entries, {});
     std::map<std::string, Entry*, std::less<>> known;
-    for (auto& entry : old) known[entry.id] = &entry;
-    for (auto& entry : old)
-        if (entry.row && isListed(entry))
-            entry.row->SetParent(nullptr, engine::Keep::Local);  // the panel destroys the rest
+    for (auto& entry : old) {
+        if (!entry.row || !isListed(entry)) continue;
+        known[entry.id] = &entry;
+        entry.row->SetParent(nullptr, engine::Keep::Local);  // the panel destroys the rest
+    }
     panel.BeginAdding();
     for (auto& row : rows) {
         const auto kept = known.find(row.Id);
-        entries.push_back(kept != known.end() && kept->second->row ? std::move(*kept->second) : Create(row));
+        entries.push_back(kept != known.end() ? std::move(*kept->second) : Create(row));
         Object& object = *entries.back().row;
         row.Fill(object, static_cast<int>(entries.size()) - 1);
         panel.AddToContent(*ui::GetElement(object));
@@ -40,7 +44,7 @@ void ListWidget::Refresh(std::vector<ListRow> rows) {
 
 ListWidget::Entry ListWidget::Create(const ListRow& row) {
     Object& object = row.Look->Create();
-    Entry entry{row.Id, object, {}};
+    Entry entry{row.Id, row.Look, object, {}};
     if (auto* button = object.Get<UIButton>())
         entry.pressed = On(button->Clicked,
                            [this, id = row.Id](UIButton& pressed) { EntryPressed.Raise(id, pressed.GetObject()); });

@@ -19,7 +19,7 @@
 namespace views {
 
 struct ListRow {
-    std::string Id;  // each once
+    std::string Id;  // whoever comes a second time is passed over
     Handle<const engine::Template> Look;
     std::function<void(Object& row, int index)> Fill;  // at each refresh
 };
@@ -55,6 +55,7 @@ protected:
 private:
     struct Entry {
         std::string id;
+        Handle<const engine::Template> look;
         Handle<Object> row;
         On pressed;
     };

@@ -70,6 +70,22 @@ TEST_F(ListWidgetTest, WhatOneReadsStaysWhereItIs) {
     EXPECT_FALSE(row) << "who is gone has no row";
 }
 
+// The service may name two things alike, and one of them as another thing than before.
+TEST_F(ListWidgetTest, EachIdHasOneRowAndThatLooksAsItShould) {
+    Show("abca");
+    EXPECT_EQ(InSight(), "a0 b1 c2 ");
+    Show("abca");
+    EXPECT_EQ(InSight(), "a0 b1 c2 ");
+    const Handle<Object> row = list->Find("b"), other = list->Find("c");
+    look = engine::Template::Make("another");
+    look->Root().Add<ui::UIElement>().mSize = {300, 100};
+    Show("b");
+    EXPECT_EQ(InSight(), "b0 ");
+    Frame();
+    EXPECT_FALSE(row);
+    EXPECT_FALSE(other);
+}
+
 TEST_F(ListWidgetTest, WhatIsSaidAboutARowStaysBesideIt) {
     Object& object = Object::Create("popup");
     object.Add<ui::UIElement>();
