@@ -1,5 +1,7 @@
 #include "game/reports/StoryReports.h"
 
+#include "game/story/StoryController.h"
+
 namespace reports {
 
 void StoryReports::Fill(BasicTaskEvent& event, const story::ITaskInfo& task) const {
@@ -50,6 +52,16 @@ void StoryReports::Said(const story::ITaskInfo& task, const std::string& text,
     event.TotalDuration = read.TotalDuration;
     event.DayX = needs.storylines.GetStorylineForTask(task).CurrentChapter();
     needs.analytics.LogEvent(event);
+}
+
+On StoryReports::HearFailures() const {
+    return On(needs.runner.TaskFailed, [this](const story::ITaskInfo& task, const std::string& why) {
+        needs.analytics.LogEvent(analytics::ClientErrorEvent{
+            .errorName = "StoryTaskFailed",
+            .exception = why,
+            .data0 = task.ID,
+            .data1 = story::ChapterContext({task.StorylineId, task.Chapter}) + "/" + task.TemplateFileName});
+    });
 }
 
 // ---- A whole day ----

@@ -83,6 +83,7 @@ struct StoryReports : composition::SystemComposer {
         story::StoryEvents& events;
         story::WholeDay& day;
         story::DialogPlayer& dialogs;
+        story::TaskRunner& runner;
     } needs;
     PROVIDES StoryAnalyticsContext context{};
     std::map<std::string, engine::DateTime> begun{};  // by the task's id: one may play within another
@@ -114,6 +115,8 @@ struct StoryReports : composition::SystemComposer {
                   }};
     On dayStarted{needs.day.Began, [this](auto& run) { DayBegan(run); }},
         dayEnded{needs.day.Ended, [this](auto& run) { DayEnded(run); }};
+    On failed{HearFailures()};
+    On HearFailures() const;  // else nobody would learn that the story of all players ends at a damaged task
     void DayBegan(const story::WholeDay::Run& run);
     void DayEnded(const story::WholeDay::Run& run) const;
 };

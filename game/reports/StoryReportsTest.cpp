@@ -51,6 +51,17 @@ TEST_F(StoryReportsTest, ATaskIsToldFromItsBeginningToItsEnd) {
     EXPECT_EQ((*ended)["TaskSecondsPlayed"].Int(), 3);
 }
 
+TEST_F(StoryReportsTest, ATaskThatNobodyCanPlayIsTold) {
+    story::ITaskInfo lost = *main.AllTasks()[1];
+    lost.TemplateFileName = "2-Nothing";
+    Fiber run(game.Get<story::TaskRunner>().RunTask(&lost, map));
+    game.Frames(60);
+    const Json* told = analytics.Last("clientError");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["errorName"].Text(), "StoryTaskFailed");
+    EXPECT_EQ((*told)["data1"].Text(), "Chapter 01/2-Nothing");
+}
+
 TEST_F(StoryReportsTest, AFeatureMayKeepATaskBack) {
     main.JumpTo(1);
     game.Get<StoryAnalyticsContext>().AddToRegistry([&](auto& task) { return task.ID != main.AllTasks()[1]->ID; });

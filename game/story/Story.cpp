@@ -6,30 +6,31 @@
 
 namespace story {
 
+static LoadedTask Missing(std::string error) {
+    Log::Error("Story", "{}", error);
+    return {.error = std::move(error)};
+}
+
 Routine<LoadedTask> ChapterTaskLoader::LoadTask(const ITaskInfo* task) {
     auto database = assets.LoadAsset<StorylineDatabase>();
     const auto* bundle = database->GetStoryline(task->StorylineId).BundleOf(task->Chapter);
     if (!bundle) co_return LoadedTask{};
     const std::string name = *bundle;
     auto result = co_await requests.CreateRequest({name}).Download();
-    if (!result.Success()) {
-        Log::Error("Story", "Failed to load asset bundle {} for storyline {} chapter {}: {}", name, task->StorylineId,
-                   task->Chapter, result.error);
-        co_return LoadedTask{};
-    }
+    if (!result.Success())
+        co_return Missing(fmt::format("Failed to load asset bundle {} for storyline {} chapter {}: {}", name,
+                                      task->StorylineId, task->Chapter, result.error));
     const Handle<engine::Template> made = dynamic_cast<engine::Template*>(
         result.assetBundle->AssetSource::Load(TypeOf<engine::Template>, task->TemplateFileName));
-    if (!made) {
-        Log::Error("Story", "There is no task {} in {}", task->TemplateFileName, name);
-        co_return LoadedTask{};
-    }
+    if (!made) co_return Missing(fmt::format("There is no task {} in {}", task->TemplateFileName, name));
     auto* found = made->Root().Get<MapTask>();
     found->StorylineId = task->StorylineId;
     found->Chapter = task->Chapter;
     found->FileName = task->TemplateFileName;
     // Without a handle it would go when the game makes room, also in the middle of the task.
-    co_return LoadedTask{found, std::make_shared<std::pair<decltype(result.assetBundle), Handle<engine::Template>>>(
-                                    result.assetBundle, made)};
+    co_return LoadedTask{.task = found,
+                         .content = std::make_shared<std::pair<decltype(result.assetBundle), Handle<engine::Template>>>(
+                             result.assetBundle, made)};
 }
 
 Routine<> StorySystem::ClearScreen() {

@@ -14,10 +14,16 @@ namespace story {
 
 // ---- TaskRunner ----
 
+Routine<LoadedTask> TaskRunner::Load(const ITaskInfo* task) {
+    LoadedTask loaded = co_await loader.LoadTask(task);
+    if (!loaded.task) TaskFailed.Raise(*task, loaded.error);
+    co_return loaded;
+}
+
 Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded) {
     const auto callOff = [this] { FirstLine = 0; };
     if (co_await TaskRequested.InvokeAll(task)) co_return callOff();
-    LoadedTask loaded = co_await loader.LoadTask(task);
+    LoadedTask loaded = co_await Load(task);
     if (!loaded.task) co_return callOff();
     Present = task;
     OnExit over{[&] {
@@ -33,11 +39,16 @@ Routine<> TaskRunner::RunTask(const ITaskInfo* task, map::IMapController& map, s
         TaskWillEnd.Raise(*task);
         events.TaskEnded.Raise(*task);
     }};
-    co_await Play(std::move(loaded), task, &map);
+    try {
+        co_await Play(std::move(loaded), task, &map);
+    } catch (const std::exception& error) {
+        TaskFailed.Raise(*task, error.what());
+        throw;
+    }
 }
 
 Routine<bool> TaskRunner::RunWithinTask(const ITaskInfo* task, map::IMapController& map) {
-    LoadedTask loaded = co_await loader.LoadTask(task);
+    LoadedTask loaded = co_await Load(task);
     if (!loaded.task) co_return false;
     co_await Play(std::move(loaded), task, &map);
     co_return true;

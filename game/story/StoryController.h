@@ -20,8 +20,9 @@ class StorylineProgression;
 class StorylineProgressionCollection;
 
 struct LoadedTask {
-    MapTask* task = nullptr;  // none: it is not there, and the log says why
+    MapTask* task = nullptr;  // none: it is not there
     std::shared_ptr<const void> content;
+    std::string error;  // and why
 };
 class ITaskLoader {
 public:
@@ -41,6 +42,7 @@ public:
           runEvents(runEvents) {}
 
     Event<const ITaskInfo&> TaskWillEnd;
+    Event<const ITaskInfo&, const std::string&> TaskFailed;  // it can't be loaded, or not be played to its end; and why
     BreakableHookList<const ITaskInfo*> TaskRequested;  // a hook that answers true calls it off: it stays open and free
     HookList<StorylineProgression*, const ITaskInfo*> PreTaskStarted;
 
@@ -54,6 +56,7 @@ public:
     Routine<bool> RunWithinTask(const ITaskInfo* task, map::IMapController& map);
 
 private:
+    Routine<LoadedTask> Load(const ITaskInfo* task);
     Routine<> Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map);
     StorylineProgressionCollection& storylines;
     ITaskLoader& loader;

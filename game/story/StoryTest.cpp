@@ -752,6 +752,8 @@ TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     auto& task = Prepare(1, 2);
     ASSERT_EQ(task.ActionType, TaskType::Default);
     auto& screenFill = game.Get<views::UIViewManager>();
+    std::string told;
+    On failed{game.Get<TaskRunner>().TaskFailed, [&](auto&, auto& why) { told = why; }};
     Begin(task);
     ASSERT_TRUE(PlayUntil(2));
     screenFill.SetFrontFill(1);  // it has just made the screen black
@@ -767,4 +769,5 @@ TEST_F(StoryTest, ATaskThatFailsLeavesAGardenThatCanBePlayed) {
     EXPECT_TRUE(screen->UI.ButtonsView()->GetButtonAreaRoot().IsActive());
     EXPECT_EQ(screenFill.FrontFill(), 0);
     EXPECT_TRUE(screen->IsMapIdle());
+    EXPECT_EQ(told, "a fault in an action");
 }
