@@ -10,6 +10,7 @@
 #include "game/map/Tiles.h"
 #include "game/story/Story.h"
 #include "game/story/StoryProps.h"
+#include "game/video/Video.h"
 
 namespace story {
 
@@ -144,18 +145,22 @@ Routine<bool> ChapterDownloads::Fetch(StorylineChapter chapter) const {
              }});
 }
 
-Routine<bool> ChapterDownloads::FetchChoices(const ITaskInfo* task) const {
+Routine<bool> ChapterDownloads::FetchOwn(const ITaskInfo* task) const {
     const LoadedTask loaded = co_await needs.tasks.LoadTask(task);
     if (!loaded.task) co_return true;  // it won't begin
     for (auto* choice : loaded.task->GetActionsOfType<MapActionStoryChoices>())
         if (!co_await Fetch({choice->choiceStoryLineId, choice->choiceChapter})) co_return false;
+    PrerequisiteList films;
+    for (auto* shown : loaded.task->GetActionsOfType<MapActionPlayVideo>())
+        if (!shown->video.empty()) films.push_back(content::BundlePrerequisite(video::BundleOf(shown->video)));
+    co_await needs.downloads.Fetch(std::move(films));  // whoever would rather not wait plays the task without
     co_return true;
 }
 
 // The last task of a day leads into the next one.
 Routine<bool> ChapterDownloads::CallsOff(const ITaskInfo* task) const {
     const StorylineChapter today = needs.storylines.GetStorylineForTask(*task).Chapter();
-    if (!co_await Fetch(today) || !co_await FetchChoices(task)) co_return true;
+    if (!co_await Fetch(today) || !co_await FetchOwn(task)) co_return true;
     co_return task->RequiresNextDay && !co_await Fetch({today.StorylineId, today.Chapter + 1});
 }
 

@@ -94,7 +94,7 @@ struct ChapterDownloads : composition::SystemComposer {
     content::PrerequisiteList PresentChapters() const;
     content::PrerequisiteList NextChapters() const;
     Routine<bool> Fetch(StorylineChapter chapter) const;  // false: the player would rather not wait
-    Routine<bool> FetchChoices(const ITaskInfo* task) const;
+    Routine<bool> FetchOwn(const ITaskInfo* task) const;  // the stories that it asks about, and its films
     Routine<bool> CallsOff(const ITaskInfo* task) const;
 };
 

@@ -28,6 +28,7 @@
 #include "game/story/spare/QuietDownloads.h"
 #include "game/ui/Label.h"
 #include "game/ui/UICamera.h"
+#include "game/video/Video.h"
 
 using namespace story;
 using features::TestGame;
@@ -660,6 +661,21 @@ TEST_F(StoryTest, ADayCanBeFetchedWithoutAView) {
     EXPECT_FALSE(days.AreDownloadsRequired(late));
     EXPECT_TRUE(std::ranges::is_sorted(progress));
     EXPECT_FALSE(days.AreDownloadsRequired({"Main", 99})) << "it needs nothing";
+}
+
+TEST_F(StoryTest, AFilmHasComeBeforeItsTaskBegins) {
+    const auto tasks = game.Get<content::IVistelAssetLoader>().LoadAsset<TaskInfoDatabase>();
+    const auto bridge = std::ranges::find(tasks->tasks, "4-Bridge", &ITaskInfo::TemplateFileName);
+    const auto hasCome = [&] {
+        return game.Get<content::ExistenceQuerier>().IsAssetBundleCached({video::BundleOf("OldDays"), {}});
+    };
+    EXPECT_FALSE(hasCome());
+    Fiber asked([](this auto, const ChapterDownloads* downloads, const ITaskInfo* task) -> Routine<> {
+        EXPECT_FALSE(co_await downloads->CallsOff(task));
+    }(&game.Get<ChapterDownloads>(), &*bridge));
+    for (int i = 0; i < 600 && !asked.IsTerminated(); ++i) game.Frames(1);
+    EXPECT_TRUE(asked.IsTerminated());
+    EXPECT_TRUE(hasCome());
 }
 
 TEST_F(StoryTest, EveryKindOfActionThatAWriterMayUseDoesSomething) {

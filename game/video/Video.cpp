@@ -30,7 +30,7 @@ struct VideoPlayer::Reel {
 };
 
 Routine<> VideoPlayer::Fetch(Reel* reel, std::string name) const {
-    const content::AssetIdentifier id{"Film_" + name, {}};
+    const content::AssetIdentifier id{BundleOf(name), {}};
     if (!on.existence.DoesAssetBundleExist(id)) co_return Log::Warning("Video", "There is no film '{}'", name);
     const auto request = on.requests.CreateRequest(id);
     const auto result = co_await request.Download();

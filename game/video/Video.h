@@ -6,8 +6,8 @@
 //     screen.ShowViewInstance(view);
 //     co_await videos.Play("OldDays", view);        // the bundle Film_OldDays; the caller closes the view
 //
-// A film that does not come with the game is fetched like all other content. If that can't be done, Play ends and the log
-// says why. The player may tap, which shows the button to skip it.
+// A film that does not come with the game should have been fetched before (BundleOf): nobody waits long for it in the dark. If
+// it does not come, Play ends and the log says why. The player may tap, which shows the button to skip it.
 
 #include "game/audio/AudioSettings.h"
 #include "game/composition/SystemComposer.h"
@@ -16,6 +16,8 @@
 #include "game/views/ViewManager.h"
 
 namespace video {
+
+inline std::string BundleOf(const std::string& film) { return "Film_" + film; }
 
 struct Subtitle {
     FIELD() std::string text;  // in English; [L] begins a new line
