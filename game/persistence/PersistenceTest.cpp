@@ -198,6 +198,16 @@ TEST_F(PersistenceTest, ARecordThatHasBecomePublicIsFoundWhereItWas) {
     EXPECT_EQ(run.ledger->mergedAfter, "elsewhere") << "the ledger builds on the merged post";
 }
 
+TEST_F(PersistenceTest, WhoTakesThePhoneHasNothingOfThePlayerBefore) {
+    Session run(folder);
+    CloudUserSettings copy{.UserId = "ann", .Private = Json::Object{{"purse", Json::Object{{"co", 1000}, {"fr", 9}}}}};
+    run.settings.MergeFromCloud(copy, nullptr);
+    copy = {.UserId = "bob", .Private = Json::Object{{"purse", Json::Object{{"co", 7}, {"fr", true}}}}};
+    run.settings.ReplaceByCloud(copy);
+    EXPECT_EQ(run.purse->Coins, 7);
+    EXPECT_EQ(run.purse->Frame, 0) << "what can't be read";
+}
+
 TEST_F(PersistenceTest, ATableSaysWhichFormItHas) {
     Session run(folder);
     Json priv, pub;

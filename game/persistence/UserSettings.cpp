@@ -281,11 +281,11 @@ void UserSettings::ReplaceByCloud(CloudUserSettings copy) {
         copy = std::move(*his->Copy);
     }
     if (initialization.versionConverter) initialization.versionConverter(tables[0], tables[1]);
+    SetCloudCopy(std::move(copy));  // first: what can't be read is taken from there
     for (auto& record : records) {
         record.live = ReadStored(record, Find(record, tables[0], tables[1]));
         record.wasFetched = true;
     }
-    SetCloudCopy(std::move(copy));
     SaveLocalSettings();
 }
 
