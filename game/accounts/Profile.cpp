@@ -67,11 +67,17 @@ ProfileAccess::ProfileAccess(backend::Backend& backend, ILocalStorage& storage, 
     missed = On(backend.OnHeadersReceived, [this](const backend::ReplyStatus& status, const std::string&) {
         if (status.code != ReturnCode::ProfileMissing || !cloud || !cloud->IsValid()) return;
         cloud.reset();
-        renewing.Start([](this auto, ProfileAccess& self) -> Routine<> {
-            co_await Frame{};
-            co_await self.Synchronize();
-        }(*this));
+        renewing.Start(Renew());
     });
+    // What he has done on another phone comes to this one after his profile.
+    merged = On(settings.SettingsMerged, [this] {
+        if (local.IsValid()) renewing.Start(Renew());
+    });
+}
+
+Routine<> ProfileAccess::Renew() {
+    co_await Frame{};
+    co_await Synchronize();
 }
 
 Json ProfileAccess::CreatePublicData() const {
@@ -81,6 +87,12 @@ Json ProfileAccess::CreatePublicData() const {
             all[shown->Find("PublicData")->Text()] =
                 JsonSerializer::EncodeValue(*shown, type->Cast(const_cast<void*>(settings.GetSettings(*type)), *shown));
     return all;
+}
+
+// He has logged in where somebody else's progress is.
+bool ProfileAccess::IsAnothersPhone() const {
+    const auto& progress = settings.CloudCopy();
+    return progress && !cloud->UserId.empty() && progress->UserId != cloud->UserId;
 }
 
 Routine<> ProfileAccess::Refresh() {
@@ -99,7 +111,7 @@ Routine<> ProfileAccess::Refresh() {
     if (!cloud) co_return;  // without an answer nobody knows whether there is one
     if (!cloud->IsValid()) {
         if (local.IsValid()) co_await Run(backend::CreateProfile, local.Name, local.Avatar);
-    } else if (HashtableDifference::AnyDifference(cloud->PublicData, CreatePublicData())) {
+    } else if (!IsAnothersPhone() && HashtableDifference::AnyDifference(cloud->PublicData, CreatePublicData())) {
         co_await Run(backend::UpdateProfile, "", std::nullopt);
     }
 }

@@ -88,7 +88,9 @@ public:
 private:
     using Command = backend::Endpoint<backend::CreateOrUpdateProfileParameters, backend::ProfileResult>;
     Routine<> Refresh();  // `cloud`, and the service's public data
-    void Apply();         // what the service has to this device
+    Routine<> Renew();    // both, once the present frame is over
+    bool IsAnothersPhone() const;
+    void Apply();  // what the service has to this device
     Routine<bool> Run(Command command, std::string name, std::optional<Avatar> avatar);
     Routine<bool> CreateDefault();
 
@@ -100,7 +102,7 @@ private:
     std::optional<Profile> cloud;  // as the service has it, perhaps none; not set: not known in this run
     int playersBefore = 0;         // in this run: an answer to one of them is nobody's any more
     Fiber renewing;
-    On missed;
+    On missed, merged;
 };
 
 }  // namespace accounts

@@ -1,6 +1,7 @@
 #include "engine/base/Digest.h"
 #include "game/accounts/ProfileInbox.h"
 #include "game/cloudsave/PhoneTestTypes.h"
+#include "game/levelplay/MainLevels.h"
 #include "service/Players.h"
 
 using namespace cloudsave;
@@ -160,6 +161,40 @@ TEST_F(AccountLifeTest, TheNextPlayerOfAPhoneIsSomebodyElse) {
     PhoneRun other(*service, second, "two");
     EXPECT_TRUE(PhoneRun::Await(other.account.DoLogin("google")));
     EXPECT_EQ(NameAtTheService(other), "Ann");
+}
+
+// His team sees his level. A phone that he comes back to, or that is a friend's, knows less of him, or of somebody else.
+TEST_F(AccountLifeTest, OthersSeeHowFarHeHasComeWhicheverPhoneHeTakes) {
+    DiskStorage third;
+    PhoneRun phone(*service, first, "one"), tablet(*service, second, "two"), friends(*service, third, "three", "bob");
+    const auto plays = [](PhoneRun& on, int level) {
+        on.settings.GetSettings<levelplay::MainProgression>()->Progress = level;
+        for (int pass = 0; pass < 2; ++pass) PhoneRun::Finish(on.synchronizer.Synchronize(true));
+    };
+    const auto seen = [&] {
+        Wait();
+        const auto reply = PhoneRun::Await(phone.backend.Call(backend::GetProfile));
+        return reply.result.Profile->PublicData["userProgression"]["progress"].Int();
+    };
+    EXPECT_TRUE(PhoneRun::Await(phone.account.DoLogin("google")));
+    CallHimself(phone, "Ann");
+    plays(phone, 12);
+    EXPECT_EQ(seen(), 12);
+    EXPECT_TRUE(PhoneRun::Await(tablet.account.DoLogin("google")));
+    EXPECT_EQ(seen(), 12);
+    plays(tablet, 20);
+    phone.resumed.Raise();
+    PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+    EXPECT_EQ(seen(), 20);
+
+    EXPECT_TRUE(PhoneRun::Await(friends.account.DoLogin("google")));
+    plays(friends, 3);
+    PhoneRun::Finish(friends.account.DoLogout());
+    friends.google.name = "ann";
+    friends.picks.pick = LoginPickResult::Cancel;
+    EXPECT_TRUE(PhoneRun::Await(friends.account.DoLogin("google")));
+    EXPECT_EQ(seen(), 20);
+    EXPECT_EQ(friends.picks.asked, 1);
 }
 
 TEST_F(AccountLifeTest, AnAnswerThatComesAfterALogoutMakesNobodyTheFormerPlayer) {
