@@ -483,9 +483,6 @@ TEST_F(CloudSaveTest, AnOldGameStaysAwayFromANewerProgress) {
     }
     PhoneRun phone(*service, first, "one");
     EXPECT_TRUE(phone.compatibility.IsBlocked());
-    Event<> resumed;
-    composition::ApplicationLifeCycleEvents life(phone.session, resumed);
-    Compatibility updated(first, life, phone.account, "2.10");
-    life.BootWasCompleted();
-    EXPECT_FALSE(updated.IsBlocked());
+    const Compatibility updated(first, phone.life, phone.account, "2.10");
+    EXPECT_FALSE(updated.IsBlocked()) << "already while the game starts";
 }

@@ -26,13 +26,10 @@ Compatibility::Compatibility(ILocalStorage& storage, composition::ILifeCycle& li
     : stored(storage, "UserSettings", "CompatibilityStore"),
       ownVersion(std::move(ownVersion)),
       required(stored.Load().MinCompatibleVersion) {
+    // At once: his newer progress comes with the start's own synchronization.
+    if (IsBlocked() && VersionName(this->ownVersion).IsGreaterThanOrEquals(VersionName(required))) Require("");
     booted = On(life.BootCompleted, [this] {
-        if (!IsBlocked()) return;
-        if (VersionName(this->ownVersion).IsGreaterThanOrEquals(VersionName(required))) {
-            Require("");
-        } else {
-            Tell(required);
-        }
+        if (IsBlocked()) Tell(required);
     });
     loggedOut = On(account.UserChanged, [this](const accounts::CloudUser* user) {
         if (!user) Require("");
