@@ -46,6 +46,7 @@ struct ApplicationLifeCycleSystem : SystemComposer {
     } needs;
     std::unique_ptr<ILocalStorageString> bootSession = needs.storage.Signed("ApplicationLifeCycle", "BootSession");
     PROVIDES ApplicationLifeCycleEvents lifeCycle{*bootSession, needs.activity.Resumed()};
+    Step written{[this] { needs.storage.Flush(); }};  // what is built next may crash before the frame's end
 };
 
 struct ConfigurationSystem : SystemComposer {

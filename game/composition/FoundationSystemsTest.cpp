@@ -41,6 +41,22 @@ TEST(FoundationSystemsTest, TheContainerBuildsThem) {
     EXPECT_TRUE(container.Find<FullScreenManager>());
 }
 
+TEST(FoundationSystemsTest, TheMarkOfABrokenStartIsOnTheDiskBeforeAnythingCanBreakIt) {
+    struct Disk : MemoryStorage {
+        std::map<std::string, std::string> written;
+        void Flush() override { written = texts; }
+    } disk;
+    struct Activity : IActivityEvents {
+        Event<> resumed;
+        Event<>& Resumed() override { return resumed; }
+    } activity;
+    DIContainer container({&TypeOf<ApplicationLifeCycleSystem>});
+    container.ForAll().WhenInjecting<ILocalStorage>().UseObject<ILocalStorage>(&disk);
+    container.ForAll().WhenInjecting<IActivityEvents>().UseObject<IActivityEvents>(&activity);
+    container.Resolve<ApplicationLifeCycleSystem>();
+    EXPECT_TRUE(disk.written["ApplicationLifeCycleBootSession"].contains("\"CurrentSessionCompletedBoot\":false"));
+}
+
 TEST(FoundationSystemsTest, WhatIsFixedForTheBuild) {
     engine::Files::SetAssetFolder("assets");
     DIContainer container({&TypeOf<ConstantsSystem>, &TypeOf<BuildSupportSystem>, &TypeOf<ConstantsProvider>});
