@@ -75,6 +75,11 @@ std::string NewToday::ReadyBefore(const NewThing& thing) const {
     return {};
 }
 
+bool NewToday::HasDayCome(const std::string& feature) const {
+    const auto* thing = config->Find(feature);
+    return !thing || PlayersDay() >= thing->Day;
+}
+
 bool NewToday::SomethingComesByDate() const {
     return std::ranges::any_of(config->Things, [this](auto& thing) {
         auto* handler = thing.ByDate ? features.FindHandler(thing.Feature) : nullptr;

@@ -59,6 +59,7 @@ public:
     }
     void NoteFirstDay();
     int PlayersDay() const { return state->FirstDay ? day.Today() - state->FirstDay + 1 : 1; }
+    bool HasDayCome(const std::string& feature) const;  // its level may still be ahead
 
 private:
     bool SomethingComesByDate() const;

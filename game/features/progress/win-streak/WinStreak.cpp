@@ -68,10 +68,10 @@ void WinStreak::ShowLoss(Object& made) const {
     boosters.Initialize(needs.inventory, lost, lost.size() <= inARow);
 }
 
-// The two levels before it begins.
+// The two levels before it begins, unless he is there long before its day.
 bool WinStreak::IsAnnounced() const {
     const int toGo = config->LevelRequired - needs.levels.GetFarthestUnlockedHumanNumber();
-    return IsEnabled() && toGo > 0 && toGo <= 2;
+    return IsEnabled() && toGo > 0 && toGo <= 2 && needs.news.HasDayCome("win-streak");
 }
 
 void WinStreak::Fill(WinStreakProgressWidget& widget) const {

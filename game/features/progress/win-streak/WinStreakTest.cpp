@@ -1,5 +1,6 @@
 #include "game/features/progress/win-streak/WinStreak.h"
 
+#include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
@@ -122,6 +123,21 @@ TEST_F(WinStreakTest, ItIntroducesItselfOnce) {
                     .back()
                     ->current->IsActive())
         << "he is beyond the last tier, and has what it gives";
+}
+
+TEST_F(WinStreakTest, ItsLevelIsPromisedOnlyToWhoHasItThere) {
+    game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(10);
+    game.ShowMap();
+    for (const int day : {1, 400}) {
+        game.Configure(
+            fmt::format(R"({{"NewToday": {{"Things": [{{"Feature": "win-streak", "Day": {}, "Level": 12}}]}}}})", day));
+        game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+        game.Await<levelplay::LevelStartView>();
+        game.Seconds(1);
+        const auto rows = engine::Scene::FindAll<WinStreakProgressWidget>();
+        EXPECT_EQ(rows.size(), day == 1 ? 1u : 0u);
+        game.Play("leave LevelStartView\nwait 1");
+    }
 }
 
 TEST_F(WinStreakTest, WinsCountAlsoWhereTheServiceLeavesItsIntroductionOut) {
