@@ -85,7 +85,7 @@ static std::vector<std::string> PlacesOf(const StorylineChapter& chapter, conten
 PrerequisiteList ChapterDownloads::Content(const StorylineChapter& chapter) const {
     PrerequisiteList all;
     const auto storylines = needs.assets.LoadAsset<StorylineDatabase>();
-    if (!storylines) return all;
+    if (!storylines || !storylines->HasStoryline(chapter.StorylineId)) return all;
     const auto* tasks = storylines->GetStoryline(chapter.StorylineId).BundleOf(chapter.Chapter);
     if (tasks) all.push_back(content::BundlePrerequisite(*tasks));
     for (auto& place : PlacesOf(chapter, needs.assets)) all.push_back(content::BundlePrerequisite(place));

@@ -50,13 +50,13 @@ public:
 
     const ITaskInfo* Present = nullptr;  // while one runs, or features prepare it
 
+    Routine<LoadedTask> Load(const ITaskInfo* task);
     // `preEnded` is called when the run ends, before all others hear of it.
     Routine<> RunTask(const ITaskInfo* task, map::IMapController& map, std::function<void()> preEnded = {});
     // As a part of the one that runs. False: it can't be loaded.
     Routine<bool> RunWithinTask(const ITaskInfo* task, map::IMapController& map);
 
 private:
-    Routine<LoadedTask> Load(const ITaskInfo* task);
     Routine<> Play(LoadedTask loaded, const ITaskInfo* task, map::IMapController* map);
     StorylineProgressionCollection& storylines;
     ITaskLoader& loader;

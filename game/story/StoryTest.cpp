@@ -661,6 +661,7 @@ TEST_F(StoryTest, ADayCanBeFetchedWithoutAView) {
     EXPECT_FALSE(days.AreDownloadsRequired(late));
     EXPECT_TRUE(std::ranges::is_sorted(progress));
     EXPECT_FALSE(days.AreDownloadsRequired({"Main", 99})) << "it needs nothing";
+    EXPECT_FALSE(days.AreDownloadsRequired({"Never written", 1}));
 }
 
 TEST_F(StoryTest, AFilmHasComeBeforeItsTaskBegins) {

@@ -16,7 +16,9 @@
 #include "game/story/DayNeeds.h"
 #include "game/story/Dialogs.h"
 #include "game/story/Staging.h"
+#include "game/story/StoryScreens.h"
 #include "game/story/Storylines.h"
+#include "game/video/Video.h"
 
 namespace story {
 
@@ -223,6 +225,16 @@ void CheckNames(const MapTask& task, const std::string& file, const Baker& baker
         }
 }
 
+// The stories that it asks about, and its films.
+void CheckBundles(const MapTask& task, const std::string& file) {
+    const auto check = [&](const MapAction& action, const std::string& id) {
+        if (!OpenPacked(id)) Log::Error("Story", "{}:{}: there is no bundle '{}'", file, action.line, id);
+    };
+    for (auto* choice : task.GetActionsOfType<MapActionStoryChoices>())
+        check(*choice, fmt::format("Story_{}_{:02}", choice->choiceStoryLineId, choice->choiceChapter));
+    for (auto* film : task.GetActionsOfType<MapActionPlayVideo>()) check(*film, video::BundleOf(film->video));
+}
+
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
     Json changes{Json::Array{}}, places{Json::Array{}};
@@ -271,6 +283,7 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
         CheckLines(task, file, baker, needs);
         CheckNames(task, file, baker);
+        CheckBundles(task, file);
         const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
         if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
             !engine::Resources::ReadFile(picture, ".texture"))

@@ -120,7 +120,7 @@ Routine<> WholeDay::Play(DayShow shown, map::IMapController* map) {
         } else if (shown == DayShow::DialoguesOnly) {
             co_await TalkAbout(task, map);
         } else {
-            const LoadedTask loaded = co_await needs.tasks.LoadTask(task);
+            const LoadedTask loaded = co_await needs.runner.Load(task);
             if (!loaded.task) break;
             if (std::ranges::any_of(loaded.task->GetActions(), [](auto* one) { return AsksForLook(*one); }))
                 co_await AskAbout(loaded, task, map);

@@ -24,7 +24,6 @@ class UIViewManager;
 
 namespace story {
 
-class ChapterTaskLoader;
 class StoryProps;
 class TaskCompletion;
 class TaskRunner;
@@ -45,7 +44,6 @@ struct WholeDay : composition::SystemComposer {
         TaskRunEvents& runs;
         TaskRunner& runner;
         TaskCompletion& completion;
-        ChapterTaskLoader& tasks;
         StoryMaps& maps;
         map::MapAreasService& areas;
         views::UIViewManager& screen;
