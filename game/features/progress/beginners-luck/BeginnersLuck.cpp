@@ -19,6 +19,13 @@ BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuc
                        .conditions = {{"LevelReached",
                                        [config, &levels] { return levels.CurrentLevel() >= config->LevelRequired; }},
                                       {"LevelsLeft", [this](auto& meta) { return HasLevelsLeft(meta); }}},
+                       .ended =
+                           [this](auto& over) {
+                               const auto& all = over.meta.Rewards.empty() ? this->config->Rewards : over.meta.Rewards;
+                               for (int tier : std::exchange(over.data.PaidTwice, {}))
+                                   std::ranges::copy(RewardAt(std::min(tier, static_cast<int>(all.size()) - 1), all),
+                                                     std::back_inserter(PaidTwice));
+                           },
                        .upgrade = StaysAsItIs}),
       levels(levels) {}
 

@@ -100,6 +100,7 @@ public:
     std::vector<int> TakeFullShelves();                     // whose chests open now; each only once
     std::vector<ItemAmount> TakeConsolation();              // once, when there are no more levels
     bool HasReachedEnd() const;
+    std::vector<ItemAmount> PaidTwice;  // on two phones, by an event that is over by now: to be taken back
 
     Shelf CurrentShelf() const { return ShelfAt(Medals()); }
     Shelf ShelfAt(int medals) const;

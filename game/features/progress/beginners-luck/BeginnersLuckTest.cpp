@@ -13,6 +13,7 @@
 #include "game/levelplay/LevelCompleted.h"
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 
 namespace features::beginners_luck {
@@ -97,6 +98,19 @@ TEST_F(BeginnersLuckTest, WhatTwoPhonesHaveWonAddsUp) {
     EXPECT_EQ(here.Progress, 5);
     EXPECT_EQ(here.LastAttemptedLevel, 7);
     EXPECT_EQ(here.LatestTier, 0);
+}
+
+TEST_F(BeginnersLuckTest, AShelfThatTwoPhonesHaveFilledPaysOnceAlsoIfItIsOverWhenTheyMeet) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings before, there;
+    settings.UserSettingsToHashTable(before.Private, before.Public);
+    for (int level : {5, 6, 7})
+        game.Get<levelplay::LevelResults>().LevelDecided.Raise(
+            {.EndState = LevelEndState::Completed, .LevelHumanNumber = level});
+    luck->event.End();
+    settings.UserSettingsToHashTable(there.Private, there.Public);
+    settings.MergeFromCloud(there, &before);  // the other phone did the same
+    EXPECT_EQ(Coins(), 30);
 }
 
 TEST_F(BeginnersLuckTest, EachShelfThatTwoPhonesHaveFilledPaysOnce) {
