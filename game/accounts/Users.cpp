@@ -118,6 +118,7 @@ Routine<UserRegistrator::Result> UserRegistrator::Register(std::optional<Externa
     auto info = BuildUserInfo(user);
     if (!info) co_return Result::Failed;
     const Reply reply = co_await RunRequest(std::move(*info), migrates, backend::Priority::Interactive);
+    if (reply.result == Result::Success) synchronizer.Forget(registratorName);  // what he was before
     Take(reply);
     co_return reply.result;
 }

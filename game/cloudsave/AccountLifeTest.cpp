@@ -59,6 +59,21 @@ TEST_F(AccountLifeTest, APlayerMovesToAnotherAccountWithAllThatHeHas) {
     EXPECT_EQ(Told(other), "from the service google");
 }
 
+// On his return from there the phone has renewed the account that he leaves, and the service has heard of it.
+TEST_F(AccountLifeTest, WhatWasHeardBeforeAMoveDoesNotUndoIt) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.google.token = "renewed";
+    PhoneRun::Finish(phone.synchronizer.Synchronize(true));
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State, MigrateResult::Success);
+    phone.synchronizer.Deliver();
+    phone.Earn(5);
+    phone.Sync();
+    Wait();
+    EXPECT_EQ(Told(phone), "");
+    EXPECT_EQ(CoinsOnAFreshPhone("apple"), 5);
+}
+
 // Whichever step breaks, he plays on with what he had, and can try again. Where the service has moved him and the phone
 // has not heard of it, he is logged out and told.
 TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
