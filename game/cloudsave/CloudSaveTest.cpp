@@ -232,17 +232,21 @@ TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
 }
 
 TEST_F(CloudSaveTest, AProgressIsSafeAgainThoughTheServiceGoesBackToATimeBeforeIt) {
-    PhoneRun phone(*service, first, "one");
-    phone.LogIn();
-    phone.Earn(100);
-    phone.Sync();
-    service->records.Delete<service::Progress>(phone.settings.CloudCopy()->UserId);
-    phone.Earn(7);
-    phone.Sync();
-    PhoneRun next(*service, second, "two");
-    next.LogIn();
-    next.Sync();
-    EXPECT_EQ(next.Coins(), 107);
+    for (const int earnedMeanwhile : {0, 7}) {
+        const std::string player = fmt::format("player {}", earnedMeanwhile);
+        DiskStorage storage, fresh;
+        PhoneRun phone(*service, storage, player + "'s phone", player);
+        phone.LogIn();
+        phone.Earn(100);
+        phone.Sync();
+        service->records.Delete<service::Progress>(phone.settings.CloudCopy()->UserId);
+        phone.Earn(earnedMeanwhile);
+        phone.Return();
+        PhoneRun next(*service, fresh, player + "'s next phone", player);
+        next.LogIn();
+        next.Sync();
+        EXPECT_EQ(next.Coins(), 100 + earnedMeanwhile);
+    }
 }
 
 // The other phone may have been there first, and may have missed what was paid on this one.

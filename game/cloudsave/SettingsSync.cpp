@@ -354,7 +354,11 @@ Routine<bool> UserSettingsCloudSynchronizer::DownloadForThisSession() {
     Log::Info(category, "Downloading cloud data for this session...");
     auto reply = co_await backend.Call(backend::UserSettingsGet);
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
-    if (!reply.WasSuccessful() || !reply.result.UserSettings) co_return false;
+    if (!reply.WasSuccessful()) co_return false;
+    if (!reply.result.UserSettings) {  // the service has gone back to a time before the account had a copy
+        settings.SetCloudCopy({});
+        co_return co_await FirstTimeDownload();
+    }
     hasDownloadedThisSession = true;
     const CloudUserSettings last = *settings.CloudCopy();
     Merge(Received(*reply.result.UserSettings), &last);
