@@ -168,7 +168,8 @@ void MapPetSystem::LoadPets() {
         if (needs.inventory.IsPetUnlocked(pet.petType)) mapPets.Add(pet, false);
 }
 
-void MapPetSystem::LoadPet(const std::string& petType) {
+void MapPetSystem::LoadPet(const PetAddedParameters& added) {
+    const std::string& petType = added.PetType;
     const auto database = needs.assets.LoadAsset<PetDatabase>();
     auto* pet = database ? database->GetPet(petType) : nullptr;
     if (!pet)
@@ -177,7 +178,7 @@ void MapPetSystem::LoadPet(const std::string& petType) {
         return Log::Warning(category, "Pet added to inventory that is already present in map. Pet: {}", petType);
     if (needs.map.CurrentMap.empty()) return;
     mapPets.Add(*pet, true);
-    newcomers.push_back(petType);
+    if (added.ShopItemProduct != PetInventory::FromOtherDevice) newcomers.push_back(petType);
 }
 
 void MapPetSystem::IntroduceNew(home::MainMapState& state) {

@@ -69,7 +69,7 @@ struct MapPetSystem : composition::SystemComposer {
     PROVIDES MapPetController mapPets{needs.map};
     On loaded{needs.loader.MapLoaded, [this] { LoadPets(); }};
     On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
-    On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet.PetType); }};
+    On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet); }};
     On stepped{};
     On created{needs.maps.StateCreated, [this](home::MainMapState& state) {
                    stepped = On(state.Stepped, [this, &state](float) {
@@ -80,7 +80,8 @@ struct MapPetSystem : composition::SystemComposer {
     On started{needs.story.TaskStarted, [this] { mapPets.TaskStarted(); }};
     On ended{needs.story.TaskEnded, [this] { mapPets.TaskEnded(); }};  // also if it was cut off
 
-    // Once the player looks at the map, and what a win has given is his, he sees who has moved in.
+    // Once the player looks at the map, and what a win has given is his, he sees who has moved in. Those of his other devices he
+    // knows.
     std::vector<std::string> newcomers{};
     std::set<std::string> welcomed{};  // in a view of their own: they are shown without words
     On celebrated{needs.prizes.Celebrated, [this](auto& petType) { welcomed.insert(petType); }};
@@ -90,7 +91,7 @@ struct MapPetSystem : composition::SystemComposer {
     Routine<> Introduce(std::string petType);
 
     void LoadPets();
-    void LoadPet(const std::string& petType);
+    void LoadPet(const PetAddedParameters& added);
 };
 
 ENUMVALUES("PetsOnMap") std::vector<std::string> PetsOnMap();

@@ -42,7 +42,7 @@ void PetInventory::TellOfMerged() {
         if (!known.insert(pet.Id).second) continue;
         // Unlike its own id, which counts from 0, this one says how many of its type he has.
         const auto count = std::ranges::count(pets, pet.Type, &PetInstanceData::Type);
-        PetAdded.Raise({pet.Type + std::to_string(count), pet.Type, "UserDataSync", {}});
+        PetAdded.Raise({pet.Type + std::to_string(count), pet.Type, FromOtherDevice, {}});
     }
 }
 

@@ -58,6 +58,7 @@ struct EVENT("petAdded", "Pets") PetAddedEvent : analytics::BasicEvent {
 
 class PetInventory {
 public:
+    static constexpr auto FromOtherDevice = "UserDataSync";  // as where a pet comes from
     explicit PetInventory(persistence::UserSettings& settings);
 
     Event<const PetAddedParameters&> PetAdded;  // also when he got it on another device

@@ -143,6 +143,17 @@ TEST_F(PetsAtHomeTest, ANewOneIsWelcomedAfterWhatAWinHasGivenAndBeforeAnythingCo
     EXPECT_TRUE(mayComeUp);
 }
 
+TEST_F(PetsAtHomeTest, ThoseOfHisOtherPhoneAreThereWithoutAWord) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    settings.GetSettings<PetInventoryPersistableState>()->MergeFromOther({{{"Fox0", "Fox"}}}, nullptr);
+    settings.SettingsSynced.Raise();
+    for (int frame = 0; frame < 120; ++frame) {
+        game.Frames(1);
+        ASSERT_FALSE(engine::Scene::Find("PlaceOpened(Clone)"));
+    }
+    EXPECT_TRUE(IsOut("Fox"));
+}
+
 TEST_F(PetsAtHomeTest, WhoHasReadThatOneStaysDoesNotReadItAgain) {
     game.Get<PetPrizes>();
     for (const bool hasRead : {false, true}) {
