@@ -140,7 +140,9 @@ bool StoryController::TryPlayPendingIntro() {
     auto* intro = IsStoryInProgress() ? nullptr : PendingIntro();
     if (!intro) return false;
     auto* story = *std::ranges::find(storylines, intro->StorylineId, &StorylineProgression::StorylineId);
-    logic.Start(PlayTask(intro, [=] { story->SetTaskActive(*intro); }));
+    logic.Start(PlayTask(intro, [=] {  // unless the player's other phone turns out to be further
+        if (story->GetFirstPendingIntroTask() == intro) story->SetTaskActive(*intro);
+    }));
     return true;
 }
 

@@ -702,6 +702,25 @@ TEST_F(StoryTest, WhatHisOtherPhoneHasDoneMeanwhileCostsNoStar) {
     EXPECT_EQ(inventory.GetAmount("star"), stars);
 }
 
+// He has begun on a new phone, and his account is known there only now.
+TEST_F(StoryTest, AnIntroThatHisOtherPhoneHasLeftBehindIsNotTheLatestTask) {
+    Enter();
+    const auto& first = Prepare(1, 0);
+    ASSERT_EQ(first.ActionType, TaskType::Intro);
+    Begin(first);
+    ASSERT_TRUE(PlayUntil(2));
+    const std::string latest = "Main/2/Swing";
+    game.Get<persistence::UserSettings>().GetSettings<MainStorylinePersistableState>()->Merge(
+        {.CurrentChapter = 2,
+         .TaskStates = {{latest, TaskState::Completed}},
+         .LastCompletedTaskId = latest,
+         .LastCompletedTaskTime = engine::DateTime::UtcNow()});
+    game.Get<persistence::UserSettings>().SettingsSynced.Raise();
+    PlayToTheEnd();
+    ASSERT_TRUE(main->GetLastCompletedTask());
+    EXPECT_EQ(main->GetLastCompletedTask()->ID, latest);
+}
+
 // His other phone has come to the next day while he chooses how the fountain looks.
 TEST_F(StoryTest, AnIntroWaitsUntilThePlayerHasChosen) {
     Prepare(2, 1);
