@@ -4,6 +4,7 @@
 #include "engine/device/Console.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/scene/Scene.h"
+#include "game/content/RequiredDownloads.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/home/MapButtons.h"
 #include "game/home/MapTools.h"
@@ -129,6 +130,24 @@ TEST(HomeScreenTest, TheGroundJustOutsideOfTheScreenStaysThere) {
     }
     const Vec2 seen{camera.View().width, camera.View().height};
     EXPECT_GT(squares, seen.x * seen.y / (512 * 512));
+}
+
+TEST(HomeScreenTest, NothingComesUpWhileAnotherMapIsFetched) {
+    features::TestGame game;
+    game.Get<map::MainMapLocationSwitch>();
+    auto& map = game.ShowMap();
+    int quiet = 0;
+    On idle{map.MapIdleUiAnimationsHook.Register([&quiet](MainMapState&) {
+        ++quiet;
+        return Routine<>();
+    })};
+    game.Frames(10);
+    EXPECT_GT(quiet, 0);
+    map.GetMap().DoorEntered.Raise("Moon");
+    game.Await<content::MissingAreasView>();
+    quiet = 0;
+    game.Frames(10);
+    EXPECT_EQ(quiet, 0);
 }
 
 TEST(BackToGardenButtonTest, IsThereOnEveryOtherMap) {

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "game/foundation/FlowStack.h"
 #include "game/foundation/FullScreenManager.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorage.h"
@@ -35,7 +36,10 @@ MainMapLocationSwitch::MainMapLocationSwitch(Services services)
       }) {}
 
 void MainMapLocationSwitch::SwitchLocation(const std::string& destinationMapId) {
-    if (change.IsTerminated()) change.Start(Change(destinationMapId));
+    if (!change.expired()) return;
+    auto flow = FlowOf("LocationSwitchFlow", [=, this] { return Change(destinationMapId); });
+    change = flow;
+    services.flows.Push(std::move(flow));
 }
 
 Routine<> MainMapLocationSwitch::Change(std::string destination) {

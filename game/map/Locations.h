@@ -13,8 +13,10 @@
 #include "game/map/Map.h"
 
 namespace foundation {
+class FlowStack;
 class FullScreenManager;
-}
+class IFlow;
+}  // namespace foundation
 
 namespace map {
 
@@ -35,6 +37,7 @@ private:
 class MainMapLocationSwitch {
 public:
     struct Services {
+        FlowStack& flows;
         FullScreenManager& screens;
         Map& map;
         IMapLoader& loader;
@@ -43,7 +46,8 @@ public:
     };
     explicit MainMapLocationSwitch(Services services);
 
-    void SwitchLocation(const std::string& destinationMapId);  // nothing while one is under way
+    // Nothing while one is under way. Until he is there nothing else comes up on the map, and no story begins.
+    void SwitchLocation(const std::string& destinationMapId);
     Routine<> Load(std::string mapId);  // behind a screen that somebody else covers, until it can be seen
     const std::string& GetCurrentMapId() const { return services.map.CurrentMap; }
     bool IsCurrentlyOnMainMap() const { return GetCurrentMapId() == MapsSetup::DefaultMapID; }
@@ -55,7 +59,7 @@ private:
 
     const Services services;
     std::string mapToSwitchTo;
-    Fiber change;
+    std::weak_ptr<IFlow> change;  // under way
     On midChange, entered;
 };
 
@@ -85,6 +89,7 @@ struct VistelMapPersistenceSystemComposer : composition::SystemComposer {
 
 struct MainMapLocationSystem : composition::SystemComposer {
     struct Needs {
+        FlowStack& flows;
         FullScreenManager& screens;
         Map& map;
         IMapLoader& loader;
@@ -92,7 +97,7 @@ struct MainMapLocationSystem : composition::SystemComposer {
         content::RequiredDownloads& downloads;
     } needs;
     PROVIDES MainMapLocationSwitch locationSwitch{
-        {needs.screens, needs.map, needs.loader, needs.assets, needs.downloads}};
+        {needs.flows, needs.screens, needs.map, needs.loader, needs.assets, needs.downloads}};
 };
 
 }  // namespace map
