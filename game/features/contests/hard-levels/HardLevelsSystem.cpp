@@ -110,6 +110,7 @@ Routine<> HardLevelsSystem::ShowInfo(views::IViewPresentation& views) {
 // It ends once he has read that: whoever closes the game before is told at the next start.
 Routine<> HardLevelsSystem::EndWith(views::IViewPresentation& views, std::string look) {
     const std::string id = event.Id();
+    if (!HasPresents()) co_return event.End(id);  // they were taken away meanwhile: there is nothing to show
     auto& view = Create<HardLevelsView>(look);
     const bool hasPlayed = event.Data()->Progress > 0 || event.Data()->LastLevelFailed;
     if (view.words && !hasPlayed) view.words->SetText(L::Get("See you next time."));  // it may have begun by itself

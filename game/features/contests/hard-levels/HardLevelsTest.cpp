@@ -43,6 +43,13 @@ protected:
                        .MetaVersion = 3});
         game.Schedule(std::move(all));
     }
+    void TakePresentsAway() {
+        game.Schedule({{.Id = "trail-1",
+                        .Type = "hard-levels-vistel",
+                        .EndAt = game.Now() + oneDay,
+                        .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": []})"),
+                        .MetaVersion = 3}});
+    }
     void Decide(LevelEndState end) { game.Get<levelplay::LevelResults>().LevelDecided.Raise({.EndState = end}); }
     int Rockets() { return game.Get<InventoryService>().GetAmount("BoosterRocket"); }
     // What he sees of it before a level.
@@ -114,14 +121,19 @@ TEST_F(HardLevelsTest, ALevelWearsThornsAlsoWhereAnotherStandsBelowIt) {
 
 TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {
     ASSERT_TRUE(feature->event.Begin());
-    game.Schedule({{.Id = "trail-1",
-                    .Type = "hard-levels-vistel",
-                    .EndAt = game.Now() + oneDay,
-                    .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": []})"),
-                    .MetaVersion = 3}});
+    TakePresentsAway();
     game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
     game.Play("until LevelStartView\ntap play\nuntil GameView\nwin\nuntil LevelCompletedView\nwait 1");
     EXPECT_TRUE(feature->event.IsOn());
+}
+
+TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayEndsWithoutAWord) {
+    ASSERT_TRUE(feature->event.Begin());
+    TakePresentsAway();
+    game.Seconds(oneDay);
+    game.ShowMap();
+    game.Seconds(5);
+    EXPECT_FALSE(feature->event.Data());
 }
 
 TEST_F(HardLevelsTest, WhoDeclinesIsNotAskedAgain) {
