@@ -386,12 +386,16 @@ std::string ReadText(const Json& json) {
     return json.IsNumber() ? JsonSerializer::WriteText(json) : json.Text();
 }
 
-int64_t ReadEnumeration(const Type& type, const Json& json) {
+// None for a value that it doesn't have.
+std::optional<int64_t> ReadEnumeration(const Type& type, const Json& json) {
     if (json.IsNull()) Fail(json, "a name or number");
     const std::string text = ReadText(json);
-    if (const auto number = Parsed<int>(text)) return type.Find("Flags") || !type.NameOf(*number).empty() ? *number : 0;
-    if (auto value = type.ValueOf(text)) return *value;
-    return type.ValueOf("Unknown").value_or(0);
+    if (const auto number = Parsed<int>(text)) {
+        if (type.Find("Flags") || !type.NameOf(*number).empty()) return *number;
+        return std::nullopt;
+    }
+    if (const auto value = type.ValueOf(text)) return *value;
+    return type.ValueOf("Unknown");
 }
 
 engine::DateTime ReadDate(const Json& json) {
@@ -489,7 +493,7 @@ void ReadValue(const Type& type, void* value, const Json& json) {
             break;
         }
         case Kind::Enumeration: {
-            const int64_t number = ReadEnumeration(type, json);
+            const int64_t number = ReadEnumeration(type, json).value_or(0);
             memcpy(value, &number, type.Size());
             break;
         }
@@ -509,7 +513,9 @@ void ReadValue(const Type& type, void* value, const Json& json) {
         case Kind::Map:
             return ReadMap(type.Operations(), value, json);
         case Kind::Optional:
-            if (json.IsNull()) return type.Operations().clear(value);
+            if (json.IsNull() ||
+                (type.Element().GetKind() == Kind::Enumeration && !ReadEnumeration(type.Element(), json)))
+                return type.Operations().clear(value);
             return ReadValue(type.Element(), type.Operations().put(value), json);
         case Kind::Pointer:
             return ReadPointer(type.Operations(), value, json);

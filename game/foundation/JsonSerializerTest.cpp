@@ -75,6 +75,8 @@ TEST(JsonSerializerTest, ValuesFromOutsideAreTakenAsFarAsTheyFit) {
              {R"({"e":7})", R"("e":0,)"},
              {R"({"e":2.5})", R"("e":9,)"},
              {R"({"e":5000000000})", R"("e":9,)"},
+             {R"({"eo":"Dark"})", R"("eo":1,)"},
+             {R"({"eo":"Dusky"})", R"("e":1,"w":)"},  // none, and not the first
              {R"({"y":7})", R"("y":7)"},
              {R"({"k":"#FF0000"})", R"("k":"FF0000FF")"},
              {R"({"k":"12"})", R"("k":"00000000")"},

@@ -7,6 +7,7 @@
 namespace testtypes {
 
 enum class Fruit { None = 0, Apple = 1, Pear = 2, Unknown = 9 };
+enum class Shade { Light, Dark };
 enum class FLAGS Days { Monday = 1, Tuesday = 2 };
 
 struct Gift {
@@ -38,6 +39,7 @@ struct Record {
     KEY("o") std::optional<std::string> Maybe;
     KEY("on", ::foundation::NullOmissionOption::NeverOmitNull) std::optional<std::string> Always;
     KEY("e") Fruit Favourite = Fruit::Apple;
+    KEY("eo") std::optional<Shade> MaybeShade;
     KEY("w") engine::DateTime When;
     KEY("k") engine::Color Colour;
     KEY("g") std::vector<std::shared_ptr<Gift>> Gifts;
