@@ -120,6 +120,8 @@ Routine<> WholeDay::Play(DayShow shown, map::IMapController* map) {
         } else if (shown == DayShow::DialoguesOnly) {
             co_await TalkAbout(task, map);
         } else {
+            if (co_await needs.runner.TaskRequested.InvokeAll(task))
+                break;  // he would rather not wait for what it needs
             const LoadedTask loaded = co_await needs.runner.Load(task);
             if (!loaded.task) break;
             if (std::ranges::any_of(loaded.task->GetActions(), [](auto* one) { return AsksForLook(*one); }))

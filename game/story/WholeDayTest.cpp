@@ -13,6 +13,7 @@
 #include "game/story/Actions.h"
 #include "game/story/Dialogs.h"
 #include "game/story/Release.h"
+#include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
 #include "game/views/ViewManager.h"
@@ -140,6 +141,20 @@ TEST_F(WholeDayTest, WhoLocksThePhoneAtItsEndFindsTheMorningTheNextDay) {
     while (IsPlaying()) game.Frames(1);
     game.Frames(1);
     EXPECT_EQ(map::MapLighting::Darkness(), 0);
+}
+
+TEST_F(WholeDayTest, WhatItNeedsIsFetchedBeforeItGetsDark) {
+    Enter();
+    bool isAsked = false;
+    const On offline = game.Get<TaskRunner>().TaskRequested.Register([&](auto*) {
+        isAsked = true;
+        return [](this auto) -> Routine<bool> { co_return true; }();  // he would rather not wait
+    });
+    const auto tasks = IdsOf(Begin(DayShow::CustomizationOnly));
+    auto& screen = game.Get<views::UIViewManager>();
+    for (screen.SetFrontFill(0); !isAsked; game.Frames(1)) ASSERT_EQ(screen.FrontFill(), 0);
+    while (IsPlaying()) game.Frames(1);
+    EXPECT_EQ(Check(tasks), 0);
 }
 
 TEST_F(WholeDayTest, HeMaySkipAllAlsoAfterHeWasAsked) {
