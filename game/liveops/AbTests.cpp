@@ -3,6 +3,7 @@
 #include "engine/base/Digest.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
+#include "game/foundation/Logging.h"
 #include "game/persistence/UserSettings.h"
 
 namespace liveops {
@@ -85,8 +86,13 @@ AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, ba
       metaDataReceived(backend.MetaDataReceived, [this](const Json& metaData, const std::string& endpoint) {
           const Json* tests = metaData.Find("abTests");
           if (tests && !tests->IsArray()) return;  // what that says is for others
-          TakeOver(tests ? JsonSerializer::FromJson<std::vector<AbServerTest>>(*tests) : std::vector<AbServerTest>(),
-                   endpoint);
+          try {
+              TakeOver(
+                  tests ? JsonSerializer::FromJson<std::vector<AbServerTest>>(*tests) : std::vector<AbServerTest>(),
+                  endpoint);
+          } catch (const JsonException& error) {  // the answer that it came with is good all the same
+              Log::Error("AbTesting", "{} tells of tests that can't be read: {}", endpoint, error.what());
+          }
       }) {
     backend.AddMetaData("abTests",
                         {"/game/*/scheduled-features/*", "/game/*/asset-bundles/*", "/game/*/configuration/*"},

@@ -110,6 +110,7 @@ TEST_F(AbTestsTest, TestsOfTheServiceAreToldWhereTheyCameFrom) {
     EXPECT_EQ(hear(R"({"other": 1})", "/game/v2/features/get"), "");
     EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 1u);
     EXPECT_EQ(hear(R"({"abTests": {"a": 1}})", configuration), "") << "no list";
+    EXPECT_NO_THROW(hear(R"({"abTests": ["s1"]})", configuration)) << "else nobody gets the answer";
     EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 1u);
     hear(R"({"other": 1})", configuration);
     EXPECT_EQ(tests.ServerTestsOf(configuration).Items().size(), 0u);
