@@ -403,13 +403,13 @@ Routine<bool> Tutorials::RunStep(TutorialStep step) {
 
 // ---- The way into the game ----
 
-bool ViewTutorialsClientSystem::IsAt(std::optional<int> levelsWon, size_t activeTask) const {
+bool ViewTutorialsClientSystem::IsAt(std::optional<bool> canPay, size_t activeTask) const {
     if (!needs.storylines.DoesStorylineExist(story::StorylineDatabase::Main)) return false;
     auto& story = needs.storylines.GetMainStorylineProgression();
-    if (levelsWon && needs.levels.CurrentLevel() != *levelsWon) return false;
-    if (story.CurrentChapter() != needs.start.First()) return false;
-    const auto active = story.GetActiveTasks();
-    return activeTask < story.AllTasks().size() && std::ranges::count(active, story.AllTasks()[activeTask]) > 0;
+    if (story.CurrentChapter() != needs.start.First() || activeTask >= story.AllTasks().size()) return false;
+    const auto* task = story.AllTasks()[activeTask];
+    if (canPay && needs.levels.CurrentLevel() != (*canPay ? task->StarsRequired : 0)) return false;
+    return std::ranges::count(story.GetActiveTasks(), task) > 0;
 }
 
 bool ViewTutorialsClientSystem::IsRocketNew() const {

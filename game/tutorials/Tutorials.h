@@ -191,11 +191,11 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
         analytics::IAnalytics& analytics;
     } needs;
     composition::Step conditions{[this] {
-        auto add = [this](const char* id, std::optional<int> levelsWon, size_t activeTask) {
-            needs.tutorials.AddCondition(id, [=, this] { return IsAt(levelsWon, activeTask); });
+        auto add = [this](const char* id, std::optional<bool> canPay, size_t activeTask) {
+            needs.tutorials.AddCondition(id, [=, this] { return IsAt(canPay, activeTask); });
         };
-        add("IntroTutorials/CompleteIntro", 0, 1);
-        add("IntroTutorials/CompleteFirstLevel", 1, 1);
+        add("IntroTutorials/CompleteIntro", false, 1);
+        add("IntroTutorials/CompleteFirstLevel", true, 1);
         add("IntroTutorials/CompleteFirstTask", std::nullopt, 2);
         needs.tutorials.AddCondition("BoosterTutorials/RocketBoosterUnlocked", [this] { return IsRocketNew(); });
     }};
@@ -204,7 +204,8 @@ struct ViewTutorialsClientSystem : composition::SystemComposer {
     static constexpr auto lockId = "ViewTutorialsLock";
     liveops::CanBreakPopUp lock{needs.placements, lockId, liveops::Turn::Lesson,
                                 [this](auto&, bool& breakFlow) { return WaitForTutorial(breakFlow); }};
-    bool IsAt(std::optional<int> levelsWon, size_t activeTask) const;  // in his first chapter
+    // In his first chapter. He has won no level yet, or just as many as the task costs; none: however many.
+    bool IsAt(std::optional<bool> canPay, size_t activeTask) const;
     bool IsRocketNew() const;  // it has been presented, as all that are unlocked, and this level is its first
     void ReportIfStuck(const story::ITaskInfo& task) const;  // he has paid for his first task, and it can't begin
     Routine<> WaitForTutorial(bool& breakFlow);

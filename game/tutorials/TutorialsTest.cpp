@@ -236,6 +236,22 @@ TEST_F(TutorialsTest, TheFirstThingToDoIsToPlay) {
     EXPECT_FALSE(tutorials.TryToRunTutorialDefinition(Define("any", "MainMapButtonsView", "Play")));
 }
 
+TEST_F(TutorialsTest, AStarIsSpentOnceThereAreEnoughForTheFirstTask) {
+    game.Get<ConfigurationService>().Update(Json::Parse(R"({"StartChapter": {"Chapter": 3}})"));  // it costs two there
+    auto& lessons = game.Get<ViewTutorialsClientSystem>();
+    game.Get<home::HomeStory>();
+    game.ShowMap();
+    auto& story = game.Get<story::StorylineProgressionCollection>().GetMainStorylineProgression();
+    const auto& task = *story.AllTasks()[1];
+    ASSERT_EQ(task.StarsRequired, 2);
+    story.SetTaskActive(task);
+    for (int won : {0, 1, 2, 3}) {
+        game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(won);
+        EXPECT_EQ(lessons.IsAt(true, 1), won == 2) << won;
+        EXPECT_EQ(lessons.IsAt(false, 1), won == 0) << won;
+    }
+}
+
 TEST_F(TutorialsTest, WhoSwitchesThemOffHasNoneAfterTheNextStartEither) {
     AllowTutorials(false);
     game.Away(60);
