@@ -57,6 +57,7 @@ ProfileAccess::ProfileAccess(backend::Backend& backend, ILocalStorage& storage, 
       local(stored.Load()) {
     auto synchronize = [](this auto, ProfileAccess& self) -> Routine<cloud::CloudDelivery> {
         if (!self.HasValidLocalProfile()) co_return nullptr;
+        self.cloud.reset();  // he may have another name since, from his other phone
         co_await self.Refresh();
         co_return [&self] { self.Apply(); };
     };
