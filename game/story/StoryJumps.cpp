@@ -33,7 +33,7 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
     for (auto* task : story.AllTasks())
         if (!name.empty() && task->TemplateFileName.ends_with(name)) found = task;
     if (found) CheatToTask({story.StorylineId, chapter}, found);
-    if (found && plays && found->ActionType != TaskType::Intro) {
+    if (found && plays) {
         runner.FirstLine = line;
         events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
     }

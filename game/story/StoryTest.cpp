@@ -533,6 +533,24 @@ TEST_F(StoryTest, WhoBeginsATaskFurtherDownFindsBuiltWhatIsChosenBefore) {
     EXPECT_EQ(game.Get<map::PropsModel>().GetPropSkin("Picnic"), -1) << "nobody has chosen yet";
 }
 
+TEST_F(StoryTest, AnIntroCanAlsoBeginFurtherDown) {
+    constexpr int whenAllAreThere = 10;
+    Enter();
+    OpenDay(2);
+    for (int time = 0; time < 2; ++time) {  // once more while it plays
+        EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(2, "Morning", true, whenAllAreThere), "");
+        game.Frames(1);
+        while (!game.View<DialogOverlayView>()) {
+            game.Frames(1);
+            ASSERT_FALSE(game.View<StoryMessageView>()) << "the day's title";
+        }
+    }
+    PlayToTheEnd();
+    EXPECT_TRUE(main->IsTaskCompleted(main->AllTasks()[0]->ID));
+    game.Seconds(3);
+    EXPECT_FALSE(isPlaying);
+}
+
 TEST_F(StoryTest, WhoZoomsAsATaskEndsDoesNotLoseHisPlace) {
     constexpr int lastLine = 25;
     game.frameTime = 1 / 60.f;
