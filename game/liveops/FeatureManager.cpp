@@ -386,7 +386,11 @@ void FeatureManager::TellEnds() {
             Save();
         }
     }
-    if (std::exchange(hasMerged, false)) OnFeaturesMerged.Raise();
+    if (!std::exchange(hasMerged, false)) return;
+    for (auto* handler : handlers)  // this phone, too, reminds him of what he has begun on the other one
+        for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas)
+            ScheduleNotifications(*handler, one);
+    OnFeaturesMerged.Raise();
 }
 
 // ---- Time ----

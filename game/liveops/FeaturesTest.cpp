@@ -323,6 +323,7 @@ TEST_F(FeaturesTest, WhatTheGameHasBegunByItselfGoesOnOnTheOtherPhoneToo) {
     state->MergeFromOther(cloud, nullptr);
     settings.SettingsMerged.Raise();
     EXPECT_EQ(race->Id(), "local-7");
+    EXPECT_TRUE(game.Get<platform::LocalNotifications>().Contains("local-7_expires_3600"));
 }
 
 TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
