@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 #include "game/map/PropsModel.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/StoryJumps.h"
@@ -24,9 +25,11 @@ const StorylineProgression& StartChapter::Main() const { return stories.GetMainS
 void StartChapter::Activate() {
     constexpr float mostProgress = 0.3f;  // of the first day
     const int first = config->Chapter;
-    if (first < 1 || !stories.DoesStorylineExist(StorylineDatabase::Main) || !Main().IsReleased(first) ||
-        Main().CurrentChapter() > 1 || Main().GetChapterProgressionNormalized() >= mostProgress)
+    if (first < 2 || !stories.DoesStorylineExist(StorylineDatabase::Main) || Main().CurrentChapter() > 1 ||
+        Main().GetChapterProgressionNormalized() >= mostProgress)
         return;
+    if (!Main().IsReleased(first))  // as those are that a new game fetches only later
+        return Log::Warning("Story", "A new player begins on day 1, since day {} can't be played yet", first);
     state->StartedElsewhere = true;
     state->Chapter = first;
     cheater.CheatToTask({StorylineDatabase::Main, first});  // it saves both

@@ -76,6 +76,18 @@ TEST_F(StartChapterTest, WhoHasDoneAThirdOfTheFirstDayGoesOnWithIt) {
     EXPECT_EQ(Main().CurrentChapter(), 1);
 }
 
+TEST_F(StartChapterTest, WhoBeginsOnTheFirstDayDoesSoOnlyOnce) {
+    Open(1);
+    const auto& intro = *Main().GetFirstPendingIntroTask();
+    Main().SetTaskActive(intro);
+    Main().CompleteTask(intro);
+    ASSERT_EQ(Main().GetActiveTasks().size(), 1u);
+    game.Frames(1);
+    game.Kill();
+    Open(1);
+    EXPECT_EQ(Main().GetActiveTasks().size(), 1u);
+}
+
 TEST_F(StartChapterTest, WhoIsOnHisWayOnAnotherPhoneFindsThatHereAsSoonAsHeSignsIn) {
     Open(3);
     auto& settings = game.Get<persistence::UserSettings>();
