@@ -47,27 +47,42 @@ struct AssetBundleDownloader::Session {
 AssetBundleDownloader::Session AssetBundleDownloader::Begin(std::string url, std::string id) {
     Session session{std::move(url), std::move(id), ""};
     if (IsAssetBundleCached(session.url)) return session;
-    session.session = engine::NewUuid();
+    UnderWay& download = underWay[session.url];
+    if (download.waiting++ > 0) {
+        session.session = download.session;
+        return session;
+    }
+    session.session = download.session = engine::NewUuid();
     Reported.Raise({Kind::Started, session.url, session.id, session.session, "", 0});
     stats.DownloadStarted();
     return session;
 }
 
+bool AssetBundleDownloader::IsFirstToEnd(const Session& session) {
+    const auto found = underWay.find(session.url);
+    if (found == underWay.end() || found->second.session != session.session) return false;
+    underWay.erase(found);
+    return true;
+}
+
 void AssetBundleDownloader::Complete(const Session& session, int64_t bytes) {
-    if (session.session.empty()) return;
+    if (!IsFirstToEnd(session)) return;
     const int count = static_cast<int>(bytes);
     stats.DownloadCompleted(count);
     Reported.Raise({Kind::Completed, session.url, session.id, session.session, "", count});
 }
 
 void AssetBundleDownloader::Fail(const Session& session, const std::string& error) {
-    if (session.session.empty()) return;
+    if (!IsFirstToEnd(session)) return;
     Reported.Raise({Kind::Failed, session.url, session.id, session.session, error, 0});
     stats.DownloadFailed();
 }
 
 void AssetBundleDownloader::GiveUp(const Session& session) {
-    if (!session.session.empty()) stats.DownloadGivenUp();
+    const auto found = underWay.find(session.url);
+    if (found == underWay.end() || found->second.session != session.session || --found->second.waiting > 0) return;
+    underWay.erase(found);
+    stats.DownloadGivenUp();
 }
 
 bool AssetBundleDownloader::IsAssetBundleCached(std::string_view url) const {

@@ -113,6 +113,29 @@ TEST_F(AssetBundleDownloaderTest, TellsAndCountsWhatIsNotInTheCache) {
     EXPECT_FALSE(Run(downloader.DownloadAssetBundle("", "")).Success());
 }
 
+TEST_F(AssetBundleDownloaderTest, ADownloadIsToldOnceHoweverManyWaitForIt) {
+    static bool isHere = false;
+    BundleRequest::SetFetch([](const std::string&, const std::string& file) -> BundleRequest::Fetching {
+        return [=](BundleRequest::Download& got) {
+            if (isHere) Files::Write(file, emptyBundle);
+            got.received = 22;
+            return isHere;
+        };
+    });
+    const auto download = [](this auto, auto& downloader) -> Routine<> {
+        co_await downloader.DownloadAssetBundleIntoCache("https://a.example/pond", "P");
+    };
+    std::optional<Fiber> impatient(std::in_place, download(downloader));
+    const Fiber patient(download(downloader)), late(download(downloader));
+    impatient.reset();
+    EXPECT_EQ(Numbers(), "1 started, 1 active, 0 completed, 0 failed, 0 bytes");
+    isHere = true;
+    engine::Application::Step(0.01f);
+    EXPECT_TRUE(patient.IsTerminated() && late.IsTerminated());
+    EXPECT_EQ(Heard(), "started P; completed P; ");
+    EXPECT_EQ(Numbers(), "1 started, 0 active, 1 completed, 0 failed, 22 bytes");
+}
+
 TEST_F(AssetBundleDownloaderTest, LoadsAtOnceOnlyFromTheCache) {
     const std::string broken = "https://a.example/broken";
     EXPECT_EQ(downloader.LoadAssetBundle(broken).error,
