@@ -1,6 +1,7 @@
 #include "game/map/Baking.h"
 
 #include "engine/base/Files.h"
+#include "engine/scene/Clip.h"
 #include "engine/scene/Template.h"
 #include "game/map/AreaScenes.h"
 #include "game/map/Definitions.h"
@@ -47,6 +48,7 @@ struct Baker {
     std::map<std::string, Json> databases;
     std::map<std::string, Stage> stages;
     std::map<std::string, std::string> areas;  // by what stands there
+    std::map<std::string, std::set<std::string>> clips;
     Json::Array props;
 
     void Add(const std::string& mapId, const std::string& bundleId, const std::shared_ptr<engine::Bundle>& bundle) {
@@ -67,8 +69,10 @@ struct Baker {
     }
 
     void AddArea(Json& database, const std::string& name, const std::string& bundleId, const MapArea& area) {
-        for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include))
+        for (auto* one : area.GetObject().FindAllBelow<MapObjectID>(engine::Inactive::Include)) {
             areas.emplace(one->Id(), name);
+            clips[one->Id()].merge(ClipsOf(one->GetObject()));
+        }
         std::set<engine::Texture*> textures;
         for (auto* picture : area.GetObject().FindAllBelow<MapProjectedImage>(engine::Inactive::Include))
             if (picture->Picture()) textures.insert(picture->Picture().Get());
@@ -123,7 +127,14 @@ BakedMaps BakeMaps() {
         files["MapCollisionsAsset_" + id + ".json"] = CollisionsOf(baker.stages[id]);
     }
     files["PropsDatabase.json"] = Json::Object{{"class", "PropsDatabase"}, {"props", baker.props}};
-    return {std::move(files), std::move(baker.stages), std::move(baker.areas)};
+    return {std::move(files), std::move(baker.stages), std::move(baker.areas), std::move(baker.clips)};
+}
+
+std::set<std::string> ClipsOf(const Object& object) {
+    std::set<std::string> names;
+    if (auto* player = object.Get<engine::ClipPlayer>())
+        for (auto& [name, clip] : player->clips) names.insert(name.empty() && clip ? clip->name : name);
+    return names;
 }
 
 }  // namespace map

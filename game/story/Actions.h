@@ -77,7 +77,9 @@ public:
     FIELD() float duration = 0.8f;
     FIELD() bool teleport = false;
     FIELD() bool noTranslation = false;
-    std::vector<std::string> Names() const override { return {objectId}; }
+    std::vector<std::string> Names() const override {
+        return objectId.empty() ? std::vector<std::string>() : std::vector{objectId};
+    }
 };
 
 // How the camera trembles, in parts of moveRadius over the seconds; both begin again at their end.
@@ -223,10 +225,12 @@ public:
 class COMPONENT() MapActionEnable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
+    std::vector<std::string> Names() const override { return {objectId}; }
 };
 class COMPONENT() MapActionDisable : public MapActionLasting {
 public:
     FIELD("what") std::string objectId;
+    std::vector<std::string> Names() const override { return {objectId}; }
 };
 class COMPONENT() MapActionWaitForAreasLoad : public MapActionAlways {  // of all that the camera sees
 public:
@@ -250,11 +254,13 @@ class COMPONENT() MapActionToggleParticleEmission : public MapActionHeld {
 public:
     FIELD("what") std::string particleObjectId;
     FIELD("on") bool enableEmission = true;
+    std::vector<std::string> Names() const override { return {particleObjectId}; }
 };
 class COMPONENT() MapActionPlayVisualEffect : public MapAction {
 public:
     FIELD("effect") std::string visualEffectId;
     FIELD() bool waitForEffectDone = false;
+    std::vector<std::string> Names() const override { return {visualEffectId}; }
 };
 // What the map has for it, by its id.
 class COMPONENT() REQUIRES(map::MapObjectID) PlayableParticleEffectMapComponent : public map::MapComponent {

@@ -40,7 +40,9 @@ std::vector<std::string> MapActionMultiTap::Names() const {
     for (auto& tap : taps) {
         names.push_back(tap.thing);
         for (auto& change : tap.changePropInfos) names.push_back(change.decorationObjectId);
+        names.insert(names.end(), tap.tapVisualEffects.begin(), tap.tapVisualEffects.end());
     }
+    std::erase(names, "");
     return names;
 }
 

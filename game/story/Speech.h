@@ -18,11 +18,13 @@ public:
     FIELD("who") std::string SpeakerId;
     FIELD("text") std::string Text;           // in English
     FIELD("seconds") float AutoStopTime = 0;  // from its last letter on; 0: until StopSpeak
+    std::vector<std::string> Names() const override { return {SpeakerId}; }
     std::vector<std::string> Texts() const override { return {Text}; }
 };
 class COMPONENT() MapActionStopSpeak : public MapActionAlways {
 public:
     FIELD("who") std::string SpeakerId;
+    std::vector<std::string> Names() const override { return {SpeakerId}; }
 };
 
 class StorySpeech {

@@ -11,6 +11,7 @@
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
 #include "game/map/Definitions.h"
+#include "game/map/Figures.h"
 #include "game/story/Choices.h"
 #include "game/story/DayContent.h"
 #include "game/story/DayNeeds.h"
@@ -147,6 +148,7 @@ struct Baker {
     const map::BakedMaps& maps;
     DialogCharacterDatabase& people;
     std::set<std::pair<std::string, std::string>> residents;  // map and id of who is there whatever areas are loaded
+    std::map<std::string, std::set<std::string>> clips;       // what people and things play, by their ids
     std::map<std::string, Json> effects;                      // of each task
     // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
     Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
@@ -217,12 +219,43 @@ void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::str
 
 // What is named on the map.
 void CheckNames(const MapTask& task, const std::string& file, const Baker& baker) {
-    for (auto* action : task.GetActions())
-        for (auto& name : action->Names()) {
+    for (auto* action : task.GetActions()) {
+        const auto names = action->Names();
+        if (!names.empty() && names[0].empty())
+            Log::Error("Story", "{}:{}: it does not say who or what", file, action->line);
+        for (auto& name : names) {
             const bool isThere = name.empty() || baker.maps.areas.contains(name) ||
                                  baker.residents.contains({task.mapID, name}) || baker.residents.contains({"", name});
             if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
         }
+    }
+}
+
+void CheckLook(const std::string& place, const std::string& propId, int look, const Baker& baker) {
+    const auto& props = baker.maps.files.at("PropsDatabase.json")["props"].Items();
+    const auto prop = std::ranges::find(props, propId, [](auto& one) { return one["id"].Text(); });
+    if (prop != props.end() &&
+        std::ranges::none_of((*prop)["variations"].Items(), [&](auto& one) { return one["id"].Int() == look; }))
+        Log::Error("Story", "{}: '{}' has no look {}", place, propId, look);
+}
+
+// What people and things are told to do, and how they shall look.
+void CheckAbilities(const MapTask& task, const std::string& file, const Baker& baker) {
+    for (auto* told : task.GetActionsOfType<MapActionPlayAnimation>()) {
+        const auto known = baker.clips.find(told->map3dModelId);
+        if (known == baker.clips.end()) continue;
+        for (auto* name : {&told->animation, &told->transitionAnimation})
+            if (!name->empty() && !known->second.contains(*name))
+                Log::Error("Story", "{}:{}: '{}' can't play '{}', but: {}", file, told->line, told->map3dModelId, *name,
+                           fmt::join(known->second, " "));
+    }
+    for (auto* change : task.GetActionsOfType<MapActionChangeProp>())
+        CheckLook(fmt::format("{}:{}", file, change->line), change->decorationObjectId, change->decorationID, baker);
+    for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
+        for (auto& tap : search->taps)
+            for (auto& change : tap.changePropInfos)
+                CheckLook(fmt::format("{}:{}", file, search->line), change.decorationObjectId, change.decorationID,
+                          baker);
 }
 
 // The stories that it asks about, and its films.
@@ -284,6 +317,9 @@ std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, 
         CheckLines(task, file, baker, needs);
         CheckNames(task, file, baker);
         CheckBundles(task, file);
+        CheckAbilities(task, file, baker);
+        if (!baker.maps.stages.contains(task.mapID))
+            Log::Error("Story", "{}:1: there is no map '{}'", file, task.mapID);
         const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
         if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
             !engine::Resources::ReadFile(picture, ".texture"))
@@ -353,11 +389,18 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     const auto people = manifest ? manifest->Load<DialogCharacterDatabase>("DialogCharacterDatabase") : nullptr;
     if (!people) return {};
     Baker baker{maps, *people};
+    baker.clips = maps.clips;
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
         for (auto& root : database->rootObjects) {
             if (!root.object) continue;
-            for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include))
+            for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
                 baker.residents.emplace(root.mapID, one->Id());
+                const auto* model = one->GetObject().Get<map::Map3DModel>();
+                const auto asset =
+                    model ? FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked) : nullptr;
+                if (auto* figure = dynamic_cast<Template*>(asset.Get()))
+                    baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
+            }
         }
     Json tasks{Json::Array{}}, props{Json::Array{}};
     std::map<std::string, Json::Array> chapters;  // the bundles of each storyline

@@ -42,7 +42,7 @@ public:
     virtual bool ResetsSkipping() const { return false; }  // from here on the task plays again
     // Who begins the task further down finds this done. Of what asks the player, only how things look.
     virtual bool IsSetUp() const { return IsAllowedWhenSkipping() && (!ResetsSkipping() || PropChange()); }
-    virtual std::vector<std::string> Names() const { return {}; }  // props and people that have to be there
+    virtual std::vector<std::string> Names() const { return {}; }  // who and what has to be there; the first always
     virtual std::vector<std::string> Texts() const { return {}; }  // that the player reads, in English
     virtual std::string MoveableId() const { return {}; }          // whom it is about
     virtual bool IsRestored() const { return false; }  // what it did to the map is done again after a restart

@@ -108,7 +108,16 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     const std::string manifest = "bundles/ExternalAssets_StoryContent_ContentManifest/";
     Author(manifest + "DialogCharacterDatabase.json", R"({"class": "DialogCharacterDatabase", "characters": []})");
     Author("bundles/Story_Main_01/1-Gate.task",
-           "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\nPlace who=Ghost\n");
+           "task \"Open the gate\"\nNobody: Hello!\nZoom at=Gate\nPlace who=Ghost\n"
+           "PlayAnimation who=Swing plays=Jump\nPlayAnimation who=Swing plays=Rest\n"
+           "ChangeProp prop=Well look=3\nChangeProp prop=Well look=2\n"
+           "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\n");
+    Author("bundles/Story_Main_01/2-Fly.task", "task \"Fly away\" map=Moon\n");
+    Author("bundles/Main_Yard/Scenes/Yard.view",
+           "object Yard +MapArea\n"
+           "    object Swing +MapObjectID +ClipPlayer clips=[{\"name\":\"Rest\"}]\n"
+           "    object Well +MapObjectID +MapProp\n"
+           "        object Old +MapPropVariation id=2\n");
     Files::Write(folder + "/packed/resources/Figures/Ghost.json", "{}");  // who stands nowhere
     const std::string said = Run(
         fmt::format("cp -r {1}/assets/bundles {1}/bundles && "
@@ -117,6 +126,12 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:2: nobody is called 'Nobody'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:3: nothing on the map is called 'Gate'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:4: nothing on the map is called 'Ghost'"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:5: 'Swing' can't play 'Jump', but: Rest"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:7: 'Well' has no look 3"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:9: nothing on the map is called 'Sparks'"));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:10: it does not say who or what"));
+    EXPECT_THAT(said, Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"))));
+    EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/2-Fly.task:1: there is no map 'Moon'"));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
 }
 
