@@ -145,6 +145,7 @@ TEST_F(WholeDayTest, WhoLocksThePhoneAtItsEndFindsTheMorningTheNextDay) {
 
 TEST_F(WholeDayTest, WhatItNeedsIsFetchedBeforeItGetsDark) {
     Enter();
+    game.Seconds(2);  // the map itself comes out of the dark
     bool isAsked = false;
     const On offline = game.Get<TaskRunner>().TaskRequested.Register([&](auto*) {
         isAsked = true;
@@ -152,7 +153,7 @@ TEST_F(WholeDayTest, WhatItNeedsIsFetchedBeforeItGetsDark) {
     });
     const auto tasks = IdsOf(Begin(DayShow::CustomizationOnly));
     auto& screen = game.Get<views::UIViewManager>();
-    for (screen.SetFrontFill(0); !isAsked; game.Frames(1)) ASSERT_EQ(screen.FrontFill(), 0);
+    for (; !isAsked; game.Frames(1)) ASSERT_EQ(screen.FrontFill(), 0);
     while (IsPlaying()) game.Frames(1);
     EXPECT_EQ(Check(tasks), 0);
 }
