@@ -70,8 +70,12 @@ DateTime DateTime::FromUnixMilliseconds(int64_t milliseconds) {
 }
 int64_t DateTime::ToUnixMilliseconds() const { return value - unixStart; }
 
+// Not beyond the first and the last moment: a date that stands for "never" goes on to do so.
 DateTime DateTime::AddSeconds(double seconds) const {
-    return FromUnixMilliseconds(ToUnixMilliseconds() + std::llround(seconds * 1000));
+    const auto earliest = static_cast<double>(-value), latest = static_cast<double>(lastValue - value);
+    DateTime sum;
+    sum.value = value + std::llround(std::clamp(seconds * 1000, earliest, latest));
+    return sum;
 }
 
 DateTime DateTime::Date() const {

@@ -51,6 +51,9 @@ TEST(DateTimeTest, Numbers) {
     EXPECT_EQ(DateTime(2024, 3, 1) - DateTime(2024, 2, 28), 2 * engine::oneDay);
     EXPECT_EQ(DateTime(2024, 2, 28, 23).AddDays(1.5).Date(), DateTime(2024, 3, 1));
     EXPECT_THROW(DateTime::FromUnix(1e12), std::out_of_range);
+    const DateTime never(9999, 12, 31, 23, 59, 59);
+    EXPECT_EQ(never.AddDays(1e300), never.AddSeconds(0.999)) << "it stays within the calendar";
+    EXPECT_EQ(DateTime().AddSeconds(-8 * 3600), DateTime()) << "no date is none in America, too";
     Clock::MakeVirtual(1'000);
     EXPECT_EQ(DateTime::UtcNow().ToUnix(), 1);
 }
