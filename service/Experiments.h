@@ -5,8 +5,8 @@
 //     {"definition": "AnimatedLoadingScreens", "version": 1, "groups": [
 //         {"name": "as before", "control": true}, {"name": "animated", "config": {}}]}
 //
-// A player's group is drawn once and for all from his id, each with the same chance. `parameters` is what the game puts
-// into the definition's fingerprint for a configuration of its own: Record-key-Int32- for each entry.
+// A player's group is drawn once and for all, each with the same chance; he also stays in it when he logs in. `parameters`
+// is what the game puts into the definition's fingerprint for a configuration of its own: Record-key-Int32- for each entry.
 
 #include "game/backend/LiveContent.h"
 

@@ -1,5 +1,8 @@
 #include "service/Experiments.h"
 
+#include "service/Players.h"
+#include "service/ServiceTestTypes.h"
+
 using namespace service;
 
 TEST(ExperimentsTest, EveryPlayerKeepsHisGroup) {
@@ -17,4 +20,17 @@ TEST(ExperimentsTest, EveryPlayerKeepsHisGroup) {
         second += tests[0].Group->Name == "b";
     }
     EXPECT_NEAR(second, 500, 60);
+}
+
+TEST_F(ServiceTest, WhoLogsInIsDrawnForExperimentsAsBefore) {
+    TestPhone first(*service, "one"), second(*service, "two");
+    const auto drawnAs = [&](const TestPhone& phone) {
+        return DrawnAs(service->records, {.device = phone.backend.deviceUid, .user = phone.user.Id});
+    };
+    const std::string before = drawnAs(first);
+    EXPECT_NE(drawnAs(second), before);
+    for (auto* phone : {&first, &second}) {
+        phone->LogIn("ann");
+        EXPECT_EQ(drawnAs(*phone), before);
+    }
 }

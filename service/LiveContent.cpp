@@ -43,8 +43,8 @@ void AddLiveContent(Service& service) {
 
     const auto experiments =
         JsonSerializer::FromJson<std::map<std::string, Experiment>>(PackagedFiles("Schedule/experiments"));
-    service.On(AbTestsGet, [=](Asked& asked, const AbTestsGetParameters& wanted) {
-        return AbTestsGetResult{DrawGroups(experiments, wanted.SupportedHashes, OwnerOf(asked))};
+    service.On(AbTestsGet, [&service, experiments](Asked& asked, const AbTestsGetParameters& wanted) {
+        return AbTestsGetResult{DrawGroups(experiments, wanted.SupportedHashes, DrawnAs(service.records, asked))};
     });
     service.On(AbTestsInfo, [=](Asked&, const AbTestsGetInfoParameters& wanted) {
         AbTestsInfoResult result;

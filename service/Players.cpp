@@ -16,6 +16,11 @@ using namespace backend;
 
 const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
+std::string DrawnAs(const Records& records, const Asked& asked) {
+    const std::string first = records.Get<User>(asked.user).FirstDevice;
+    return first.empty() ? OwnerOf(asked) : first;
+}
+
 std::string UserOn(const Records& records, const Device& device) {
     return records.Get<User>(device.User).Round == device.Round ? device.User : "";
 }
@@ -119,7 +124,10 @@ static CreateOrUpdateUserResult LogIn(Service& service, const Asked& asked,
     if (leavesOthers) ++user.Round;
     if (isMove || leavesOthers) user.Record.AuthSecret.clear();  // his other devices hear of it
     if (user.Record.AuthSecret.empty()) user.Record.AuthSecret = service.NewId();
-    if (user.FirstSeen == 0) user.FirstSeen = device.FirstSeen;
+    if (user.FirstSeen == 0) {
+        user.FirstSeen = device.FirstSeen;
+        user.FirstDevice = asked.device;
+    }
     user.Record.Id = account.User;
     user.Record.ExternalId = info.ExternalId;
     user.Record.DisplayName = info.DisplayName;

@@ -23,12 +23,15 @@ struct Device {
 
 // What belongs to a player: of the user if one has logged in, else of the device.
 const std::string& OwnerOf(const Asked& asked);
+// By whom he is drawn for experiments: the device on which he began, also once he has logged in.
+std::string DrawnAs(const Records& records, const Asked& asked);
 
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
 struct User {
     KEY("record") backend::CloudUserDTO Record;
     KEY("firstSeen") int64_t FirstSeen = 0;  // of the first device
+    KEY("firstDevice") std::string FirstDevice;
     KEY("accounts") std::vector<std::string> Accounts;
     KEY("round") int Round = 0;  // the next one begins when he logs out all other devices
 };
