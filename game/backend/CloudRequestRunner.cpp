@@ -48,7 +48,7 @@ static std::string GetErrorMessage(const ReplyStatus& status) {
     const auto message = messages.find(status.code);
     if (message != messages.end()) return message->second + status.errorInfo;
     return fmt::format("An unknown error return code ({}) was received - client/server logic error!\n{}",
-                       static_cast<int>(status.code), status.errorInfo);
+                       TypeOf<ReturnCode>.NameOf(static_cast<int>(status.code)), status.errorInfo);
 }
 
 // One request on its way, and what comes back. Threads hold it too, so the call may be given up at any time.
