@@ -2,7 +2,7 @@
 
 // The frame of a dialog that asks or tells something: with words, two buttons for the answer, and a header of two looks.
 
-#include "game/views/DialogFrame.h"
+#include "game/views/spare/DialogFrame.h"
 
 namespace views {
 

@@ -1,4 +1,4 @@
-#include "game/views/DialogFrame.h"
+#include "game/views/spare/DialogFrame.h"
 
 namespace views {
 

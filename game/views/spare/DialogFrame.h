@@ -1,9 +1,9 @@
 #pragma once
 
-// The frame of a dialog, as an instantiator's inner template: other templates set its title, its buttons and how far
-// its bars reach.
+// The frame of a dialog that has a template of its own, here Letters/Frame: others that show it set its title, its buttons
+// and how far its bars reach.
 //
-//     {"class": "UIInstantiator", "Template": "UI/LargeDialogFrame",
+//     {"class": "UIInstantiator", "Template": "Letters/Frame",
 //      "parameters": {"Title": "Teams", "TopSize": 120, "CloseReceiver": "CloseClicked"},
 //      "references": [{"name": "CloseReceiver", "object": "/"}]}
 //
