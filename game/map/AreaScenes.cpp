@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/graphics/PictureFile.h"
 #include "engine/scene/AddedScene.h"
 #include "engine/scene/Application.h"
@@ -91,7 +92,10 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
         if (area.IsLoaded()) co_return;
         if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
         area.SetProgress(0);
-        co_await Wait{retryPause};
+        const bool isOnDevice = needs.downloader.IsAreaDownloaded(area.Info.assetBundleId);
+        do {  // without a network it could only fail again, and each failure is told
+            co_await Wait{retryPause};
+        } while (area.isVisible && !isOnDevice && engine::Phone::Get().Reachability() == 0);
     } while (area.isVisible);
 }
 

@@ -66,6 +66,19 @@ TEST_F(AreaScenesTest, WhatFailsToLoadComesLater) {
     EXPECT_EQ(Count("Pond"), 1);
 }
 
+TEST_F(AreaScenesTest, WithoutANetworkNothingIsAskedForAgainAndAgain) {
+    auto& line = engine::Phone::Get().reachability;
+    OnExit restore{[&, before = line] { line = before; }};
+    line = 0;
+    areas.Load(database);
+    world.Pass(60);
+    EXPECT_EQ(world.bundles.downloads, 1);
+    Bring("Pond");
+    line = 2;
+    world.Pass(6);
+    EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
+}
+
 TEST_F(AreaScenesTest, APlaceOnTheDeviceIsNotReadyBeforeItIsThere) {
     Bring("Pond");
     areas.Load(database);

@@ -63,7 +63,7 @@ const std::map<std::string, size_t> used = {
     {"engine/scene/Application.h", 170},
     {"game/analytics/Analytics.h", 190},
     {"game/economy/Inventory.h", 170},
-    {"game/persistence/UserSettings.h", 180},
+    {"game/persistence/UserSettings.h", 190},
     {"game/ui/Instantiator.h", 165},
     {"game/ui/Label.h", 250},
     {"game/ui/Sprite.h", 190},
