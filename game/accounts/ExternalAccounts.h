@@ -8,7 +8,7 @@
 #include "game/analytics/Events.h"
 #include "game/foundation/Configuration.h"
 #include "game/foundation/Routine.h"
-#include "game/persistence/UserSettings.h"
+#include "game/persistence/Saved.h"
 
 namespace accounts {
 

@@ -1,6 +1,7 @@
 #include "game/features/contact/support/MetaData.h"
 
 #include "engine/device/Phone.h"
+#include "game/persistence/UserSettings.h"
 #include "game/platform/SystemInfo.h"
 
 namespace features::support {
