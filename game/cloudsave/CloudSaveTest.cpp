@@ -1,5 +1,6 @@
 #include "engine/base/DateTime.h"
 #include "game/cloudsave/PhoneTestTypes.h"
+#include "game/cloudsave/SettingsBackup.h"
 #include "game/foundation/JsonDifference.h"
 #include "game/levelplay/MainLevels.h"
 #include "service/Players.h"
@@ -120,6 +121,24 @@ TEST_F(CloudSaveTest, AnotherPlayerIsAskedWhoseProgressItShallBe) {
         EXPECT_EQ(phone.Coins(), pick == LoginPickResult::Continue ? 7 : 100);
         EXPECT_EQ(phone.users.HasValidUser(), pick == LoginPickResult::Continue);
     }
+}
+
+// Else the support would send him back somebody else's garden.
+TEST_F(CloudSaveTest, NoCopyGoesToTheSupportUntilHeHasChosen) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.Sync();
+    phone.configuration.Update(Json::Object{{"Version", 2}, {"BackupConfiguration", Json::Object{{"Enabled", true}}}});
+    levelplay::MainLevelsManager levels(Saved<levelplay::MainProgression>(phone.settings),
+                                        phone.configuration.GetConfiguration<levelplay::LevelReleaseConfig>());
+    persistence::TimeTracker timers(phone.settings, phone.storage, phone.life);
+    const UserSettingsBackup backup({.Service = &phone.backend}, phone.settings,
+                                    phone.configuration.GetConfiguration<BackupConfiguration>(), timers, phone.life,
+                                    phone.installId, levels, phone.sync);
+    EXPECT_TRUE(backup.IsDue());
+    phone.google.name = "bob";
+    phone.LogIn();
+    EXPECT_FALSE(backup.IsDue());
 }
 
 // Somebody else tries his account here, and thinks better of it.

@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/device/WebRequest.h"
 #include "game/backend/Support.h"
+#include "game/cloudsave/SettingsSync.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
@@ -25,13 +26,15 @@ UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationDat
 UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data, persistence::UserSettings& settings,
                                        ConfigGetter<BackupConfiguration> config, persistence::TimeTracker& timers,
                                        composition::ILifeCycle& life, platform::InstallId& installId,
-                                       levelplay::MainLevelsManager& levels)
+                                       levelplay::MainLevelsManager& levels,
+                                       const UserSettingsCloudSynchronizer& progress)
     : data(std::move(data)),
       settings(settings),
       config(std::move(config)),
       timers(timers),
       installId(installId),
-      levels(levels) {
+      levels(levels),
+      progress(progress) {
     const auto send = [this] {
         if (upload.IsTerminated()) upload.Start(SynchronizeIfAllowed());
     };
@@ -40,8 +43,11 @@ UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data
     checker.Start(Check());
 }
 
+bool BackupRestorer::TryRestore(const std::string& backupData) const { return settings.Restore(backupData); }
+
 bool UserSettingsBackup::IsDue() const {
-    return config->Enabled && levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
+    return config->Enabled && !progress.IsAnothers() &&
+           levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
            (!latest || persistence::GetNow() - *latest >= config->BackupInterval);
 }
 

@@ -10,7 +10,6 @@
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/persistence/TimeTracker.h"
-#include "game/persistence/UserSettings.h"
 #include "game/platform/Install.h"
 
 namespace engine {
@@ -18,6 +17,8 @@ class WebRequest;
 }
 
 namespace cloudsave {
+
+class UserSettingsCloudSynchronizer;
 
 struct CONFIG("BackupConfiguration") BackupConfiguration {
     KEY("Enabled") bool Enabled = false;
@@ -37,7 +38,7 @@ public:
     UserSettingsBackup(UserSettingsBackupInitializationData data, persistence::UserSettings& settings,
                        ConfigGetter<BackupConfiguration> config, persistence::TimeTracker& timers,
                        composition::ApplicationLifeCycleEvents& life, platform::InstallId& installId,
-                       levelplay::MainLevelsManager& levels);
+                       levelplay::MainLevelsManager& levels, const UserSettingsCloudSynchronizer& progress);
 
     bool IsDue() const;
     Routine<> SynchronizeIfAllowed();  // sends a copy if it is due
@@ -59,6 +60,7 @@ private:
     persistence::TimeTracker& timers;
     platform::InstallId& installId;
     levelplay::MainLevelsManager& levels;
+    const UserSettingsCloudSynchronizer& progress;
     std::optional<int64_t> latest;  // seconds since 1970; none in this run: the next may come at once
     bool needToUpload = false;      // the last one failed
     On booted, returned;
@@ -68,7 +70,7 @@ private:
 // A copy that the support has sent back. False: it can't be read, and nothing has changed.
 struct BackupRestorer {
     persistence::UserSettings& settings;
-    bool TryRestore(const std::string& backupData) const { return settings.Restore(backupData); }
+    bool TryRestore(const std::string& backupData) const;
 };
 
 struct UserSettingsBackupSystem : composition::SystemComposer {
@@ -79,6 +81,7 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
         composition::ApplicationLifeCycleEvents& life;
         platform::InstallId& installId;
         levelplay::MainLevelsManager& levels;
+        UserSettingsCloudSynchronizer& progress;
         backend::Backend& service;
     } needs;
     PROVIDES BackupRestorer restorer{needs.settings};
@@ -88,7 +91,8 @@ struct UserSettingsBackupSystem : composition::SystemComposer {
                               needs.timers,
                               needs.life,
                               needs.installId,
-                              needs.levels};
+                              needs.levels,
+                              needs.progress};
     // To the game's service, unless the build names another place.
     static UserSettingsBackupInitializationData InitializationData(backend::Backend& service);
 };

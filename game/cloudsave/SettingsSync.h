@@ -93,6 +93,7 @@ public:
     // True if the two have met. Whoever comes while it is under way waits for its end, and gets false.
     Routine<bool> Synchronize();
     bool IsUnderWay() const { return isUnderWay; }
+    bool IsAnothers() const;  // the progress here, and not of who has logged in: he has yet to choose
 
 private:
     struct UserStore {
@@ -108,7 +109,6 @@ private:
     Routine<> SynchronizeAlone();
     Routine<bool> Run();
     Routine<> SendBeforeLogout();
-    bool IsAnothers() const;  // this progress, and not of who has logged in
     bool HasOwnCopy() const;
     Routine<bool> Resolve();  // a patch that was not answered; false if it is still not
     Routine<bool> SendChanges();

@@ -89,7 +89,8 @@ TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
         {"https://support.example", "rose", "secret"}, game.Get<persistence::UserSettings>(),
         game.Get<ConfigurationService>().GetConfiguration<cloudsave::BackupConfiguration>(),
         game.Get<persistence::TimeTracker>(), game.Get<composition::ApplicationLifeCycleEvents>(),
-        game.Get<platform::InstallId>(), game.Get<levelplay::MainLevelsManager>());
+        game.Get<platform::InstallId>(), game.Get<levelplay::MainLevelsManager>(),
+        game.Get<cloudsave::UserSettingsCloudSynchronizer>());
     game.Seconds(650);
     ASSERT_EQ(asked.size(), 1u) << "refused, and not tried again yet";
     answer = R"({"returnCode": 0})";

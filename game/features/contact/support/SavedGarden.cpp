@@ -4,6 +4,7 @@
 #include "engine/scene/Application.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
+#include "game/persistence/UserSettings.h"
 #include "game/ui/Label.h"
 #include "game/views/SharedViews.h"
 
