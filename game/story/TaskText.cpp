@@ -11,11 +11,12 @@
 #include "game/foundation/Logging.h"
 #include "game/map/Baking.h"
 #include "game/map/Definitions.h"
-#include "game/map/Figures.h"
+#include "game/map/Residents.h"
 #include "game/story/Choices.h"
 #include "game/story/DayContent.h"
 #include "game/story/DayNeeds.h"
 #include "game/story/Dialogs.h"
+#include "game/story/Places.h"
 #include "game/story/Staging.h"
 #include "game/story/StoryScreens.h"
 #include "game/story/Storylines.h"
@@ -268,6 +269,25 @@ void CheckBundles(const MapTask& task, const std::string& file) {
     for (auto* film : task.GetActionsOfType<MapActionPlayVideo>()) check(*film, video::BundleOf(film->video));
 }
 
+// Places and people that come with a task, whose id is in its file's name.
+void CheckArrivals(Bundle& manifest, const Baker& baker) {
+    const auto check = [&](const char* file, const std::string& who, const std::string& task) {
+        if (!task.empty() && !baker.effects.contains(task))
+            Log::Error("Story",
+                       "ExternalAssets_StoryContent_ContentManifest/{}.json:1: '{}' comes with '{}', which is no task",
+                       file, who, task);
+    };
+    if (const auto places = manifest.Load<AreaUnlockDatabase>("AreaUnlockDatabase"))
+        for (auto& place : places->unlockInfos)
+            for (auto* task : {&place.unlocksAtTask, &place.unlocksPetsAtTask})
+                check("AreaUnlockDatabase", place.areaId, *task);
+    if (const auto database = manifest.Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
+        for (auto& root : database->rootObjects)
+            if (root.object)
+                for (auto* one : root.object->Root().FindAllBelow<map::MapResident>(engine::Inactive::Include))
+                    check("RootObjectsDatabase", map::IdOf(*one), one->comesWith);
+}
+
 // What it leaves behind; see StoryProps.h.
 Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
     Json changes{Json::Array{}}, places{Json::Array{}};
@@ -433,6 +453,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
         }
     }
     if (chapters.empty()) return {};
+    CheckArrivals(*manifest, baker);
     auto data = [&](const std::string& id) {
         return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});
     };

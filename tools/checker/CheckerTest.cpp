@@ -112,6 +112,12 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
            "PlayAnimation who=Swing plays=Jump\nPlayAnimation who=Swing plays=Rest\n"
            "ChangeProp prop=Well look=3\nChangeProp prop=Well look=2\n"
            "PlayVisualEffect effect=Sparks\nMove at=[3,4]\nZoom rect=[0,0,9,9]\n");
+    Author(manifest + "AreaUnlockDatabase.json",
+           R"({"class": "AreaUnlockDatabase", "unlockInfos": [{"areaId": "Yard", "unlocksAtTask": "Main/1/Gate"},
+               {"areaId": "Pond", "unlocksAtTask": "Main/1/Gat"}]})");
+    Author(manifest + "RootObjectsDatabase.json",
+           R"({"class": "RootObjectsDatabase", "rootObjects": [{"mapID": "Main", "object": "People"}]})");
+    Author(manifest + "People.view", "object People\n    object Ann +MapObjectID +MapResident comesWith=Main/1/Gaet\n");
     Author("bundles/Story_Main_01/2-Fly.task", "task \"Fly away\" map=Moon\n");
     Author("bundles/Main_Yard/Scenes/Yard.view",
            "object Yard +MapArea\n"
@@ -132,6 +138,9 @@ TEST_F(CheckerTest, NamesWhoOrWhatIsMissingInAStory) {
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:10: it does not say who or what"));
     EXPECT_THAT(said, Not(AnyOf(HasSubstr("task:6:"), HasSubstr("task:8:"), HasSubstr("task:11:"))));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/2-Fly.task:1: there is no map 'Moon'"));
+    EXPECT_THAT(said, HasSubstr("AreaUnlockDatabase.json:1: 'Pond' comes with 'Main/1/Gat', which is no task"));
+    EXPECT_THAT(said, HasSubstr("'Ann' comes with 'Main/1/Gaet', which is no task"));
+    EXPECT_THAT(said, Not(HasSubstr("'Yard' comes")));
     EXPECT_THAT(said, HasSubstr("assets/bundles/Story_Main_01/1-Gate.task:1: there is no picture 'Story/Tasks/Gate'"));
 }
 
