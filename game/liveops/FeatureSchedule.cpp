@@ -8,6 +8,7 @@
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
 #include "game/liveops/ListedFeatures.h"
+#include "game/platform/Notifications.h"
 
 namespace liveops {
 
@@ -71,6 +72,8 @@ void FeatureManager::TakeOver(const FeaturesGetResultV2& answer, const std::vect
     const auto known = std::exchange(schedule, {}).available;
     schedule = {ForHandlers(answer.Available), ForHandlers(answer.Upcoming), ForHandlers(answer.Unavailable),
                 ForHandlers(answer.Unsupported)};
+    for (auto& [id, _] : metaData)  // who has played here before him may have been to be reminded
+        if (!isRunning(id)) notifications.CancelAllNotificationsWithGroupId(id);
     std::erase_if(metaData, [&](auto& entry) {
         return !isRunning(entry.first) &&
                (State().IsDeactivated(entry.first) || !Contains(schedule.available, entry.first, &FeatureData::Id));

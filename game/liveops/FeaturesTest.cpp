@@ -206,6 +206,15 @@ TEST_F(FeaturesTest, RemindersFollowThePhonesClockAndTheSettings) {
     reminders.clear();
     race->End();
     EXPECT_FALSE(isPlanned("r1_expires_3600")) << "nobody wants them any more";
+
+    reminders = {3600};
+    game.Schedule({Race("r2", day)});
+    race->EndOrBegin();
+    EXPECT_TRUE(isPlanned("r2_expires_3600"));
+    game.Get<persistence::UserSettings>().ReplaceByCloud({.UserId = "bob"});
+    Away(60);
+    game.Schedule({Race("r2", day)});
+    EXPECT_FALSE(isPlanned("r2_expires_3600")) << "Bob takes no part";
 }
 
 TEST_F(FeaturesTest, WhatRunsIsNotDisturbedByWhatIsScheduledLater) {
