@@ -22,15 +22,22 @@ TEST(ExperimentsTest, EveryPlayerKeepsHisGroup) {
     EXPECT_NEAR(second, 500, 60);
 }
 
-TEST_F(ServiceTest, WhoLogsInIsDrawnForExperimentsAsBefore) {
+TEST_F(ServiceTest, WhoLogsInOrOutGoesOnWithHisDaysAndExperiments) {
     TestPhone first(*service, "one"), second(*service, "two");
-    const auto drawnAs = [&](const TestPhone& phone) {
-        return DrawnAs(service->records, {.device = phone.backend.deviceUid, .user = phone.user.Id});
+    const auto beginningOf = [&](const TestPhone& phone) {
+        const Beginning it = BeginningOf(service->records, {.device = phone.backend.deviceUid, .user = phone.user.Id});
+        return std::pair(it.device, it.time);
     };
-    const std::string before = drawnAs(first);
-    EXPECT_NE(drawnAs(second), before);
+    first.Call(GetProfile);
+    const auto before = beginningOf(first);
+    service->Travel(86'400);
+    second.Call(GetProfile);
+    EXPECT_GT(beginningOf(second), before);
     for (auto* phone : {&first, &second}) {
         phone->LogIn("ann");
-        EXPECT_EQ(drawnAs(*phone), before);
+        EXPECT_EQ(beginningOf(*phone), before);
     }
+    second.Call(LogoutFromDeviceUser);
+    second.user = {};
+    EXPECT_EQ(beginningOf(second), before);
 }

@@ -44,7 +44,8 @@ void AddLiveContent(Service& service) {
     const auto experiments =
         JsonSerializer::FromJson<std::map<std::string, Experiment>>(PackagedFiles("Schedule/experiments"));
     service.On(AbTestsGet, [&service, experiments](Asked& asked, const AbTestsGetParameters& wanted) {
-        return AbTestsGetResult{DrawGroups(experiments, wanted.SupportedHashes, DrawnAs(service.records, asked))};
+        return AbTestsGetResult{
+            DrawGroups(experiments, wanted.SupportedHashes, BeginningOf(service.records, asked).device)};
     });
     service.On(AbTestsInfo, [=](Asked&, const AbTestsGetInfoParameters& wanted) {
         AbTestsInfoResult result;
@@ -63,8 +64,7 @@ void AddLiveContent(Service& service) {
         if (wanted.Running.size() > mostRunning)
             throw Refusal(ReturnCode::ValidationError, "Nobody takes part in so much at once");
         // A player's days count from his first one, on whichever phone that was.
-        const int64_t first = asked.user.empty() ? service.records.Get<Device>(asked.device).FirstSeen
-                                                 : service.records.Get<User>(asked.user).FirstSeen;
+        const int64_t first = BeginningOf(service.records, asked).time;
         auto list = service.schedule->Get().List(first, asked.now, wanted);
         for (auto* features : {&list.Available, &list.Upcoming, &list.Unavailable, &list.Unsupported})
             for (auto& feature : *features) feature.Meta = WithAddress(feature.Meta, service.address);

@@ -16,13 +16,16 @@ using namespace backend;
 
 const std::string& OwnerOf(const Asked& asked) { return asked.user.empty() ? asked.device : asked.user; }
 
-std::string DrawnAs(const Records& records, const Asked& asked) {
-    const std::string first = records.Get<User>(asked.user).FirstDevice;
-    return first.empty() ? OwnerOf(asked) : first;
-}
-
 std::string UserOn(const Records& records, const Device& device) {
     return records.Get<User>(device.User).Round == device.Round ? device.User : "";
+}
+
+Beginning BeginningOf(const Records& records, const Asked& asked) {
+    const Device device = records.Get<Device>(asked.device);
+    const std::string& player = asked.user.empty() ? device.LatestUser : asked.user;
+    const User user = records.Get<User>(player);
+    if (user.FirstSeen == 0) return {asked.device, device.FirstSeen};
+    return {user.FirstDevice.empty() ? player : user.FirstDevice, user.FirstSeen};
 }
 
 Device MeetDevice(Service& service, const Asked& asked) {

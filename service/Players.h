@@ -23,8 +23,6 @@ struct Device {
 
 // What belongs to a player: of the user if one has logged in, else of the device.
 const std::string& OwnerOf(const Asked& asked);
-// By whom he is drawn for experiments: the device on which he began, also once he has logged in.
-std::string DrawnAs(const Records& records, const Asked& asked);
 
 Device MeetDevice(Service& service, const Asked& asked);  // the known one, or a new one
 
@@ -37,6 +35,13 @@ struct User {
 };
 
 std::string UserOn(const Records& records, const Device& device);  // empty if nobody is logged in there
+
+// Whose days and experiments go on there: who has logged out plays on with the same progress.
+struct Beginning {
+    std::string device;  // on which he began
+    int64_t time = 0;
+};
+Beginning BeginningOf(const Records& records, const Asked& asked);
 
 // By the name that an account has elsewhere. Several may lead to one user. Whoever brings a token that the provider has signed
 // for it is believed, if the service knows the provider's keys (SignIn.h). Without them it is who knows the first token: the
