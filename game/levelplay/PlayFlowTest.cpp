@@ -655,6 +655,24 @@ TEST_F(PlayFlowTest, OneMoveIsNoMoves) {
     }
 }
 
+TEST_F(PlayFlowTest, FiveGoalsStandSideBySideInEveryWindow) {
+    const auto level =
+        match3::Level::FromJson(R"({"goals": [{"piece": "Milk", "count": 4}, {"piece": "Box", "count": 9},
+        {"piece": "Apple", "count": 12}, {"piece": "PopCorn", "count": 4}, {"piece": "LayerCake", "count": 3}],
+        "colors": ["Blue", "Red"], "board": ["..."]})");
+    for (const std::string window : {"LevelStartView", "AbandonLevelView", "OutOfMovesView"}) {
+        const auto grids = engine::Create("LevelPlaying/" + window).FindAllBelow<match3::ObjectiveGrid>();
+        ASSERT_FALSE(grids.empty()) << window;
+        for (auto* grid : grids) {
+            grid->Initialize(*level);
+            ui::GetElement(grid->GetObject())->DoLayout();
+            const auto& slots = grid->GetObject().Children();
+            for (auto& slot : slots)
+                EXPECT_EQ(slot->transform.LocalPosition().y, slots[0]->transform.LocalPosition().y) << window;
+        }
+    }
+}
+
 TEST_F(PlayFlowTest, TheBannerOfAWinComesFromBeyondTheEdgeOfAWideWindow) {
     engine::Device::SetScreenSize({1600, 900});
     StartLevel(1).CheatComplete();
