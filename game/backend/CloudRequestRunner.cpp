@@ -96,7 +96,8 @@ void PersistableCloudUrlCache::SetCloudUrl(const std::string& url) {
 }
 
 std::string ServiceAddress(PersistableCloudUrlCache& addresses, const std::string& url) {
-    if (!url.empty()) addresses.SetCloudUrl(url == "own" ? "" : url);
+    const std::string address = url.substr(0, url.find_last_not_of('/') + 1);  // endpoints begin with one
+    if (!url.empty()) addresses.SetCloudUrl(address == "own" ? "" : address);
     const std::string& chosen = addresses.GetCloudUrl();
     return (chosen.empty() ? "The build's own" : chosen) + (url.empty() ? "" : ", from the next start on");
 }

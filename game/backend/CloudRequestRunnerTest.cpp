@@ -205,7 +205,7 @@ TEST_F(CloudRequestRunnerTest, AnotherAddressHoldsFromTheNextStartOn) {
     {
         PersistableCloudUrlCache cache(storage);
         EXPECT_EQ(cache.GetCloudUrl(), "");
-        ServiceAddress(cache, "https://trial.garden");
+        ServiceAddress(cache, "https://trial.garden/");
         EXPECT_EQ(ServiceAddress(cache), "https://trial.garden") << "who asks changes nothing";
     }
     PersistableCloudUrlCache cache(storage);
