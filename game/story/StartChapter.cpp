@@ -2,6 +2,7 @@
 
 #include <regex>
 
+#include "engine/base/Collections.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/map/PropsModel.h"
@@ -49,7 +50,11 @@ void StartChapter::GoOnAsBefore() {
 
 bool StartChapter::ShouldHidePlaces() const {
     constexpr int chaptersThere = 30;
-    return ShouldHideChapterNumber() && state->StartedElsewhere && Main().CurrentChapter() < First() + chaptersThere;
+    return IsOnTrial() && Main().CurrentChapter() < First() + chaptersThere;
+}
+
+bool StartChapter::ShouldHidePlace(const std::string& mapId) const {
+    return IsOnTrial() && Contains(config->HiddenPlaces, mapId);
 }
 
 std::string StartChapter::WithoutDay(const std::string& english, const std::string& text) const {

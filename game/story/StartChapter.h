@@ -14,7 +14,8 @@ class StorylineProgressionCollection;
 class StoryProgressCheater;
 
 struct CONFIG("StartChapter") StartChapterConfig {
-    KEY("Chapter") int Chapter = 0;  // 0: the first, and nothing is hidden
+    KEY("Chapter") int Chapter = 0;                             // 0: the first, and nothing is hidden
+    KEY("HiddenPlaces") std::vector<std::string> HiddenPlaces;  // maps that who begins there never has in his list
 };
 
 struct RECORD("sc") StartChapterPersistableState {
@@ -39,10 +40,12 @@ public:
     int First() const { return state->Chapter; }  // on which he has begun, also once the trial is over
     bool ShouldHideChapterNumber() const { return config->Chapter > 0; }
     bool ShouldHidePlaces() const;
+    bool ShouldHidePlace(const std::string& mapId) const;                               // also once he has the others
     std::string WithoutDay(const std::string& english, const std::string& text) const;  // of a new day's title
 
 private:
     const StorylineProgression& Main() const;
+    bool IsOnTrial() const { return ShouldHideChapterNumber() && state->StartedElsewhere; }
     void GoOnAsBefore();  // and not on the farther day on which the trial has put him, nor in its garden
     persistence::UserSettings& settings;
     const persistence::Saved<StartChapterPersistableState> state;

@@ -15,7 +15,7 @@ struct StartChapterTest : testing::Test {
     // A start of the game, while the service says so.
     void Open(int first) {
         game.Get<ConfigurationService>().Update(
-            Json::Parse(fmt::format(R"({{"StartChapter": {{"Chapter": {}}}}})", first)));
+            Json::Parse(fmt::format(R"({{"StartChapter": {{"Chapter": {}, "HiddenPlaces": ["Woods"]}}}})", first)));
         game.Get<home::HomeStory>();
         game.Get<TaskPanel>();
         game.ShowMap();
@@ -27,7 +27,13 @@ struct StartChapterTest : testing::Test {
         game.Frames(1);
         game.Kill();
     }
-    bool HasPlaces() { return !game.Get<features::locations::LocationHub>().GetEntries().empty(); }
+    std::string Places() {
+        std::string places;
+        for (auto& entry : game.Get<features::locations::LocationHub>().GetEntries())
+            places += entry.location->mapId + " ";
+        return places;
+    }
+    bool HasPlaces() { return !Places().empty(); }
     features::TestGame game;
 };
 
@@ -47,9 +53,12 @@ TEST_F(StartChapterTest, ANewPlayerBeginsThereAndIsNotTold) {
     Play(4);
     Open(3);
     EXPECT_EQ(Main().CurrentChapter(), 4) << "only once";
+    Play(33);
+    Open(3);
+    EXPECT_EQ(Places(), "Main House Hill ");
     game.Kill();
     Open(0);
-    EXPECT_TRUE(HasPlaces()) << "the trial is over";
+    EXPECT_EQ(Places(), "Main House Woods Hill ") << "the trial is over";
     EXPECT_EQ(game.Get<StartChapter>().First(), 3) << "the lessons of his first day go on";
 }
 

@@ -91,7 +91,9 @@ std::vector<LocationHubEntry> LocationHub::GetEntries() const {
     const auto times = seen.Load().TimesSeenButton;
     for (auto& place : places->locationDescriptions) {
         const auto state = place.StateIn(main);
-        if (state == LocationDescription::State::Hidden || place.mapId == needs.locations.GetCurrentMapId()) continue;
+        if (state == LocationDescription::State::Hidden || place.mapId == needs.locations.GetCurrentMapId() ||
+            needs.start.ShouldHidePlace(place.mapId))
+            continue;
         const auto count = times.find(place.mapId);
         entries.push_back(
             {&place, state == LocationDescription::State::Locked,
