@@ -59,8 +59,9 @@ void RequestRewardedVideo(AdNetwork& network) { network.Request(AdFormat::Reward
 std::string IsRewardedVideoReady(AdNetwork& network) {
     return "Rewarded Video " + IsReady(network, AdFormat::RewardedVideo);
 }
-std::string ShowRewardedVideo(AdNetwork& network, std::string place) {
-    return Show(network, AdFormat::RewardedVideo, place.empty() ? "Debug" : std::move(place));
+std::string ShowRewardedVideo(AdNetwork& network) { return Show(network, AdFormat::RewardedVideo, "Debug"); }
+std::string ShowRewardedVideoWithPlacement(AdNetwork& network, const std::string& placementName) {
+    return Show(network, AdFormat::RewardedVideo, placementName);
 }
 std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::RewardedVideo); }
 

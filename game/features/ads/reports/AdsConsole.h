@@ -24,8 +24,9 @@ ShowLastShownInterstitialInfo(AdNetwork& network);
 COMMAND("RequestRewardedVideo", "Requests a video to be able to show.") void RequestRewardedVideo(AdNetwork& network);
 COMMAND("IsRewardedVideoReady", "Log if rewarded video is ready to be shown.") std::string IsRewardedVideoReady(
     AdNetwork& network);
-COMMAND("ShowRewardedVideo", "Shows an available rewarded video: ShowRewardedVideo [PLACE]") std::string
-ShowRewardedVideo(AdNetwork& network, std::string place = {});
+COMMAND("ShowRewardedVideo", "Shows an available rewarded video.") std::string ShowRewardedVideo(AdNetwork& network);
+COMMAND("ShowRewardedVideoWithPlacement", "Shows an available rewarded video, as that place would.") std::string
+ShowRewardedVideoWithPlacement(AdNetwork& network, SCHEMAENUM("AdGroupContext") const std::string& placementName);
 COMMAND("ShowLastShownRewardedVideoInfo", "Shows info about the last rewarded video that was shown.") std::string
 ShowLastShownRewardedVideoInfo(AdNetwork& network);
 
