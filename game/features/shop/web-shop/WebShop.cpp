@@ -89,11 +89,11 @@ std::optional<std::vector<GameItem>> WebShop::ItemsOf(const std::string& product
 std::string WebShop::WhyNot(const std::string& product) const {
     const auto items = ItemsOf(product);
     if (!items) return "No configuration";
-    std::string unknown;
+    std::vector<std::string> unknown;
     for (auto& item : *items)  // nobody would give one that doesn't say whose it is
         if (item.ItemType.empty() || !needs.inventory.CanGive({item.ItemId, item.Amount}))
-            unknown += (unknown.empty() ? "" : ", ") + item.ItemId;
-    return unknown.empty() ? "" : "Unsupported game items: " + unknown;
+            unknown.push_back(item.ItemId);
+    return unknown.empty() ? "" : fmt::format("Unsupported game items: {}", fmt::join(unknown, ", "));
 }
 
 Routine<> WebShop::Claim(views::IViewPresentation& views) {

@@ -26,6 +26,7 @@ protected:
             {{"Id": "odd", "Rewards": [{{"id": "Inventory|Sock", "amount": 1}}]}},
             {{"Id": "plain", "Rewards": [{{"id": "Coin", "amount": 5}}]}},
             {{"Id": "none", "Rewards": [{{"id": "Inventory|Coin"}}]}},
+            {{"Id": "nameless", "Rewards": [{{"amount": 5}}]}},
             {{"Id": "empty", "Rewards": []}}]}}}})",
                                    offered, offered == "coins" ? 500 : 20));
         game.Get<WebShop>();
@@ -124,6 +125,7 @@ TEST_F(WebShopTest, WhatTheGameCantGiveWaits) {
     for (auto [product, reason] : {std::pair{"odd", "Unsupported game items: Sock"},
                                    {"plain", "Unsupported game items: Coin"},
                                    {"none", "Unsupported game items: Coin"},
+                                   {"nameless", "Unsupported game items: "},
                                    {"empty", ""}}) {  // a newer game would not have more in it
         sold = fmt::format(R"({{"products": [{{"transactionId": "t3", "productId": "{}"}}]}})", product);
         game.Kill();
