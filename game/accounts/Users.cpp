@@ -91,11 +91,13 @@ Routine<UserRegistrator::Reply> UserRegistrator::RunRequest(backend::UserInforma
         }
         info.MigrateFromExternalId = state.PreviousExternalId;
     }
+    const std::string accountType = info.AccountType;
     Reply reply{.hash = BuildHash(info)};
     const int before = logouts;
     auto answer = co_await backend.Call(backend::CreateOrUpdateUser, {.User = std::move(info)}, priority);
-    // Where he only wants to move to, a refusal says nothing about the account that he has.
-    if (answer.code == ReturnCode::InvalidFacebookAccessToken && !migrates) UserExpired.Raise(GetUser());
+    // Where he only wants to move to, or has moved from meanwhile, a refusal says nothing about the account that he has.
+    const bool isHis = !migrates && externalAccounts.GetLoggedInAccountType() == accountType;
+    if (answer.code == ReturnCode::InvalidFacebookAccessToken && isHis) UserExpired.Raise(GetUser());
     if (!answer.WasSuccessful()) Log::Error(category, "{}", answer.errorInfo);
     reply.result = answer.code == ReturnCode::NoErrorAlreadyLatestVersion                 ? Result::AlreadyUpToDate
                    : answer.code == ReturnCode::ExternalIDMigrationConflict               ? Result::MigrationBlocked

@@ -74,6 +74,20 @@ TEST_F(AccountLifeTest, WhatWasHeardBeforeAMoveDoesNotUndoIt) {
     EXPECT_EQ(CoinsOnAFreshPhone("apple"), 5);
 }
 
+TEST_F(AccountLifeTest, WhoHasMovedIsNotLoggedOutForTheAccountThatHeHasLeft) {
+    PhoneRun phone(*service, first, "one");
+    phone.LogIn();
+    phone.google.token = "renewed";
+    engine::WebSlow(0.2f);
+    const auto ask = [](this auto, PhoneRun& phone) -> Routine<> { co_await phone.backend.Call(backend::GetProfile); };
+    const auto pass = [](this auto, PhoneRun& phone) -> Routine<> { co_await phone.synchronizer.Synchronize(true); };
+    const Fiber busy(ask(phone)), waiting(pass(phone));  // the move goes before it
+    EXPECT_EQ(PhoneRun::Await(phone.account.DoMigrateAccount("apple")).State, MigrateResult::Success);
+    for (int i = 0; i < 3; ++i) Wait();
+    EXPECT_EQ(Told(phone), "");
+    EXPECT_TRUE(phone.account.IsUserLoggedIn());
+}
+
 // Whichever step breaks, he plays on with what he had, and can try again. Where the service has moved him and the phone
 // has not heard of it, he is logged out and told.
 TEST_F(AccountLifeTest, AMoveThatBreaksLosesNothing) {
