@@ -75,8 +75,8 @@ AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configura
 // start, and is taken to have begun with this phone.
 int AdConfigurationProvider::SecondsSinceFirstInstall() const {
     const auto installed = DateTime::Parse(state->PersistedInstallTime, timeFormat);
-    return std::max(
-        0, installed ? static_cast<int>(DateTime::UtcNow() - *installed) : installTime.GetSecondsSinceFirstInstall());
+    if (!installed) return std::max(0, installTime.GetSecondsSinceFirstInstall());
+    return static_cast<int>(std::clamp<double>(DateTime::UtcNow() - *installed, 0, std::numeric_limits<int>::max()));
 }
 
 bool AdConfigurationProvider::IsMet(const std::string& ruleId) const {
