@@ -1,5 +1,6 @@
 #include "game/features/offers/piggy-bank/PiggyBankSystem.h"
 
+#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 
 namespace features::piggy_bank {
@@ -84,11 +85,8 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
                 if (!piggyBank.IsReadyToOpen()) return view->ShowClaimRequirements();
                 if (purchase.IsTerminated()) purchase.Start(Buy());
             }};
-    On bought{piggyBank.ContentClaimed, [&](auto& content, auto&) {
-                  // What he has paid later, or the team gives him, is shown to him elsewhere.
-                  const bool isAwaited = !purchase.IsTerminated();
-                  claim.Start(ShowClaimed(view, isAwaited ? std::vector{content} : std::vector<ItemAmount>()));
-              }};
+    On bought{piggyBank.ContentClaimed,
+              [&](auto& content, auto& session) { claim.Start(ShowClaimed(view, content, session)); }};
     int shown = piggyBank.Coins();
     On merged{needs.features.OnFeaturesMerged, [&] {  // his other phone may have filled it, or bought what was in it
                   const int before = std::exchange(shown, piggyBank.Coins());
@@ -102,10 +100,13 @@ Routine<bool> PiggyBankSystem::ShowVault(views::IViewPresentation& views) {
     co_return wantsInfo;
 }
 
-Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, std::vector<ItemAmount> coins) {
+Routine<> PiggyBankSystem::ShowClaimed(Handle<PiggyBankView> view, ItemAmount content, std::string session) {
+    const bool isAwaited = !purchase.IsTerminated();
     co_await view->AnimateContentClaimed();
     if (view) view->Show(piggyBank, Price());
-    co_await needs.bought.Show(std::move(coins));
+    // What the team gives him, or he has paid later, is shown to him elsewhere. He may still read that it will come.
+    const bool isLate = Contains(needs.store.records.Completed(), session, &store::SerializablePurchase::SessionId);
+    if (isAwaited && !isLate) co_await needs.bought.Show(std::vector{content});
 }
 
 std::shared_ptr<IAPPurchase> PiggyBankSystem::Content() const {

@@ -122,7 +122,7 @@ struct PiggyBankSystem : composition::SystemComposer {
 private:
     Routine<> PopUp(PlacementViewMediator& views);
     Routine<bool> ShowVault(views::IViewPresentation& views);
-    Routine<> ShowClaimed(Handle<PiggyBankView> view, std::vector<ItemAmount> coins);
+    Routine<> ShowClaimed(Handle<PiggyBankView> view, ItemAmount content, std::string session);
     Routine<> Buy();
     void ShowCoins() const {
         if (button.Live()) ShowCoinsOn(*button.Live());

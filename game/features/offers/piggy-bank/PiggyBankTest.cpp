@@ -255,8 +255,8 @@ TEST_F(PiggyBankTest, WhoPaysLaterPaysForOneVault) {
     bank->Claim("UserSupport");  // the team has been kind
     EXPECT_EQ(Coins(), 450);
     bank->AddCoins(300);
-    view.PurchaseClicked.Raise();  // he has forgotten
-    game.Await<views::BasicDialogView>().Button0Clicked();
+    view.PurchaseClicked.Raise();  // he has forgotten, and still reads that it will come
+    game.Await<views::BasicDialogView>();
     game.Seconds(70);
     EXPECT_EQ(orders, 1);
     EXPECT_FALSE(engine::Scene::Find("BasicRewardView(Clone)")) << "he would see them twice";
