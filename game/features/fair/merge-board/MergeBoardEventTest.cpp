@@ -317,15 +317,17 @@ TEST(MergeChestTest, TwoPhonesNeitherLoseNorDoubleWhatIsInIt) {
         Pieces merged;
     };
     for (auto& [last, here, there, board, merged] : {
-             Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 0, {"Box1"}},  // taken here, nobody played there
+             Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 1, {"Box1"}},  // taken here, nobody played there
+             Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 0, {"Box1"}},  // the same, by an older version
              Case{{"Box1", "Rose5"}, {"Box1"}, {"Box1", "Rose5"}, 3, {"Box1", "Rose5"}},  // their board holds: it waits
              Case{{"Box1"}, {"Box1", "Tea5"}, {}, 3, {"Tea5"}},                           // taken there, bought here
-             Case{{"Box1"}, {"Box1", "Box1"}, {"Box1", "Box1"}, 0, {"Box1", "Box1", "Box1"}},
+             Case{{"Box1"}, {"Box1", "Box1"}, {"Box1", "Box1"}, 1, {"Box1", "Box1", "Box1"}},
          }) {
         MergeBoardInstanceCustomData before, mine, theirs;
         before.RewardedPiecesQueue = last;
         mine.RewardedPiecesQueue = here;
         theirs.RewardedPiecesQueue = there;
+        before.BoardHash = 1;
         mine.BoardHash = 2;
         theirs.BoardHash = board;
         mine.MergeFromOther(theirs, &before);

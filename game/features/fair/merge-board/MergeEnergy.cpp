@@ -31,7 +31,8 @@ void MergeBoardInstanceCustomData::MergeFromOther(const MergeBoardInstanceCustom
     FreeWindUpsGrantedAmount = std::max(FreeWindUpsGrantedAmount, newest.FreeWindUpsGrantedAmount);
 
     // The chest goes with the board that holds: what was taken out of it lies there. What either has put in is added.
-    const bool isBoardFromThere = newest.BoardHash != (last ? last->BoardHash : 0);
+    // An earlier version of the game leaves the hash out: then this phone's stays.
+    const bool isBoardFromThere = newest.BoardHash != 0 && newest.BoardHash != (last ? last->BoardHash : 0);
     const auto& chest = isBoardFromThere ? newest.RewardedPiecesQueue : RewardedPiecesQueue;
     const auto& other = isBoardFromThere ? RewardedPiecesQueue : newest.RewardedPiecesQueue;
     auto merged = chest;
