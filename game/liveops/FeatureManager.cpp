@@ -75,7 +75,8 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         hasMerged = true;
         for (auto* handler : handlers) GiveLocalMetaData(GetFeatureTypeData(*handler), handler->facts.metaVersion);
         TellEnds();
-        Save();  // two phones may have ended more than is remembered
+        Save();                                                     // two phones may have ended more than is remembered
+        if (Account() != askedFor) update.Start(AskForFeatures());  // much of what is on goes by his own days
     });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
     safe = screens.MidChange.Register([this](ChangeInfo) { return WhileScreenIsCovered(); });
@@ -92,6 +93,8 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
 FeatureManager::~FeatureManager() {
     if (instance == this) instance = nullptr;
 }
+
+std::string FeatureManager::Account() const { return settings.CloudCopy() ? settings.CloudCopy()->UserId : ""; }
 
 void FeatureManager::Save() {
     auto& ended = State().DeactivatedFeatures;

@@ -163,6 +163,7 @@ private:
     void TellEnds();
 
     Routine<> AskForFeatures();
+    std::string Account() const;  // whose progress this is
     void TakeOver(const backend::FeaturesGetResultV2& answer, const std::vector<std::string>& reportedRunning);
     void RefreshInstances(const std::vector<FeatureData>& listed);
     void EndWhatWasRemoved(const std::vector<FeatureData>& listed, const std::vector<std::string>& reportedRunning);
@@ -188,6 +189,7 @@ private:
     int revision = 0;
     std::vector<Handler*> handlers;
     ScheduledFeatures schedule;
+    std::string askedFor;  // whose account it was then
     int64_t stabilizedTimeStamp = 0;
     // The service's at the start of the real clock, by its latest answer in this run.
     std::optional<double> confirmedTime;

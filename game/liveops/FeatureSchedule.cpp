@@ -25,6 +25,7 @@ void FeatureManager::UpdateFeatureLists() {
 }
 
 Routine<> FeatureManager::AskForFeatures() {
+    askedFor = Account();
     FeaturesGetParametersV2 wanted{.TargetingParameters = targeting.GetTargetingParameters(),
                                    .Ended = State().DeactivatedFeatures};
     for (auto* handler : handlers) wanted.AcceptedVersions[handler->facts.type] = handler->facts.metaVersion;

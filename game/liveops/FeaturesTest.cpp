@@ -295,6 +295,22 @@ TEST_F(FeaturesTest, WhatRunsOnAnotherDeviceGoesOnHereAtOnce) {
     EXPECT_EQ(race->Meta()->Goal, 20);
 }
 
+TEST_F(FeaturesTest, WhoLogsInOnANewPhoneHearsAtOnceWhatIsOnForHim) {
+    auto& settings = game.Get<persistence::UserSettings>();
+    persistence::CloudUserSettings account{.UserId = "ann"};
+    settings.UserSettingsToHashTable(account.Private, account.Public);
+    const auto timesAsked = [&] {
+        return std::ranges::count(game.backend.asked, std::string(backend::FeaturesGet.path),
+                                  &backend::CloudRequest::endpoint);
+    };
+    const auto before = timesAsked();
+    for (int pass = 0; pass < 2; ++pass) {
+        settings.MergeFromCloud(account, nullptr);
+        game.Frames(4);
+        EXPECT_EQ(timesAsked(), before + 1);
+    }
+}
+
 // The service tells of it only to who runs it.
 TEST_F(FeaturesTest, WhatIsOverOnTheOtherPhoneEndsHereWithItsMetadataAlsoIfTheServiceIsJustAnswering) {
     game.Schedule({});

@@ -17,9 +17,7 @@ struct ContestsOfAccount : composition::SystemComposer {
     On changed{needs.account.UserChanged, [this](const accounts::CloudUser* now) {
                    const std::string before = std::exchange(user, now ? now->CloudId : "");
                    if (!before.empty()) needs.features.PlayerLeft(before);
-                   if (!now) return;
-                   needs.features.PlayerCame(user);
-                   needs.features.UpdateFeatureLists();  // much of what is on goes by his own days
+                   if (now) needs.features.PlayerCame(user);
                }};
 };
 
