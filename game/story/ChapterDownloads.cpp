@@ -152,7 +152,9 @@ Routine<bool> ChapterDownloads::FetchOwn(const ITaskInfo* task) const {
         if (!co_await Fetch({choice->choiceStoryLineId, choice->choiceChapter})) co_return false;
     PrerequisiteList films;
     for (auto* shown : loaded.task->GetActionsOfType<MapActionPlayVideo>())
-        if (!shown->video.empty()) films.push_back(content::BundlePrerequisite(video::BundleOf(shown->video)));
+        if (!shown->video.empty() &&
+            needs.runs.CheckForCustomSkipMapActionCriteria(*shown) != CustomSkipMapActionOption::ForceSkip)
+            films.push_back(content::BundlePrerequisite(video::BundleOf(shown->video)));
     co_await needs.downloads.Fetch(std::move(films));  // whoever would rather not wait plays the task without
     co_return true;
 }

@@ -78,6 +78,7 @@ struct ChapterDownloads : composition::SystemComposer {
         ConfigurationService& configuration;
         StorylineProgressionCollection& storylines;
         TaskRunner& runner;
+        TaskRunEvents& runs;
         ChapterTaskLoader& tasks;
         analytics::IAnalytics& analytics;
     } needs;

@@ -64,9 +64,11 @@ void WholeDay::PassOver(const ITaskInfo& task) {
     needs.events.TaskEnded.Raise(task);
 }
 
+static CustomSkipMapActionOption LeaveOut(const MapAction&) { return CustomSkipMapActionOption::ForceSkip; }
+
 void WholeDay::SkipAll() {
     isAllSkipped = true;
-    needs.runs.CustomSkipMapActionCriteria = [](auto&) { return CustomSkipMapActionOption::ForceSkip; };
+    needs.runs.CustomSkipMapActionCriteria = LeaveOut;
     needs.runs.SkipClicked.Raise();
 }
 
@@ -120,6 +122,7 @@ Routine<> WholeDay::Play(DayShow shown, map::IMapController* map) {
         } else if (shown == DayShow::DialoguesOnly) {
             co_await TalkAbout(task, map);
         } else {
+            needs.runs.CustomSkipMapActionCriteria = LeaveOut;  // its films need not come
             if (co_await needs.runner.TaskRequested.InvokeAll(task))
                 break;  // he would rather not wait for what it needs
             const LoadedTask loaded = co_await needs.runner.Load(task);

@@ -11,11 +11,13 @@
 #include "game/map/Lighting.h"
 #include "game/persistence/UserSettings.h"
 #include "game/story/Actions.h"
+#include "game/story/ChapterDownloads.h"
 #include "game/story/Dialogs.h"
 #include "game/story/Release.h"
 #include "game/story/StoryController.h"
 #include "game/story/StoryProps.h"
 #include "game/story/StoryScreens.h"
+#include "game/video/Video.h"
 #include "game/views/ViewManager.h"
 
 using namespace story;
@@ -156,6 +158,19 @@ TEST_F(WholeDayTest, WhatItNeedsIsFetchedBeforeItGetsDark) {
     for (; !isAsked; game.Frames(1)) ASSERT_EQ(screen.FrontFill(), 0);
     while (IsPlaying()) game.Frames(1);
     EXPECT_EQ(Check(tasks), 0);
+}
+
+TEST_F(WholeDayTest, AFilmThatHeLeavesOutIsNotFetched) {
+    constexpr int day = 3;
+    Enter();
+    game.Get<ChapterDownloads>();
+    game.Get<persistence::UserSettings>().GetSettings<ReleasedChaptersState>()->MaxReleasedChapters["Main"] = day;
+    Main().JumpTo(day);
+    Main().JumpTo(day, *std::ranges::find(Main().AllTasks(), "4-Bridge", &ITaskInfo::TemplateFileName));
+    game.Get<economy::InventoryService>().Set("star", stars, std::nullopt);
+    game.Get<StoryEvents>().DayBought.Raise(DayShow::CustomizationOnly);
+    game.Await<map::ChoosePropView>();
+    EXPECT_FALSE(game.Get<content::ExistenceQuerier>().IsAssetBundleCached({video::BundleOf("OldDays"), {}}));
 }
 
 TEST_F(WholeDayTest, HeMaySkipAllAlsoAfterHeWasAsked) {
