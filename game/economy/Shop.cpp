@@ -51,11 +51,11 @@ std::string Shop::GetFormattedPrice(const economy::Purchase& purchase) const {
 }
 
 std::string Shop::GetPriceWithSign(const economy::Purchase& purchase) const {
+    if (dynamic_cast<const FreePurchase*>(&purchase)) return L::Get("FREE");
     const char* sign = dynamic_cast<const CoinPurchase*>(&purchase)   ? "[C] "
                        : dynamic_cast<const StarPurchase*>(&purchase) ? "[S] "
                                                                       : "";
-    const std::string price = GetFormattedPrice(purchase);
-    return price.empty() ? L::Get("FREE") : sign + price;
+    return sign + GetFormattedPrice(purchase);
 }
 
 StoreProduct Shop::GetProduct(const economy::Purchase& purchase) const {

@@ -66,7 +66,10 @@ TEST_F(ShopTest, APriceIsThatOfItsKind) {
     pack->Rewards = {{"Inventory", "a", 100}, {"Inventory", "b", 200}, {"Inventory", "c", 300}};
     EXPECT_EQ(shop.GetFormattedPrice(*pack), "900");
     EXPECT_FLOAT_EQ(shop.GetPricePerItem(*pack), 1.5f);
+    EXPECT_EQ(shop.GetPriceWithSign(*pack), "[C] 900");
     EXPECT_EQ(shop.GetFormattedPrice(FreePurchase()), "");
+    EXPECT_EQ(shop.GetPriceWithSign(FreePurchase()), "FREE");
+    EXPECT_NE(shop.GetPriceWithSign(StarPurchase()), "FREE") << "nobody knows its price here";
     EXPECT_EQ(shop.GetPrice(FreePurchase()), 0);
 }
 
