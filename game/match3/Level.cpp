@@ -331,10 +331,10 @@ void Faults::CheckElements(const Level& level) {
         const Json& position = json["BoardPosition"];
         const Point at(static_cast<int>(position["x"].Int()), static_cast<int>(position["y"].Int()));
         const std::string place = fmt::format("column {}, row {} from below", at.x + 1, at.y + 1);
+        if (element.id == "Cell") cells.emplace(at.x, at.y);
         const size_t before = lines.size();
         CheckPiece(element.id, element.json, place);
         if (lines.size() > before) continue;
-        if (element.id == "Cell") cells.emplace(at.x, at.y);
         const auto piece = EntityType{element.id, element.json}.GetDeserializedEntity();
         for (const std::string& unknown : piece ? database.UnknownPieces(*piece) : std::vector<std::string>())
             Add("{}: there is no piece '{}'", place, unknown);
