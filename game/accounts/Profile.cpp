@@ -56,7 +56,8 @@ ProfileAccess::ProfileAccess(backend::Backend& backend, ILocalStorage& storage, 
       stored(storage, "ProfileSynchronization", "localProfileStorage"),
       local(stored.Load()) {
     auto synchronize = [](this auto, ProfileAccess& self) -> Routine<cloud::CloudDelivery> {
-        if (!self.HasValidLocalProfile()) co_return nullptr;
+        const bool mayHaveOneElsewhere = self.settings.CloudCopy().has_value();
+        if (!self.HasValidLocalProfile() && !mayHaveOneElsewhere) co_return nullptr;
         self.cloud.reset();  // he may have another name since, from his other phone
         co_await self.Refresh();
         co_return [&self] { self.Apply(); };

@@ -226,15 +226,19 @@ TEST_F(AccountLifeTest, OthersSeeHowFarHeHasComeWhicheverPhoneHeTakes) {
     EXPECT_EQ(friends.picks.asked, 1);
 }
 
-TEST_F(AccountLifeTest, ANewNameIsHisOnBothPhones) {
+TEST_F(AccountLifeTest, ANameIsHisOnBothPhones) {
     PhoneRun phone(*service, first, "one"), tablet(*service, second, "two");
-    for (auto* each : {&phone, &tablet}) EXPECT_TRUE(PhoneRun::Await(each->account.DoLogin("google")));
-    CallHimself(phone, "Ann");
-    PhoneRun::Finish(tablet.profiles.Synchronize());
-    CallHimself(phone, "Rose");
-    PhoneRun::Finish(tablet.synchronizer.Synchronize(true));  // he comes back to it
-    tablet.synchronizer.Deliver();
-    EXPECT_EQ(tablet.profiles.GetLocalProfile().Name, "Rose") << "else a new frame there would bring the old one back";
+    for (auto* each : {&phone, &tablet}) {
+        EXPECT_TRUE(PhoneRun::Await(each->account.DoLogin("google")));
+        each->Sync();
+    }
+    for (const char* name : {"Ann", "Rose"}) {
+        CallHimself(phone, name);
+        PhoneRun::Finish(tablet.synchronizer.Synchronize(true));  // he comes back to it
+        tablet.synchronizer.Deliver();
+        EXPECT_EQ(tablet.profiles.GetLocalProfile().Name, name)
+            << "else a new frame there would bring the old one back";
+    }
 }
 
 TEST_F(AccountLifeTest, AnAnswerThatComesAfterALogoutMakesNobodyTheFormerPlayer) {
