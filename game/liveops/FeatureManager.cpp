@@ -28,6 +28,8 @@ constexpr int64_t seconds32 = INT32_MAX;
 
 int Saturated(int64_t seconds) { return static_cast<int>(std::clamp<int64_t>(seconds, INT32_MIN, INT32_MAX)); }
 
+std::string NotificationId(const std::string& id, int seconds) { return fmt::format("{}_expires_{}", id, seconds); }
+
 template <class Record> std::string AsText(const Record& record) { return JsonSerializer::ToJson(record).Write(); }
 
 }  // namespace
@@ -392,7 +394,10 @@ void FeatureManager::TellEnds() {
     if (!std::exchange(hasMerged, false)) return;
     for (auto* handler : handlers)  // this phone, too, reminds him of what he has begun on the other one
         for (auto& one : GetFeatureTypeData(*handler).ActivatedFeatureInstanceDatas)
-            ScheduleNotifications(*handler, one);
+            if (std::ranges::none_of(handler->NotificationTimes(), [&](int seconds) {
+                    return notifications.Contains(NotificationId(one.Id(), seconds));
+                }))
+                ScheduleNotifications(*handler, one);
     OnFeaturesMerged.Raise();
 }
 
@@ -461,10 +466,6 @@ int FeatureManager::GetStabilizedTimeLeftToFeatureActivationWindowClose(const Fe
 }
 
 // ---- Notifications ----
-
-static std::string NotificationId(const std::string& id, int seconds) {
-    return fmt::format("{}_expires_{}", id, seconds);
-}
 
 void FeatureManager::ScheduleNotifications(const Handler& handler, const Running& running) {
     CancelNotifications(handler, running.Id());  // it may end earlier than it did
