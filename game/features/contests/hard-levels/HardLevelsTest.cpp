@@ -43,10 +43,10 @@ protected:
                        .MetaVersion = 3});
         game.Schedule(std::move(all));
     }
-    void TakePresentsAway() {
+    void TakePresentsAway(int seconds = oneDay) {
         game.Schedule({{.Id = "trail-1",
                         .Type = "hard-levels-vistel",
-                        .EndAt = game.Now() + oneDay,
+                        .EndAt = game.Now() + seconds,
                         .Meta = Json::Parse(R"({"RequiredLevel": 20, "HardLevelRushRewards": []})"),
                         .MetaVersion = 3}});
     }
@@ -80,7 +80,8 @@ TEST_F(HardLevelsTest, LevelsHaveFewerMovesWhileItIsOn) {
     EXPECT_EQ(less(31), 3) << "a hard one";
     EXPECT_EQ(less(33), LevelProxy("Main", 32).LevelAsset().Moves - 7);
     EXPECT_EQ(less(60), 4) << "a very hard one counts like most";
-    game.Seconds(oneDay);
+    Schedule("trail-1", {}, 2);
+    game.Seconds(3);
     EXPECT_EQ(less(60), 0);
 }
 
@@ -129,8 +130,8 @@ TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayRestsAndLevelsGoOn) {
 
 TEST_F(HardLevelsTest, ATrailWhosePresentsAreTakenAwayEndsWithoutAWord) {
     ASSERT_TRUE(feature->event.Begin());
-    TakePresentsAway();
-    game.Seconds(oneDay);
+    TakePresentsAway(2);
+    game.Seconds(3);
     game.ShowMap();
     game.Seconds(5);
     EXPECT_FALSE(feature->event.Data());
