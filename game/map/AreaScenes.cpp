@@ -92,10 +92,10 @@ Routine<> MapAreaSceneController::LoadArea(MapAreaScene& area) {
         if (area.IsLoaded()) co_return;
         if (auto bundle = std::exchange(area.bundle, nullptr)) bundle->Unload(true);
         area.SetProgress(0);
-        const bool isOnDevice = needs.downloader.IsAreaDownloaded(area.Info.assetBundleId);
         do {  // without a network it could only fail again, and each failure is told
             co_await Wait{retryPause};
-        } while (area.isVisible && !isOnDevice && engine::Phone::Get().Reachability() == 0);
+        } while (area.isVisible && engine::Phone::Get().Reachability() == 0 &&
+                 !needs.downloader.IsAreaDownloaded(area.Info.assetBundleId));
     } while (area.isVisible);
 }
 

@@ -73,8 +73,11 @@ TEST_F(AreaScenesTest, WithoutANetworkNothingIsAskedForAgainAndAgain) {
     areas.Load(database);
     world.Pass(60);
     EXPECT_EQ(world.bundles.downloads, 1);
-    Bring("Pond");
     line = 2;
+    world.Pass(6);
+    EXPECT_GT(world.bundles.downloads, 1);
+    line = 0;
+    Bring("Pond");  // somebody else has fetched it
     world.Pass(6);
     EXPECT_TRUE(areas.IsAreaLoaded("Pond"));
 }
