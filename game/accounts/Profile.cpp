@@ -56,8 +56,11 @@ ProfileAccess::ProfileAccess(backend::Backend& backend, ILocalStorage& storage, 
       stored(storage, "ProfileSynchronization", "localProfileStorage"),
       local(stored.Load()) {
     auto synchronize = [](this auto, ProfileAccess& self) -> Routine<cloud::CloudDelivery> {
-        const bool mayHaveOneElsewhere = self.settings.CloudCopy().has_value();
-        if (!self.HasValidLocalProfile() && !mayHaveOneElsewhere) co_return nullptr;
+        if (!self.HasValidLocalProfile()) {
+            if (!self.settings.CloudCopy()) co_return nullptr;
+            // He may have one from his other phone. The start does not wait for it.
+            co_return [&self] { self.renewing.Start(self.Renew()); };
+        }
         self.cloud.reset();  // he may have another name since, from his other phone
         co_await self.Refresh();
         co_return [&self] { self.Apply(); };

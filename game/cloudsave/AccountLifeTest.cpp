@@ -236,6 +236,7 @@ TEST_F(AccountLifeTest, ANameIsHisOnBothPhones) {
         CallHimself(phone, name);
         PhoneRun::Finish(tablet.synchronizer.Synchronize(true));  // he comes back to it
         tablet.synchronizer.Deliver();
+        Wait();
         EXPECT_EQ(tablet.profiles.GetLocalProfile().Name, name)
             << "else a new frame there would bring the old one back";
     }
