@@ -1,6 +1,7 @@
 #include "game/feature/BoughtItems.h"
 
 #include "game/audio/Sounds.h"
+#include "game/economy/Inventory.h"
 
 namespace features {
 
@@ -11,6 +12,15 @@ std::vector<ItemAmount> BoughtItems::InInventory(const std::vector<GameItem>& it
         if (item.ItemType == InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE || item.ItemType == "Pet")
             amounts.push_back({item.ItemId, item.Amount});
     return amounts;
+}
+
+std::vector<GameItem> BoughtItems::GivenFor(std::vector<GameItem> items, const InventoryService& inventory) {
+    for (auto& [type, item, amount] : items) {
+        if (type != InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE) continue;
+        const ItemAmount given = inventory.WhatHeGets({item, amount});
+        std::tie(item, amount) = std::tie(given.ItemId, given.Amount);
+    }
+    return items;
 }
 
 Routine<> BoughtItems::Show(std::vector<ItemAmount> items, std::string context) const {

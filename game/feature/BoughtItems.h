@@ -22,6 +22,9 @@ public:
     }
     Routine<> ShowAt(Vec3 place, std::vector<ItemAmount> items) const;  // quickly, where they were bought
     static std::vector<ItemAmount> InInventory(const std::vector<GameItem>& items);
+    // What he gets for them now, to be asked before he has it: then another booster would be meant by "any", and coins by
+    // an animal.
+    static std::vector<GameItem> GivenFor(std::vector<GameItem> items, const InventoryService& inventory);
 
 private:
     const RewardGiver shows;

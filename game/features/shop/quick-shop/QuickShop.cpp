@@ -62,6 +62,7 @@ void QuickShop::ShowPrice() {
 }
 
 Routine<> QuickShop::Buy(CatalogItem item) {
+    item.Purchase = item.Purchase->With(BoughtItems::GivenFor(item.Purchase->Rewards, needs.inventory));
     Tell(item, QuickShopBuyStartedEvent{});
     const bool isRefill = item.Identifier == QuickRefill;
     const auto result = co_await needs.shop.Purchase(item.Purchase, isRefill ? "OutOfMovesQuickRefill" : "QuickShop");

@@ -250,13 +250,7 @@ std::vector<GameItem> ShopScreen::Modify(std::vector<GameItem> rewards) const {
 }
 
 Routine<ShopViewPurchaseResults> ShopScreen::Buy(std::shared_ptr<Purchase> purchase) {
-    for (auto& [type, item, amount] : purchase->Rewards) {
-        if (type != InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE) continue;
-        // Once he has them, another booster would be meant by "any", and coins by an animal.
-        const ItemAmount given = services.inventory.WhatHeGets({item, amount});
-        std::tie(item, amount) = std::tie(given.ItemId, given.Amount);
-    }
-    latest = purchase->Rewards;
+    latest = purchase->Rewards = BoughtItems::GivenFor(purchase->Rewards, services.inventory);
     const auto result = co_await services.shop.Purchase(purchase, "Shop");
     co_return ShopViewPurchaseResults{.success = result.Success, .purchase = purchase};
 }

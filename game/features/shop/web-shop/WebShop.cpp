@@ -137,6 +137,7 @@ Routine<bool> WebShop::HandOver(ClaimedProduct claim) {
 }
 
 Routine<> WebShop::Deliver(WebshopProduct product, std::vector<GameItem> items) {
+    items = BoughtItems::GivenFor(std::move(items), needs.inventory);
     // All of this is saved together, or not at all.
     needs.store.records.Deliver({}, product.TransactionId);
     needs.items.GiveItems(items, {.AnalyticsTag = "webshop", .TransactionDataId = product.TransactionId});

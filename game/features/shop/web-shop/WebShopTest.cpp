@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
 #include "game/home/HomeScreen.h"
@@ -23,6 +24,7 @@ protected:
     void Begin() {
         game.Configure(fmt::format(R"({{"Webshop": {{"Products": [
             {{"Id": "{}", "Rewards": [{{"id": "Inventory|Coin", "amount": {}}}]}},
+            {{"Id": "any", "Rewards": [{{"id": "Inventory|BoosterSlot1Wildcard", "amount": 1}}]}},
             {{"Id": "odd", "Rewards": [{{"id": "Inventory|Sock", "amount": 1}}]}},
             {{"Id": "plain", "Rewards": [{{"id": "Coin", "amount": 5}}]}},
             {{"Id": "none", "Rewards": [{{"id": "Inventory|Coin"}}]}},
@@ -60,6 +62,16 @@ TEST_F(WebShopTest, WhatWasBoughtOnTheWebIsThereOnce) {
     const Json& told = *game.Get<analytics::Analytics>().Last("unvalidatedTransaction");
     EXPECT_EQ(told["Price"].Int(), 499);
     EXPECT_EQ(told["LocalPrice"].Number(-1), 0) << "nobody knows it";
+}
+
+TEST_F(WebShopTest, OfAnyBoosterHeIsShownTheOneThatHeGets) {
+    sold = R"({"products": [{"transactionId": "t6", "productId": "any"}]})";
+    game.Kill();
+    Begin();
+    EXPECT_EQ(game.Get<InventoryService>().GetAmount("BoosterRocket"), 1);
+    const auto* shown = engine::Scene::FindFirst<RewardGrid>();
+    ASSERT_TRUE(shown);
+    EXPECT_EQ(shown->GetSlotItems().at(0).Item.ItemId, "BoosterRocket");
 }
 
 // He has looked up his number in the settings, and comes back from the browser to them.
