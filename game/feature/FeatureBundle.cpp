@@ -141,7 +141,8 @@ Routine<> FeatureBundle::Download() {
 
 Handle<engine::Template> FeatureBundle::GetTemplate(const std::string& path) const {
     if (!AreAssetsReady())
-        throw std::logic_error(fmt::format("'{}' is wanted before the bundle '{}' was downloaded", path, chosen()));
+        throw std::logic_error(fmt::format(
+            "Tried to get an asset before the asset bundle was downloaded for '{}'. Wanted: {}", chosen(), path));
     auto found = bundle->Load<engine::Template>(path);
     if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, openId));
     return found;

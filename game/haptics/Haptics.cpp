@@ -18,7 +18,8 @@ const HapticFeedbackSequencesDatabase::HapticFeedbackSequence* HapticFeedbackSeq
 void HapticFeedbackSequencesDatabase::AfterLoad() {
     for (auto& sequence : hapticFeedbackSequences)
         if (Get(sequence.id) != &sequence)
-            Log::Error("HapticFeedback", "Found duplicated id entry: {}", sequence.id);  // nobody would ever feel it
+            Log::Error("HapticFeedback",  // nobody would ever feel it
+                       "[HapticFeedbackSequencesDatabase] Found duplicated id entry: {}", sequence.id);
 }
 
 HapticFeedback::HapticFeedback(persistence::UserSettings& settings, analytics::IAnalytics& analytics)

@@ -108,9 +108,9 @@ Routine<> Count(Handle<TutorialTrigger> trigger, int& finished) {
     if (trigger) ++finished;
 }
 
-template <class T> void AddOnce(std::map<std::string, T>& registry, const std::string& id, T entry) {
+template <class T> void AddOnce(std::map<std::string, T>& registry, const char* name, const std::string& id, T entry) {
     if (!registry.emplace(id, std::move(entry)).second)
-        throw std::logic_error(fmt::format("{} is already added to the tutorials", id));
+        throw std::logic_error(fmt::format("{} already added to {}", id, name));
 }
 
 }  // namespace
@@ -155,11 +155,13 @@ Tutorials::~Tutorials() {
 }
 
 void Tutorials::AddCondition(const std::string& id, std::function<bool()> canRun) {
-    AddOnce(conditions, id, std::move(canRun));
+    AddOnce(conditions, "TutorialConditionRegistry", id, std::move(canRun));
 }
-void Tutorials::AddModel(const std::string& id, TutorialModel model) { AddOnce(models, id, std::move(model)); }
+void Tutorials::AddModel(const std::string& id, TutorialModel model) {
+    AddOnce(models, "TutorialModelRegistry", id, std::move(model));
+}
 void Tutorials::AddDataProvider(const std::string& id, DataProvider provider) {
-    AddOnce(providers, id, std::move(provider));
+    AddOnce(providers, "TutorialDataProviderRegistry", id, std::move(provider));
 }
 
 // ---- What is done ----
