@@ -21,6 +21,13 @@ void UpdateDirection(engine::Transform& transform, const Vec3& direction, float 
 
 // ---- What is played ----
 
+// What he can't play is misspelt, or belongs to a newer figure.
+static bool CanPlay(ClipPlayer& player, const std::string& animation) {
+    if (player.Find(animation)) return true;
+    Log::Error("Map", "Animation clip: {} was not found for: {}", animation, player.GetObject().name);
+    return false;
+}
+
 void MoveableAnimationController::InitializeMapMoveable(MapMoveable& moveable) {
     previousAnimation = content.IdleAnim;
     previousTransition.clear();
@@ -44,7 +51,7 @@ void MoveableAnimationController::InitializeAnimation(ClipPlayer* arrived) {
     if (!player || previousAnimation.empty()) return;
     if (auto* walk = player->Find(content.WalkAnim)) walk->speed = content.WalkAnimationSpeed;
     player->Stop();
-    if (!player->Find(previousAnimation)) previousAnimation = content.IdleAnim;  // told before one knew what he can
+    if (!CanPlay(*player, previousAnimation)) previousAnimation = content.IdleAnim;  // told before he was there
     player->Play(previousAnimation);
     player->Sample();
     if (!previousTransition.empty()) transitionFiber.Start(WaitAndTransition());
@@ -55,9 +62,7 @@ void MoveableAnimationController::PlayAnimation(const std::string& animation, co
     if (animation == previousAnimation && transition.empty()) return;
     if (player) {
         if (animation.empty()) return;
-        auto* state = player->Find(animation);
-        if (!state)
-            return Log::Error("Map", "Animation clip: {} was not found for: {}", animation, player->GetObject().name);
+        if (!CanPlay(*player, animation)) return;
         isSudden ? player->Play(animation) : player->CrossFade(animation, blendDuration);
     }
     previousAnimation = animation;

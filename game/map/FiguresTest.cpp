@@ -1,3 +1,4 @@
+#include "game/foundation/LogTestTypes.h"
 #include "game/map/AnimationTemplates.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Residents.h"
@@ -67,8 +68,10 @@ TEST_F(FiguresTest, WhoWalksMovesHisLegsAndRestsAsHeArrives) {
     EXPECT_EQ(controller.CurrentAnimation(), "Idle") << "what he can't do changes nothing";
     controller.InitializeAnimation(nullptr);
     controller.PlayAnimation("Somersault");
+    const foundation::LogLines log;
     controller.InitializeAnimation(&player);
     EXPECT_TRUE(player.IsPlaying("Idle")) << "nor does it if he was not there yet";
+    EXPECT_TRUE(log.Text().contains("Somersault was not found for: Figure"));
 }
 
 TEST_F(FiguresTest, WhoStaysInHisPlaceIsIdleToo) {
