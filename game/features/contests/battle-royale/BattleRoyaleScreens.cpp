@@ -19,9 +19,10 @@ using Identifiers = ContinuePurchasesIdentifiers;
 Routine<> BattleRoyaleScreens::Visit(Views& views) {
     if (!race.IsOn()) co_return;
     const auto& data = race.Data();
-    foundation::Log::Info("BattleRoyale", "Running General Presentation Flow: {}, progress {}, {} players",
-                          engine::TypeOf<State>.NameOf(static_cast<int>(race.GetState())), data.Progress,
-                          data.NumberOfPlayersInCurrentRun);
+    foundation::Log::Info(
+        "BattleRoyale", "Running General Presentation Flow.\nProgressionState: {}\nProgress: {}\nNumber Of Players: {}",
+        engine::TypeOf<State>.NameOf(static_cast<int>(race.GetState())), data.Progress,
+        data.NumberOfPlayersInCurrentRun);
     co_await ShowNews(views);
     if (!race.IsOn()) co_return;
     if (race.Data().IsPrizeWaiting()) co_return co_await ShowReward(views);

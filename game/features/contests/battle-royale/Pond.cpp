@@ -4,6 +4,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Random.h"
 #include "game/ui/Label.h"
 
@@ -117,7 +118,12 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
 void BattleRoyaleProgressWidget::PlaceAll() {
     const int before = shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount;
     const auto images = playerImages->GetPlayerImagesCount(before, shown.CurrentPlayerCount, shown.MaxPlayerCount);
-    const int opponents = std::clamp(images.TotalPlayersCount() - 1, 0, static_cast<int>(shown.OpponentAvatars.size()));
+    const int wanted = images.TotalPlayersCount() - 1, known = static_cast<int>(shown.OpponentAvatars.size());
+    if (wanted > known)  // the service has changed how many take part
+        foundation::Log::Error("BattleRoyale",
+                               "Trying to create {} opponent player images, but only {} avatars are available.", wanted,
+                               known);
+    const int opponents = std::clamp(wanted, 0, known);
     sinking = std::clamp(images.SinkingPlayersCount - (shown.IsPlayerLoser ? 1 : 0), 0, opponents);
     sunk = 0;
     own = GetOwnLeap();
