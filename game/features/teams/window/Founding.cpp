@@ -198,7 +198,7 @@ Routine<bool> Founding::Edit() {
     auto& view = needs.assets.Create<EditView>("TeamMainAssets/Views/EditView");
     accounts::ShowName(*view.title, team.Name);
     if (!team.Description.empty())
-        view.form->GetObject().Get<ui::InputFieldsForm>()->SetFieldValues({{"Words", team.Description}});
+        view.form->GetObject().Get<ui::InputFieldsForm>()->SetFieldValues({{"Description", team.Description}});
     TeamEditor editor(*view.form, before, *this);
     Fiber saving;
     const auto leave = [shown = Handle(view)] {
