@@ -29,6 +29,12 @@ bool AdUnit::IsInDelay() const {
 
 void AdUnit::Request() {
     constexpr double longestLoad = 60;
+    if (countedOn != 0 && (noFillCount == 0 || countedOn != Today())) {  // it may be asked as if it had never failed
+        Log::Debug(category, "[AdUnit:{}] {}", config.Name,
+                   countedOn == Today() ? "cooldown expired → reset" : "daily reset → count cleared");
+        noFillCount = 0;
+        countedOn = 0;
+    }
     loadingUntil = engine::Clock::RealTime() + longestLoad;
     ads.Call("load", NameOf(format), config.ID);
 }
@@ -42,6 +48,7 @@ void AdUnit::NotifyLoadSucceeded(const AdInfo& ad) {
     loadingUntil = 0;
     loaded = ad;
     noFillCount = 0;
+    countedOn = 0;
     timers.RemoveTimer(TimerName());
 }
 
@@ -58,9 +65,9 @@ AdInfo AdUnit::Complete(AdInfo told) const {
 
 void AdUnit::NotifyLoadFailed() {
     loadingUntil = 0;
-    if (std::exchange(countedOn, Today()) != Today()) noFillCount = 0;
     const auto& delays = config.FailedToLoadDelays;
     if (delays.empty()) return;
+    if (std::exchange(countedOn, Today()) != Today()) noFillCount = 0;
     if (HasTimer()) {  // a late answer to an earlier question: the pause stays as long as it is
         if (noFillCount > 0) ++noFillCount;
         return;
