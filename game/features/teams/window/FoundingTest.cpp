@@ -141,7 +141,7 @@ TEST_F(FoundingTest, ATeamIsPaidForOnOneOfHisPhones) {
 }
 
 TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
-    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Banner = "Moon"}});
+    game.own.Ask(backend::CreateTeam, {{.Name = "Busy Bees", .Description = "We hum.", .Banner = "Moon"}});
     game.Play(R"(tap TeamView(Clone)/safe/close
         gone TeamView
         tap TeamMapButton
@@ -158,6 +158,7 @@ TEST_F(FoundingTest, WhatWasChangedIsSeenThoughTheLineBreaksThen) {
     game.Play("tap EditView(Clone)/dialog/save\ngone EditView");
     EXPECT_EQ(mine.Get().Type, backend::TeamType::closed);
     EXPECT_EQ(mine.Get().Name, "Busy Bees");
+    EXPECT_EQ(mine.Get().Description, "We hum.");
 }
 
 TEST_F(FoundingTest, ATeamKeepsSettingsForOthers) {
