@@ -22,8 +22,12 @@ int KeyAt(const std::vector<Timeline::Key>& keys, float time) {
 
 const bool reader = AssetSource::AddReader(TypeOf<SkeletonData>, {".skeleton"},
                                            [](auto& bytes, auto& path) { return SkeletonData::Parse(bytes, path); });
-const bool binaryReader = AssetSource::AddReader(
-    TypeOf<SkeletonData>, {".skel"}, [](auto& bytes, auto& path) { return SkeletonData::ReadBinary(bytes, path); });
+// Its pictures lie on the atlas of the same name.
+const bool binaryReader = AssetSource::AddReader(TypeOf<SkeletonData>, {".skel"}, [](auto& bytes, auto& path) {
+    auto data = SkeletonData::ReadBinary(bytes, path);
+    data->AddAtlas(path.substr(0, path.rfind(".skel")));
+    return data;
+});
 
 }  // namespace
 

@@ -9,13 +9,18 @@
 
 namespace features::notifications {
 
+// What can't be read is not told either: a token or the player's name may be in it.
+static std::optional<Json> Read(const std::string& told, std::string_view what) {
+    auto read = JsonSerializer::ParseText(told);
+    if (!read && !told.empty()) Log::Error("PushNotifications", "The phone's {} can't be read", what);
+    return read;
+}
+
 void AndroidNativeListener::AuthorizationResult(std::string response) {
-    const auto told = JsonSerializer::ParseText(response);
-    if (!told) Log::Error("PushNotifications", "The phone's answer can't be read");  // nor told: a token may be in it
-    Answered.Raise(told.value_or(Json()));  // whoever has asked hears that it is over
+    Answered.Raise(Read(response, "answer").value_or(Json()));  // whoever has asked hears that it is over
 }
 void AndroidNativeListener::NotificationReceived(std::string response) {
-    if (auto told = JsonSerializer::ParseText(response)) Received.Raise(*told);
+    if (auto told = Read(response, "message")) Received.Raise(*told);
 }
 
 // None for what is no message, or none of the service.
@@ -81,8 +86,7 @@ void PushNotifications::Refresh() {
 }
 
 AuthorizationState PushNotifications::AuthorizationOnPhone() const {
-    const Json settings =
-        JsonSerializer::ParseText(service->Call<std::string>("getNotificationSettings")).value_or(Json());
+    const Json settings = Read(service->Call<std::string>("getNotificationSettings"), "settings").value_or(Json());
     return static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
 }
 
@@ -106,7 +110,7 @@ void PushNotifications::Answer(const Json& result) {
 
 std::optional<PushNotification> PushNotifications::OpenedOnPhone() const {
     const auto told =
-        service ? JsonSerializer::ParseText(service->Call<std::string>("getLastNotificationOpened")) : std::nullopt;
+        service ? Read(service->Call<std::string>("getLastNotificationOpened"), "latest message") : std::nullopt;
     return ReadRemote(told.value_or(Json()));
 }
 
