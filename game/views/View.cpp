@@ -64,7 +64,7 @@ void UIView::LoadedFromPool() {
 }
 
 void UIView::Close(std::any result) {
-    if (IsClosing()) return engine::LogWarning("You cannot close a view twice. ({})", GetObject().Path());
+    if (IsClosing()) return engine::LogError("You cannot close a view twice. ({})", GetObject().Path());
     ClosingResult = std::move(result);
     OnClosed.Raise();
 }
