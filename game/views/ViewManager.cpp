@@ -382,8 +382,11 @@ UIView& UIViewManager::TakeFromPool(const engine::Type& type) {
         auto settings = UIProjectSettings::Get();
         auto* info = settings ? settings->FindInfoWithType(type.FullName()) : nullptr;
         auto source = info ? engine::Resources::Load<engine::Template>(info->AssetPath) : nullptr;
+        if (info && !source) engine::LogError("no template found at '{}'", info->AssetPath);
         auto* view = source ? source->Root().Get<UIView>() : nullptr;
-        if (!view) throw std::logic_error(fmt::format("No template for the view {}", type.FullName()));
+        if (source && !view) engine::LogError("template at {} does not contain a UIView", info->AssetPath);
+        if (!view || !Type::Of(*view).Is(type))
+            throw std::logic_error(fmt::format("No template for the view {}", type.FullName()));
         pool = std::make_unique<Pool>(source, poolRoot);
         for (int i = 0; i < view->PoolingAmount; ++i) pool->CreateAvailable();
     }

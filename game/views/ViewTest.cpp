@@ -492,6 +492,11 @@ TEST_F(ViewTest, SettingsNameTheTemplateOfAClassAndHowViewsCome) {
     EXPECT_FALSE(view);
     authored.PoolingAmount = 0;
 
+    auto& path = settings->ViewInfoByName.at("LoadingView").AssetPath;
+    const std::string usual = std::exchange(path, "SharedViewControllers/SpinnerView");
+    EXPECT_THROW(manager->ShowView<LoadingView>(), std::logic_error) << "a view of another class";
+    path = usual;
+
     ViewLayerScaleAnimation own;
     settings->defaultLayerAnimation = &own;
     EXPECT_EQ(Make().GetViewLayerAnimation(), &own);
