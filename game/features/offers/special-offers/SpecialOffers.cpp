@@ -90,7 +90,7 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     view.timeLeft->GetObject().SetActive(meta->Timer.ShowLabel);
     meta->Timer.Colour(*view.timeLeft->timeLeftLabel);
     view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
-    view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 1);
+    view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 0);
     meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
     if (meta->Rewards.AutomaticRewardLayout || !picture)
         RewardLayout::Create(services.needs.inventory, meta->Rewards.Reward, *view.rewardLayoutPivot);

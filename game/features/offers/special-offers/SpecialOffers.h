@@ -52,7 +52,7 @@ struct SpecialOfferBuyNow : LabelConfig {
 };
 struct SpecialOfferPurchaseCount : LabelConfig {
     DESCRIPTION("How many times players can buy this offer before we end it.")
-    KEY("Amount") REQUIRED TITLE("Purchase count amount") int Amount = 0;
+    KEY("Amount") REQUIRED TITLE("Purchase count amount") int Amount = 0;  // 0: once, without a word of it
 };
 struct SpecialOfferRewards {
     TITLE("Do you want rewards to be automatically setup at runtime?")

@@ -301,7 +301,17 @@ TEST_F(SpecialOffersTest, ItsTimeAndItsCallToBuyAreOnlyThereIfTheServiceSaysSo) 
     auto& view = game.Await<SpecialOfferView>();
     EXPECT_FALSE(view.timeLeft->GetObject().IsActive());
     EXPECT_FALSE(view.buyNow->GetObject().IsActive());
+    EXPECT_FALSE(view.purchaseCounter->IsActive());
     EXPECT_TRUE(view.priceNew->GetObject().IsActive());
+}
+
+TEST_F(SpecialOffersTest, WhatCanBeBoughtOnceSaysSoIfTheServiceCountsIt) {
+    game.Schedule({Offer("a", R"({"PurchaseCount": {"Amount": 1}})")});
+    game.Seconds(1);
+    game.ShowMap();
+    auto& view = game.Await<SpecialOfferView>();
+    EXPECT_TRUE(view.purchaseCounter->IsActive());
+    EXPECT_EQ(view.purchasesLeft->text, "1");
 }
 
 TEST_F(SpecialOffersTest, AnOfferForCoinsIsThereAlsoIfNoStoreKnowsWhatItCostBefore) {
