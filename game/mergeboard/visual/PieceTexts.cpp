@@ -5,9 +5,9 @@
 namespace mergeboard {
 
 std::string ClockText(float seconds) {
-    const int left = static_cast<int>(std::ceil(seconds));
+    const int left = static_cast<int>(seconds);
     return left >= 3600 ? fmt::format("{}:{:02}:{:02}", left / 3600, left / 60 % 60, left % 60)
-                        : fmt::format("{}:{:02}", left / 60, left % 60);
+                        : fmt::format("{:02}:{:02}", left / 60, left % 60);
 }
 
 std::string PieceName(const PieceDefinition& piece) { return L::Get(piece.Name); }

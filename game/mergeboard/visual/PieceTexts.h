@@ -6,7 +6,7 @@
 
 namespace mergeboard {
 
-std::string ClockText(float seconds);  // 1:05, 1:00:00
+std::string ClockText(float seconds);  // 01:05, 1:00:00
 std::string PieceName(const PieceDefinition& piece);
 
 struct PieceDescription {
