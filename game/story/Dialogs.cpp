@@ -242,7 +242,8 @@ std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCh
         if (seen && seen->useCustomDialogUI) return headsOnly;
     }
     if (view && look != headsOnly) return look;
-    return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel" : "Story/DialogView";
+    return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel"
+                                                        : "Story/DialogOverlayView";
 }
 
 const DialogCharacter* DialogPlayer::FindSpeaker(const std::string& name, const ITaskInfo& task) const {

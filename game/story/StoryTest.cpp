@@ -615,7 +615,7 @@ TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {
 TEST_F(StoryTest, AllThatIsSaidIsLargeEnoughToRead) {
     constexpr float readable = 26;  // units; it shrinks until it fits
     auto& names = game.Get<features::nameables::NameablesModel>();
-    auto& view = Create<DialogOverlayView>("Story/DialogView");
+    auto& view = Create<DialogOverlayView>("Story/DialogOverlayView");
     game.Get<views::UIViewManager>().ShowViewInstance(view);
     auto read = [&](const MapTask& task, const std::string& text) {
         view.message->SetText(L::Get(text, task.TextContext()));
