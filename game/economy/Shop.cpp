@@ -28,7 +28,7 @@ IPurchaseHandler* Shop::Find(const economy::Purchase& purchase) const {
 
 Routine<PurchaseResult> Shop::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string analyticsTag) {
     if (purchase->Rewards.empty() && !purchase->isGivenByBuyer) {  // somebody has configured it so
-        Log::Error("Shop", "There is nothing in what is bought at {}", analyticsTag);
+        Log::Error("Shop", "GameItems cannot be empty to start a purchase. ({})", analyticsTag);
         co_return PurchaseResult{};
     }
     analytics.LogEvent(About<ShopPurchaseStartedEvent>(*purchase, analyticsTag));
