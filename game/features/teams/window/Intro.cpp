@@ -3,8 +3,8 @@
 namespace features::teams {
 
 bool TeamIntro::IsItsTime() const {
-    const int64_t pause = int64_t{60} * needs.access.config->IntroViewPlacementCooldown;
-    return pause >= 0 && needs.mine.Now() >= seen.Load().Time + pause && !needs.mine.IsMember() &&
+    const double pause = 60.0 * needs.access.config->IntroViewPlacementCooldown;
+    return pause >= 0 && Now() - seen.Load().LastTimeIntroWasSeen >= pause && !needs.mine.IsMember() &&
            needs.access.IsUnlocked() && needs.assets.AreAssetsReady();
 }
 
@@ -12,7 +12,7 @@ Routine<> TeamIntro::Introduce(liveops::PlacementViewMediator& views, bool& lead
     if (!IsItsTime() || !needs.news.Begins("teams")) co_return;
     auto& view = needs.assets.Create<IntroView>("TeamMainAssets/Views/IntroView");
     leads = co_await views::Ask<bool>(views, view, {{view.ContinuePressed, true}, {view.ClosePressed, false}});
-    seen.Save({needs.mine.Now()});
+    seen.Save({Now()});
     if (leads) FiberCtrl::Pool.Run(needs.window.Open(), false);
 }
 

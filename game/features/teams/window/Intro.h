@@ -2,6 +2,7 @@
 
 // Tells who is in no team yet what teams are good for, and leads him there.
 
+#include "engine/base/DateTime.h"
 #include "game/feature/newtoday/NewToday.h"
 #include "game/features/teams/window/TeamWindow.h"
 #include "game/liveops/ComesUp.h"
@@ -27,7 +28,7 @@ struct TeamIntro : composition::SystemComposer {
         ILocalStorage& storage;
     } needs;
     struct Seen {
-        KEY("time") int64_t Time = 0;
+        KEY("lastTimeIntroWasSeen") engine::DateTime LastTimeIntroWasSeen;
     };
     const persistence::PlayersRecord<Seen> seen{needs.settings, needs.storage, "Team", "IntroCooldownData"};
     liveops::CanBreakPopUp popUp{needs.placements, "TeamIntroPlacement", liveops::Turn::Event,
@@ -38,6 +39,7 @@ struct TeamIntro : composition::SystemComposer {
     }};
 
 private:
+    engine::DateTime Now() const { return engine::DateTime::FromUnix(static_cast<double>(needs.mine.Now())); }
     bool IsItsTime() const;
     Routine<> Introduce(liveops::PlacementViewMediator& views, bool& leads);
 };

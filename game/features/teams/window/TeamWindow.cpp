@@ -234,7 +234,10 @@ Routine<> TeamWindow::ShowOwnTeam() {
 
 Routine<> TeamWindow::ShowOtherTeam(std::string id) {
     constexpr const char* problem = "This team can't be shown right now.";
-    const auto reply = co_await needs.calls.Ask(backend::GetTeam, {.TeamId = id}, {problem});
+    static const std::vector<std::string> fields{"_id",   "name",          "description", "banner",
+                                                 "type",  "requiredLevel", "members",     "membersCount",
+                                                 "score", "helps",         "owner"};
+    const auto reply = co_await needs.calls.Ask(backend::GetTeam, {.TeamId = id, .Fields = fields}, {problem});
     if (!reply.WasSuccessful()) co_return;
     if (!reply.result.Team) co_return co_await needs.calls.Tell(L::Get("Error"), L::Get(problem));  // it is no more
     const TeamDTO team = *reply.result.Team;
