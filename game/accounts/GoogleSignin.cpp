@@ -136,11 +136,17 @@ static std::optional<GoogleUser> UserOf(const Json& answer) {
 }
 
 Routine<LoginResult> GoogleSignin::Login() {
+    Log::Info(category, "Login started...");
     const Json answer = co_await AskPhone(phone, "logIn", data.WebClientId, data.Scopes);
     const std::string &status = answer["status"].Text(), &message = answer["message"].Text();
-    if (auto user = UserOf(answer); user && status == "Success")
+    if (auto user = UserOf(answer); user && status == "Success") {
+        Log::Info(category, "Login succeeded");
         co_return LoginResult{.Success = true, .GoogleUser = std::move(user)};
-    if (status == "Canceled") co_return LoginResult{.Error = "cancelled"};
+    }
+    if (status == "Canceled") {
+        Log::Info(category, "Login Cancelled by user");
+        co_return LoginResult{.Error = "cancelled"};
+    }
     Log::Info(category, "Login Error - StatusCode: \"{}\" Message:\"{}\"", status, message);
     co_return LoginResult{.Error = message};
 }

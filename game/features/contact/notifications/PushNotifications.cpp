@@ -9,10 +9,12 @@
 
 namespace features::notifications {
 
+static const Category category = "CorvanePushNotifications";
+
 // What can't be read is not told either: a token or the player's name may be in it.
 static std::optional<Json> Read(const std::string& told, std::string_view what) {
     auto read = JsonSerializer::ParseText(told);
-    if (!read && !told.empty()) Log::Error("PushNotifications", "The phone's {} can't be read", what);
+    if (!read && !told.empty()) Log::Error(category, "The phone's {} can't be read", what);
     return read;
 }
 
@@ -53,6 +55,9 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     });
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
+        Log::Debug(category, "Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, AuthorizationState: {}",
+                   HasAuthorizationBeenRequested(), IsAuthorized(),
+                   engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(Authorization())));
         first.Start([](this auto, PushNotifications* self) -> Routine<> {
             co_await FiberHelper::WaitForFrames(10);
             self->Refresh();
@@ -94,6 +99,9 @@ void PushNotifications::Answer(const Json& result) {
     const State before = state;
     state.DeviceToken = result["granted"].Bool() ? result["deviceToken"].Text() : "";
     state.Authorization = AuthorizationOnPhone();
+    Log::Debug(category, "RequestAuthorization.OnAuthorizationCompleted: {}, with {} token",
+               engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(state.Authorization)),
+               state.DeviceToken.empty() ? "no" : "a");
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
         if (IsAuthorized() && !state.DeviceToken.empty()) {
