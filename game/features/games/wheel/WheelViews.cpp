@@ -169,9 +169,12 @@ void WheelOfFortuneMainView::Refresh(const Wheel& rules, std::optional<int> seco
 }
 
 Routine<> WheelOfFortuneMainView::OpenCurtains() {
-    constexpr float covered = 748;  // by both
+    constexpr float width = 748, height = 836, bottom = -208;  // of both, and they stay on the counter
     Sounds::Play("Curtain");
-    curtains->transform.SetLocalScale({std::max(1.f, GetObject().Get<ui::UIElement>()->Size().x / covered), 1, 1});
+    const Vec2 screen = GetObject().Get<ui::UIElement>()->Size();
+    const Vec2 scale(std::max(1.f, screen.x / width), std::max(1.f, (screen.y / 2 - bottom) / height));
+    curtains->transform.SetLocalScale({scale, 1});
+    curtains->transform.SetLocalPosition({0, bottom + height / 2 * scale.y, curtains->transform.LocalPosition().z});
     curtains->SetActive(true);
     co_await Wait{0.95f};
     if (curtains) curtains->SetActive(false);
