@@ -541,6 +541,17 @@ TEST_F(SeasonPassTest, OneGiftThatIsLeftIsNotCalledSeveral) {
     EXPECT_EQ(view.words->text + " " + view.claim->Title(), "This gift is still yours! Take it");
 }
 
+TEST_F(SeasonPassTest, AnAnimalThatIsLeftStandsThereItself) {
+    KnowFox();
+    game.Schedule({Listed("s1", 10, aFox)});
+    season->AddPoints(10);
+    feature->feature.End();
+    const Fiber ended(feature->screens.ShowEnded(game.Get<views::IViewPresentation>()));
+    const auto& first = game.Await<SeasonPassPopUp>().rewards->GetSlotItems().at(0);
+    EXPECT_EQ(first.RewardItem->label->text, "Fox");
+    EXPECT_FALSE(first.RewardItem->icon->IsEnabled()) << "it is a picture";
+}
+
 TEST_F(SeasonPassTest, WhoSeesItsEndWithoutALineIsToldAndGetsHisGiftsOnceItIsBack) {
     const auto answer = std::exchange(game.backend.answers[backend::FeaturesGet.path], [](auto&) -> Json {
         return Json::Object{{"returnCode", static_cast<int>(backend::ReturnCode::ClientConnectionError)}};

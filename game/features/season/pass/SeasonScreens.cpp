@@ -567,16 +567,16 @@ Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
     });
 }
 
-// Animals come first, and have names in place of numbers.
+// Animals come first and live there, with names in place of numbers.
 void SeasonScreens::Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const {
-    const auto nameOf = [this](const ItemAmount& gift) {
-        const auto prize = services.prizes.Find(gift.ItemId);
-        return prize ? prize->name : "";
-    };
-    std::ranges::stable_partition(gifts, [&](auto& gift) { return !nameOf(gift).empty(); });
+    std::ranges::stable_partition(gifts, [this](auto& gift) { return services.prizes.Find(gift.ItemId).has_value(); });
+    grid.itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     grid.Initialize(services.inventory, gifts);
-    for (auto& gift : gifts)
-        if (const auto name = nameOf(gift); !name.empty()) grid.GetSlotRewardItem(gift.ItemId)->label->SetText(name);
+    for (auto& slot : grid.GetSlotItems())
+        if (const auto prize = services.prizes.Find(slot.Item.ItemId)) {
+            slot.RewardItem->label->SetText(prize->name);
+            ShowPrizeIn(*slot.RewardItem->icon, services.prizes, slot.Item.ItemId, Moves());
+        }
 }
 
 Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
@@ -584,7 +584,6 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     if (gifts.empty()) co_return;
     auto& view = engine::Create<SeasonPassPopUp>("SeasonPass/SeasonPassEndedView");
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
-    view.rewards->itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     Fill(*view.rewards, gifts);
     if (gifts.size() == 1) {
         view.words->SetText(L::Get("This gift is still yours!"));
