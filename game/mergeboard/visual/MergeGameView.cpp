@@ -478,18 +478,15 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
         if (&chain.Chain == &pieces.MergeSet(id)) name->SetText(L::Get(chain.Name));
 
     auto fill = [&](Object& row, const std::vector<const PieceDefinition*>& shown, int columns) {
-        Object& pattern = *row.Children().front();
         const float step = 118;
-        const int count = static_cast<int>(shown.size());
+        const int count = static_cast<int>(shown.size()), inRow = std::min(columns, count);
+        while (row.Children().size() < shown.size()) row.Children().front()->Copy(&row);
+        for (size_t i = 0; i < row.Children().size(); ++i) row.Children()[i]->SetActive(i < shown.size());
         for (int i = 0; i < count; ++i) {
-            Object& slot = i == 0 ? pattern : pattern.Copy(&row);
-            const int inRow = std::min(columns, count);
+            Object& slot = *row.Children()[static_cast<size_t>(i)];
             slot.transform.SetLocalPosition(
                 {(static_cast<float>(i % columns) - static_cast<float>(inRow - 1) / 2) * step,
                  -static_cast<float>(i / columns) * step, 0});
-        }
-        for (int i = 0; i < count; ++i) {
-            Object& slot = *row.Children()[static_cast<size_t>(i)];
             const bool isKnown = known.Contains(shown[i]->Id);
             slot.Get<ui::UISprite>()->SetSprite(isKnown && shown[i]->Id == id ? "CellWanted" : "CellDark");
             auto& icon = *slot.FindChild("icon")->Get<ui::UISprite>();
@@ -497,16 +494,23 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
             icon.SetColor(isKnown ? Color{1, 1, 1, 1} : Color{0.35f, 0.22f, 0.1f, 0.28f});
             if (Object* index = slot.FindChild("index")) index->Get<ui::UILabel>()->SetText(fmt::to_string(i + 1));
             if (Object* star = slot.FindChild("star")) star->SetActive(isKnown && i + 1 == count);
+            if (Object* link = slot.FindChild("chain")) link->SetActive(isKnown && pieces.HasSet(shown[i]->Id));
         }
     };
     std::vector<const PieceDefinition*> chain;
     for (auto& piece : pieces.MergeSet(id)) chain.push_back(&piece);
     fill(*slots, chain, 4);
-    const auto from = pieces.DropsFrom(id);
-    SetShown(sources, !from.empty());
-    SetShown(sourcesTitle, !from.empty());
-    if (!from.empty()) fill(*sources, from, 4);
-    sourceText->SetText(AboutMakers(game, from));
+    makers = pieces.DropsFrom(id);
+    SetShown(sources, !makers.empty());
+    SetShown(sourcesTitle, !makers.empty());
+    if (!makers.empty()) fill(*sources, makers, 4);
+    sourceText->SetText(AboutMakers(game, makers));
+    shownOf = &game;
+}
+
+void MergeSetView::MakerClicked(ui::UIEvent event) {
+    const int slot = event.sender->Parent()->Parent()->SiblingIndex();
+    if (!IsClosing()) Show(*shownOf, makers.at(static_cast<size_t>(slot))->Id);
 }
 
 }  // namespace mergeboard

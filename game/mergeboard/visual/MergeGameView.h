@@ -168,6 +168,11 @@ public:
     FIELD() Handle<Object> sourcesTitle;
     FIELD() Handle<ui::UILabel> sourceText;
     void Show(const MergeGame& game, const std::string& piece);
+    HANDLER void MakerClicked(ui::UIEvent event);  // shows the chain that this one belongs to
+
+private:
+    const MergeGame* shownOf = nullptr;
+    std::vector<const PieceDefinition*> makers;
 };
 
 }  // namespace mergeboard

@@ -50,6 +50,13 @@ static std::string DescribeKind(const PieceSet& pieces, const PieceDefinition& p
     return pieces.IsFinalPiece(piece.Id) ? L::Get("Nothing could be finer!") : "";
 }
 
+static PieceDescription DescribeSpawner(const MergeGame& game, const Piece& piece) {
+    if (game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
+    if (!game.CanSpawn(piece)) return {L::Get("Still wants:"), MissingFood(piece)};
+    if (piece.Definition->IsFinite) return {TapsLeft(piece)};  // a surprise
+    return {TapsLeft(piece), AllItGives(*piece.Definition)};
+}
+
 PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     const Board& board = game.GetBoard();
     if (auto crate = board.Get(piece.At, Layer::Attachments)) return {L::Get(crate->Definition->Description)};
@@ -64,11 +71,11 @@ PieceDescription DescribePiece(const MergeGame& game, const Piece& piece) {
     }
     // Who eats says how he is just now.
     if (!piece.Consumer() && !piece.Definition->Description.empty()) return {L::Get(piece.Definition->Description)};
-    if (piece.Spawner && game.IsWaiting(piece)) return {L::Get("Needs a little rest.")};
-    if (!piece.Spawner) return {DescribeKind(game.Pieces(), *piece.Definition)};
-    if (!game.CanSpawn(piece)) return {L::Get("Still wants:"), MissingFood(piece)};
-    if (piece.Definition->IsFinite) return {TapsLeft(piece)};  // a surprise
-    return {TapsLeft(piece), AllItGives(*piece.Definition)};
+    const std::string kind = DescribeKind(game.Pieces(), *piece.Definition);
+    if (!piece.Spawner) return {kind};
+    auto description = DescribeSpawner(game, piece);
+    if (!kind.empty()) description.Text = kind + "\n" + description.Text;  // the pictures belong to the last words
+    return description;
 }
 
 }  // namespace mergeboard

@@ -1315,6 +1315,36 @@ TEST_F(MergeBoardEventTest, BelowTheBoardOneSeesAllThatSomethingGivesOrWants) {
     EXPECT_EQ(picturesOf("RewardBox"), "Tea5 ");
 }
 
+TEST_F(MergeBoardEventTest, AMakerThatIsMergedItselfSaysSoAndLeadsOnToItsOwnChain) {
+    feature->Content();
+    auto& pieces = feature->content->Pieces;
+    auto chains = pieces.Chains();
+    auto& others = chains.at("Rose").Others;
+    PieceDefinition shed = others.front(), greenhouse = shed;
+    others.clear();
+    greenhouse.Id = greenhouse.Name = "Greenhouse";
+    greenhouse.IconSprite = "Shed";
+    chains["Shed"] = {"Sheds", {shed, greenhouse}, {}};
+    std::destroy_at(&pieces);
+    std::construct_at(&pieces, std::move(chains));
+
+    auto& view = JoinAsOldHand();
+    for (const auto& [piece, kind] :
+         {std::pair("Shed", "Merge two: <name>Greenhouse</name>!"), {"Greenhouse", "Nothing could be finer!"}}) {
+        view.Game()->Select(Put(view, piece));
+        const std::string text = view.info->text->Text();
+        EXPECT_TRUE(text.contains(kind) && text.contains("Items left: 30")) << text;
+    }
+    view.ChainAsked.Raise("Rose1");
+    auto& chain = game.Await<MergeSetView>();
+    game.Play("wait 1\ntap slot(Clone)/chain/button");  // the second maker's
+    EXPECT_EQ(chain.name->text, "Sheds");
+    std::string shown;
+    for (auto& slot : chain.slots->Children())
+        if (slot->IsActive()) shown += slot->Get<ui::UISprite>()->SpriteName + " ";
+    EXPECT_EQ(shown, "CellDark CellWanted ") << "and nothing of the longer chain before";
+}
+
 TEST_F(MergeBoardEventTest, ACrateShakesWhateverItHides) {
     auto& view = JoinAsOldHand();
     const Board& board = view.Game()->GetBoard();
