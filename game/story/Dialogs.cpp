@@ -116,15 +116,16 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     std::vector<Routine<>> movements;
     actor.pose = pose;
     if (!actor.character) actor.place = figure.GetTransform().LocalPosition();
-    if (actor.character != character) {
-        if (actor.character) co_await Slide(side, false);
+    const bool isNew = actor.character != character;
+    if (isNew && actor.character) co_await Slide(side, false);
+    if (isNew || figure.data != character->skeleton) {  // he may have been given another one since
         actor.character = character;
         figure.data = character->skeleton;
         figure.Initialize(true);
         figure.GetObject().SetActive(static_cast<bool>(character->skeleton));  // else he is only heard
-        SetFocus(side, 0);
-        movements.push_back(Slide(side, true));
+        SetFocus(side, isNew ? 0 : actor.focus);
     }
+    if (isNew) movements.push_back(Slide(side, true));
     if (character->skeleton) TakePose(figure, pose);
     movements.push_back(Focus(side, speaks));
     co_await FiberHelper::RunParallel(std::move(movements));

@@ -687,6 +687,25 @@ TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {
     EXPECT_EQ(seen, "Ghost Pemmet Odrin+ Ghost ");
 }
 
+TEST_F(StoryScreensTest, WhoIsGivenAnotherFigureWhileHeIsThereTakesHisPoseInIt) {
+    auto& dialogs = game.Get<DialogPlayer>();
+    const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    auto& odrin = *people->Find("Odrin");
+    const auto say = [&] {
+        Fiber line(dialogs.Say(&*run, "Odrin", "sad", "Oh."));
+        game.Seconds(2);
+        const auto shown = game.View<DialogOverlayView>()->left->GetTracks().Current(0);
+        game.View<DialogOverlayView>()->Dismissed.Raise();
+        game.Frames(2);
+        return shown ? shown->animation : nullptr;
+    };
+    EXPECT_EQ(say(), odrin.skeleton->FindAnimation("Sad"));
+    const auto own = odrin.skeleton;
+    const OnExit restore{[&] { odrin.skeleton = own; }};
+    odrin.skeleton = engine::Resources::Load<engine::SkeletonData>("Skeletons/Juno");
+    EXPECT_EQ(say(), odrin.skeleton->FindAnimation("Sad"));
+}
+
 TEST(ChapterNumbersTest, EachDayHasTheLookOfItsSeasonAndLanguage) {
     features::TestGame game;
     game.Get<composition::LocalizationSystem>();
