@@ -16,7 +16,7 @@
 // choose. layer, angles, scale and active are the object's, icon.active and icon.position those of its kind's child.
 // # begins a remark.
 
-#include "engine/assets/Resources.h"
+#include "engine/base/Asset.h"
 #include "engine/base/Json.h"
 
 namespace engine {

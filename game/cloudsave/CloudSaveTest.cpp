@@ -67,6 +67,28 @@ Json Everything(const UserSettings& settings) {
     return Json::Object{{"private", privateSettings}, {"public", publicSettings}};
 }
 
+// The service forgets some of what it has had from him, and he may earn more meanwhile.
+void ExpectAllIsKept(service::Service& service, const std::function<void(PhoneRun& phone)>& goBack) {
+    for (const int earnedMeanwhile : {0, 7}) {
+        const std::string player = fmt::format("player {}", earnedMeanwhile);
+        DiskStorage storage, fresh;
+        PhoneRun phone(service, storage, player + "'s phone", player);
+        phone.LogIn();
+        phone.Earn(100);
+        phone.Sync();
+        goBack(phone);
+        const int coins = phone.Coins() + earnedMeanwhile;
+        phone.Earn(earnedMeanwhile);
+        phone.Return();
+        phone.Sync();
+        EXPECT_EQ(phone.Coins(), coins);
+        PhoneRun next(service, fresh, player + "'s next phone", player);
+        next.LogIn();
+        next.Sync();
+        EXPECT_EQ(next.Coins(), coins);
+    }
+}
+
 }  // namespace
 
 TEST_F(CloudSaveTest, AProgressFollowsItsPlayerToANewPhone) {
@@ -227,45 +249,19 @@ TEST_F(CloudSaveTest, AChangeWhoseAnswerWasLostCountsOnceThoughTheNextTryIsRefus
 }
 
 TEST_F(CloudSaveTest, WhoHasPaidKeepsItThoughTheServiceGoesBackToAnOlderCopy) {
-    for (const int earnedMeanwhile : {0, 7}) {
-        const std::string player = fmt::format("player {}", earnedMeanwhile);
-        DiskStorage storage, fresh;
-        PhoneRun phone(*service, storage, player + "'s phone", player);
-        phone.LogIn();
-        phone.Earn(100);
-        phone.Sync();
+    ExpectAllIsKept(*service, [this](PhoneRun& phone) {
         const std::string user = phone.settings.CloudCopy()->UserId;
         const auto copy = service->records.Get<service::Progress>(user);
         phone.Earn(1000);
         phone.Sync();
         service->records.Save(user, copy);
-        phone.Earn(earnedMeanwhile);
-        phone.Return();
-        phone.Sync();
-        EXPECT_EQ(phone.Coins(), 1100 + earnedMeanwhile);
-        PhoneRun next(*service, fresh, player + "'s next phone", player);
-        next.LogIn();
-        next.Sync();
-        EXPECT_EQ(next.Coins(), 1100 + earnedMeanwhile);
-    }
+    });
 }
 
 TEST_F(CloudSaveTest, AProgressIsSafeAgainThoughTheServiceGoesBackToATimeBeforeIt) {
-    for (const int earnedMeanwhile : {0, 7}) {
-        const std::string player = fmt::format("player {}", earnedMeanwhile);
-        DiskStorage storage, fresh;
-        PhoneRun phone(*service, storage, player + "'s phone", player);
-        phone.LogIn();
-        phone.Earn(100);
-        phone.Sync();
+    ExpectAllIsKept(*service, [this](PhoneRun& phone) {
         service->records.Delete<service::Progress>(phone.settings.CloudCopy()->UserId);
-        phone.Earn(earnedMeanwhile);
-        phone.Return();
-        PhoneRun next(*service, fresh, player + "'s next phone", player);
-        next.LogIn();
-        next.Sync();
-        EXPECT_EQ(next.Coins(), 100 + earnedMeanwhile);
-    }
+    });
 }
 
 // The other phone may have been there first, and may have missed what was paid on this one.

@@ -43,8 +43,6 @@ UserSettingsBackup::UserSettingsBackup(UserSettingsBackupInitializationData data
     checker.Start(Check());
 }
 
-bool BackupRestorer::TryRestore(const std::string& backupData) const { return settings.Restore(backupData); }
-
 bool UserSettingsBackup::IsDue() const {
     return config->Enabled && !progress.IsAnothers() &&
            levels.GetFarthestUnlockedHumanNumber() >= config->LevelRequired &&
@@ -125,5 +123,7 @@ std::shared_ptr<WebRequest> UserSettingsBackup::MakeRequest() const {
         {"x-corvane-backup-signature", engine::ToHex(engine::HmacSha256(data.HmacSignatureSecret, message.Write()))}};
     return request;
 }
+
+bool BackupRestorer::TryRestore(const std::string& backupData) const { return settings.Restore(backupData); }
 
 }  // namespace cloudsave

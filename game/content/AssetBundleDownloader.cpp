@@ -58,11 +58,13 @@ AssetBundleDownloader::Session AssetBundleDownloader::Begin(std::string url, std
     return session;
 }
 
-bool AssetBundleDownloader::IsFirstToEnd(const Session& session) {
+AssetBundleDownloader::UnderWay* AssetBundleDownloader::Find(const Session& session) {
     const auto found = underWay.find(session.url);
-    if (found == underWay.end() || found->second.session != session.session) return false;
-    underWay.erase(found);
-    return true;
+    return found != underWay.end() && found->second.session == session.session ? &found->second : nullptr;
+}
+
+bool AssetBundleDownloader::IsFirstToEnd(const Session& session) {
+    return Find(session) && underWay.erase(session.url) > 0;
 }
 
 void AssetBundleDownloader::Complete(const Session& session, int64_t bytes) {
@@ -79,9 +81,9 @@ void AssetBundleDownloader::Fail(const Session& session, const std::string& erro
 }
 
 void AssetBundleDownloader::GiveUp(const Session& session) {
-    const auto found = underWay.find(session.url);
-    if (found == underWay.end() || found->second.session != session.session || --found->second.waiting > 0) return;
-    underWay.erase(found);
+    auto* download = Find(session);
+    if (!download || --download->waiting > 0) return;
+    underWay.erase(session.url);
     stats.DownloadGivenUp();
 }
 

@@ -86,16 +86,17 @@ public:
 
 private:
     struct Session;
+    struct UnderWay {
+        std::string session;
+        int waiting = 0;
+    };
     Session Begin(std::string url, std::string id);
+    UnderWay* Find(const Session& session);  // none: it has ended, or was in the cache
     bool IsFirstToEnd(const Session& session);
     void GiveUp(const Session& session);
     void Complete(const Session& session, int64_t bytes);
     void Fail(const Session& session, const std::string& error);
     DownloadStatsTracker& stats;
-    struct UnderWay {
-        std::string session;
-        int waiting = 0;
-    };
     std::map<std::string, UnderWay> underWay;  // by address: however many wait for a download, it is told once
 };
 

@@ -124,4 +124,9 @@ BegunWhile::BegunWhile(PlayFlowEvents& flows, std::function<bool()> condition)
           });
       }) {}
 
+int MergedRow(int here, int there, const int* last) {
+    const auto [fewest, most] = std::minmax(here, there);
+    return last && fewest < *last ? fewest : most;
+}
+
 }  // namespace levelplay

@@ -119,6 +119,9 @@ private:
 };
 using UncompletedLevelAttempts = LevelResults;
 
+// Wins in a row on two phones. What was lost on one of them stays lost.
+int MergedRow(int here, int there, const int* last);
+
 // What held when the level began that is being played, or was last.
 class BegunWhile {
 public:

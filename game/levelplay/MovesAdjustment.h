@@ -106,10 +106,8 @@ struct RECORD("consecutiveWinsBasedMovesAdjustment") ConsecutiveWinsProgress {
     KEY("cw") int ConsecutiveWins = 0;
     // So that every further attempt at that level is treated as the first one.
     KEY("ls") std::optional<levelplay::LostStreak> LostStreak;
-    // What was lost on one phone stays lost.
     void MergeFromOther(const ConsecutiveWinsProgress& newest, const ConsecutiveWinsProgress* last) {
-        const auto [fewest, most] = std::minmax({ConsecutiveWins, newest.ConsecutiveWins});
-        ConsecutiveWins = last && fewest < last->ConsecutiveWins ? fewest : most;
+        ConsecutiveWins = MergedRow(ConsecutiveWins, newest.ConsecutiveWins, last ? &last->ConsecutiveWins : nullptr);
     }
 };
 struct RECORD("consecutiveWinsBasedMovesLastAdjustments") ConsecutiveWinsLastAdjustment : AdjustedLevel {

@@ -77,8 +77,9 @@ FeatureManager::FeatureManager(persistence::UserSettings& settings, ILocalStorag
         hasMerged = true;
         for (auto* handler : handlers) GiveLocalMetaData(GetFeatureTypeData(*handler), handler->facts.metaVersion);
         TellEnds();
-        Save();                                                     // two phones may have ended more than is remembered
-        if (Account() != askedFor) update.Start(AskForFeatures());  // much of what is on goes by his own days
+        Save();  // two phones may have ended more than is remembered
+        // Much of what is on goes by his own days.
+        if (Account() != askedFor) update.Start(AskForFeatures());
     });
     time = On(backend.ServerTimeUpdated, [this](int serverTime) { ServerTimeUpdated(serverTime); });
     safe = screens.MidChange.Register([this](ChangeInfo) { return WhileScreenIsCovered(); });
@@ -486,7 +487,7 @@ void FeatureManager::ScheduleNotifications(const Handler& handler, const Running
 
 void FeatureManager::CancelNotifications(const Handler& handler, const std::string& id) {
     for (int seconds : handler.NotificationTimes()) notifications.CancelNotification(NotificationId(id, seconds));
-    notifications.CancelAllNotificationsWithGroupId(id);  // those of other settings, too
+    notifications.CancelAllNotificationsWithGroupId(id);  // also those that were planned for other times
 }
 
 }  // namespace liveops

@@ -19,8 +19,8 @@ void FeatureReports::LogReceived(const FeatureData& feature) {
     book.push_back(feature.Id);
     if (book.size() > FeatureReceivedEventLoggingState::MAX_ENTRIES) book.erase(book.begin());
     receivedBook.Save(received);
-    constexpr int64_t last = 253'402'300'799;  // second of the year 9999: somebody may have written milliseconds
-    const auto start = DateTime::FromUnix(static_cast<double>(std::clamp<int64_t>(feature.StartUnixTime, 0, last)));
+    // Within the calendar, also if somebody has written milliseconds.
+    const auto start = DateTime::FromUnix(0).AddSeconds(static_cast<double>(feature.StartUnixTime));
     Log(feature, FeatureReceivedEvent{.StartDate = start.Format("MM/dd/yyyy HH:mm:ss")});
 }
 

@@ -24,17 +24,9 @@
 #include "engine/base/Json.h"
 #include "game/story/Tasks.h"
 
-namespace map {
-struct BakedMaps;
-}
-
 namespace story {
 
 // As a template; throws a JsonError with the line of what is wrong.
 Json ReadTask(std::string_view text, const std::string& file);
-
-// What the build writes into the content manifest: TaskInfoDatabase.json, StorylineDatabase.json and others, from the chapters'
-// bundles Story_STORYLINE_NN. What tasks name has to be on one of the maps, or a figure.
-std::map<std::string, Json> BakeStories(const map::BakedMaps& maps);
 
 }  // namespace story

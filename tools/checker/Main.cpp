@@ -17,7 +17,7 @@
 #include "game/match3/Level.h"
 #include "game/match3/LockAndKey.h"
 #include "game/match3/Pieces.h"
-#include "game/story/TaskText.h"
+#include "game/story/Baking.h"
 #include "game/ui/Sprite.h"
 #include "service/Schedule.h"
 #include "service/Service.h"

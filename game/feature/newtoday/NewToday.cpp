@@ -1,6 +1,7 @@
 #include "game/feature/newtoday/NewToday.h"
 
 #include "game/liveops/FeatureManager.h"
+#include "game/liveops/Placements.h"
 
 namespace features {
 
@@ -34,12 +35,14 @@ void NewTodayState::MergeFromOther(const NewTodayState& newest, const NewTodaySt
 // ---- What he may meet ----
 
 NewToday::NewToday(liveops::FeatureManager& features, ConfigurationService& configuration,
-                   persistence::UserSettings& settings, const Day& day, const levelplay::MainLevelsManager& levels)
+                   persistence::UserSettings& settings, const Day& day, const levelplay::MainLevelsManager& levels,
+                   const liveops::Placements& placements)
     : features(features),
       config(configuration.GetConfiguration<NewTodayConfig>()),
       state(settings),
       day(day),
       levels(levels),
+      placements(placements),
       begun(features.OnFeatureActivated, [this](auto& running) { Meet(running.Feature().Type); }) {
     features.holdsBack = [this](const std::string& type) { return WhyNot(type); };
 }
@@ -67,6 +70,7 @@ std::string NewToday::WhyNotYet(const NewThing& thing) const {
 }
 
 std::string NewToday::ReadyBefore(const NewThing& thing) const {
+    if (!placements.only.empty()) return {};  // none of them will come up
     for (auto& [name, isReady] : announced) {
         const auto* other = config->Find(name);
         const bool isNew = other && other->Day < thing.Day && !state->Knows(*other) && WhyNotYet(*other).empty();

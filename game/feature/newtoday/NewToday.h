@@ -22,6 +22,10 @@
 #include "game/foundation/Configuration.h"
 #include "game/levelplay/MainLevels.h"
 
+namespace liveops {
+class Placements;
+}
+
 namespace features {
 
 struct NewThing {
@@ -50,7 +54,8 @@ struct RECORD("newToday") NewTodayState {
 class NewToday {
 public:
     NewToday(liveops::FeatureManager& features, ConfigurationService& configuration,
-             persistence::UserSettings& settings, const Day& day, const levelplay::MainLevelsManager& levels);
+             persistence::UserSettings& settings, const Day& day, const levelplay::MainLevelsManager& levels,
+             const liveops::Placements& placements);
 
     std::string WhyNot(const std::string& feature) const;  // empty: it may begin
     bool Begins(const std::string& feature);
@@ -72,6 +77,7 @@ private:
     const persistence::Saved<NewTodayState> state;
     const Day& day;
     const levelplay::MainLevelsManager& levels;
+    const liveops::Placements& placements;
     std::vector<std::pair<std::string, std::function<bool()>>> announced;
     On begun;
 };

@@ -19,10 +19,12 @@ struct NewTodaySystem : composition::SystemComposer {
         persistence::UserSettings& settings;
         Day& day;
         levelplay::MainLevelsManager& levels;
+        liveops::Placements& placements;
         composition::ApplicationLifeCycleEvents& life;
         content::AssetIdentifierUrlGetter& content;
     } needs;
-    PROVIDES NewToday news{needs.features, needs.configuration, needs.settings, needs.day, needs.levels};
+    PROVIDES NewToday news{needs.features, needs.configuration, needs.settings,
+                           needs.day,      needs.levels,        needs.placements};
     On booted{needs.life.BootCompleted, [this] { news.NoteFirstDay(); }};
     int today = 0;
     On frame{engine::Application::FrameBegan, [this] {

@@ -10,7 +10,7 @@ static std::vector<ItemAmount> RewardAt(int tier, const std::vector<Reward>& rew
 }
 
 BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuckConfig> config,
-                             levelplay::MainLevelsManager& levels)
+                             levelplay::MainLevelsManager& levels, economy::InventoryService& inventory)
     : config(config),
       event(features, {.type = "beginners-luck",
                        .metaVersion = 3,
@@ -20,11 +20,9 @@ BeginnersLuck::BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuc
                                        [config, &levels] { return levels.CurrentLevel() >= config->LevelRequired; }},
                                       {"LevelsLeft", [this](auto& meta) { return HasLevelsLeft(meta); }}},
                        .ended =
-                           [this](auto& over) {
-                               const auto& all = over.meta.Rewards.empty() ? this->config->Rewards : over.meta.Rewards;
+                           [this, &inventory](auto& over) {
                                for (int tier : std::exchange(over.data.PaidTwice, {}))
-                                   std::ranges::copy(RewardAt(std::min(tier, static_cast<int>(all.size()) - 1), all),
-                                                     std::back_inserter(PaidTwice));
+                                   TakeBack(inventory, RewardsOf(tier, &over.meta), "BeginnersLuckReward");
                            },
                        .upgrade = StaysAsItIs}),
       levels(levels) {}
@@ -84,13 +82,16 @@ Shelf BeginnersLuck::ShelfAt(int medals) const {
     return shelf;
 }
 
-std::vector<Reward> BeginnersLuck::Rewards() const {
-    const auto meta = event.Meta();
+std::vector<Reward> BeginnersLuck::Rewards(const BeginnersLuckMetaData* meta) const {
     return meta && !meta->Rewards.empty() ? meta->Rewards : config->Rewards;
 }
 
 // Where there are more shelves than rewards, the last one comes again.
-int BeginnersLuck::RewardOf(int tier) const { return std::min(tier, static_cast<int>(Rewards().size()) - 1); }
-std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier) const { return RewardAt(RewardOf(tier), Rewards()); }
+int BeginnersLuck::RewardOf(int tier, const BeginnersLuckMetaData* meta) const {
+    return std::min(tier, static_cast<int>(Rewards(meta).size()) - 1);
+}
+std::vector<ItemAmount> BeginnersLuck::RewardsOf(int tier, const BeginnersLuckMetaData* meta) const {
+    return RewardAt(RewardOf(tier, meta), Rewards(meta));
+}
 
 }  // namespace features::beginners_luck

@@ -89,7 +89,7 @@ struct Shelf {
 class BeginnersLuck {
 public:
     BeginnersLuck(FeatureManager& features, ConfigGetter<BeginnersLuckConfig> config,
-                  levelplay::MainLevelsManager& levels);
+                  levelplay::MainLevelsManager& levels, economy::InventoryService& inventory);
 
     const ConfigGetter<BeginnersLuckConfig> config;
     LiveFeature<BeginnersLuckMetaData, BeginnersLuckInstanceCustomData, BeginnersLuckTypeCustomData> event;
@@ -100,16 +100,17 @@ public:
     std::vector<int> TakeFullShelves();                     // whose chests open now; each only once
     std::vector<ItemAmount> TakeConsolation();              // once, when there are no more levels
     bool HasReachedEnd() const;
-    std::vector<ItemAmount> PaidTwice;  // on two phones, by an event that is over by now: to be taken back
 
     Shelf CurrentShelf() const { return ShelfAt(Medals()); }
     Shelf ShelfAt(int medals) const;
     int Medals() const { return event.Data() ? event.Data()->Progress : 0; }
-    int RewardOf(int tier) const;  // its tier in the list of rewards
-    std::vector<ItemAmount> RewardsOf(int tier) const;
+    int RewardOf(int tier) const { return RewardOf(tier, event.Meta().get()); }  // its tier in the list of rewards
+    std::vector<ItemAmount> RewardsOf(int tier) const { return RewardsOf(tier, event.Meta().get()); }
 
 private:
-    std::vector<Reward> Rewards() const;
+    std::vector<Reward> Rewards(const BeginnersLuckMetaData* meta) const;
+    int RewardOf(int tier, const BeginnersLuckMetaData* meta) const;
+    std::vector<ItemAmount> RewardsOf(int tier, const BeginnersLuckMetaData* meta) const;
     bool HasLevelsLeft(const BeginnersLuckMetaData& meta) const;
     std::vector<int> Steps() const { return Accumulated(config->MedalsRequiredPerTier); }
 

@@ -55,7 +55,6 @@ void BeginnersLuckSystem::TakeFullShelves() {
 }
 
 void BeginnersLuckSystem::TakeMerged() {
-    TakeBack(needs.inventory, std::exchange(luck.PaidTwice, {}), "BeginnersLuckReward");
     if (!luck.event.Data()) return;
     for (int tier : std::exchange(luck.event.Data()->PaidTwice, {}))
         TakeBack(needs.inventory, luck.RewardsOf(tier), TagOf(luck.RewardOf(tier)));

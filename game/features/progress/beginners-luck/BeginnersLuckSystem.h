@@ -50,7 +50,7 @@ struct BeginnersLuckSystem : composition::SystemComposer {
     FeatureBundle assets{needs.bundles, needs.life, [] { return "BeginnersLuck"; },
                          [this] { return luck.event.IsOn(); }};
     PROVIDES BeginnersLuck luck{needs.features, needs.configuration.GetConfiguration<BeginnersLuckConfig>(),
-                                needs.levels};
+                                needs.levels, needs.inventory};
 
     const levelplay::BegunWhile inTime{needs.flows, [this] { return luck.event.IsOn(); }};
     int levelIndex = -1, medalsAtStake = 1;  // of the level that is being played, or was last

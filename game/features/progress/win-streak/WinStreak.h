@@ -39,8 +39,7 @@ struct RECORD("winStreak") WinStreakPersistableState {
     KEY("ct") int CurrentTier = 0;  // wins in a row; may be above the last tier
     KEY("hsiv") bool HasSeenInfoView = false;
     void MergeFromOther(const WinStreakPersistableState& newest, const WinStreakPersistableState* last) {
-        const auto [fewest, most] = std::minmax({CurrentTier, newest.CurrentTier});
-        CurrentTier = last && fewest < last->CurrentTier ? fewest : most;  // what was lost on one phone stays lost
+        CurrentTier = levelplay::MergedRow(CurrentTier, newest.CurrentTier, last ? &last->CurrentTier : nullptr);
         HasSeenInfoView |= newest.HasSeenInfoView;
     }
 };
@@ -117,10 +116,8 @@ struct WinStreak : composition::SystemComposer {
     NoBreakPopUp popUp{needs.placements, "WinStreakInfoView", Turn::Event,
                        [this](auto& views) { return Introduce(views); }};
     const bool comesUp = ComesUpOnMap(needs.placements, "WinStreakInfoView");  // else he finds out by its button
-    composition::Step announced{[this] {
-        needs.news.Announce("win-streak",
-                            [this] { return comesUp && needs.placements.only.empty() && CanIntroduceItself(); });
-    }};
+    composition::Step announced{
+        [this] { needs.news.Announce("win-streak", [this] { return comesUp && CanIntroduceItself(); }); }};
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "WinStreakInfoButton",

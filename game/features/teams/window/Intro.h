@@ -34,9 +34,7 @@ struct TeamIntro : composition::SystemComposer {
     liveops::CanBreakPopUp popUp{needs.placements, "TeamIntroPlacement", liveops::Turn::Event,
                                  [this](auto& views, bool& leads) { return Introduce(views, leads); }};
     const bool comesUp = liveops::ComesUpOnMap(needs.placements, "TeamIntroPlacement");
-    composition::Step announced{[this] {
-        needs.news.Announce("teams", [this] { return comesUp && needs.placements.only.empty() && IsItsTime(); });
-    }};
+    composition::Step announced{[this] { needs.news.Announce("teams", [this] { return comesUp && IsItsTime(); }); }};
 
 private:
     engine::DateTime Now() const { return engine::DateTime::FromUnix(static_cast<double>(needs.mine.Now())); }

@@ -1,0 +1,354 @@
+#include "game/story/Baking.h"
+
+#include "engine/assets/Bundle.h"
+#include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
+#include "engine/base/Files.h"
+#include "engine/scene/Template.h"
+#include "engine/skeleton/Skeleton.h"
+#include "game/content/ContentManifest.h"
+#include "game/foundation/Logging.h"
+#include "game/map/Baking.h"
+#include "game/map/Definitions.h"
+#include "game/map/Residents.h"
+#include "game/story/Choices.h"
+#include "game/story/DayContent.h"
+#include "game/story/DayNeeds.h"
+#include "game/story/Dialogs.h"
+#include "game/story/Places.h"
+#include "game/story/Staging.h"
+#include "game/story/StoryScreens.h"
+#include "game/story/Storylines.h"
+#include "game/story/TaskText.h"
+#include "game/video/Video.h"
+
+namespace story {
+
+using engine::Bundle;
+using engine::Template;
+
+namespace {
+
+// "2a-Bench" stands in the second row, first column.
+FlowchartBox BoxOf(const std::string& name) {
+    constexpr int columns = 26;
+    char* end = nullptr;
+    const int row = static_cast<int>(strtol(name.c_str(), &end, 10));
+    const bool hasColumn = islower(static_cast<unsigned char>(*end));
+    if (row < 1 || end[hasColumn] != '-')
+        throw std::invalid_argument("a task's file is named after its place, such as 2-Gate.task or 3a-Bench.task");
+    return hasColumn ? FlowchartBox{*end - 'a', row, 1} : FlowchartBox{0, row, columns};
+}
+
+Json AsJson(const TaskPropChange& change) {
+    return Json::Object{{"propID", change.propID},
+                        {"sourcePropID", change.sourcePropID},
+                        {"wasChoice", change.wasChoice},
+                        {"variation", change.variation},
+                        {"themeToUnlock", change.themeToUnlock}};
+}
+
+std::shared_ptr<Bundle> OpenPacked(const std::string& id) {
+    const std::string file = Bundle::Packaged(content::GetFilenameFriendlyName(id) + ".assetbundle");
+    return engine::Files::Exists(file) ? Bundle::Open(file) : nullptr;
+}
+
+// What all days are baked from, and into.
+struct Baker {
+    const map::BakedMaps& maps;
+    DialogCharacterDatabase& people;
+    std::set<std::pair<std::string, std::string>> residents;  // map and id of who is there whatever areas are loaded
+    std::map<std::string, std::set<std::string>> clips;       // what people and things play, by their ids
+    std::map<std::string, Json> effects;                      // of each task
+    // Of each chapter; see DayNeeds.h and ChapterDownloads.h.
+    Json needs{Json::Array{}}, downloads{Json::Array{}}, areas{Json::Array{}};
+};
+
+// Of one chapter.
+struct Needs {
+    Bundle& bundle;
+    std::set<std::string> words, assets, areas;
+};
+
+// Who speaks, and with which face.
+void CheckSpeaker(const std::string& place, const std::string& name, std::string mood, Baker& baker, Needs& needs) {
+    auto* speaker = baker.people.Find(name);
+    if (!speaker) return Log::Error("Story", "{}: nobody is called '{}'", place, name);
+    needs.assets.insert(speaker->figure);
+    const auto found = FindContent(TypeOf<engine::SkeletonData>, speaker->figure, &needs.bundle, OpenPacked);
+    auto* figure = dynamic_cast<engine::SkeletonData*>(found.Get());
+    if (!figure) return Log::Error("Story", "{}: there is no figure '{}' for {}", place, speaker->figure, name);
+    if (mood.empty()) mood = "Talk";
+    mood[0] = static_cast<char>(toupper(static_cast<unsigned char>(mood[0])));
+    if (!figure->FindAnimation(mood)) Log::Error("Story", "{}: {} has no mood '{}'", place, name, mood);
+}
+
+void CheckLine(const std::string& place, const auto& said, Baker& baker, Needs& needs) {
+    CheckSpeaker(place, said.speaker, said.pose, baker, needs);
+    if (said.listener.empty()) return;
+    CheckSpeaker(place, said.listener, said.listenerPose, baker, needs);
+    const auto *speaker = baker.people.Find(said.speaker), *listener = baker.people.Find(said.listener);
+    if (speaker && listener && speaker->side == listener->side)
+        Log::Error("Story", "{}: {} and {} stand on the same side", place, said.speaker, said.listener);
+}
+
+void CheckLines(const MapTask& task, const std::string& file, Baker& baker, Needs& needs) {
+    for (auto* said : task.GetActionsOfType<MapActionDialog>())
+        CheckLine(fmt::format("{}:{}", file, said->line), *said, baker, needs);
+    for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
+        for (auto& tap : search->taps)
+            if (!tap.text.empty()) CheckLine(fmt::format("{}:{}", file, search->line), tap, baker, needs);
+}
+
+// What lies in the day's own bundle comes along, what has one of its own is fetched before, the rest is the game's.
+void NoteNeeds(const StorylineChapter& chapter, const Needs& needs, Baker& baker) {
+    Json::Array own, fetched, words(needs.words.begin(), needs.words.end());
+    for (auto& asset : needs.assets) {
+        if (asset.empty() || needs.bundle.Contains(asset)) continue;
+        if (OpenPacked(asset))
+            fetched.push_back(Json::Object{{"assetName", asset}, {"assetGuid", asset}});
+        else
+            own.push_back(asset);
+    }
+    baker.needs.Append(Json::Object{
+        {"storylineId", chapter.StorylineId}, {"chapter", chapter.Chapter}, {"words", words}, {"assets", own}});
+    if (!fetched.empty())
+        baker.downloads.Append(
+            Json::Object{{"storylineId", chapter.StorylineId}, {"chapter", chapter.Chapter}, {"assets", fetched}});
+    baker.areas.Append(Json::Object{{"storylineId", chapter.StorylineId},
+                                    {"chapter", chapter.Chapter},
+                                    {"areaNames", Json::Array(needs.areas.begin(), needs.areas.end())}});
+}
+
+// Where the things stand beside which it plays.
+void AddAreas(const MapTask& task, const map::BakedMaps& maps, std::set<std::string>& areas) {
+    for (auto* action : task.GetActions())
+        for (auto& name : action->Names())
+            if (const auto found = maps.areas.find(name); found != maps.areas.end()) areas.insert(found->second);
+}
+
+// What is named on the map.
+void CheckNames(const MapTask& task, const std::string& file, const Baker& baker) {
+    for (auto* action : task.GetActions()) {
+        const auto names = action->Names();
+        if (!names.empty() && names[0].empty())
+            Log::Error("Story", "{}:{}: it does not say who or what", file, action->line);
+        for (auto& name : names) {
+            const bool isThere = name.empty() || baker.maps.areas.contains(name) ||
+                                 baker.residents.contains({task.mapID, name}) || baker.residents.contains({"", name});
+            if (!isThere) Log::Error("Story", "{}:{}: nothing on the map is called '{}'", file, action->line, name);
+        }
+    }
+}
+
+void CheckLook(const std::string& place, const std::string& propId, int look, const Baker& baker) {
+    const auto& props = baker.maps.files.at("PropsDatabase.json")["props"].Items();
+    const auto prop = std::ranges::find(props, propId, [](auto& one) { return one["id"].Text(); });
+    if (prop != props.end() &&
+        std::ranges::none_of((*prop)["variations"].Items(), [&](auto& one) { return one["id"].Int() == look; }))
+        Log::Error("Story", "{}: '{}' has no look {}", place, propId, look);
+}
+
+// What people and things are told to do, and how they shall look.
+void CheckAbilities(const MapTask& task, const std::string& file, const Baker& baker) {
+    for (auto* told : task.GetActionsOfType<MapActionPlayAnimation>()) {
+        const auto known = baker.clips.find(told->map3dModelId);
+        if (known == baker.clips.end()) continue;
+        for (auto* name : {&told->animation, &told->transitionAnimation})
+            if (!name->empty() && !known->second.contains(*name))
+                Log::Error("Story", "{}:{}: '{}' can't play '{}', but: {}", file, told->line, told->map3dModelId, *name,
+                           fmt::join(known->second, " "));
+    }
+    for (auto* change : task.GetActionsOfType<MapActionChangeProp>())
+        CheckLook(fmt::format("{}:{}", file, change->line), change->decorationObjectId, change->decorationID, baker);
+    for (auto* search : task.GetActionsOfType<MapActionMultiTap>())
+        for (auto& tap : search->taps)
+            for (auto& change : tap.changePropInfos)
+                CheckLook(fmt::format("{}:{}", file, search->line), change.decorationObjectId, change.decorationID,
+                          baker);
+}
+
+// The stories that it asks about, and its films.
+void CheckBundles(const MapTask& task, const std::string& file) {
+    const auto check = [&](const MapAction& action, const std::string& id) {
+        if (!OpenPacked(id)) Log::Error("Story", "{}:{}: there is no bundle '{}'", file, action.line, id);
+    };
+    for (auto* choice : task.GetActionsOfType<MapActionStoryChoices>())
+        check(*choice, fmt::format("Story_{}_{:02}", choice->choiceStoryLineId, choice->choiceChapter));
+    for (auto* film : task.GetActionsOfType<MapActionPlayVideo>()) check(*film, video::BundleOf(film->video));
+}
+
+// Places and people that come with a task, whose id is in its file's name.
+void CheckArrivals(Bundle& manifest, const Baker& baker) {
+    const auto check = [&](const char* file, const std::string& who, const std::string& task) {
+        if (!task.empty() && !baker.effects.contains(task))
+            Log::Error("Story",
+                       "ExternalAssets_StoryContent_ContentManifest/{}.json:1: '{}' comes with '{}', which is no task",
+                       file, who, task);
+    };
+    if (const auto places = manifest.Load<AreaUnlockDatabase>("AreaUnlockDatabase"))
+        for (auto& place : places->unlockInfos)
+            for (auto* task : {&place.unlocksAtTask, &place.unlocksPetsAtTask})
+                check("AreaUnlockDatabase", place.areaId, *task);
+    if (const auto database = manifest.Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
+        for (auto& root : database->rootObjects)
+            if (root.object)
+                for (auto* one : root.object->Root().FindAllBelow<map::MapResident>(engine::Inactive::Include))
+                    check("RootObjectsDatabase", map::IdOf(*one), one->comesWith);
+}
+
+// What it leaves behind; see StoryProps.h.
+Json EffectsOf(const MapTask& task, const ITaskInfo& info, const Baker& baker) {
+    Json changes{Json::Array{}}, places{Json::Array{}};
+    float darkness = -1;
+    Json theme;
+    for (auto* action : task.GetActions()) {
+        if (auto change = action->PropChange()) changes.Append(AsJson(*change));
+        darkness = action->Darkness().value_or(darkness);
+        if (auto its = action->Theme()) theme = *its;
+    }
+    if (auto stage = baker.maps.stages.find(info.MapId); stage != baker.maps.stages.end())
+        for (auto& [line, at] :
+             FindPlaces(task, stage->second, baker.maps.files.at("PropsDatabase.json"), baker.people))
+            places.Append(Json::Object{{"line", line}, {"at", Json::Array{at.x, at.y}}});
+    return Json::Object{{"taskId", info.ID},      {"storylineId", info.StorylineId},  {"chapter", info.Chapter},
+                        {"propChanges", changes}, {"darknessModification", darkness}, {"lightingTheme", theme},
+                        {"places", places}};
+}
+
+std::vector<ITaskInfo> TasksOf(Bundle& bundle, const StorylineChapter& chapter, Baker& baker) {
+    Needs needs{bundle};
+    std::vector<std::pair<FlowchartBox, ITaskInfo>> tasks;
+    std::map<std::string, std::optional<bool>> requiresNextDay;
+    for (auto& path : bundle.List()) {
+        const auto text = bundle.ReadFile(path, ".task");
+        if (!text) continue;
+        auto* asset = dynamic_cast<Template*>(bundle.AssetSource::Load(TypeOf<Template>, path));
+        if (!asset) continue;  // the log says why
+        auto& task = *asset->Root().Get<MapTask>();
+        const std::string name = path.substr(path.rfind('/') + 1);
+        task.FileName = name;
+        const bool isIntro = task.actionType == TaskType::Intro;
+        tasks.push_back({BoxOf(name),
+                         {.ID = task.id.empty() ? fmt::format("{}/{}/{}", chapter.StorylineId, chapter.Chapter,
+                                                              name.substr(name.find('-') + 1))
+                                                : task.id,
+                          .TemplateFileName = name,
+                          .Title = task.title,
+                          .StarsRequired = isIntro ? 0 : task.starsRequired,
+                          .ActionType = task.actionType,
+                          .StorylineId = chapter.StorylineId,
+                          .MapId = task.mapID,
+                          .Chapter = chapter.Chapter}});
+        requiresNextDay[tasks.back().second.ID] = task.requiresNextDay;
+        AddNeeds(ReadTask(*text, name), needs.words, needs.assets);
+        const std::string file = fmt::format("Story_{}_{:02}/{}.task", chapter.StorylineId, chapter.Chapter, name);
+        CheckLines(task, file, baker, needs);
+        CheckNames(task, file, baker);
+        CheckBundles(task, file);
+        CheckAbilities(task, file, baker);
+        if (!baker.maps.stages.contains(task.mapID))
+            Log::Error("Story", "{}:1: there is no map '{}'", file, task.mapID);
+        const std::string picture = "Story/Tasks/" + name.substr(name.find('-') + 1);  // in the list
+        if (!isIntro && chapter.StorylineId == StorylineDatabase::Main && !bundle.Contains(picture) &&
+            !engine::Resources::ReadFile(picture, ".texture"))
+            Log::Error("Story", "{}:1: there is no picture '{}'", file, picture);
+        AddAreas(task, baker.maps, needs.areas);
+        baker.effects[tasks.back().second.ID] = EffectsOf(task, tasks.back().second, baker);
+    }
+    NoteNeeds(chapter, needs, baker);
+    CalculateHierarchy(tasks);
+    std::vector<ITaskInfo> sorted;
+    for (auto& [box, task] : tasks) {
+        task.RequiresNextDay = requiresNextDay[task.ID].value_or(task.ChildTaskIds.empty());
+        sorted.push_back(std::move(task));
+    }
+    return sorted;
+}
+
+Json AsJson(const ITaskInfo& task) {
+    auto list = [](auto& ids) { return Json(Json::Array(ids.begin(), ids.end())); };
+    return Json::Object{{"ID", task.ID},
+                        {"TemplateFileName", task.TemplateFileName},
+                        {"Title", task.Title},
+                        {"StarsRequired", task.StarsRequired},
+                        {"ActionType", TypeOf<TaskType>.NameOf(static_cast<int>(task.ActionType))},
+                        {"RequiresNextDay", task.RequiresNextDay},
+                        {"ChildTaskIds", list(task.ChildTaskIds)},
+                        {"ParentTaskIds", list(task.ParentTaskIds)},
+                        {"StorylineId", task.StorylineId},
+                        {"MapId", task.MapId},
+                        {"Chapter", task.Chapter}};
+}
+
+}  // namespace
+
+std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
+    const auto manifest = Bundle::Open(Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
+    const auto people = manifest ? manifest->Load<DialogCharacterDatabase>("DialogCharacterDatabase") : nullptr;
+    if (!people) return {};
+    Baker baker{maps, *people};
+    baker.clips = maps.clips;
+    if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))
+        for (auto& root : database->rootObjects) {
+            if (!root.object) continue;
+            for (auto* one : root.object->Root().FindAllBelow<map::MapObjectID>(engine::Inactive::Include)) {
+                baker.residents.emplace(root.mapID, one->Id());
+                const auto* model = one->GetObject().Get<map::Map3DModel>();
+                const auto asset =
+                    model ? FindContent(TypeOf<Template>, model->CharacterId(), nullptr, OpenPacked) : nullptr;
+                if (auto* figure = dynamic_cast<Template*>(asset.Get()))
+                    baker.clips[one->Id()].merge(map::ClipsOf(figure->Root()));
+            }
+        }
+    Json tasks{Json::Array{}}, props{Json::Array{}};
+    std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
+    const std::string folder = engine::Files::AssetFolder() + "/bundles";
+    for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
+        const std::string name = file.substr(0, file.rfind('.'));
+        const size_t last = name.rfind('_');
+        const StorylineChapter chapter{name.substr(6, last - 6), atoi(name.c_str() + last + 1)};
+        auto& bundles = chapters[chapter.StorylineId];
+        bundles.push_back(name);
+        auto bundle = Bundle::Open(folder + "/" + file);
+        if (!bundle) continue;
+        try {
+            if (chapter.Chapter != static_cast<int>(bundles.size()))
+                throw std::invalid_argument("a chapter before this one is missing");
+            auto infos = TasksOf(*bundle, chapter, baker);
+            if (infos.empty()) throw std::invalid_argument("a chapter needs tasks");
+            for (auto& task : infos) {
+                const bool isLast = &task == &infos.back();
+                if (!isLast && task.ChildTaskIds.empty() && chapter.StorylineId == StorylineDatabase::Main)
+                    throw std::invalid_argument(
+                        fmt::format("nothing comes after '{}'; the chapter's last task must be "
+                                    "as wide as the chapter",
+                                    task.TemplateFileName));
+                tasks.Append(AsJson(task));
+                props.Append(baker.effects[task.ID]);
+            }
+        } catch (const std::invalid_argument& error) {
+            Log::Error("Story", "{}: {}", name, error.what());
+        }
+    }
+    if (chapters.empty()) return {};
+    CheckArrivals(*manifest, baker);
+    auto data = [&](const std::string& id) {
+        return Json(Json::Object{{"storylineId", id}, {"chapterAssetBundleIDs", chapters[id]}});
+    };
+    Json extra{Json::Array{}};
+    for (auto& [id, bundles] : chapters)
+        if (id != StorylineDatabase::Main) extra.Append(data(id));
+    return {
+        {"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
+        {"ChapterNeedsDatabase.json", Json(Json::Object{{"class", "ChapterNeedsDatabase"}, {"chapters", baker.needs}})},
+        {"RequiredDownloadsDatabase.json", Json(Json::Object{{"class", "RequiredDownloadsDatabase"},
+                                                             {"assetsRequiredByChapters", baker.downloads},
+                                                             {"areasRequiredByChapters", baker.areas}})},
+        {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
+        {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
+                                                     {"mainStorylineData", data(StorylineDatabase::Main)},
+                                                     {"extraStorylineData", extra}})}};
+}
+
+}  // namespace story
