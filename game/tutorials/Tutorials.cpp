@@ -173,7 +173,8 @@ const TutorialModel* Tutorials::ModelOf(const std::string& persistId) const {
     if (!database) return nullptr;
     const auto& all = database->tutorialDefinitions;
     const auto found = std::ranges::find(all, persistId, &TutorialDefinition::persistId);
-    if (found == all.end() || found->tutorialModelId.empty()) return nullptr;
+    if (found == all.end() || found->tutorialModelId.empty() || found->tutorialModelId == "DefaultTutorialModel")
+        return nullptr;
     const auto model = models.find(found->tutorialModelId);
     return model == models.end() ? &forgetful : &model->second;
 }

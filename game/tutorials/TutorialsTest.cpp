@@ -262,6 +262,20 @@ TEST_F(TutorialsTest, WhoSwitchesThemOffHasNoneAfterTheNextStartEither) {
     EXPECT_TRUE(after.TryToRunTutorialDefinition(Define("first", "Dialog", "yes")));
 }
 
+// Or it would come again and again.
+TEST_F(TutorialsTest, ALessonIsDoneUnlessItsFeatureShouldKeepThatAndIsNotThere) {
+    auto& all = engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions;
+    const auto authored = all;
+    OnExit restore{[&] { all = authored; }};
+    for (auto* model : {"", "DefaultTutorialModel", "Nobody"}) {
+        auto lesson = Define(fmt::format("kept by '{}'", model), "Dialog", "yes");
+        lesson.tutorialModelId = model;
+        all.push_back(lesson);
+        tutorials.SetCompletedTutorial(lesson.persistId, true);
+        EXPECT_EQ(tutorials.HasCompletedTutorial(lesson.persistId), model != std::string_view("Nobody")) << model;
+    }
+}
+
 TEST_F(TutorialsTest, StatisticsTellAllLessonsAndTheirStepsApart) {
     std::set<std::string> known;
     for (auto& definition : engine::Resources::Load<TutorialsDatabase>("TutorialsDatabase")->tutorialDefinitions) {

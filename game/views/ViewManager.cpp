@@ -523,14 +523,17 @@ void UIViewManager::MoveViewToTop(UIView& view) {
 }
 
 void UIViewManager::MoveViewBelowOtherView(UIView& view, UIView& other) {
-    auto* moved = GetViewLayerWithView(view);
-    if (!moved || !GetViewLayerWithView(other)) throw std::logic_error("Provided view was not found in layer stack.");
+    if (!GetViewLayerWithView(view) || !GetViewLayerWithView(other))
+        throw std::logic_error("Provided view was not found in layer stack.");
     if (&view == &other) return;
-    auto from = std::ranges::find_if(layerStack, [&](auto& layer) { return layer.get() == moved; });
-    ActionRecord::Changing.Raise("MoveBelow:" + other.GetObject().name + ":" + view.GetObject().name);
+    const auto placeOf = [this](const UIView& one) {
+        return std::ranges::find_if(layerStack, [&](auto& layer) { return layer->View == &one; });
+    };
+    ActionRecord::Changing.Raise(fmt::format("Shift Layers, from index {}.", placeOf(other) - layerStack.begin()));
+    const auto from = placeOf(view);
     auto taken = std::move(*from);
     layerStack.erase(from);
-    auto to = std::ranges::find_if(layerStack, [&](auto& layer) { return layer->View == &other; });
+    const auto to = placeOf(other);
     taken->CameraLayer = (*to)->CameraLayer;
     layerStack.insert(to, std::move(taken));
     SortAndUpdateCurrentLayers();
