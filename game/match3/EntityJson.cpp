@@ -3,7 +3,9 @@
 #include <charconv>
 
 #include "engine/base/Collections.h"
+#include "engine/base/DateTime.h"
 #include "engine/types/Tables.h"
+#include "game/foundation/JsonSerializer.h"
 
 namespace match3 {
 
@@ -108,8 +110,25 @@ double Shortest(float number) {
     return Parse<double>({digits, end}).value_or(0);
 }
 
+// No piece has any yet: they are written as in saved records.
+bool IsAsInRecords(const Type& type) {
+    return type.GetKind() == Type::Kind::Map || &type == &TypeOf<Json> || &type == &TypeOf<engine::DateTime>;
+}
+
+bool ReadAsInRecords(void* value, const Type& type, const Json& json) {
+    const auto read = type.Create();
+    try {
+        JsonSerializer::DecodeValue(type, read.get(), json);
+    } catch (const JsonException&) {
+        return false;
+    }
+    type.Assign(value, read.get());
+    return true;
+}
+
 // False when the value does not convert; it is then unchanged.
 bool ReadValue(void* value, const Type& type, const Json& json) {
+    if (IsAsInRecords(type)) return ReadAsInRecords(value, type, json);
     switch (type.GetKind()) {
         case Type::Kind::Bool: {
             const auto read = Truth(json);
@@ -159,6 +178,7 @@ bool ReadValue(void* value, const Type& type, const Json& json) {
 }
 
 Json WriteValue(const void* value, const Type& type) {
+    if (IsAsInRecords(type)) return JsonSerializer::EncodeValue(type, value);
     switch (type.GetKind()) {
         case Type::Kind::Bool:
             return *static_cast<const bool*>(value);

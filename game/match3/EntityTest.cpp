@@ -3,6 +3,7 @@
 #include "game/match3/Attacks.h"
 #include "game/match3/EntityJson.h"
 #include "game/match3/EntityTemplate.h"
+#include "game/match3/EntityTestTypes.h"
 #include "game/match3/Gravity.h"
 #include "game/match3/Pieces.h"
 
@@ -186,6 +187,17 @@ TEST(EntityJsonTest, ElementJsonAdjustsATemplate) {
     EXPECT_THROW(DeserializeComponentsFromJson(made, "{", true), JsonError);
     DeserializeComponentsFromJson(made, R"({"Swappable":{}})", false);
     EXPECT_FALSE(made.HasComponent<Teleport>());
+}
+
+TEST(EntityJsonTest, TablesDatesAndJsonAreReadAsTheyWereWritten) {
+    const Json written =
+        Json::Parse(R"({"amounts":{"a":1,"b":2},"since":"01/02/2026 03:04:05","more":{"x":[1,null]}})");
+    testtypes::Remarks remarks;
+    ReadJson(&remarks, TypeOf<testtypes::Remarks>, written);
+    EXPECT_EQ(ToJson(&remarks, TypeOf<testtypes::Remarks>).Write(), written.Write());
+    ReadJson(&remarks, TypeOf<testtypes::Remarks>, Json::Parse(R"({"amounts": "many", "since": "soon"})"));
+    EXPECT_EQ(ToJson(&remarks, TypeOf<testtypes::Remarks>).Write(), written.Write())
+        << "what does not convert changes nothing";
 }
 
 TEST(EntityJsonTest, AttacksThatCantBeReadAreLeftOut) {
