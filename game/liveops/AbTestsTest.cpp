@@ -3,6 +3,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/liveops/spare/MoreExperiments.h"
 #include "game/persistence/UserSettings.h"
 
 namespace liveops {
@@ -88,6 +89,16 @@ TEST_F(AbTestsTest, OnlyWhoTakesPartCanReachWhatIsTested) {
     logged.clear();
     screens->ReportConversion();
     EXPECT_EQ(logged, "abTestConversion ");
+}
+
+TEST_F(AbTestsTest, WhoIsToPlayWithOneCharacterAloneIsKnown) {
+    auto levels = InGroup("a");
+    levels.DefinitionHash = AbTest(game.Get<AbTests>(), OnlyOdrinLevels()).TypeId();
+    const OnlyOdrinAbTestManager alone(game.Get<AbTests>());
+    EXPECT_FALSE(alone.IsAnyTestActive());
+    Refresh({levels});
+    EXPECT_TRUE(alone.IsWFLevelsTestActive() && alone.IsAnyTestActive());
+    EXPECT_FALSE(alone.IsForcedCharacterTestActive());
 }
 
 TEST_F(AbTestsTest, TestsOfTheServiceAreToldWhereTheyCameFrom) {

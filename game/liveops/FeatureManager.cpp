@@ -273,6 +273,10 @@ bool FeatureManager::CanActivateFeature(const Handler& handler) {
 }
 
 bool FeatureManager::CanActivateFeature(const Handler& handler, const FeatureData& feature) {
+    if (State().ServerTimestamp == 0)
+        Log::Warning(category,
+                     "No server timestamp exist yet. Client needs to have made atleast 1 server request in order to "
+                     "start any features");
     return WhyUnavailable(feature).empty() &&
            !Contains(GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas, feature.Id, &Running::Id);
 }
@@ -282,19 +286,21 @@ bool FeatureManager::CanActivateFeature(const Handler& handler, const FeatureDat
 FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler) {
     const auto feature = GetAvailableFeature(handler);
     if (feature) return ActivateFeature(handler, *feature);
-    Log::Error(category, "No feature '{}' can be started", handler.facts.type);
+    Log::Error(category, "No feature can be started: {}", handler.facts.type);
     return nullptr;
 }
 
 FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler, const FeatureData& feature) {
     auto& running = GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas;
-    const char* problem = feature.Type != handler.facts.type                      ? "is of another type"
-                          : State().IsDeactivated(feature.Id)                     ? "was ended already"
-                          : std::ranges::count(running, feature.Id, &Running::Id) ? "is active already"
-                          : !handler.facts.many && !running.empty()               ? "is the second of its type"
-                                                                                  : nullptr;
+    const char* problem =
+        feature.Type != handler.facts.type
+            ? "Trying to activate a feature type that does not match the feature type of the feature handler!"
+        : State().IsDeactivated(feature.Id)                     ? "Feature already deactivated"
+        : std::ranges::count(running, feature.Id, &Running::Id) ? "Feature already active"
+        : !handler.facts.many && !running.empty()               ? "Another feature of its type is active"
+                                                                : nullptr;
     if (problem) {
-        Log::Error(category, "{} '{}' can't be started: it {}", handler.facts.type, feature.Id, problem);
+        Log::Error(category, "{}: {} ({})", problem, feature.Id, handler.facts.type);
         return nullptr;
     }
     Running started;
@@ -306,7 +312,7 @@ FeatureManager::Running* FeatureManager::ActivateFeature(Handler& handler, const
     // It may have become possible since the last change of the screen.
     if (Find(schedule.available, feature)) reports->LogAvailability(feature, true, true);
     reports->Log<FeatureStartedEvent>(feature);
-    Log::Debug(category, "{} has started", feature.Id);
+    Log::Debug(category, "feature activated {}", feature.Id);
     OnFeatureActivated.Raise(running.back());
     auto now = std::ranges::find(running, feature.Id, &Running::Id);  // a listener may have changed the list
     return now == running.end() ? nullptr : &*now;
@@ -318,6 +324,13 @@ bool FeatureManager::CanActivateLocalFeature(const Handler& handler) {
 }
 
 FeatureManager::Running* FeatureManager::ActivateLocalFeature(Handler& handler, int duration, Json json) {
+    if (!handler.facts.many && !GetFeatureTypeData(handler).ActivatedFeatureInstanceDatas.empty()) {
+        Log::Error(category,
+                   "Trying to activate a local feature on a single instance feature type which already have an "
+                   "activated feature instance: {}",
+                   handler.facts.type);
+        return nullptr;
+    }
     const int64_t now = ServerTime();
     const auto idOf = [](int64_t number) {
         return fmt::format("{}{}", FeatureData::LOCAL_FEATURE_INSTANCE_PREFIX, number);
@@ -361,7 +374,7 @@ void FeatureManager::End(const Handler& handler, const std::string& endedId, End
     data.ActivatedFeatureInstanceDatas.erase(found);
     State().MarkAsDeactivated(id);
     Save();
-    Log::Debug(category, "{} has ended", id);
+    Log::Debug(category, "feature deactivated {}", id);
     hasUntoldEnds = true;
     if (hasStarted) TellEnds();
 }
@@ -477,8 +490,12 @@ void FeatureManager::ScheduleNotifications(const Handler& handler, const Running
         if (seconds >= left) continue;
         std::string text = handler.GetNotificationText(seconds, running);
         if (text.empty()) continue;  // what the service says of it can't be read
-        notifications.ScheduleNotification({.Id = NotificationId(running.Id(), seconds),
-                                            .UtcWhen = end.AddSeconds(-seconds),
+        const std::string id = NotificationId(running.Id(), seconds);
+        const DateTime when = end.AddSeconds(-seconds);
+        Log::Debug(category, "ScheduleNotifications - NotificationTime: {}, NotificationID: {}",
+                   when.Format("MM/dd/yyyy HH:mm:ss"), id);
+        notifications.ScheduleNotification({.Id = id,
+                                            .UtcWhen = when,
                                             .Body = std::move(text),
                                             .GroupId = running.Id(),
                                             .CustomData = {{"originId", handler.facts.type}}});
@@ -486,7 +503,10 @@ void FeatureManager::ScheduleNotifications(const Handler& handler, const Running
 }
 
 void FeatureManager::CancelNotifications(const Handler& handler, const std::string& id) {
-    for (int seconds : handler.NotificationTimes()) notifications.CancelNotification(NotificationId(id, seconds));
+    for (int seconds : handler.NotificationTimes()) {
+        Log::Debug(category, "CancelNotifications - NotificationID: {}", NotificationId(id, seconds));
+        notifications.CancelNotification(NotificationId(id, seconds));
+    }
     notifications.CancelAllNotificationsWithGroupId(id);  // also those that were planned for other times
 }
 

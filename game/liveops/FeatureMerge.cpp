@@ -55,8 +55,14 @@ void FeatureManager::Merge(Handler& handler, FeatureManagerPersistableState& sta
             // Where both end together the other's is taken, so that both devices end with the same.
             if (TimeLeft(*there.Instance(), ServerTime()) >= TimeLeft(one, ServerTime())) one = *there.Instance();
             const CustomData nothing;  // both have begun it since they met
-            one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(),
-                                                                last && !before.Data() ? &nothing : before.Data());
+            try {
+                one.CustomData = handler.MergeFeatureInstanceStates(*here.Data(), *there.Data(),
+                                                                    last && !before.Data() ? &nothing : before.Data());
+            } catch (const std::exception& error) {
+                const auto text = [](const Known& known) { return JsonSerializer::ToJson(*known.Instance()).Write(); };
+                reports->LogError("MergeSingleFailed", {handler.facts.type, text(here), text(there)}, error.what());
+                throw;
+            }
         }
         // Once the service has forgotten an end, it is not among the deactivated ones any more.
         const bool isGone = !here.Instance() && before.Instance();

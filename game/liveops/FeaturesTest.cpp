@@ -6,6 +6,7 @@
 #include "game/liveops/FeatureManager.h"
 #include "game/liveops/FeatureReports.h"
 #include "game/liveops/FeaturesTestTypes.h"
+#include "game/liveops/spare/MainMapFeatures.h"
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
 #include "game/views/FadedToBlack.h"
@@ -76,6 +77,7 @@ TEST_F(FeaturesTest, AScheduledFeatureBeginsAndEndsAtQuietMomentsAndKeepsItsData
     game.Get<analytics::Analytics>().LogEvent(FeatureFacts{});
     EXPECT_EQ(game.Get<analytics::Analytics>().Last("FeatureGlobalState")->Write(),
               R"({"AllActiveFeatureTypes":"race","AllActiveFeatureInstances":"r1"})");
+    EXPECT_EQ(GetAllMainMapActiveFeatureTypes(Manager(), {"race", "offer"}), std::vector<std::string>{"race"});
     EXPECT_EQ(race->Meta()->Goal, 20);
     race->Data()->Progress = 7;
     race->Always().Won = 3;
@@ -248,6 +250,9 @@ TEST_F(FeaturesTest, TheGameMayBeginOneByItself) {
     ASSERT_TRUE(race->BeginLocal(hour));
     EXPECT_FALSE(race->BeginLocal(hour)) << "there is one";
     const std::string first = race->Id();
+    const int metaData = Manager().MetaDataRevision();
+    EXPECT_FALSE(Manager().ActivateLocalFeature(*race, hour));
+    EXPECT_EQ(Manager().MetaDataRevision(), metaData) << "what can't begin leaves nothing behind";
     EXPECT_TRUE(first.starts_with("local-"));
     game.Schedule({});
     EXPECT_NEAR(race->SecondsLeft(), hour, 5) << "the service does not know it, so it can't take it away";
@@ -475,22 +480,28 @@ TEST_F(FeaturesTest, AMergeRuleThatFailsKeepsNothingElseBack) {
         CustomData MergeFeatureInstanceStates(const CustomData&, const CustomData&, const CustomData*) override {
             throw std::runtime_error("no way");
         }
-        CustomData MergeFeatureTypeState(const CustomData&, const CustomData&, const CustomData*) override {
-            throw std::runtime_error("no way");
+        CustomData MergeFeatureTypeState(const CustomData& current, const CustomData&, const CustomData*) override {
+            return current;
         }
     } broken;
     Manager().RegisterFeatureHandler(broken);
     game.Schedule({Race("r1", day)});
     race->EndOrBegin();
+    const std::string id = Manager().ActivateLocalFeature(broken, day)->Id();
+    std::string told;
+    On logged{game.Get<analytics::Analytics>().EventLogged, [&](const analytics::LoggedEvent& event) {
+                  if (event.Name != "clientError") return;
+                  told += event.Parameters["errorName"].Text() + " ";
+                  EXPECT_EQ(event.Parameters["exception"].Text(), "no way");
+                  EXPECT_TRUE(event.Parameters["data2"].Text().contains(id)) << "as the other phone has it";
+              }};
     auto& state = *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
     const FeatureManagerPersistableState last = state;
     auto there = last;
     there.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas[0].CustomData.As<RaceData>().Progress = 9;
     state.MergeFromOther(there, &last);
     EXPECT_EQ(race->Data()->Progress, 9);
-    const auto* told = game.Get<analytics::Analytics>().Last("clientError");
-    ASSERT_TRUE(told);
-    EXPECT_EQ((*told)["exception"].Text(), "no way");
+    EXPECT_EQ(told, "MergeSingleFailed MergeMultipleFailed ");
     Manager().Forget(broken);
 }
 

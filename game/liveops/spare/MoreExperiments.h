@@ -3,6 +3,7 @@
 // Experiments that nobody is in: one is decided, the others were thought of and never begun. Nothing registers them, and nobody
 // asks what they would switch. Who begins one makes an AbTest of its definition.
 
+#include "game/foundation/Logging.h"
 #include "game/liveops/AbTests.h"
 
 namespace liveops {
@@ -32,9 +33,20 @@ inline AbTest::Definition OnlyOdrinLevels() {
 inline AbTest::Definition OnlyOdrinCharacter() {
     return {.name = "OnlyOdrin-Forced-Character", .conversion = "Forced Character Test."};
 }
-struct OnlyOdrinAbTestManager {
-    bool IsWFLevelsTestActive = false, IsForcedCharacterTestActive = false;
-    bool IsAnyTestActive() const { return IsWFLevelsTestActive || IsForcedCharacterTestActive; }
+class OnlyOdrinAbTestManager {
+public:
+    explicit OnlyOdrinAbTestManager(AbTests& tests)
+        : levels(tests, OnlyOdrinLevels(), Told("WF Levels")),
+          character(tests, OnlyOdrinCharacter(), Told("Forced Character")) {}
+    bool IsWFLevelsTestActive() const { return levels.IsInGroup(); }
+    bool IsForcedCharacterTestActive() const { return character.IsInGroup(); }
+    bool IsAnyTestActive() const { return IsWFLevelsTestActive() || IsForcedCharacterTestActive(); }
+
+private:
+    static std::function<void(bool)> Told(const char* test) {
+        return [test](bool isIn) { Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}", test, isIn); };
+    }
+    AbTest levels, character;
 };
 
 }  // namespace liveops
