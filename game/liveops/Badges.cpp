@@ -4,6 +4,7 @@
 #include "game/foundation/FeatureGuard.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/View.h"
@@ -108,10 +109,19 @@ void NotificationBadge::Refresh() {
     if (visuals->GetObject().FindAbove<views::UIView>() == badges.views.GetTopLayerView()) Update();
 }
 
+static std::string Describe(const std::optional<BadgeLook>& look) {
+    if (!look) return "Undefined";
+    return (look->isGreen ? "Green, " : "Red, ") + (look->number ? std::to_string(look->number) : "Exclamation");
+}
+
 void NotificationBadge::Update() {
     const auto looks = badges.Choose(sources);
     const auto look = std::ranges::find_if(looks, [this](auto& each) { return !Contains(seen, each); });
-    latest = look == looks.end() ? std::nullopt : std::optional(*look);
+    const auto before = std::exchange(latest, look == looks.end() ? std::nullopt : std::optional(*look));
+    const Object* button = visuals->GetObject().Parent();
+    if (button && before != latest)
+        Log::Debug("NotificationBadges", "Transition badge -> ID: {}, From: {}, To: {}", button->name, Describe(before),
+                   Describe(latest));
     visuals->Show(latest, true);
 }
 
