@@ -56,7 +56,7 @@ std::string SettingsState::ToText() const {
                                 {L::Get("Bombs"), Bomb},
                                 {L::Get("Rockets"), Rocket},
                                 {L::Get("Flasks"), Magic}})
-        text += fmt::format("• {}: {}\n", label, count);
+        text += fmt::format("•\u00A0{}:\u00A0{}\n", label, count);  // a line for each, also of long ones
     return text;
 }
 
