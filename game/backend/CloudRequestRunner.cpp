@@ -224,13 +224,15 @@ Routine<ReplyStatus> CloudRequestRunner::Attempt(CloudRequest& request) {
         if (std::string id = exchange->web->Header(installIdHeader); !id.empty()) installId.Set(id);
     }
     OnHeadersReceived.Raise(status, request.endpoint);
-    if (status.WasSuccessful()) {
-        Log::Info(category, "Request '{}' completed with success, response return code: '{}'", request.endpoint,
-                  static_cast<int>(status.code));
-    } else if (status.code == ReturnCode::AuthenticationFailedInvalidNonce ||
-               status.code == ReturnCode::ProfileMissing) {
+    const std::string_view code = TypeOf<ReturnCode>.NameOf(static_cast<int>(status.code));
+    if (status.WasSuccessful())
+        Log::Info(category, "Request '{}' completed with success, response return code: '{}'", request.endpoint, code);
+    else
+        Log::Info(category, "Request '{}' completed with failure, response return code: '{}', error: '{}'",
+                  request.endpoint, code, status.errorInfo);
+    if (status.code == ReturnCode::AuthenticationFailedInvalidNonce || status.code == ReturnCode::ProfileMissing) {
         Log::Info(category, "{} - {}", request.endpoint, GetErrorMessage(status));
-    } else {
+    } else if (!status.WasSuccessful()) {
         // Never the answer itself: it may hold what signs the next request.
         Log::Error(category, "{} - {}", request.endpoint, GetErrorMessage(status));
     }

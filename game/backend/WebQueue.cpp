@@ -15,10 +15,11 @@ CorvaneRequest::CorvaneRequest(CorvaneRequestConfiguration settings) : configura
     if (configuration.maxRequests < 1) throw std::invalid_argument("maxRequests has to be 1 or higher!");
 }
 
-// Nobody waits for it any more, but the server may: what has begun arrives.
+// Where nobody waits for it any more, the server still may: what has begun arrives.
 static Routine<> Finish(CorvaneRequest::Request request) {
     while (!request->IsDone()) co_await Frame{};
-    Log::Info("CorvaneRequest", "Done after all: URL={}, error={}", request->url, request->Error());
+    Log::Info("CorvaneRequest", "Disposing request after natural completion. URL={}{}{}", request->url,
+              request->Error().empty() ? "" : ", error=", request->Error());
 }
 
 Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority priority) {
@@ -32,9 +33,7 @@ Routine<CorvaneRequest::Request> CorvaneRequest::Run(Request request, Priority p
 
     RequestStarted.Raise(id);
     request->Send();
-    OnExit finish{[&] {
-        if (!request->IsDone()) FiberCtrl::Pool.Run(Finish(request), false);
-    }};
+    OnExit finish{[&] { FiberCtrl::Pool.Run(Finish(request), false); }};
     const double start = Clock::RealTime();
     const double timeout = takesSlot ? configuration.requestTimeout : configuration.interactiveRequestTimeout;
     while (!request->IsDone() && Clock::RealTime() - start < timeout) co_await Frame{};

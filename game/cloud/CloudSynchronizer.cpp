@@ -94,6 +94,8 @@ void CloudSynchronizer::Forget(const std::string& name) {
 
 // ---- When ----
 
+static const Category controllerCategory = "CloudSynchronizer";
+
 Routine<> CloudSynchronizationController::Initialize() {
     preChange = screens.PreChange.Register([this](const ChangeInfo& change) { return BeforeChange(change); });
     midChange = screens.MidChange.Register([this](const ChangeInfo& change) { return DistributeData(change); });
@@ -117,12 +119,12 @@ void CloudSynchronizationController::StartSynchronization(bool isNewSession) {
 }
 
 Routine<> CloudSynchronizationController::Synchronize(bool isNewSession) {
-    Log::Info(category, "Synchronization started");
+    Log::Info(controllerCategory, "Synchronization started");
     if (co_await synchronizer.Synchronize(isNewSession)) {
-        Log::Info(category, "Synchronization completed");
+        Log::Info(controllerCategory, "Synchronization completed");
         synchronizer.Deliver();
     } else {
-        Log::Info(category, "Synchronization aborted, already in progress");
+        Log::Info(controllerCategory, "Synchronization aborted, already in progress");
     }
 }
 
@@ -132,7 +134,7 @@ Routine<> CloudSynchronizationController::BeforeChange(ChangeInfo change) {
 }
 
 Routine<> CloudSynchronizationController::DistributeData(ChangeInfo change) {
-    Log::Info(category, "Distributing synchronization data");
+    Log::Info(controllerCategory, "Distributing synchronization data");
     auto* next = change.NextOwner.get();
     if (dynamic_cast<map::IMapController*>(next) || dynamic_cast<levelplay::CorePlayFlow*>(next))
         synchronizer.Deliver();

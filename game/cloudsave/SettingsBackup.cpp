@@ -71,6 +71,7 @@ Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToService() {
 
 Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToAddress() {
     const auto request = MakeRequest();
+    Log::Info(category, "Sending Request: \nUrl: {}\nMethod: {}", request->url, request->method);
     request->Send();
     while (!request->IsDone()) co_await Frame{};
     if (request->Status() == 0) co_return "Connection seems to be unstable";

@@ -57,6 +57,8 @@ void Compatibility::Tell(const std::string& version) {
 
 // ---- The two copies ----
 
+static std::string NameOf(ReturnCode code) { return std::string(TypeOf<ReturnCode>.NameOf(static_cast<int>(code))); }
+
 static CloudUserSettings Received(const backend::UserSettingsDTO& copy) {
     return {copy.Id.value_or(""), copy.UserId.value_or(""), copy.Version, copy.PrivateSettings, copy.PublicSettings};
 }
@@ -238,7 +240,8 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Sen
 Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
     for (int attempt = 0; attempt < 2; ++attempt) {
         const UserSettingsPatchParameters changes = Changes();
-        Log::Info(category, "PATCH SET: {}", changes.Set.Entries().size());
+        Log::Info(category, [&] { return "PATCH SET: " + changes.Set.WriteIndented(); });
+        Log::Info(category, [&] { return "PATCH UNSET: " + changes.Unset.WriteIndented(); });
         auto reply = co_await Send(changes);
         if (reply.WasSuccessful() && reply.result.UserSettings) {
             Log::Info(category, "Received latest version of cloud settings.");
@@ -257,9 +260,10 @@ Routine<bool> UserSettingsCloudSynchronizer::SendChanges() {
             co_return co_await FirstTimeDownload();
         }
         if (reply.code != ReturnCode::NotLatestVersion || !reply.result.UserSettings) {
-            Log::Info(category, "Failed patching cloud settings. Return code {}", static_cast<int>(reply.code));
+            Log::Info(category, "Failed patching cloud settings. Return code {}", NameOf(reply.code));
             co_return false;
         }
+        Log::Info(category, "Did not have most recent version of cloud settings");
         Log::Info(category, "Local data too old. Merging new data and retrying patch.");
         const CloudUserSettings last = *settings.CloudCopy();
         Merge(Received(*reply.result.UserSettings), &last);
@@ -306,10 +310,20 @@ void UserSettingsCloudSynchronizer::Attach(const std::string& userId) {
     if (std::exchange(attachedUser, userId) != userId) userStore.Save({userId});
 }
 
+static Routine<backend::Reply<backend::UserSettingsResult>> Download(backend::Backend& backend) {
+    auto reply = co_await backend.Call(backend::UserSettingsGet);
+    if (!reply.WasSuccessful())
+        Log::Info(category, "Failed downloading cloud data. Return code {}, Error info: {}", NameOf(reply.code),
+                  reply.errorInfo);
+    else if (!reply.result.UserSettings)
+        Log::Info(category, "No data in cloud, creating...");
+    co_return reply;
+}
+
 Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     bool isCreating = unansweredCreation.Exists();
     Log::Info(category, "No cached cloud data, downloading first time data...");
-    auto reply = isCreating ? co_await Create() : co_await backend.Call(backend::UserSettingsGet);
+    auto reply = isCreating ? co_await Create() : co_await Download(backend);
     if (!isCreating && reply.WasSuccessful() && !reply.result.UserSettings) {
         Log::Info(category, "Data for this user does not yet exist in the cloud, creating data in cloud");
         isCreating = true;
@@ -317,12 +331,7 @@ Routine<bool> UserSettingsCloudSynchronizer::FirstTimeDownload() {
     }
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     const bool wasOtherQuicker = isCreating && reply.code == ReturnCode::NotLatestVersion;
-    if ((!reply.WasSuccessful() && !wasOtherQuicker) || !reply.result.UserSettings) {
-        Log::Info(category, "Failed {}. Return code {}, Error info: {}",
-                  isCreating ? "creating user settings in the cloud" : "downloading cloud data",
-                  static_cast<int>(reply.code), reply.errorInfo);
-        co_return false;
-    }
+    if ((!reply.WasSuccessful() && !wasOtherQuicker) || !reply.result.UserSettings) co_return false;
     CloudUserSettings theirs = Received(*reply.result.UserSettings);
     if (isCreating && !wasOtherQuicker) {
         Attach(theirs.UserId);
@@ -347,12 +356,17 @@ Routine<UserSettingsCloudSynchronizer::Reply> UserSettingsCloudSynchronizer::Cre
     storage.Flush();
     auto reply = co_await backend.Call(backend::UserSettingsCreate, std::move(wanted));
     if (IsSettled(reply)) unansweredCreation.Delete();
+    if (reply.WasSuccessful())
+        Log::Info(category, "Successfully created user settings in the cloud.");
+    else
+        Log::Info(category, "Failed creating user settings in the cloud. Return code {}, Error Info: {}",
+                  NameOf(reply.code), reply.errorInfo);
     co_return reply;
 }
 
 Routine<bool> UserSettingsCloudSynchronizer::DownloadForThisSession() {
     Log::Info(category, "Downloading cloud data for this session...");
-    auto reply = co_await backend.Call(backend::UserSettingsGet);
+    auto reply = co_await Download(backend);
     if (reply.code == ReturnCode::Incompatible) compatibility.Refused(reply.result.MinCompatibleVersion.value_or(""));
     if (!reply.WasSuccessful()) co_return false;
     if (!reply.result.UserSettings) {  // the service has gone back to a time before the account had a copy

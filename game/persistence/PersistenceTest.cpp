@@ -218,6 +218,8 @@ TEST_F(PersistenceTest, ATableSaysWhichFormItHas) {
     EXPECT_EQ(GetDataVersionFromSettingsTable(Json::Object{{"_settingsVersion", "4"}}), 4);
     EXPECT_EQ(GetDataVersionFromSettingsTable(Json()), 0);
     EXPECT_EQ(GetAllSettings(run.settings).at("purse"), &*run.purse);
+    const Json rich = Json::Object{{"purse", Json::Object{{"co", 99}}}};
+    EXPECT_EQ(GetSettingsFromRawData<PurseState>(run.settings, Json(), rich).Coins, 99);
 }
 
 TEST_F(PersistenceTest, RestoresAllOrNothing) {

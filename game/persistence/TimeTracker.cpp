@@ -57,12 +57,14 @@ void TimeTracker::Save() const {
 void TimeTracker::TakeOverOldTimers(ILocalStorage& storage) {
     const auto old = storage.Signed("", "PersistedTimeStampManager");
     if (!old->Exists()) return;
+    constexpr auto format = "yyyy-MM-dd HH:mm:ss";
     const std::string text = old->Load();
     const Json json = JsonSerializer::ParseText(text).value_or(Json());
     if (!text.empty() && !json.IsObject()) Log::Error(category, "Persisted timers' JSON was malformatted");
     for (auto& [identifier, entry] : json["timeStamps"].Entries()) {
-        const auto start = DateTime::Parse(entry["ts"].Text(), "yyyy-MM-dd HH:mm:ss");
+        const auto start = DateTime::Parse(entry["ts"].Text(), format);
         if (!start || HasTimer(identifier)) continue;
+        Log::Info(category, "'{}' was started at {}", identifier, start->Format(format));
         timers.push_back(std::make_shared<Timer>(
             TimerData{identifier, start->ToUnixMilliseconds() / 1000, static_cast<int>(entry["du"].Int())}));
     }

@@ -13,6 +13,13 @@ inline std::map<std::string, const void*> GetAllSettings(UserSettings& settings)
     return all;
 }
 
+// A record of tables that are not the player's, with its defaults where they lack it.
+template <class T>
+T GetSettingsFromRawData(const UserSettings& settings, const Json& publicSettings, const Json& privateSettings) {
+    return settings.GetSettingsFromRawData<T>(
+        Json(Json::Object{{"publicSettings", publicSettings}, {"privateSettings", privateSettings}}).Write());
+}
+
 // Which form a table has; 0 if it does not say.
 inline int GetDataVersionFromSettingsTable(const Json& table) {
     const Json& version = table["_settingsVersion"];
