@@ -140,7 +140,14 @@ void EventReporter::PauseChanged(bool isPaused) {
 // ---- Into the store ----
 
 void EventReporter::Record(const LoggedEvent& event, double time, int64_t session) {
-    if (event.Name == UnregisteredDevice::startEvent) return Remember(unregistered.AddStart(event, IsForStaging()));
+    const auto note = [&](const std::string& text) {
+        Log::Debug(category, "LogEvent - '{}', json={}", event.Name, text);
+    };
+    if (event.Name == UnregisteredDevice::startEvent) {
+        Json start = unregistered.AddStart(event, IsForStaging());
+        note(start.Write());
+        return Remember(std::move(start));
+    }
     const auto definition = Definitions().find(event.Name);
     if (definition == Definitions().end()) return Log::Error(category, "No event definition for {}", event.Name);
     Json record = definition->second.Record(event.Parameters, time);
@@ -150,9 +157,9 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
         record["sessionId"] = session;
         for (auto& [column, state] : definition->second.states) record[column] = states.Hash(state);
     }
-    if (!installId.IsSet()) unregistered.Count(event.Name, time);
+    if (!installId.IsSet()) unregistered.Count(event.Name, Now());  // its own time may lie before the session
     const std::string text = record.Write();
-    Log::Debug(category, "LogEvent - '{}', json={}", event.Name, text);
+    note(text);
     production.Add(text, event.Name, definition->second.hash, time);
     if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
     Remember(std::move(record));

@@ -151,6 +151,18 @@ TEST_F(EventReporterTest, APhoneWithoutAnIdSaysAtLeastThatItIsThere) {
               "DeviceGlobalState newPlayer gameStarted coinsFound1 gameEnded gameStarted gameEnded gameStarted ");
 }
 
+TEST_F(EventReporterTest, NoSessionIsShorterThanNothing) {
+    installId.Delete();
+    {
+        Analytics analytics;
+        analytics.LogEvent(CoinsFoundEvent{});  // before anybody reports
+        Seconds(5);
+        const EventReporter reporter(analytics, storage, installId, &collector);
+    }
+    const Run next(*this);
+    EXPECT_EQ((*next.analytics.Last("gameStartedUnregisteredDevice"))["LastSessionDuration"].Number(), 0);
+}
+
 TEST_F(EventReporterTest, APhoneWithoutAnIdSaysSoAsSoonAsItHasALine) {
     installId.Delete();
     engine::WebOffline();
