@@ -80,6 +80,12 @@ content::AutomaticAssetBundlesParameters GameServiceSystem::BundlesOf(const back
     return {host.empty() ? setup.cloudUrl + "/bundles" : host, Constants::AUTOMATIC_ASSETBUNDLES_GAME_NAME};
 }
 
+std::vector<std::string> GameServiceSystem::CollectorsOf(const backend::GwsCoreSetupData& setup) {
+    std::vector<std::string> addresses{setup.cloudUrl};
+    if (!Constants::SECOND_COLLECTOR_URL.empty()) addresses.push_back(Constants::SECOND_COLLECTOR_URL);
+    return addresses;
+}
+
 static Service& Own() {
     if (!own) throw std::runtime_error("This game has no service of its own");
     return *own;

@@ -25,12 +25,13 @@ struct GameServiceSystem : composition::SystemComposer {
     std::shared_ptr<void> site = Serve(service.get());
     PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
     PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
-    PROVIDES analytics::Collector collector{{setup.cloudUrl}, "game", setup.sharedGameSecret};
+    PROVIDES analytics::Collector collector{CollectorsOf(setup), "game", setup.sharedGameSecret};
 
     static std::unique_ptr<Service> OpenOwn();  // none if the game asks another, or its world can't be opened
     static std::shared_ptr<void> Serve(Service* service);
     static backend::GwsCoreSetupData SetUp(const Service* service);
     static content::AutomaticAssetBundlesParameters BundlesOf(const backend::GwsCoreSetupData& setup);
+    static std::vector<std::string> CollectorsOf(const backend::GwsCoreSetupData& setup);
 };
 
 COMMAND("events", "What the game has told of itself, the latest last: events [COUNT [NAME]]") std::string Events(

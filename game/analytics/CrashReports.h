@@ -17,10 +17,13 @@ struct CrashReports : composition::SystemComposer {
 
 std::string WithoutFolders(std::string_view report);  // they can name the player
 
-COMMAND("crash.null", "Forces a crash by causing a null pointer") void ForceCrashNullPointer();
-COMMAND("crash.throw", "Forces a crash by throwing an exception") void ForceCrashThrowException();
-COMMAND("crash.raise", "Forces a crash by raising an exception") void ForceCrashRaiseException();
-COMMAND("crash.native", "Forces a crash by calling a native method") void ForceCrashNative();
-COMMAND("crash.flow", "Forces a crash by throwing an exception in a flow") void ForceCrashInFlow();
+COMMAND("[Native_Crash]ForceCrashNullPointer", "Forces a crash by causing a null pointer") void ForceCrashNullPointer();
+COMMAND("[Native_Crash]ForceCrashThrowException", "Forces a crash by throwing an exception") void
+ForceCrashThrowException();
+COMMAND("[Native_Crash]ForceCrashRaiseException", "Forces a crash by raising an exception") void
+ForceCrashRaiseException();
+COMMAND("[Native_Crash]ForceCrashNative", "Forces a crash by calling a native method") void ForceCrashNative();
+COMMAND("[Engine_Script_Crash]ForceCrashScriptNullReference", "Forces a crash by throwing an exception in a flow") void
+ForceCrashInFlow();
 
 }  // namespace analytics

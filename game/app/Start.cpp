@@ -39,14 +39,16 @@ void Boot_DI::InitializeCrashReporter() {
     exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
         if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
         telemetry->Call("exception", entry.text + "\n" + entry.stack);
-        engine::MainThread::Post([=] {
-            telemetry->Call("breadcrumb", "Notifying user about crash");
+        engine::MainThread::Post([=] {  // what is written to the log before that gets lost
+            Log::Info("CrashReporting", "ScriptExceptionObserver/OnScriptException");
+            Log::Debug("CrashTelemetry", "Unhandled exception detected. Starting crash procedure.");
+            telemetry->Call("message", "Notifying user about crash", "Info");
             engine::Window::ShowAlert(
                 WithoutLineEnds(L::Get("Unexpected Error")),
                 WithoutLineEnds(L::Get("Unfortunately an unexpected error occurred. The developers have been "
                                        "notified of the error. The game will now quit.")),
                 L::Get("OK"));
-            telemetry->Call("breadcrumb", "User closed crash dialog");
+            telemetry->Call("message", "User closed crash dialog", "Info");
             engine::Application::Quit();
         });
     });

@@ -38,9 +38,11 @@ struct CONSTANTS Constants {
     static const std::string USER_SETTINGS_BACKUP_URL;
     static const std::string PUSH_SERVICE_APP_ID;
     static const std::string CORVANE_ANALYTICS_APP_ID;
+    static const std::string SECOND_COLLECTOR_URL;  // also takes events: half of the phones begin with it
     // Hears of events what some phones tell, for who tries something there.
     static const std::string STAGING_COLLECTOR_URL;
     static const std::string CRASH_ATTACHMENTS_URL;
+    static const std::string LIVE_OPS_URL;  // there people look at what games have sent; with a slash at its end
     static const std::string CRASH_TELEMETRY_APP_ID;
     static const std::string CRASH_TELEMETRY_SYMBOL_UPLOAD_TOKEN;  // for the build, which sends what names the calls
     static const std::string ATTRIBUTION_DEV_KEY;

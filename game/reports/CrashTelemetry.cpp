@@ -19,8 +19,6 @@ using engine::Files;
 using engine::Plugin;
 using platform::SystemInfo;
 
-static const Category category = "CrashTelemetry";
-
 template <class... Texts> static void Tell(const std::string& what, const Texts&... texts) {
     if (Plugin* telemetry = Plugin::Find("CrashTelemetry")) telemetry->Call(what, texts...);
 }
@@ -80,7 +78,8 @@ void CrashAttachments::Store() {
     constexpr size_t most = 10;  // of a game that can't be sent anywhere; the oldest makes room
     try {
         const std::string name = engine::NewUuid() + ".json", text = Describe();
-        Tell("sessionProperty", "CRASH_ATTACHMENT", name);
+        Tell("sessionProperty", "CRASH_ATTACHMENT_URL",
+             fmt::format("{}{}/crash-attachments/production/{}", Constants::LIVE_OPS_URL, Constants::GAME_ID, name));
         try {
             const auto age = [this](const std::string& file) { return Files::WrittenAt(folder + "/" + file); };
             auto known = Files::List(folder);
@@ -89,10 +88,15 @@ void CrashAttachments::Store() {
             Files::Write(folder + "/" + name, Json(Json::Object{{"Data", text}}).Write());
         } catch (const std::exception& error) {
             unwritten[name] = text;
-            Tell("breadcrumb", fmt::format("CrashAttachments are sent without being stored: {}", error.what()));
+            Tell("breadcrumb",
+                 fmt::format("CrashAttachmentsService/TryStoreCrashAttachment IOException occurred. Sending "
+                             "attachments without storing them on disk: {}",
+                             error.what()));
         }
     } catch (const std::exception& error) {
-        Tell("breadcrumb", fmt::format("CrashAttachments failed: {}", error.what()));
+        Tell("breadcrumb",
+             fmt::format("CrashAttachmentsService/GetCrashAttachments failed to generate crash attachments: {}",
+                         error.what()));
     }
 }
 
@@ -140,7 +144,6 @@ static void UnhookFromLog() { Tell("unhookFromLog"); }
 // Only the first error: what follows is its consequence.
 void CrashTelemetrySystem::KeepCrash() {
     crashed.End();
-    Log::Debug(category, "Unhandled exception detected. Starting crash procedure.");
     attachments.Store();
     attachments.Send();
     UnhookFromLog();

@@ -114,6 +114,7 @@ struct CrashUpload : composition::SystemComposer {
         backend::GwsCoreSetupData& service;
     } needs;
     composition::Step start{[this] { Start(); }};
+    On installed{needs.installId.ValueSet, [this] { Start(); }};  // in the middle of its first start
     void Start();
 };
 
