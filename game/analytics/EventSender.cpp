@@ -27,6 +27,8 @@ EventSender::EventSender(ILocalStorage& storage, platform::InstallId& installId,
     if (!options.collector || options.collector->countsEvents)
         counts.emplace(storage, store, "ECVS_CountsStore" + options.environment);
     ChooseAddress();
+    Log::Info(category, "CorvaneAnalytics/EventStore/ctor - environment={}, appId={}, userId={}", options.environment,
+              Constants::CORVANE_ANALYTICS_APP_ID, SystemInfo::GetDeviceId());
 }
 
 int64_t UserIdHash() {
@@ -78,8 +80,14 @@ Routine<> EventSender::Upload() {
             std::string events = store.TakeForUpload(pool);
             options.save();  // the counts of what is on its way
             int code = 0;
-            if (!events.empty())
+            if (!events.empty()) {
+                Log::Info(category,
+                          "CorvaneAnalytics/EventStore/UploadEvents - environment={}, eventsToUpload.Length={}, "
+                          "number of events={}",
+                          options.environment, events.size(),
+                          std::ranges::distance(std::views::split(events, std::string_view("},{"))));
                 code = co_await Send(Events, fmt::format(R"({{"eventList":{}}})", events), installId.Get());
+            }
             if (code <= collectorIsBusy) co_return;
             if (code == 0)
                 store.Remove(pool);
@@ -123,10 +131,15 @@ Routine<int> EventSender::Send(What what, std::string body, std::string sender) 
     while (!request->IsDone() && engine::Clock::RealTime() - start < longestRequest) co_await Frame{};
     int code = connectionFailed;
     if (request->IsDone() && request->Error().empty()) {
+        constexpr size_t enough = 200;  // of somebody else's page
+        Log::Info(category, "CorvaneAnalytics/EventStore/UploadEventsInternal - environment={}, Response={}",
+                  options.environment, std::string_view(request->Body()).substr(0, enough));
         const auto answer = JsonSerializer::ParseText(request->Body());
         code = answer ? static_cast<int>((*answer)["rc"].Int(noAnswer)) : noAnswer;
     } else {
-        Log::Warning(category, "Events wait for a better line: {}", request->IsDone() ? request->Error() : "no answer");
+        Log::Warning(category,
+                     "CorvaneAnalytics/EventStore/UploadEventsInternal - No response. environment={}, Error={}",
+                     options.environment, request->IsDone() ? request->Error() : "it takes too long");
     }
     if (code <= collectorIsBusy) address[what] = (address[what] + 1) % options.collector->addresses.size();
     co_return code;

@@ -23,12 +23,16 @@ AnalyticsSdk::AnalyticsSdk(ExternalAnalytics& outside)
 void AnalyticsSdk::LogEvent(const std::string& name, const Json& parameters) const {
     Json taken = Json::Object{};
     for (auto& [key, value] : parameters.Entries()) {
-        if (!value.Text().empty() || (value.IsNumber() && !value.IsInt()))
+        const bool isText = !value.Text().empty();
+        if (isText || (value.IsNumber() && !value.IsInt())) {
+            Log::Info(category, "Setting parameter {} of type {} to {}", key, isText ? "STRING" : "DOUBLE",
+                      isText ? value.Text() : value.Write());
             taken[key] = value;
-        else
+        } else {
             Log::Info(category, "Ignoring parameter {} due to unhandled type", key);
+        }
     }
-    Log::Info(category, "Telling of {}: {}", name, taken.Write());
+    Log::Info(category, "Sending {}", name);
     if (plugin) plugin->Call("logEvent", name, taken);
 }
 

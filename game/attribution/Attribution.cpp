@@ -54,19 +54,42 @@ Json FlattenDeepLink(const Json& told) {
     };
     const Json& link = told[wrapped];
     const Json unpacked = Unpack(link);
-    if (link.IsText() && unpacked.IsNull()) flat["raw_deeplink"] = link;
+    if (link.IsText() && unpacked.IsNull()) {
+        flat["raw_deeplink"] = link;
+        if (Trim(link.Text()).starts_with('{')) Log::Warning(category, "What a link brings is no valid JSON");
+    }
     take(unpacked);
     take(Unpack(unpacked[wrapped]));
     take(told);
     return flat;
 }
 
-void AttributionSdkComponent::Tell(const Event<const Json&>& event, const std::string& data) {
+static Json ReadObject(const std::string& data) {
     const auto told = JsonSerializer::ParseText(data);
-    if (told && told->IsObject())
-        event.Raise(*told);
-    else
-        Log::Warning(category, "The service told what can't be read");
+    return told && told->IsObject() ? *told : Json();
+}
+
+void AttributionSdkComponent::TellOrigin(const char* what, const Event<const Json&>& event, const std::string& data) {
+    Log::Debug(category, "{} {}", what, data);
+    const Json told = ReadObject(data);
+    if (told.IsNull()) return Log::Warning(category, "Attribution Callback Success: Conversion data is null");
+    for (auto& [key, value] : told.Entries())
+        Log::Debug(category, "Attribution Callback Success: Key: {} Value: {}", key, TextOf(value).value_or(""));
+    event.Raise(told);
+}
+
+void AttributionSdkComponent::onDeepLinking(std::string data) {
+    const Json told = ReadObject(data);
+    if (told.IsNull()) return Log::Warning(category, "OnDeepLinkReceived: DeepLinkEventsArgs is null");
+    const std::string status = told["status"].Text("FOUND");
+    if (status == "FOUND") return Linked.Raise(told);
+    Log::Warning(category, "OnDeepLinkReceived - Deep link {}: {}", status == "NOT_FOUND" ? "not found error" : "error",
+                 told["error"].Text());
+}
+
+void AttributionSdkComponent::onInviteLinkGenerated(std::string link) {
+    Log::Debug(category, "onInviteLinkGenerated {}", link);
+    InviteLinkGenerated.Raise(link);
 }
 
 void AttributionSdkComponent::onOpenStoreLinkGenerated(std::string link) {
@@ -121,19 +144,21 @@ void Attribution::TellConsent() const {
 
 void Attribution::Hear(AttributionSdkComponent& component) {
     heard.emplace_back(component.Converted, [this](const Json& data) {
+        Log::Debug(category, "Received attribution, verify user invite info and forwarding to listeners.");
         known = PersistableAttribution::Read(data);
         stored.Save(known);
-        if (known.AfSub1) AddInvite(*known.AfSub1);
+        AddInviteOf(known);
         AttributionChanged.Raise();
     });
     heard.emplace_back(component.Opened, [this](const Json& data) {
-        if (auto by = PersistableAttribution::Read(data).AfSub1) AddInvite(*by);
+        Log::Debug(category, "Received AppOpenAttribution, verifying user invite info.");
+        AddInviteOf(PersistableAttribution::Read(data));
     });
     heard.emplace_back(component.Linked, [this](const Json& data) {
-        if (const std::string& status = data["status"].Text("FOUND"); status != "FOUND")
-            return Log::Warning(category, "No deep link: {} {}", status, data["error"].Text());
         const Json link = FlattenDeepLink(data);
-        Log::Debug(category, "A link has come: {}", link["deep_link_value"].Write());
+        Log::Debug(category, "OnDeepLinkReceived: This is a {} deep link",
+                   link["is_deferred"].Bool() ? "deferred" : "direct");
+        Log::Debug(category, "Received deeplink, forwarding to listeners.");
         if (engine::ToLower(link["deep_link_value"].Text()) == "invite")
             AddInvite(TextOf(link["deep_link_sub1"]).value_or(""));
         DeepLinkReceived.Raise(link);
@@ -141,15 +166,22 @@ void Attribution::Hear(AttributionSdkComponent& component) {
     heard.emplace_back(component.InviteLinkGenerated, [this](const std::string& link) {
         const std::string text = sharing.ReferralLinkMessage.empty() ? link : sharing.ReferralLinkMessage + "\n" + link;
         if (link.empty()) return Log::Warning(category, "[ShareUtil] Empty link — nothing to share.");
-        Log::Debug(category, "The invitation is made: {}", link);
+        Log::Debug(category, "Generated user invite link: {}", link);
         if (Plugin* share = Plugin::Find("org.corvane.share.ShareBridge"))
             share->Call("shareTextFiltered", Json(), sharing.ReferralLinkMessageTitle, text, Json(), false);
     });
 }
 
+void Attribution::AddInviteOf(const PersistableAttribution& origin) {
+    const std::string by = origin.AfSub1.value_or("");
+    Log::Debug(category, "HasUserInvite (check for PersistableAttribution): {}", by.empty() ? "False" : "True");
+    if (!by.empty()) Log::Debug(category, "Attribution contains user invite info.");
+    AddInvite(by);
+}
+
 void Attribution::AddInvite(const std::string& by) {
     if (by.empty()) return;
-    Log::Debug(category, "The player was invited by {}", by);
+    Log::Debug(category, "Adding pending user invite for user profile ID: {}", by);
     invites.push_back(by);
     UserInvited.Raise(by);
 }
@@ -166,15 +198,21 @@ std::string Attribution::UserId() const { return sdk ? sdk->Call<std::string>("o
 void Attribution::GenerateUserInviteLink(const DeepLinkParams& params) {
     if (!sdk) return;
     sharing = params;
-    const std::string &form = params.UserReferralLink, domain = "." + engine::ToLower(shortLinkDomain) + "/";
-    const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
-    if (at != form.npos && at + domain.size() < form.size())
-        sdk->Call("setInviteTemplate", form.substr(at + domain.size()));
     const Json asked = Json::Object{{"af_sub1", params.ProfileId},
                                     {"af_dp", scheme},
                                     {"deep_link_value", "invite"},
                                     {"deep_link_sub1", params.ProfileId}};
-    Log::Debug(category, "An invitation is made, in the form of '{}': {}", form, asked.Write());
+    Log::Debug(category, "Generating user invite link with parameters: {}", asked.Write());
+    Log::Debug(category, "Using User Referral Link: {}", params.UserReferralLink);
+    const std::string &form = params.UserReferralLink, domain = "." + engine::ToLower(shortLinkDomain) + "/";
+    const size_t at = shortLinkDomain.empty() ? form.npos : engine::ToLower(form).find(domain);
+    if (at != form.npos && at + domain.size() < form.size()) {
+        const std::string id = form.substr(at + domain.size());
+        Log::Debug(category, "The invitation takes the form '{}'", id);
+        sdk->Call("setInviteTemplate", id);
+    } else {
+        Log::Debug(category, "It names no form of its own: the present one stays");
+    }
     sdk->Call("makeInviteLink", asked);
 }
 
@@ -233,7 +271,15 @@ void AttributionSystem::Tell() {
 }
 
 std::string ShowAttribution(const Attribution& attribution) {
-    return JsonSerializer::Encode(attribution.GetAttribution());
+    const PersistableAttribution& known = attribution.GetAttribution();
+    std::string text;
+    for (auto [name, value] : {std::pair("AdGroup", &known.Adgroup),
+                               {"Campaign", &known.Campaign},
+                               {"ClickLabel", &known.ClickLabel},
+                               {"Creative", &known.Creative},
+                               {"Network", &known.Network}})
+        text += fmt::format("Attribution {}: {}\n", name, value->value_or(""));
+    return text + JsonSerializer::Encode(known);  // all else that is kept
 }
 
 }  // namespace attribution

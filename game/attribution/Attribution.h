@@ -54,17 +54,17 @@ public:
     Event<const Json&> Converted, Opened, Linked;
     Event<const std::string&> InviteLinkGenerated;
 
-    HANDLER void onConversionDataSuccess(std::string data) { Tell(Converted, data); }
-    HANDLER void onAppOpenAttribution(std::string data) { Tell(Opened, data); }
-    HANDLER void onDeepLinking(std::string data) { Tell(Linked, data); }
-    HANDLER void onInviteLinkGenerated(std::string link) { InviteLinkGenerated.Raise(link); }
+    HANDLER void onConversionDataSuccess(std::string data) { TellOrigin("onConversionDataSuccess", Converted, data); }
+    HANDLER void onAppOpenAttribution(std::string data) { TellOrigin("onAppOpenAttribution", Opened, data); }
+    HANDLER void onDeepLinking(std::string data);
+    HANDLER void onInviteLinkGenerated(std::string link);
     HANDLER void onOpenStoreLinkGenerated(std::string link);
     HANDLER void onConversionDataFail(std::string error) { Fail("onConversionDataFail", error); }
     HANDLER void onAppOpenAttributionFailure(std::string error) { Fail("onAppOpenAttributionFailure", error); }
     HANDLER void onInviteLinkGeneratedFailure(std::string error) { Fail("onInviteLinkGeneratedFailure", error); }
 
 private:
-    static void Tell(const Event<const Json&>& event, const std::string& data);
+    static void TellOrigin(const char* what, const Event<const Json&>& event, const std::string& data);
     static void Fail(const char* what, const std::string& error);
 };
 
@@ -103,6 +103,7 @@ private:
     void Promote(const char* method, const std::string& game) const;
     void Hear(AttributionSdkComponent& component);
     void AddInvite(const std::string& by);
+    void AddInviteOf(const PersistableAttribution& origin);
     void Forward(const std::string& name, const ExternalAnalytics::Value& value) const;
     void ForwardRevenue(const AdRevenueDTO& ad) const;
 

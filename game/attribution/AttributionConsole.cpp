@@ -22,7 +22,7 @@ void SendEvent() { Send("test_event", Json::Object{}); }
 void SendEventWithProperty() { Send("test_event", Json::Object{{"dummy", "value"}}); }
 
 static void Emulate(const char* price) {
-    Send("af_purchase", Json::Object{{"productId", "test.pack1"},
+    Send("af_purchase", Json::Object{{"productId", "org.corvane.skyloft.pack1"},
                                      {"title", "Test Pack"},
                                      {"transactionId", engine::NewUuid()},
                                      {"af_currency", "USD"},
@@ -41,9 +41,10 @@ void EmulateAdRevenue() {
 
 // ---- What the service tells ----
 
-static std::string Tell(void (AttributionSdkComponent::*message)(std::string), const Json& data, const char* what) {
+static std::string Tell(void (AttributionSdkComponent::*message)(std::string), const Json& data,
+                        const char* withoutListener) {
     auto* listener = engine::Scene::FindFirst<AttributionSdkComponent>();
-    if (!listener) return fmt::format("Unable to trigger {} callback: listener not available", what);
+    if (!listener) return withoutListener;
     (listener->*message)(data.Write());
     return {};
 }
@@ -72,17 +73,20 @@ std::string TestUserInviteDeeplink(const std::string& profileId) {
                                    {"af_qr", "true"},
                                    {"is_deferred", false}};
     return Tell(&AttributionSdkComponent::onDeepLinking,
-                Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}}, "deep link");
+                Json::Object{{"deepLink", link.Write()}, {"status", "FOUND"}, {"is_deferred", false}},
+                "Could not access onDeepLinkReceived event handler");
 }
 
 static Json Conversion(const std::string& profileId) {
     return Json::Object{{"campaign", "test_campaign"}, {"af_sub1", profileId}, {"af_status", "Non-organic"}};
 }
 std::string TriggerConversion(const std::string& profileId) {
-    return Tell(&AttributionSdkComponent::onConversionDataSuccess, Conversion(profileId), "conversion");
+    return Tell(&AttributionSdkComponent::onConversionDataSuccess, Conversion(profileId),
+                "Unable to trigger conversion callback: listener not available");
 }
 std::string TriggerAppOpen(const std::string& profileId) {
-    return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId), "open attribution");
+    return Tell(&AttributionSdkComponent::onAppOpenAttribution, Conversion(profileId),
+                "Unable to trigger open attribution callback: listener not available");
 }
 
 std::string TriggerInvite(Attribution& attribution, const std::string& profileId) {

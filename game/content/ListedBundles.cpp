@@ -50,8 +50,10 @@ static std::string Escaped(std::string_view address) {
 }
 
 void ManualAssetBundlesHandler::TakeOver(const backend::AssetBundlesGetResult& newest) {
-    Log::Info(category, "{} bundles are listed now, version {}; known was version {}",
-              newest.AssetBundles ? newest.AssetBundles->size() : 0, newest.Version, list.AvailableAssetBundlesVersion);
+    Log::Info(category,
+              "[AvailableAssetBundleHandler.OnNewData] PersistedAvailableAssetBundlesVersion={}, latestVersion={}, "
+              "latestAvailableAssetBundles.count={}",
+              list.AvailableAssetBundlesVersion, newest.Version, newest.AssetBundles ? newest.AssetBundles->size() : 0);
     if (!newest.AssetBundles) return;
     list.AvailableAssetBundlesVersion = newest.Version;
     list.AvailableAssetBundles.clear();

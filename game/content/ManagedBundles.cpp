@@ -21,9 +21,9 @@ void ManagedAssetBundleManager::ReloadAll() {
     Load();
 }
 
-// The name of a bundle that has to be opened, first of those that need no download; empty if there is none.
-std::string ManagedAssetBundleManager::FindNewer() {
-    std::string newer;
+// The names of bundles that have to be opened, first of those that need no download.
+std::vector<std::string> ManagedAssetBundleManager::FindNewer() {
+    std::vector<std::string> newer;
     for (auto& [name, one] : managed) {
         if (!one.HandOver.HasHandlers()) continue;
         const auto found = listed.AvailableAssetBundles().find(name);
@@ -31,8 +31,7 @@ std::string ManagedAssetBundleManager::FindNewer() {
             one.bundle.reset();  // some may still show it, but nobody else gets it
             if (!std::exchange(one.url, "").empty()) one.HandOver.Raise(nullptr);
         } else if (const std::string& url = found->second.Url; url != one.url && !failed.contains(url)) {
-            if (downloader.IsAssetBundleCached(url)) return name;
-            if (newer.empty()) newer = name;
+            newer.insert(downloader.IsAssetBundleCached(url) ? newer.begin() : newer.end(), name);
         }
     }
     return newer;
@@ -41,12 +40,16 @@ std::string ManagedAssetBundleManager::FindNewer() {
 Routine<> ManagedAssetBundleManager::LoadAll() {
     for (;;) {
         while (isPaused()) co_await Frame{};
-        const std::string name = FindNewer();
-        if (name.empty()) co_return;
+        const std::vector<std::string> queue = FindNewer();
+        if (queue.empty()) co_return;
+        Log::Info(category, "[AssetBundleManager](ProcessAssetbundleQueue) {} in queue", queue.size());
+        const std::string& name = queue.front();
         const std::string url = listed.AvailableAssetBundles().at(name).Url;
         const DownloadResult result = co_await downloader.DownloadAssetBundle(url, name);
         if (!result.Success()) {
-            Log::Info(category, "'{}' can't be opened: {}", name, result.error);
+            Log::Info(category,
+                      "AssetBundleManager/LoadAssetBundles - failed to load asset bundle - AssetBundle={}, Error={}",
+                      name, result.error);
             failed.insert(url);
             continue;
         }
@@ -54,7 +57,8 @@ Routine<> ManagedAssetBundleManager::LoadAll() {
         auto& one = managed[name];
         one.url = url;
         one.bundle = result.assetBundle;
-        Log::Info(category, "'{}' is open: {}", name, url);
+        Log::Info(category, "AssetBundleManager/LoadAssetBundles - asset bundle loaded - AssetBundle= {}, URL={}", name,
+                  url);
         one.HandOver.Raise(result.assetBundle);
     }
 }

@@ -36,7 +36,7 @@ private:
         if (loading.IsTerminated()) loading.Start(LoadAll());
     }
     Routine<> LoadAll();
-    std::string FindNewer();
+    std::vector<std::string> FindNewer();
 
     const std::function<bool()> isPaused;
     AssetBundleDownloader& downloader;

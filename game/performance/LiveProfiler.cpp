@@ -89,6 +89,16 @@ void LiveProfilerSample::End() {
     result.MeanTargetFPSDifference = frames > 0 ? aboveTarget / frames : 0;
 }
 
+void LiveProfilerSample::WriteToLog() const {
+    Log::Info(category,
+              "[LiveProfiler]Sample:{} - {} - {} - {}ms MeanFPS:{}\n MaxActiveBundleDownloads:{}\n "
+              "AssetBundleDownloadsStarted:{}\n AssetBundleDownloadsCompleted:{}\n AssetBundleDownloadsFailed:{}\n "
+              "AssetBundleBytesDownloaded:{}\n FramesBelowTargetFPS:{}",
+              result.SampleID, result.SampleTrigger, result.SampleContext, result.SampleDurationMS, result.MeanFPS,
+              result.MaxActiveBundleDownloads, result.AssetBundleDownloadsStarted, result.AssetBundleDownloadsCompleted,
+              result.AssetBundleDownloadsFailed, downloaded, result.NumFramesBelowTargetFPS);
+}
+
 // ---- All of them ----
 
 LiveProfiler::LiveProfiler(ConfigGetter<LiveProfilerConfig> config, analytics::IAnalytics& analytics,
@@ -151,6 +161,7 @@ void LiveProfiler::BeginSample(const std::string& id, const std::string& trigger
     if (auto* open = Find(key)) {
         Log::Warning(category, "Overlapping LiveProfilerSamples {} Current samples being terminated", key);
         open->End();
+        open->WriteToLog();
         const LiveProfilerSampleEvent& result = open->Result();
         const double seconds = result.SampleDurationMS / 1000.;
         if (!Application::IsQuitting())
@@ -213,13 +224,7 @@ void LiveProfiler::Report(const LiveProfilerSample& sample) const {
     event.TotalReservedMemoryKB = Kilobytes(Phone::GetGameMemory().reserved);
     event.BatteryLevel = static_cast<int>(Phone::Get().Battery() * 100);
     event.DiskCacheUsageKB = Kilobytes(engine::BundleCache::Size());
-    Log::Info(category,
-              "[LiveProfiler]Sample:{} - {} - {} - {}ms MeanFPS:{}\n MaxActiveBundleDownloads:{}\n "
-              "AssetBundleDownloadsStarted:{}\n AssetBundleDownloadsCompleted:{}\n AssetBundleDownloadsFailed:{}\n "
-              "AssetBundleKbDownloaded:{}\n FramesBelowTargetFPS:{}",
-              event.SampleID, event.SampleTrigger, event.SampleContext, event.SampleDurationMS, event.MeanFPS,
-              event.MaxActiveBundleDownloads, event.AssetBundleDownloadsStarted, event.AssetBundleDownloadsCompleted,
-              event.AssetBundleDownloadsFailed, event.AssetBundleKbDownloaded, event.NumFramesBelowTargetFPS);
+    sample.WriteToLog();
     if (!Application::IsQuitting()) analytics.LogEvent(event);
 }
 

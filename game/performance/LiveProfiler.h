@@ -58,6 +58,7 @@ public:
     bool IsPaused() const { return !runningSince; }
     const LiveProfilerSampleEvent& Result() const { return result; }
     LiveProfilerSampleEvent& Result() { return result; }
+    void WriteToLog() const;
 
 private:
     LiveProfilerSampleEvent result;
