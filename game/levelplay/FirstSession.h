@@ -4,7 +4,7 @@
 
 #include "game/composition/LifeCycle.h"
 #include "game/composition/SystemComposer.h"
-#include "game/economy/Inventory.h"
+#include "game/economy/GameItems.h"
 #include "game/levelplay/MainLevels.h"
 
 namespace levelplay {
@@ -29,7 +29,7 @@ struct FTUISystemComposer : composition::SystemComposer {
     struct Needs {
         ConfigurationService& configuration;
         persistence::UserSettings& settings;
-        economy::InventoryService& inventory;
+        economy::GameItemsDistributor& items;
         MainLevelsManager& levels;
         composition::ApplicationLifeCycleEvents& life;
     } needs;
@@ -39,8 +39,10 @@ struct FTUISystemComposer : composition::SystemComposer {
             const FirstSessionConfig& config = *needs.configuration.GetConfiguration<FirstSessionConfig>();
             if (!config.FirstSessionItemsEnabled || needs.levels.CurrentLevel() > 0 || state->FirstSessionItemsGranted)
                 return;
+            economy::GameItemsPackage gift;
             for (auto& item : config.FirstSessionItems)
-                if (item.Amount > 0) needs.inventory.Add(item.Id, item.Amount, "FTUE_FirstSessionItems");
+                if (item.Amount > 0) gift.items.push_back({{"Inventory", item.Id}, item.Amount});
+            if (!gift.items.empty()) needs.items.Distribute({std::move(gift), "FTUE_FirstSessionItems"});
             state->FirstSessionItemsGranted = true;
             state.Save();
         }};
