@@ -14,7 +14,8 @@ Routine<CloudDelivery> SynchronizeConfiguration(backend::Backend& backend, backe
     Json& modules = reply.result.Configuration;
     if (modules.IsObject()) co_return [&configuration, modules = std::move(modules)] { configuration.Update(modules); };
     if (reply.code != backend::ReturnCode::NoErrorAlreadyLatestVersion)
-        Log::Error("CloudConfiguration", "Was expecting newer configuration but it was {}", modules.KindName());
+        Log::Error("CloudConfiguration", "Was expecting newer configuration but it was {}",
+                   modules.IsNull() ? "null" : modules.KindName());
     co_return nullptr;
 }
 

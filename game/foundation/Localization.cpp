@@ -1,6 +1,7 @@
 #include "game/foundation/Localization.h"
 
 #include "engine/assets/Resources.h"
+#include "engine/base/Collections.h"
 #include "engine/base/DateTime.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Text.h"
@@ -189,9 +190,14 @@ void LocalizationRuntime::AddFormatter(std::unique_ptr<ILanguageFormatter> forma
 
 void LocalizationRuntime::LoadBestFittingTranslations() {
     const LanguageCode wanted = chosen.value_or(device.Code());
-    Log::Info(logCategory, "System Language = {}, Locale = {}", device.name, device.country);
-    Log::Info(logCategory, "Language priorities {},{},EN", NameOf(wanted), NameOf(BaseOf(wanted)));
-    for (LanguageCode code : {wanted, BaseOf(wanted), LanguageCode::EN}) {
+    std::vector<LanguageCode> priorities;
+    for (LanguageCode code : {wanted, BaseOf(wanted), LanguageCode::EN})
+        if (!Contains(priorities, code)) priorities.push_back(code);
+    Log::Info(logCategory, "System Language = {}", device.name);
+    Log::Info(logCategory, "Locale = {}", device.country);
+    Log::Info(logCategory, "System LanguageCode {}", NameOf(wanted));
+    Log::Info(logCategory, "Language priorities {}", fmt::join(priorities | std::views::transform(NameOf), ","));
+    for (LanguageCode code : priorities) {
         auto loaded = TryLoadTranslations(code);
         if (!loaded) continue;
         texts = std::move(*loaded);
@@ -263,6 +269,7 @@ std::optional<LocalizationRuntime::Texts> LocalizationRuntime::TryLoadTranslatio
 }
 
 bool LocalizationRuntime::UpdateTranslations(const TextReader& bundle) {
+    Log::Info(logCategory, "Received asset bundle");
     const auto keys = bundle("Keys.json"), translations = bundle(NameOf(language) + ".json");
     if (!keys || !translations || keys->empty() || translations->empty()) return false;
     try {

@@ -102,7 +102,10 @@ std::map<std::string, std::string> ParseQueryParams(std::string_view address) {
 std::optional<std::map<std::string, std::string>> Base64StringToDictionary(std::string_view data) {
     const auto decoded = FromBase64(Trim(data));
     if (!decoded) {
-        Log::Error("RuntimeTools", "A text of {} characters is not Base64", data.size());
+        Log::Error("RuntimeTools",
+                   "StringExtensions::Base64StringToDictionary - Failed to Convert String. It looks like the string is "
+                   "not Base64 format. Length {}",
+                   data.size());
         return std::nullopt;
     }
     Log::Info("RuntimeTools", "A receipt has been decoded");

@@ -70,7 +70,7 @@ inline std::string RandomString(int minLength, int maxLengthExclusive, std::stri
 // For a player without a picture: the same seed gives the same one, -1 gives any.
 template <class T> T RandomPortrait(const std::vector<T>& portraits, int seed = -1) {
     if (portraits.empty()) {
-        Log::Warning("RuntimeTools", "There are no portraits to choose from");
+        Log::Warning("RuntimeTools", "A list of portraits hasn't been provided to the RandomHelper");
         return {};
     }
     if (seed == -1) seed = GlobalRandom::Int(0, 1000);
