@@ -124,7 +124,7 @@ void EventReporter::TellOfStart(bool coldBooted) {
 void EventReporter::PauseChanged(bool isPaused) {
     if (!isPaused) {
         const double absence = Now() - lastActiveTime;
-        Log::Info(category, "The game is back after {:.0f} seconds", absence);
+        Log::Info(category, "OnApplicationPause: the game is back after {:.0f} seconds", absence);
         if (absence > longestAbsence) {
             NewSession();
             TellOfStart(false);
