@@ -25,7 +25,7 @@ struct GameServiceSystem : composition::SystemComposer {
     std::shared_ptr<void> site = Serve(service.get());
     PROVIDES backend::GwsCoreSetupData setup = SetUp(service.get());
     PROVIDES content::AutomaticAssetBundlesParameters bundles = BundlesOf(setup);
-    PROVIDES analytics::Collector collector{CollectorsOf(setup), "game", setup.sharedGameSecret};
+    PROVIDES analytics::Collector collector{CollectorsOf(setup), "corvane", setup.sharedGameSecret};
 
     static std::unique_ptr<Service> OpenOwn();  // none if the game asks another, or its world can't be opened
     static std::shared_ptr<void> Serve(Service* service);
