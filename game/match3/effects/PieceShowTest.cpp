@@ -92,9 +92,31 @@ TEST_F(PieceShow, AButterflyOfALevelIsClosedUntilItsTurnComes) {
     for (auto* part : shown.GetObject().FindAllBelow<VisualComponentBase>()) part->Bind(runner, twin, piece);
     piece.Deserialized.Raise(piece);
     EXPECT_EQ(shown.sprite->SpriteName, "ButterflyClosed");
+    const auto& dust = *shown.GetObject().FindBelow<engine::ParticleSystem>();
+    Seconds(0.5f);
+    EXPECT_FALSE(dust.IsPlaying());
     butterfly.ActiveStateChanged.Raise(true);
     Seconds(0.1f);
     EXPECT_EQ(shown.sprite->SpriteName, "Butterfly");
+    EXPECT_TRUE(dust.IsPlaying());
+    butterfly.ActiveStateChanged.Raise(false);
+    Seconds(2);
+    EXPECT_FALSE(dust.IsPlaying());
+}
+
+TEST_F(PieceShow, PartsOfAPieceMayBelongToOneColour) {
+    auto& colorable = *piece.AddComponent<Colorable>();
+    auto& shown = Object::Create("Glass").Add<VisualColorable>();
+    shown.pivot = &shown.GetObject();
+    const Object &red = Object::Create("Red", &shown.GetObject()), &blue = Object::Create("Blue", &shown.GetObject());
+    shown.Bind(runner, twin, piece);
+    EXPECT_TRUE(red.IsActive() && !blue.IsActive());
+    colorable.SetColor(ColorType::Blue);
+    EXPECT_TRUE(red.IsActive()) << "playback has not come there";
+    Seconds(0.1f);
+    EXPECT_TRUE(blue.IsActive() && !red.IsActive());
+    colorable.SetColourNoVisualDelay(ColorType::Random);
+    EXPECT_FALSE(red.IsActive() || blue.IsActive());
 }
 
 TEST_F(PieceShow, AFlaskThatTheLevelHasBrokenGlowsFromTheStart) {

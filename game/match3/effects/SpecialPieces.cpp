@@ -117,6 +117,9 @@ void VisualSwitchCollectable::SetStage(int stage) {
     if (before == stage) return;
     sprite->SetSprite(stageSprites[static_cast<size_t>(stage)]);
     sprite->GetTransform().SetLocalAngles({0, 0, 0});
+    for (int i = 0; i < std::ssize(stageParticles); ++i)
+        if (auto& particles = stageParticles[static_cast<size_t>(i)])
+            i == stage ? particles->Play() : particles->Stop();
     if (before == 0 || stage == 0)
         fiber.Start(FiberAnimation::ScaleTransform(&sprite->GetObject(), Vec3(0), Vec3(1), changeCurve, 0));
 }

@@ -2,6 +2,7 @@
 
 // Pieces that show more than one picture: they grow in and shake, count down, open and close, light up, lose petals.
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/render/Renderer.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/ColorChangers.h"
@@ -70,6 +71,7 @@ class COMPONENT() VisualSwitchCollectable : public VisualComponent<SwitchCollect
 public:
     FIELD() Handle<ui::UISprite> sprite;
     FIELD() std::vector<std::string> stageSprites{"", "", ""};
+    FIELD() std::vector<Handle<engine::ParticleSystem>> stageParticles;  // a stage may have none
     FIELD() Curve changeCurve;
     FIELD() float restlessAngle = 8;
 

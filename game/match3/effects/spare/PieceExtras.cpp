@@ -55,4 +55,11 @@ void VisualBookStack::Create(Entity&) {
     });
 }
 
+void VisualColorable::OnCreated(Colorable& colorable) {
+    const auto show = [this, &colorable] { ShowInColor(*pivot, colorable.Color()); };
+    show();
+    Follow(colorable.ColorChanged, show);
+    React(colorable.ColorChangedInstant, show);
+}
+
 }  // namespace match3

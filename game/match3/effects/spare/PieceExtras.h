@@ -1,9 +1,10 @@
 #pragma once
 
-// Looks that no piece has yet: a bar that rises as it gathers, one that is smaller while something lies over it, and a stack
-// that bounces.
+// Looks that no piece has yet: a bar that rises as it gathers, one that is smaller while something lies over it, a stack that
+// bounces, and parts that are there for one colour only.
 
 #include "game/match3/Collectables.h"
+#include "game/match3/effects/EffectPool.h"
 #include "game/match3/visual/VisualGravity.h"
 #include "game/ui/SpriteVariants.h"
 
@@ -49,6 +50,15 @@ protected:
 private:
     bool hasLanded = false;
     Fiber bouncing;
+};
+
+// Of what lies below the pivot, children named "Red" and so on show for that colour, and "tinted" ones take it on.
+class COMPONENT() VisualColorable : public VisualComponent<Colorable> {
+public:
+    FIELD() Handle<Object> pivot;
+
+protected:
+    void OnCreated(Colorable& colorable) override;
 };
 
 }  // namespace match3
