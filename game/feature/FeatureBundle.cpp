@@ -11,6 +11,8 @@
 
 namespace features {
 
+static const Category category = "ViewAssetBundles";
+
 FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
                              composition::ApplicationLifeCycleEvents& life, Choice chosen,
                              std::function<bool()> isNeeded)
@@ -127,14 +129,14 @@ Routine<> FeatureBundle::Download() {
         }
         progress = 0;
         if (!result.Success()) {
-            Log::Warning("Features", "'{}' is not there, so its feature waits: {}", id, result.error);
+            Log::Info(category, "Failed downloading Assets Downloader for '{}'! Error: {}", id, result.error);
             co_return;
         }
         Close();
         openId = id;
         bundle = result.assetBundle;
         AssetsDownloaded.Raise();
-        Log::Info("ViewAssetBundles", "Completed downloading '{}'", id);
+        Log::Info(category, "Completed downloading Assets Downloader for '{}'", id);
         if (auto* features = liveops::FeatureManager::Instance(); features && isNeeded()) features->NewsCame.Raise();
     }
 }

@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Collections.h"
+#include "game/foundation/Logging.h"
 
 namespace features {
 
@@ -17,7 +18,10 @@ std::string SkinOf(std::string_view feature, const std::string& named) {
     if (Contains(SkinsOf(feature), named)) return named;
     if (const auto usual = engine::Resources::Load<FallbackAssetIdAsset>("FallbackAssetIds"))
         for (auto& [name, id] : usual->featureFallbackIds)
-            if (name == feature) return id;
+            if (name == feature && !id.empty()) return id;
+    static std::set<std::string, std::less<>> told;  // it is asked again and again
+    if (told.emplace(feature).second)
+        Log::Error("ViewAssetBundles", "It was not possible to supply an Asset Identifier! '{}' has no skin", feature);
     return "";
 }
 
