@@ -1,4 +1,5 @@
-// The tunes that are played in the garden and in levels, three for each, and what is heard of the garden itself.
+// The tunes that are played in the garden and in levels, three for each, that of the garden fair, and what is heard of the
+// garden itself.
 
 #include <array>
 #include <filesystem>
@@ -53,7 +54,12 @@ const std::vector<Tune> tunes{
      "G5 - E5 C5 - E5  D5 - F5 B4 - D5  C5 - - - - -  - - - G5 - -  "
      "A5 - F5 - C6 -  G5 - - E5 - -  F5 - A5 - C6 -  D6 - - B5 - -  E6 - C6 A5 - C6  B5 - - G5 - -  "
      "C6 - A5 F5 - A5  B5 - G5 D5 - -  E5 - G5 C6 - G5  D5 - G5 B5 - G5  C5 - E5 A5 - E5  F5 - - A5 - -  "
-     "G5 - C6 E5 - G5  F5 - D5 B4 - D5  C5 - - E5 - -  C5 - - - - -"}};
+     "G5 - C6 E5 - G5  F5 - D5 B4 - D5  C5 - - E5 - -  C5 - - - - -"},
+    {"Fair", 138, 6, Mood::Lively, "C F C G C F G C Am Em F C Dm G C G C C F F G G F C",
+     "G5 - E5 C6 - G5  A5 - F5 C6 - A5  G5 - E5 G5 - E5  D5 - - - - -  G5 - E5 C6 - G5  A5 - C6 F5 - A5  "
+     "B5 - G5 A5 - B5  C6 - - - - -  E6 - C6 A5 - C6  B5 - G5 E5 - G5  A5 - F5 C6 - A5  G5 - - E5 - -  "
+     "F5 - A5 D6 - A5  B5 - G5 D6 - B5  E6 - C6 G5 - C6  D6 - - G5 - -  C6 - G5 E5 - G5  C6 - G5 E6 - C6  "
+     "A5 - F5 A5 - C6  A5 - - F5 - -  B5 - G5 B5 - D6  B5 - - G5 - -  A5 - C6 B5 - A5  G5 - E5 C5 - -"}};
 
 const std::map<std::string, std::array<std::string, 4>> chordNotes{
     {"C", {"C3", "E4", "G4", "C5"}}, {"Am", {"A2", "E4", "A4", "C5"}}, {"F", {"F2", "F4", "A4", "C5"}},

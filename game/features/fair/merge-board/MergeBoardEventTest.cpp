@@ -8,6 +8,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
+#include "game/audio/Music.h"
 #include "game/audio/Sounds.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -146,6 +147,17 @@ protected:
     TestGame game;
     MergeBoardEvent* feature;
 };
+
+TEST_F(MergeBoardEventTest, TheFairHasItsOwnTune) {
+    const auto& music = game.Get<audio::MusicTrackStack>();
+    auto& view = Join();
+    game.Seconds(1);
+    ASSERT_TRUE(music.Playing());
+    EXPECT_EQ(music.Playing()->name, "Fair");
+    view.CloseClicked();
+    game.Seconds(3);
+    EXPECT_EQ(music.Playing()->name, "Garden");
+}
 
 TEST_F(MergeBoardEventTest, ItBeginsWithFullEnergyAndEndsOnceInCoins) {
     auto& view = Join();
