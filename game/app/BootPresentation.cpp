@@ -92,8 +92,8 @@ Routine<> BootPresentationFlow::ShowIntro() {
 Routine<> BootPresentationFlow::ScreenAcquired() {
     if (!introFilm.empty()) co_return;
     view = &Create<BootPresentationView>("BootPresentation/BootPresentationView");
-    view->Initialize();
     on.views.ShowView(*view);
+    view->Initialize();  // the login has found its place by now
     back = On(on.backButton.OnBackButtonDown, [this] { OnBackButtonDown(); });
 }
 
