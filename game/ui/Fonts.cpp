@@ -67,7 +67,8 @@ const UIBitmapFont& UIBitmapFont::Last() const {
 void UIBitmapFont::AfterLoad() {
     if (atlas && !replacement && !atlas->GetSprite(spriteName) && atlas->GetSprite(name)) spriteName = name;
     if (atlas && !replacement && !atlas->GetSprite(spriteName))
-        engine::LogError("Can't find the sprite '{}' of the font '{}' in its atlas", spriteName, name);
+        engine::LogError("Can't find the sprite '{}' in UIAtlas on {}, for the font '{}'", spriteName, atlas->name,
+                         name);
 }
 
 Handle<Material> UIBitmapFont::GetMaterial() {

@@ -9,7 +9,7 @@ Handle<UIProjectSettings> UIProjectSettings::Get() {
     static Handle<UIProjectSettings> instance;
     if (!instance) instance = engine::Resources::Load<UIProjectSettings>(RESOURCE_PATH);
     static bool told = false;
-    if (!instance && !std::exchange(told, true)) engine::LogWarning("No BrindleUI Settings found.");
+    if (!instance && !std::exchange(told, true)) engine::LogError("No BrindleUI Settings found.");
     return instance;
 }
 

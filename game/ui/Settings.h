@@ -12,8 +12,8 @@ class UIAtlas;
 class UIFont;
 
 struct ViewInfo {
-    KEY("TypeName") FIELD() std::string FullTypeName;
-    KEY("AssetPath") FIELD() std::string AssetPath;
+    FIELD("TypeName") std::string FullTypeName;
+    FIELD() std::string AssetPath;
 };
 
 class ASSET() UIProjectSettings : public engine::DataAsset {

@@ -182,7 +182,10 @@ float UIFont::GetWidth(char16_t character, float size) {
     const bool isFirstHalf = character >= 0xD800 && character < 0xDC00;
     auto info = TryGetGlyphInfo(isFirstHalf ? anyEmoji : character, size, true);
     if (info && !std::isfinite(info->advance))
-        engine::LogWarning("Invalid glyph width for {}: {}", static_cast<int>(character), info->advance);
+        engine::LogWarning(
+            "Invalid glyph width for {}: {}. Please make sure glyph info is accessible before trying to query char "
+            "width.",
+            engine::ToUtf8(std::u16string(1, character)), info->advance);
     return info ? info->advance : 0;
 }
 
