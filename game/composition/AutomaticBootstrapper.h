@@ -36,7 +36,9 @@ public:
         (rules.push_back({&TypeOf<Composer>, &TypeOf<T>, nullptr, std::make_shared<T>(std::move(values))}), ...);
     }
     template <class Composer, class Abstraction, class Implementation> void UseImplementor() {
-        static_assert(std::is_abstract_v<Abstraction> && !std::is_abstract_v<Implementation>);
+        static_assert(std::is_abstract_v<Abstraction>,
+                      "Please provide a abstract type or an interface type as an abstraction");
+        static_assert(!std::is_abstract_v<Implementation>, "Please provide the type of an implementation");
         rules.push_back({&TypeOf<Composer>, &TypeOf<Abstraction>, &TypeOf<Implementation>, nullptr, [](void* object) {
                              return typeid(*static_cast<Abstraction*>(object)) == typeid(Implementation);
                          }});
