@@ -60,6 +60,11 @@ void BoardSounds::LogicEntityAdded(match3::Entity& piece) {
             else if (left > 0)
                 PlayLater(sounds->hit, sounds->delay);
         });
+        Listen(piece, health->HealthChanged, [this, sounds, before = health->Hitpoints()](match3::Health& now) mutable {
+            const bool heals = now.Hitpoints() > before && Runner().LogicStep > 0;  // not as the board is laid
+            before = now.Hitpoints();
+            if (heals) PlayLater(sounds->heals, sounds->delay);
+        });
         // A lamp takes no harm until all on its string are lit; then it is heard to go.
         auto* blocker = piece.GetComponent<match3::DamageBlocker>();
         auto* hittable = piece.GetComponent<match3::Hittable>();

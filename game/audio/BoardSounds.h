@@ -17,6 +17,7 @@ public:
         FIELD() std::string gone;     // without an entry a piece pops
         FIELD() std::string attacks;  // goes off by itself: not as a part of another one, which is heard then
         FIELD() std::string hit;      // and stays
+        FIELD() std::string heals;    // gets a hit point back
         FIELD() std::string spawns;   // gives another piece
         FIELD() std::string gathers;  // what it waits for arrives
         FIELD() std::string opens;    // a switched one, and when it is among the last, which stay open

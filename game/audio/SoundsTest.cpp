@@ -89,8 +89,8 @@ TEST_F(SoundsTest, WhatTheDataNamesIsThere) {
         EXPECT_TRUE(name.empty() || Sounds::Find(name)) << "There is no sound " << name;
     };
     for (auto& piece : engine::Resources::Load<BoardSoundSetup>("Audio/Board")->pieces) {
-        for (auto* name : {&piece.gone, &piece.attacks, &piece.hit, &piece.spawns, &piece.gathers, &piece.opens,
-                           &piece.shakes, &piece.appears, &piece.tapped})
+        for (auto* name : {&piece.gone, &piece.attacks, &piece.hit, &piece.heals, &piece.spawns, &piece.gathers,
+                           &piece.opens, &piece.shakes, &piece.appears, &piece.tapped})
             expect(*name);
         for (auto& name : piece.healths) expect(name);
         for (auto& name : piece.counts) expect(name);
@@ -184,6 +184,16 @@ TEST_F(SoundsTest, ALampIsHeardWhenItIsLitAndTheLastOneWhenAllGo) {
                         {{.piece = "ContiguousBlocker", .gone = "AllGo", .hit = "OneIsLit"}});
         EXPECT_EQ(heard.contains("OneIsLit"), !isLast) << heard;
         EXPECT_EQ(heard.contains("AllGo"), isLast) << heard;
+    }
+}
+
+TEST_F(SoundsTest, AMushroomIsHeardToGrowBackWhenItIsLeftAlone) {
+    for (const bool isHit : {false, true}) {
+        const auto heard = SoundsOfTap(R"("M": {"piece": "ConsecutiveBlocker", "Health": {"Hitpoints": 1}})",
+                                       isHit ? R"("rrM", "bgb")" : R"("rrb", "bgM")", match3::Point(0, 1),
+                                       {{.piece = "ConsecutiveBlocker", .gone = "Picked", .heals = "GrowsBack"}});
+        EXPECT_EQ(heard.contains("GrowsBack"), !isHit) << heard;
+        EXPECT_EQ(heard.contains("Picked"), isHit) << heard;
     }
 }
 
