@@ -133,7 +133,7 @@ Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
     OnExit restore([&clicks] { clicks.Predicate = nullptr; });
     views::MaskOverlay dark;
     dark.Tint = {0.1f, 0.05f, 0.1f, 1};
-    dark.SetAlpha(0.72f);
+    dark.SetAlpha(0.75f);
     if (auto* game = board.GetObject().FindAbove<views::UIView>()) dark.SetDepthAboveView(*game);
     for (auto& step : tutorial->steps) {
         const auto* regions = board.Simulation().World().GetSystem<match3::RegionSystem>();

@@ -80,7 +80,7 @@ public:
     FIELD() float distance = 1200;
     FIELD() Curve movementCurve;
     FIELD() float flyDuration = 0.5f;
-    FIELD() float countDownDuration = 0;
+    FIELD() float countDownDuration = 1;
     FIELD() float waitTimeBeforeTermination = 0.4f;
 
 protected:
