@@ -177,9 +177,8 @@ void FeatureManager::ReportUnreadable(const std::string& type, const std::string
                       {}, problem);
 }
 
-void FeatureManager::ReportReset(const Type& record, const char* problem) {
-    const std::string name(record.FullName());
-    reports->LogReset(name, problem);
+void FeatureManager::ReportReset(const Type& record, const char* problem, const Json& stored) {
+    reports->LogReset(std::string(record.FullName()), problem, stored.Write());
 }
 
 void FeatureManager::ReportFailedMerge(const std::string& type, const FeatureTypeData& own,

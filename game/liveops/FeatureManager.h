@@ -134,7 +134,7 @@ public:
                const FeatureTypeData* last);
     void ReportFailedMerge(const std::string& type, const FeatureTypeData& own, const FeatureTypeData& cloud,
                            const char* problem);
-    void ReportReset(const Type& record, const char* problem);  // it begins anew
+    void ReportReset(const Type& record, const char* problem, const Json& stored);  // it begins anew
 
     // Contests belong to the player's account. When he logs out they have not ended: they wait for him, and whoever plays on
     // begins his own. With his next login they go on, together with what was won meanwhile.

@@ -47,7 +47,7 @@ struct EVENT("DeactivatedFeatureTrimmed") DeactivatedFeatureTrimmedEvent {
 };
 // What a feature had saved can't be read, and begins anew.
 struct EVENT("errorReportingFixedIncompatibleFeatureDataTypes") ErrorReportingFixedIncompatibleFeatureDataTypes {
-    std::string FeatureTypeData;  // its record
+    std::string FeatureTypeData;  // as it was saved
     std::string CurrentData;      // what is wrong with it
     std::string ExpectedData;     // the record that the game reads
 };
@@ -99,8 +99,8 @@ public:
     void LogAvailability(const FeatureData& feature, bool isAvailable, bool isMetaDataVersionCompatible);
     void ForgetAvailability(const std::string& id);
     void LogTrimmed(const std::string& id) { analytics.LogEvent(DeactivatedFeatureTrimmedEvent{id}); }
-    void LogReset(const std::string& record, const std::string& problem) {
-        analytics.LogEvent(ErrorReportingFixedIncompatibleFeatureDataTypes{record, problem, record});
+    void LogReset(const std::string& record, const std::string& problem, const std::string& stored) {
+        analytics.LogEvent(ErrorReportingFixedIncompatibleFeatureDataTypes{stored, problem, record});
     }
     // With what a caught exception says, if there was one.
     void LogError(const std::string& name, std::vector<std::string> data, std::optional<std::string> exception = {});

@@ -6,9 +6,9 @@
 
 namespace liveops {
 
-void CustomData::Complain(const Type& type, const char* problem) {
+void CustomData::Complain(const Type& type, const char* problem) const {
     Log::Error("FeatureManager", "{} can't be read and starts anew: {}", type.FullName(), problem);
-    if (auto* manager = FeatureManager::Instance()) manager->ReportReset(type, problem);
+    if (auto* manager = FeatureManager::Instance()) manager->ReportReset(type, problem, ToJson());
 }
 
 void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceData& instance) {

@@ -78,7 +78,7 @@ private:
             return T{};
         }
     }
-    static void Complain(const Type& type, const char* problem);
+    void Complain(const Type& type, const char* problem) const;
 
     Json json;
     mutable std::shared_ptr<void> live;

@@ -408,6 +408,18 @@ TEST_F(FeaturesTest, TwoDevicesBecomeOne) {
     EXPECT_TRUE(running().empty());
 }
 
+TEST_F(FeaturesTest, WhatCantBeReadBeginsAnewAndIsToldAsItWasSaved) {
+    game.Schedule({Race("r1", day)});
+    race->EndOrBegin();
+    auto& saved = *game.Get<persistence::UserSettings>().GetSettings<FeatureManagerPersistableState>();
+    saved.FeatureTypeDatas["race"].ActivatedFeatureInstanceDatas[0].SetSerializedCustomData(
+        Json::Parse(R"({"p": [7]})"));
+    EXPECT_EQ(race->Data()->Progress, 0);
+    const auto* told = game.Get<analytics::Analytics>().Last("errorReportingFixedIncompatibleFeatureDataTypes");
+    ASSERT_TRUE(told);
+    EXPECT_EQ((*told)["FeatureTypeData"].Text(), R"({"p":[7]})");
+}
+
 TEST_F(FeaturesTest, WhatTwoDevicesHaveEndedIsNotRememberedWithoutEnd) {
     auto& settings = game.Get<persistence::UserSettings>();
     const auto ended = [&] -> auto& {
