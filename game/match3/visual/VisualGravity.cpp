@@ -79,6 +79,7 @@ private:
                 }
                 previous = target;
             }
+            if (isFalling) entry = INFINITY;  // a portal may have taken it up before it was seen
             renderable.InFront = isFalling = false;
             Accelerate();
             const float ground = LogicToVisual(previous).y;

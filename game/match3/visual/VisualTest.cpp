@@ -501,6 +501,22 @@ TEST_F(GoalsOnScreen, APortalIsNoStream) {
     }
 }
 
+// It comes from above and is gone to a higher place, all within one long frame.
+TEST_F(GoalsOnScreen, APieceThatAPortalTakesUpAtOnceIsSeenThere) {
+    const auto level = Level::FromJson(R"({"colors": ["Red"], "goals": [{"piece": "Cookie", "count": 99}],
+        "legend": {"=": {"piece": "Fence", "EdgeBlocker": {"OccupiedEdge": 0}},
+                   "T": {"piece": "Teleport", "Teleport": {"target": {"x": 0, "y": 2}}}}, "board": ["_", "=", "T"]})");
+    shown.LoadLevel(*level, level->difficulty, 7);
+    shown.Simulate(std::nullopt);
+    for (int frame = 0; frame < 9; ++frame) Advance(0.33f);
+    ComeToRest();
+    int seen = 0;
+    for (const Entity* piece : shown.World().Entities())
+        if (piece->Id() == "Cookie" && piece->HasComponent<CellElement>())
+            seen += EntityReference::Of(*piece)->GetComponent<Renderable>()->Visible;
+    EXPECT_EQ(seen, 3);
+}
+
 TEST_F(GoalsOnScreen, ALargePieceWobblesWhereverItIsTapped) {
     const auto level = Level::FromJson(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 99}],
         "legend": {"D": "BubbleDispenser3x3"}, "board": ["gbgbg", "b___b", "g___g", "bD__b", "gbgbg"]})");
