@@ -169,8 +169,8 @@ void LinkSpriteAtlases(Object& view, const std::function<Handle<UIAtlas>(const s
     for (auto* tag : view.FindAllBelow<StrippedBrindleUISpriteAtlasTag>(engine::Inactive::Include)) {
         auto* sprite = tag->GetObject().Get<UISprite>();
         if (!sprite)
-            throw std::runtime_error("StrippedBrindleUISpriteAtlasTag on a game object with no UISprite: " +
-                                     tag->GetObject().Path());
+            throw std::runtime_error(fmt::format("{} on a game object with no UISprite: {}", Type::Of(*tag).Name(),
+                                                 tag->GetObject().Path()));
         sprite->SetAtlas(find(tag->atlasPath));
     }
 }

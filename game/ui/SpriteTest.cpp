@@ -2,6 +2,7 @@
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UITestTypes.h"
 #include "game/ui/spare/PivotOffset.h"
+#include "game/ui/spare/StrippedSprite.h"
 #include "game/ui/spare/TiledSprite.h"
 
 namespace ui {
@@ -152,6 +153,25 @@ TEST_F(Sprites, HaveNoShapeBeforeTheirPictureIsThere) {
     EXPECT_EQ(quad.Size(), Vec2(200, 100));
     quad.SetTexture(*texture);
     EXPECT_EQ(Shown(quad), "50..150x0..100 0..100, ");
+}
+
+TEST_F(Sprites, OfABundledViewGetTheirAtlasesBack) {
+    using engine::Object;
+    Object &view = Object::Create("view"), &seen = Object::Create("seen", &view), &away = Object::Create("away", &view);
+    seen.Add<StrippedBrindleUISpriteAtlasTag>().atlasPath = "Main";
+    away.Add<StrippedSpriteAtlasTag>().atlasPath = "Other";
+    UISprite &first = seen.Add<UISprite>(), &second = away.Add<UISprite>();
+    away.SetActive(false);
+    UIAtlas other;
+    const auto find = [&](const std::string& path) { return Handle<UIAtlas>(path == "Main" ? &atlas : &other); };
+    LinkSpriteAtlases(view, find);
+    EXPECT_EQ(first.Atlas, &atlas);
+    EXPECT_EQ(first.SpriteName, "plain") << "the first one, if it had no name";
+    EXPECT_EQ(second.Atlas, &other);
+
+    view.Add<StrippedSpriteAtlasTag>();
+    EXPECT_THROW(LinkSpriteAtlases(view, find), std::runtime_error) << "there is no sprite beside it";
+    view.DestroyNow();
 }
 
 TEST(PivotOffsetTest, CountsTheMarginsThatWereTrimmed) {
