@@ -53,6 +53,9 @@ static Entries Texts() {
 static Entries Levels() {
     Entries entries{{"Mainleveldatabase.json", ReadResource("Mainleveldatabase")}};
     for (auto& path : Resources::List("Levels")) entries.emplace_back(path + ".json", ReadResource(path));
+    // What they explain goes by their places, which may have changed.
+    for (auto& path : Resources::List("Tutorials"))
+        if (auto lesson = Resources::ReadFile(path, ".json")) entries.emplace_back(path + ".json", std::move(*lesson));
     return entries;
 }
 

@@ -351,6 +351,7 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
                         file));
         Files::Write(build + "/resources/Localization/Texts.json", R"({"Play": {"DE": "Spielen"}})");
         Files::Write(build + "/resources/Mainleveldatabase.json", "{}");
+        Files::Write(build + "/resources/Tutorials/001.json", "Tap it");
         Files::SetAssetFolder(build);
         engine::Resources::Reset();
         Publish(folder);
@@ -384,6 +385,11 @@ TEST_F(ServiceTest, InstalledGamesGetWhatANewerBuildShows) {
     EXPECT_EQ(manifest->ReadFile("Tasks", ".txt"), "Mend it");
     EXPECT_TRUE(manifest->ReadFile("AssetBundleUrlDatabase", ".json")->contains(second));
     manifest->Unload(true);
+    Files::Write(folder + "/got", get(after.AssetBundles->at("Main").Filename).body);
+    const auto levels = engine::Bundle::Open(folder + "/got");
+    ASSERT_TRUE(levels);
+    EXPECT_EQ(levels->ReadFile("Tutorials/001", ".json"), "Tap it") << "what a level explains goes by its place";
+    levels->Unload(true);
 
     const std::string whole = get("garden/" + first + "?a=b").body;  // a game may still be fetching it
     EXPECT_GT(whole.size(), 100u);

@@ -1,5 +1,6 @@
 #include "game/levelplay/Tutorial.h"
 
+#include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
@@ -116,10 +117,19 @@ static bool areExplained = true;
 void EnableGameboardTutorials(bool enable) { areExplained = enable; }
 bool AreGameboardTutorialsEnabled() { return areExplained; }
 
+// Levels that have come after the game was built bring their lessons: what is at a place may be another level now.
+static engine::Bundle* BundleWithLessons(const LevelProxy& level) {
+    const auto database = LevelDatabaseCollection::GetLevelDatabase(level.Database());
+    auto* bundle = database ? database->AssetBundle.get() : nullptr;
+    return bundle && !bundle->List("Tutorials").empty() ? bundle : nullptr;
+}
+
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
     if (level.Database().empty() || !areExplained) return nullptr;
     const std::string folder = level.Database() == "Main" ? "" : level.Database() + "/";
-    return engine::Resources::Load<TutorialAsset>(fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber()));
+    const std::string path = fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber());
+    auto* bundle = BundleWithLessons(level);
+    return bundle ? bundle->Load<TutorialAsset>(path) : engine::Resources::Load<TutorialAsset>(path);
 }
 
 bool TutorialFlow::IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel) {
