@@ -70,7 +70,10 @@ static void LayFlat(std::vector<LevelStub>& stubs, engine::AssetSource* source) 
         const std::string path = std::exchange(stubs[i].group, {});
         const auto* group = source ? static_cast<LevelGroupAsset*>(source->Load(engine::TypeOf<LevelGroupAsset>, path))
                                    : engine::Resources::Load<LevelGroupAsset>(path).Get();
-        if (!group) continue;
+        if (!group) {
+            Log::Error("LevelPlay", "Failed loading the levels of '{}'", path);
+            continue;
+        }
         std::vector<LevelStub> inner = group->levelStubs;
         const std::string& above = stubs[i].collectionPath;
         for (int place = 0; auto& stub : inner) {
