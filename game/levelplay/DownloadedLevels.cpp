@@ -18,11 +18,23 @@ void ManagedLevelBundles::FlowEnded() {
 }
 
 // What is still shown of a level stays until it has gone.
+static void Close(const Handle<LevelDatabase>& database) {
+    if (database) std::exchange(database->AssetBundle, nullptr)->Unload(false);
+}
+
 void ManagedLevelBundles::UpdateLevelDatabases() {
     isNewerThere = false;
-    for (auto& [id, database] : std::exchange(databases, {}))
-        if (database) std::exchange(database->AssetBundle, nullptr)->Unload(false);
+    for (auto& [id, database] : std::exchange(databases, {})) Close(database);
     needs.levels.ProgressChanged.Raise();  // who had won all of them may go on
+}
+
+Routine<> ManagedLevelBundles::DoWithout(std::string id) {
+    co_await Frame{};  // who reports it still asks where the level came from
+    const auto found = databases.find(id);
+    if (found == databases.end() || !found->second) co_return;
+    Close(std::exchange(found->second, nullptr));
+    Log::Error("Levels", "The game's own levels take the place of those of the bundle '{}'", id);
+    needs.levels.ProgressChanged.Raise();
 }
 
 // None as well for what the game has to take from its own package.

@@ -7,6 +7,7 @@
 #include "game/feature/testing/TestGame.h"
 #include "game/home/HomeScreen.h"
 #include "game/home/MapButtons.h"
+#include "game/levelplay/LevelFlows.h"
 #include "game/levelplay/LevelLimit.h"
 #include "game/levelplay/MainLevels.h"
 #include "game/match3/Level.h"
@@ -26,9 +27,8 @@ protected:
         site.List(game.Get<content::ManualAssetBundlesHandler>(), {{"Main", levels}, {"LocalizedTranslations", texts}});
         game.Frames(5);
     }
-    static std::string Levels(int count) {
-        std::vector<std::pair<std::string, std::string>> entries{
-            {"Mainleveldatabase.json", R"({"class": "LevelDatabase", "folder": "Levels"})"}};
+    static std::string Levels(int count, std::vector<std::pair<std::string, std::string>> entries = {}) {
+        entries.emplace_back("Mainleveldatabase.json", R"({"class": "LevelDatabase", "folder": "Levels"})");
         const std::string level = engine::Resources::ReadFile("Levels/001", ".json").value();
         for (int i = 1; i <= count; ++i) entries.emplace_back(fmt::format("Levels/{:03}.json", i), level);
         return ListedSite::Pack(entries);
@@ -80,6 +80,35 @@ TEST_F(DownloadedLevelsTest, WhoHasWonAllSeesThatThereAreMore) {
     List("three");
     EXPECT_EQ(play.levelLabel->text, "3");
     List("");  // gives back what it has loaded
+}
+
+// What is at a place may be another level now.
+TEST_F(DownloadedLevelsTest, LevelsBringWhatTheyExplain) {
+    const std::string lesson = R"({"class": "TutorialAsset", "steps": [{"message": "Tap"}]})";
+    site.files = {{"bare", Levels(2)}, {"taught", Levels(2, {{"Tutorials/002.json", lesson}})}};
+    List("bare");
+    EXPECT_TRUE(LevelProxy("Main", 0).HasTutorial()) << "the game has one of its own";
+    List("taught");
+    EXPECT_FALSE(LevelProxy("Main", 0).HasTutorial());
+    EXPECT_TRUE(LevelProxy("Main", 1).HasTutorial());
+    List("");
+}
+
+TEST_F(DownloadedLevelsTest, OneThatThisGameCantPlayHoldsNobodyUp) {
+    const int own = Count();
+    const std::string newer = R"({"goals": [{"piece": "Snail", "count": 1}], "colors": ["Red", "Blue"],
+                                  "legend": {"S": "Snail"}, "board": ["..S", "..."]})";
+    site.files = {{"newer", Levels(0, {{"Levels/001.json", newer}, {"Levels/002.json", newer}})}};
+    List("newer");
+    ASSERT_EQ(Count(), 2);
+    game.ShowMap();
+    game.Get<LevelFlows>().StartNextLevelFlow();
+    game.Play(
+        "until LevelStartView\ntap LevelStartView(Clone)/panel/play\ntap LevelCantBePlayedView(Clone)/panel/ok\n"
+        "gone LevelCantBePlayedView\nwait 1");
+    EXPECT_EQ(Count(), own);
+    game.WinLevel();
+    List("");
 }
 
 TEST_F(DownloadedLevelsTest, ADayOpensWithTheLevelsThatItNeeds) {

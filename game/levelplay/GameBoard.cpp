@@ -24,6 +24,9 @@ GameBoard::~GameBoard() = default;
 void GameBoard::Initialize(LevelProxy level) {
     static const auto pieces = match3::EntityTemplateDatabase::FromResources();
     const match3::Level& asset = level.LevelAsset();
+    // One that has come from a newer build may want pieces that this one lacks: it would be won at once, or never.
+    if (!level.LocationData().AssetBundleName.empty())
+        if (const auto faults = asset.Check(pieces); !faults.empty()) throw std::runtime_error(faults.front());
 
     session = std::make_unique<LevelSession>(level, StartingMoves);
     session->Reset(-1);
