@@ -55,8 +55,8 @@ void BoosterButton::RefreshVisuals() {
 void BoosterButton::FitBadge(int owned) {
     constexpr float height = 42, rim = 8, perDigit = 14;
     if (!badge) return;
-    const int digits = static_cast<int>(std::to_string(owned).size());
-    const float width = height + perDigit * static_cast<float>(std::max(digits - 2, 0));
+    const int digits = static_cast<int>(std::to_string(owned).size()), separators = (digits - 1) / 3;
+    const float width = height + perDigit * static_cast<float>(std::max(digits + separators - 2, 0));
     badge->SetSize({width, height});
     amount->label->SetSize({width - rim, amount->label->Size().y});
 }
