@@ -143,8 +143,8 @@ void MovesAdjustmentSystem::Register() {
                             const LevelProxy& level) -> std::optional<int> {
                             if (!IsDefaultType(level.LevelType())) return std::nullopt;
                             return Kept(record, level, [&] {
-                                return config->GetMovesToAddAtConsecutiveWins(wins.GetConsecutiveWins(level.Index()),
-                                                                              ToString(level.Difficulty()),
+                                const int row = wins.GetConsecutiveWins(level.HumanNumber() - 1);  // gates don't count
+                                return config->GetMovesToAddAtConsecutiveWins(row, ToString(level.Difficulty()),
                                                                               level.LevelAsset().Moves);
                             });
                         });
