@@ -50,8 +50,11 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     pet.pet->AssignedAreaBlocker = area.Blocker();
     pet.pet->WarpTo(*place);
     pet.pet->GetObject().SetActive(runningTasks == 0);
-    pet.isOut = true;
-    Log::Info(category, "Placed {} on mesh in area {}", pet.type, area.GetObject().name);
+    const bool wasOut = std::exchange(pet.isOut, true);
+    if (wasOut)
+        Log::Info(category, "Moved {} to mesh in area {}", pet.type, area.GetObject().name);
+    else
+        Log::Info(category, "Placed {} on mesh in area {}", pet.type, area.GetObject().name);
     return true;
 }
 
@@ -125,13 +128,18 @@ void MapPetController::TrySpawnPets() {
     for (size_t i = 0; i < std::min(waiting.size(), order.size()); ++i) PlaceOnMesh(*waiting[i], *areas[order[i]]);
 }
 
-// No two of them head for the same spot; who finds none tries again in the next frame.
+// No two of them head for the same spot; who finds none tries again in the next frame, and says so once.
 void MapPetController::SetRandomDestination(Pet& pet) {
+    const auto seek = [&](const char* why) {
+        if (!std::exchange(pet.isSeeking, true)) Log::Warning(category, "{}", why);
+    };
     MapPet& one = *pet.pet;
     const auto place = map.Navigation.FindClosestPosition(one.AssignedAreaGeometry.GetRandomPosition());
-    if (!place) return;
+    if (!place) return seek("Could not find destination");
     for (auto& other : pets)
-        if (other.destination && glm::distance(*other.destination, *place) < MapPet::spacing) return;
+        if (other.destination && glm::distance(*other.destination, *place) < MapPet::spacing)
+            return seek("Rejected destination due to other character");
+    pet.isSeeking = false;
     if (auto way = map.Navigation.GetPath(one.Position(), *place)) {
         pet.destination = place;
         one.SetPath(std::move(*way), engine::GlobalRandom::Float(1.5f, 6));
@@ -159,7 +167,32 @@ void MapPetController::TaskEnded() {
         }
 }
 
+void MapPetController::TellWhoPlays(const story::MapTask& task) const {
+    std::set<std::string> cast;
+    for (auto* action : task.GetActions()) cast.insert(action->MoveableId());
+    for (auto& pet : pets)
+        if (pet.pet && cast.contains(map::IdOf(*pet.pet)))
+            Log::Warning(category, "Pet not available. Present in task: {}", pet.type);
+}
+
 // ---- Joined to the game ----
+
+static size_t CountAreas(const Object& place) {
+    return place.FindAllBelow<map::MapPetArea>(engine::Inactive::Include).size();
+}
+
+void MapPetSystem::PlaceCame(const Object& place) {
+    const std::string name = map::NameOfArea(place);
+    if (CountAreas(place) > 0)
+        Log::Info(category, "Added PetAreas from {}", name);
+    else
+        Log::Info(category, "PetAreas not found in {}", name);
+}
+
+void MapPetSystem::PlaceLeaves(const Object& place) {
+    for (size_t i = CountAreas(place); i > 0; --i)
+        Log::Info(category, "Pet PetArea was unloaded in {}", map::NameOfArea(place));
+}
 
 void MapPetSystem::LoadPets() {
     const auto database = needs.assets.LoadAsset<PetDatabase>();

@@ -29,6 +29,7 @@ public:
     void Step();
     void TaskStarted();
     void TaskEnded();
+    void TellWhoPlays(const story::MapTask& task) const;
     MapPet* GetPetByType(const std::string& petType) const;
     // Also if that area is full, or it is out already: it goes on there. False: it is not on this map, or nobody gets there.
     bool PlaceIn(map::MapPetArea& area, const std::string& petType);
@@ -41,6 +42,7 @@ private:
         Handle<MapPet> pet;
         bool isOut = false;               // it has found a place, also while it is hidden
         std::optional<Vec3> destination;  // the last one; others keep away from it
+        bool isSeeking = false;           // the next one, for some frames
     };
     std::vector<map::MapPetArea*> GetPrioritisedPetAreas() const;
     bool PlaceOnMesh(Pet& pet, map::MapPetArea& area);
@@ -63,12 +65,16 @@ struct MapPetSystem : composition::SystemComposer {
         InventoryService& items;
         content::IVistelAssetLoader& assets;
         story::StoryEvents& story;
+        story::TaskRunEvents& runs;
         Prizes& prizes;
         views::UIViewManager& views;
     } needs;
     PROVIDES MapPetController mapPets{needs.map};
     On loaded{needs.loader.MapLoaded, [this] { LoadPets(); }};
     On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
+    On placeCame{needs.map.AreaSceneController.SceneDidLoad, [](Object& place) { PlaceCame(place); }},
+        placeLeaves{needs.map.AreaSceneController.SceneWillUnload, [](Object& place) { PlaceLeaves(place); }};
+    On cast{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { mapPets.TellWhoPlays(run.Task); }};
     On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet); }};
     On stepped{};
     On created{needs.maps.StateCreated, [this](home::MainMapState& state) {
@@ -90,6 +96,8 @@ struct MapPetSystem : composition::SystemComposer {
     Routine<> IntroduceAll(std::weak_ptr<home::MainMapState> state);
     Routine<> Introduce(std::string petType);
 
+    static void PlaceCame(const Object& place);
+    static void PlaceLeaves(const Object& place);
     void LoadPets();
     void LoadPet(const PetAddedParameters& added);
 };

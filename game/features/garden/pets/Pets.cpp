@@ -11,10 +11,15 @@ const PetDefinition* PetDatabase::GetPet(std::string_view petType) const {
     return found == petDefinitions.end() ? nullptr : &*found;
 }
 
+const PetInstanceData* PetInventoryPersistableState::GetPetDataById(std::string_view id) const {
+    auto found = std::ranges::find(Pets, id, &PetInstanceData::Id);
+    return found == Pets.end() ? nullptr : &*found;
+}
+
 void PetInventoryPersistableState::MergeFromOther(const PetInventoryPersistableState& newest,
                                                   const PetInventoryPersistableState*) {
     for (auto& pet : newest.Pets)
-        if (!Contains(Pets, pet.Id, &PetInstanceData::Id)) Pets.push_back(pet);
+        if (!GetPetDataById(pet.Id)) Pets.push_back(pet);
 }
 
 PetInventory::PetInventory(persistence::UserSettings& settings)
@@ -73,8 +78,10 @@ int PetInventorySystem::CoinsForSecond(const std::string& item) const {
 void PetInventorySystem::Take(const ItemChangeInfo& change) {
     if (change.ChangeByAmount <= 0) return;
     const auto database = needs.assets.LoadAsset<PetDatabase>();
-    if (database && database->GetPet(change.Item))
-        petInventory.Add(change.Item, change.ProductOrCause, change.TransactionId);
+    if (!database || !database->GetPet(change.Item)) return;
+    auto cause = change.ProductOrCause;
+    if (cause == "UserSupport Gift") cause = "UserSupport";  // what comes with a letter is called so of animals
+    petInventory.Add(change.Item, std::move(cause), change.TransactionId);
 }
 
 void PetInventorySystem::Tell(const PetAddedParameters& pet) const {

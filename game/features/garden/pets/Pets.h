@@ -40,6 +40,7 @@ struct PetInstanceData {
 
 struct RECORD("petinv") PetInventoryPersistableState {
     KEY("pets") std::vector<PetInstanceData> Pets;  // in the order in which they came
+    const PetInstanceData* GetPetDataById(std::string_view id) const;
     void MergeFromOther(const PetInventoryPersistableState& newest, const PetInventoryPersistableState*);
 };
 

@@ -319,6 +319,9 @@ TEST(PetInventoryTest, AnAnimalMayBeAnItemOfItsOwnKind) {
     game.Get<GameItemsDistributor>().GiveItems(bought, {.AnalyticsTag = "Zoo", .TransactionDataId = "7"});
     EXPECT_EQ(told, "Owl Zoo 7 Fox Zoo 7 ");
     EXPECT_FALSE(game.Get<PetInventory>().IsPetUnlocked("Rabbit"));
+    told.clear();
+    game.Get<InventoryService>().Add("Rabbit", 1, "UserSupport Gift");
+    EXPECT_EQ(told, "Rabbit UserSupport  ") << "it has come with a letter";
 }
 
 TEST(PetInventoryTest, WhoHasAnAnimalIsPromisedAndGivenCoinsInItsPlace) {
