@@ -361,30 +361,38 @@ void SplitView::Initialize(const MapActionSplit& action, Handle<engine::Texture>
     edge->keepsRight = action.imagePosition == MapActionSplit::SplitImagePosition::ImageOnTheRight;
     target = action.percentage / 100;
     duration = DurationOf(action.speedSetting);
-    resized = On(ui::GetElement(imageQuad->GetObject())->SizeHasChanged, [this] { Place(edge->place); });
+    resized = On(ui::GetElement(GetObject())->SizeHasChanged, [this] { Place(line); });
 }
 
-void SplitView::Place(float line) {
-    edge->SetPlace(line);
-    const Vec2 size = imageQuad->GetObject().Get<ui::UIElement>()->Size();
-    splittingQuad->SetLocalPosition({(line - 0.5f) * size.x, 0});
+// The picture covers the screen and keeps its shape. Its part beside the map has the same middle on all screens.
+void SplitView::Place(float to) {
+    line = to;
+    const Vec2 screen = ui::GetElementSize(GetObject());
+    auto& picture = *ui::GetElement(imageQuad->GetObject());
+    const Vec2 shape = picture.Size(), size = shape * std::max(screen.x / shape.x, screen.y / shape.y);
+    const float middle = (edge->keepsRight ? 1 + target : target) / 2, beyond = middle * (size.x - screen.x);
+    picture.SetSize(size);
+    picture.SetLocalPosition({(size.x - screen.x) / 2 - beyond, 0});
+    edge->SetPlace((line * screen.x + beyond) / size.x);
+    splittingQuad->SetLocalPosition({(line - 0.5f) * screen.x, 0});
     const float angle = std::atan2(edge->lean * size.x, size.y) * 180 / std::numbers::pi_v<float>;
     splittingQuad->GetTransform().SetLocalAngles({0, 0, -angle});
 }
 
+float SplitView::Hidden() const {
+    const float lean = edge->lean * ui::GetElementSize(imageQuad->GetObject()).x / ui::GetElementSize(GetObject()).x;
+    return edge->keepsRight ? 1 + lean / 2 : -lean / 2;
+}
+
 Routine<> SplitView::Slide(bool opens) {
-    const float hidden = edge->keepsRight ? edge->End() : edge->Start();
-    const float from = opens ? hidden : target, to = opens ? target : hidden;
-    const Handle<SplitView> self = this;
-    OnExit done{[=] {
-        if (!self) return;
-        self->Place(to);
-        if (!opens && !self->IsClosing()) self->Close();
+    const auto place = [=, self = Handle(this)](float part) {  // of its way
+        if (self) self->Place(glm::mix(self->Hidden(), self->target, opens ? part : 1 - part));
+    };
+    OnExit done{[=, self = Handle(this)] {
+        place(1);
+        if (self && !opens && !self->IsClosing()) self->Close();
     }};
-    if (duration > 0)
-        co_await FiberAnimation::Animate(duration, [=](float part) {
-            if (self) self->Place(from + (to - from) * part);
-        });
+    if (duration > 0) co_await FiberAnimation::Animate(duration, place);
 }
 
 Routine<> StoryScreens::Split(const MapActionSplit* action, TaskRunContext* run) {

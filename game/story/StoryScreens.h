@@ -199,8 +199,10 @@ public:
     Routine<> Slide(bool opens);
 
 private:
-    void Place(float line);
-    float target = 0.5f, duration = 1;
+    void Place(float to);
+    float Hidden() const;           // where the line has left the screen
+    float line = 0, target = 0.5f;  // in parts of the screen's width
+    float duration = 1;
     On resized;
 };
 

@@ -541,8 +541,11 @@ TEST_F(StoryScreensTest, ASecondPictureBesideTheMapTakesThePlaceOfTheFirstAndIts
     for (Vec2 window : {usual, {720, 1700}, {1600, 900}}) {
         engine::Device::SetScreenSize(window);
         game.Frames(3);
-        const float width = ui::GetElementSize(view.imageQuad->GetObject()).x;
-        EXPECT_NEAR(view.splittingQuad->GetTransform().LocalPosition().x, -0.2f * width, 1) << window.x;
+        const Vec2 screen = ui::GetElementSize(view.GetObject()),
+                   picture = ui::GetElementSize(view.imageQuad->GetObject());
+        EXPECT_NEAR(view.splittingQuad->GetTransform().LocalPosition().x, -0.2f * screen.x, 1) << window.x;
+        EXPECT_NEAR(picture.x / picture.y, 720. / 1280, 0.01) << "it keeps its shape";
+        EXPECT_TRUE(picture.x > screen.x - 1 && picture.y > screen.y - 1) << "and covers the screen";
     }
     Fiber closed(Play(Action<MapActionCloseSplit>()));
     while (!closed.IsTerminated()) game.Frames(1);
