@@ -38,12 +38,14 @@ Routine<> TaskFlyingStar::Animate(Vec3 from, Vec3 to, float delay, std::function
 Routine<> TaskStarFlyingItemAnimator::AnimateFlyingItems(std::string, int layer, Vec3 source, Vec3 destination,
                                                          int visibleItems) {
     const int count = std::min(visibleItems, MAX_NUMBER_OF_FLYING_STARS);
+    ItemProgress.assign(static_cast<size_t>(std::max(count, 0)), 0);
     std::vector<Routine<>> flights;
     for (int i = 0; i < count; ++i) {
         auto& star = Create<TaskFlyingStar>("Story/TaskFlyingStar");
         star.GetObject().SetLayerBelow(layer);
         flights.push_back(star.Animate(source, destination, delayBetweenStars * static_cast<float>(i), [=, this] {
             Progress = static_cast<float>(i + 1) / static_cast<float>(count);
+            std::ranges::fill(ItemProgress, Progress);
         }));
     }
     co_await FiberHelper::RunParallel(std::move(flights));

@@ -15,6 +15,7 @@ AvailableChapters::AvailableChapters(liveops::FeatureManager& features, UserSett
           features,
           {.type = "vistel-release",
            .metaVersion = 3,
+           .removed = liveops::Removed::RunsOut,
            .moment = liveops::Moment::Own,
            // The second version asked for no certain levels: its metadata reads as it is.
            .upgrade = [](Json meta, int from) { return from == 2 ? std::optional(std::move(meta)) : std::nullopt; }}),
