@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "game/analytics/Analytics.h"
 #include "game/economy/ItemDefinitions.h"
+#include "game/foundation/JsonSerializer.h"
 #include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -145,6 +146,16 @@ std::vector<MergeShopOffer> MergeShop::Shuffled(const std::vector<MergeShopOffer
     return offers;
 }
 
+static MergeShopOfferConfig FirstGift() {
+    static const auto settings = JsonSerializer::Decode<MergeShopSettings>(
+                                     engine::Resources::ReadFile("MergeBoard/MergeShopSettings", ".json").value_or(""))
+                                     .value_or(MergeShopSettings());
+    return {.OfferId = MergeShop::tutorialOffer,
+            .Type = OfferType::Free,
+            .OfferedItems = {
+                {.PieceId = settings.TutorialOfferPieceDefinition, .Quantity = settings.TutorialOfferPieceQuantity}}};
+}
+
 std::vector<MergeShopOffer> MergeShop::GetOffers() const {
     auto& shop = needs.config->MergeShopConfig;
     std::vector<MergeShopOffer> offers;
@@ -152,7 +163,7 @@ std::vector<MergeShopOffer> MergeShop::GetOffers() const {
         const bool isFirst = !state->HasPurchasedTutorialOffer || state->TutorialOfferSeed == state->Seed;
         std::vector<MergeShopOfferConfig> free;
         if (isFirst) {
-            free = {{.OfferId = tutorialOffer, .Type = OfferType::Free, .OfferedItems = {{"Box1"}}}};
+            free = {FirstGift()};
         } else {
             for (auto& item : shop.FreebieItems)
                 free.push_back({.OfferId = "Free" + item.PieceId, .Type = OfferType::Free, .OfferedItems = {item}});

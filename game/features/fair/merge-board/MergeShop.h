@@ -25,6 +25,12 @@ struct RECORD("mergeShop") MergeShopPersistableState {
     void MergeFromOther(const MergeShopPersistableState& newest, const MergeShopPersistableState* last);
 };
 
+// What the player gets at the stall first: assets/resources/MergeBoard/MergeShopSettings.json.
+struct MergeShopSettings {
+    KEY("tutorialOfferPieceDefinition") std::string TutorialOfferPieceDefinition;
+    KEY("tutorialOfferPieceQuantity") int TutorialOfferPieceQuantity = 1;
+};
+
 struct MergeShopOffer {
     MergeShopOfferConfig Config;
     int Bought = 0;
