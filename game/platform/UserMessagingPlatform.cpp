@@ -81,12 +81,21 @@ Routine<UserMessagingPlatform::Problem> UserMessagingPlatform::LoadAndShow() {
     co_return co_await Call("show", "closed");
 }
 
+static std::string Describe(const UserConsent& consent) {
+    return fmt::format(
+        "User Consent Status\nAllPurposesConsented: {}\nTcString: {}\nUserConsentRecordId: {}\nPublisherCountryCode: "
+        "{}",
+        consent.AllPurposesConsented() ? "True" : "False", consent.TcString, consent.UserConsentRecordId,
+        consent.PublisherCountryCode);
+}
+
 Routine<UserConsentResult> UserMessagingPlatform::ShowConsentForm() {
     if (const auto problem = co_await LoadAndShow()) {
         OnUserConsentFailed.Raise(*problem);
         co_return UserConsentResult{.Error = *problem};
     }
     const UserConsentResult result{.Succeeded = true, .UserConsent = GetUserConsent()};
+    Log::Info(category, "{}", Describe(result.UserConsent));
     OnUserConsent.Raise(result.UserConsent);
     Changed.Raise();
     co_return result;

@@ -25,6 +25,10 @@ void AndroidNativeListener::NotificationReceived(std::string response) {
     if (auto told = Read(response, "message")) Received.Raise(*told);
 }
 
+static std::string NameOf(AuthorizationState state) {
+    return std::string(engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(state)));
+}
+
 // None for what is no message, or none of the service.
 static std::optional<PushNotification> ReadRemote(const Json& told) {
     if (!told.IsObject()) return std::nullopt;
@@ -47,6 +51,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     listener = &engine::Object::Create(AndroidNativeListener::objectName).Add<AndroidNativeListener>();
     answered = On(listener->Answered, [this](const Json& result) { Answer(result); });
     received = On(listener->Received, [this](const Json& told) {
+        Log::Debug(category, "OnNotificationReceived: {}", told["notificationId"].Text());
         const auto notification = ReadRemote(told);
         if (!notification) return;
         if (!notification->DeeplinkUrl().empty()) this->links.NotifyDeepLinkHandlers(notification->DeeplinkUrl());
@@ -56,8 +61,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
     booted = On(life.BootCompleted, [this] {
         service->Call("initialize");
         Log::Debug(category, "Initialize: HasAuthorizationBeenRequested: {}, IsAuthorized: {}, AuthorizationState: {}",
-                   HasAuthorizationBeenRequested(), IsAuthorized(),
-                   engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(Authorization())));
+                   HasAuthorizationBeenRequested(), IsAuthorized(), NameOf(Authorization()));
         first.Start([](this auto, PushNotifications* self) -> Routine<> {
             co_await FiberHelper::WaitForFrames(10);
             self->Refresh();
@@ -99,11 +103,15 @@ void PushNotifications::Answer(const Json& result) {
     const State before = state;
     state.DeviceToken = result["granted"].Bool() ? result["deviceToken"].Text() : "";
     state.Authorization = AuthorizationOnPhone();
-    Log::Debug(category, "RequestAuthorization.OnAuthorizationCompleted: {}, with {} token",
-               engine::TypeOf<AuthorizationState>.NameOf(static_cast<int>(state.Authorization)),
-               state.DeviceToken.empty() ? "no" : "a");
+    const auto describe = [](const State& one) {  // the token itself is nobody's business
+        return fmt::format("{} - {}", NameOf(one.Authorization), one.DeviceToken.empty() ? "no token" : "a token");
+    };
+    Log::Debug(category, "RequestAuthorization.OnAuthorizationCompleted: {}", describe(state));
+    if (!result.IsObject()) Log::Error(category, "Authorization Failed: Dto is null");
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
+        Log::Debug(category, "Previous Settings: {}", describe(before));
+        Log::Debug(category, "New Settings: {}", describe(state));
         if (IsAuthorized() && !state.DeviceToken.empty()) {
             NotificationsRegisteredEvent event;
             event.NewDeviceToken = state.DeviceToken;
