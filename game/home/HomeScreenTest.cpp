@@ -181,10 +181,10 @@ TEST(MapToolsTest, ADeveloperSeesHowFarEachPlaceReaches) {
     EXPECT_EQ(frames(), 0u);
 
     auto& fountain = *map.AreasService.GetMapComponent<map::MapProp>("Fountain");
-    EXPECT_EQ(engine::Console::Complete("choose fount").line, "choose Fountain ");
-    game.Play("choose Fountain 2");
+    EXPECT_EQ(engine::Console::Complete("ChooseProp fount").line, "ChooseProp Fountain ");
+    game.Play("ChooseProp Fountain 2");
     EXPECT_EQ(fountain.CurrentVariationId(), 2);
-    game.Play("choose Fountain\nuntil ChoosePropView");
+    game.Play("ChooseProp Fountain\nuntil ChoosePropView");
     EXPECT_EQ(fountain.CurrentVariationId(), 2) << "until he takes another look";
     Fiber leaves(game.Get<foundation::FullScreenManager>().ChangeToSameScreen());
     game.Seconds(2);

@@ -48,11 +48,12 @@ struct MapToolsSystem : composition::SystemComposer {
 COMMAND("areas", "Lists the places of the map that are in memory") std::string ListAreas(const MapTools& tools);
 COMMAND("areas.show", "Draws a frame round all that is seen of each place; once more takes them away") void ShowAreas(
     MapTools& tools);
-COMMAND("areas.overlay", "Show Scene info overlay") void ShowAreaOverlay(MapTools& tools);
-COMMAND("areas.overlay.hide", "Hide Scene info overlay") void HideAreaOverlay(MapTools& tools);
+COMMAND("MapAreaSceneDebug.Show", "Show Scene info overlay") void ShowAreaOverlay(MapTools& tools);
+COMMAND("MapAreaSceneDebug.Hide", "Hide Scene info overlay") void HideAreaOverlay(MapTools& tools);
 ENUMVALUES("ChoosableProps") std::vector<std::string> ChoosableProps();  // of those that are on the map now
-COMMAND("choose",
-        "Choose a MapProp variation: choose Fountain. With its number it comes at once: choose Fountain 2") std::string
+COMMAND("ChooseProp",
+        "Choose a MapProp variation: ChooseProp Fountain. With its number it comes at once: ChooseProp Fountain 2")
+std::string
 ChooseProp(MapTools& tools, SCHEMAENUM("ChoosableProps") const std::string& prop = {}, std::optional<int> look = {});
 
 }  // namespace home
