@@ -110,6 +110,24 @@ TEST_F(LightingTest, TheMapGoesThroughATextureOnlyForMoreThanLight) {
     EXPECT_TRUE(Frame().contains("720:")) << Frame();
 }
 
+TEST_F(LightingTest, AMapWithoutALookOfItsOwnHasTheUsualOne) {
+    TestMap world;
+    MapLoader loader{world.map, world.assets, world.bundles};
+    PostProcessingProfileStack profiles;
+    const MapPostProcessingSystemComposer looks{.needs = {profiles, loader, world.map}};
+    auto& setup = SingletonAsset<MapPostProcessingSetup>::Instance();
+    MapPostProcessingProfile grey, none;
+    grey.saturationSettings.enabled = true;
+    setup.defaultPostProcessingProfile = grey;
+    OnExit usual{[&] { setup.defaultPostProcessingProfile = nullptr; }};
+    loader.MapLoaded.Raise("Main");
+    EXPECT_TRUE(Frame().contains("720:"));
+    profiles.Push(none);
+    EXPECT_FALSE(Frame().contains("720:"));
+    profiles.Pop();
+    EXPECT_TRUE(Frame().contains("720:"));
+}
+
 TEST_F(LightingTest, APausedMapShowsItsLastPicture) {
     TestMap world;
     world.AddArea("Garden", moon);

@@ -31,6 +31,7 @@ void MapPostProcessingProfile::ApplyTo(engine::ShaderValues& material) const {
     material.floats["_VignetteRadius"] = vignette.radius;
     material.floats["_VignetteSmoothness"] = vignette.smoothness;
     material.floats["_VignetteNoise"] = vignette.vignetteNoise;
+    if (vignette.vignetteNoiseTexture) vignette.vignetteNoiseTexture->repeats = true;  // its tiles fill the screen
     material.textures["_VignetteNoiseTexture"] = vignette.vignetteNoiseTexture;
     material.vectors["_VignetteNoiseTexture_ST"] = {vignette.vignetteNoiseTextureTiling,
                                                     vignette.vignetteNoiseTextureOffset};

@@ -75,6 +75,7 @@ struct PostProcessingSystemComposer : composition::SystemComposer {
 class ASSET("MapPostProcessingSetup") MapPostProcessingSetup : public engine::DataAsset {
 public:
     FIELD() std::map<std::string, Handle<MapPostProcessingProfile>> mapPostProcessingProfiles;  // by the map's id
+    FIELD() Handle<MapPostProcessingProfile> defaultPostProcessingProfile;  // while there is no other
     Handle<MapPostProcessingProfile> GetProfile(const std::string& mapId) const;
 };
 
@@ -84,8 +85,11 @@ struct MapPostProcessingSystemComposer : composition::SystemComposer {
         IMapLoader& mapLoader;
         Map& map;
     } needs;
-    On shown{needs.profiles.OnProfileUpdated,
-             [this] { needs.map.PostProcess.SetPostProcessingProfile(needs.profiles.PostProcessingProfile()); }};
+    On shown{needs.profiles.OnProfileUpdated, [this] {
+                 const auto latest = needs.profiles.PostProcessingProfile();
+                 needs.map.PostProcess.SetPostProcessingProfile(
+                     latest ? latest : SingletonAsset<MapPostProcessingSetup>::Instance().defaultPostProcessingProfile);
+             }};
     On loaded{needs.mapLoader.MapLoaded, [this](const std::string& mapId) {
                   needs.profiles.Clear();
                   if (auto own = SingletonAsset<MapPostProcessingSetup>::Instance().GetProfile(mapId))
