@@ -18,6 +18,7 @@ void MapAnimationPlayer::StopAnimation() { Player().Stop(); }
 std::vector<std::string> MapAnimationPlayer::GetAvailableAnimations() const {
     std::vector<std::string> names;
     for (auto& state : Player().States()) names.push_back(state->name);
+    if (names.empty()) names.emplace_back("No animations added");
     return names;
 }
 

@@ -2,7 +2,7 @@
 
 // What can be told to play an animation by its name: people, pets, a swing, a fountain.
 //
-//     co_await swing.PlayAnimation("Swing", {.Loops = 3});                 // as long as it plays
+//     co_await swing.PlayAnimation("Swing");                               // as long as it plays
 
 #include "engine/scene/Clip.h"
 #include "game/foundation/Routine.h"
@@ -23,7 +23,7 @@ public:
     virtual std::string DefaultIdleAnimation() const = 0;
     virtual Routine<> PlayAnimation(std::string animation, MapAnimatableParameters parameters = {}) = 0;
     virtual void StopAnimation() = 0;
-    virtual std::vector<std::string> GetAvailableAnimations() const = 0;
+    virtual std::vector<std::string> GetAvailableAnimations() const = 0;  // to choose from; or why there are none
     virtual bool SupportsTransitionAnimations(const std::string& /*animation*/) const { return true; }
 };
 

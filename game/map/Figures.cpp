@@ -156,9 +156,11 @@ Routine<> Map3DModel::PlayAnimation(std::string animation, MapAnimatableParamete
 }
 
 std::vector<std::string> Map3DModel::GetAvailableAnimations() const {
+    if (!instance) return {};
+    auto* player = Player();
+    if (!player) return {"Animation component doesn't exists"};
     std::vector<std::string> names;
-    if (auto* player = Player())
-        for (auto& state : player->States()) names.push_back(state->name);
+    for (auto& state : player->States()) names.push_back(state->name);
     return names;
 }
 

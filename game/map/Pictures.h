@@ -65,6 +65,7 @@ public:
     FIELD() Color tint;
     FIELD() float glow = 0;  // brighter by so much of itself
     void SetGlow(float to);
+    Handle<engine::Material> effect;  // it is drawn with this, as long as there is one
 
     std::string File() const;  // empty if it is on a page
     const std::string& SpriteName() const { return sprite.empty() ? GetObject().name : sprite; }

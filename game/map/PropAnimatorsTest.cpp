@@ -156,3 +156,24 @@ TEST(PropAnimatorsTest, AThingGlintsAndThenHasItsOwnMaterialAgain) {
     Fiber bare(static_cast<PropAnimation&>(animation).Animate(stone));
     EXPECT_TRUE(bare.IsTerminated());
 }
+
+TEST(PropAnimatorsTest, APictureOfTheMapGlintsToo) {
+    TestMap world;
+    Object& garden =
+        world.AddArea("Garden", "object area +MapArea atlas=Atlases/Main\n    object Coin +MapProjectedImage");
+    auto& coin = *garden.FindBelow<MapProjectedImage>();
+    engine::Material glint("Glint");
+    auto& animation = garden.Add<PropMaterialProgressAnimation>();
+    animation.sourceMaterial = glint;
+    const auto drawnWith = [&] {
+        std::vector<engine::Submesh> drawn;
+        coin.Collect(drawn);
+        EXPECT_EQ(drawn.at(0).material->texture, coin.Picture());
+        return drawn.at(0).material->shader;
+    };
+    const std::string before = drawnWith();
+    Fiber glinting(static_cast<PropAnimation&>(animation).Animate(coin.GetObject()));
+    EXPECT_EQ(drawnWith(), "Glint");
+    glinting.Terminate();
+    EXPECT_EQ(drawnWith(), before);
+}

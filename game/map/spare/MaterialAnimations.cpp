@@ -1,19 +1,23 @@
 #include "game/map/spare/MaterialAnimations.h"
 
 #include "game/foundation/FiberAnimation.h"
+#include "game/map/Pictures.h"
 
 namespace map {
 
 Routine<> PropMaterialAnimation::Animate(Handle<Object> target) {
-    const Handle<engine::MeshRenderer> renderer = target->FindBelow<engine::MeshRenderer>();
-    if (!renderer || !renderer->material || !sourceMaterial) co_return;
-    const auto before = renderer->material;
+    const Handle<MapProjectedImage> picture = target->FindBelow<MapProjectedImage>();
+    const Handle<engine::MeshRenderer> mesh = picture ? nullptr : target->FindBelow<engine::MeshRenderer>();
+    const auto before = mesh ? mesh->material : nullptr;
+    if (!sourceMaterial || !(before || (picture && picture->Picture()))) co_return;
     engine::Material effect = *sourceMaterial;
-    effect.texture = before->texture;
+    effect.texture = picture ? picture->Picture() : before->texture;
     OnExit restored{[&] {
-        if (renderer) renderer->material = before;
+        if (picture) picture->effect = nullptr;
+        if (mesh) mesh->material = before;
     }};
-    renderer->material = effect;
+    if (picture) picture->effect = effect;
+    if (mesh) mesh->material = effect;
     co_await Animate(effect);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Small marks on things of the map: what holds a bubble, and a part of a place that stays pale for good.
+// Small marks on things of the map: what holds a bubble, what belongs to people, and a part of a place that stays pale for good.
 
 #include "game/map/Pictures.h"
 
@@ -10,6 +10,8 @@ class COMPONENT() MapPropMarkerWidget : public engine::Component {
 public:
     FIELD() Handle<Object> bubble;
 };
+
+class COMPONENT() MapCharactersArea : public MapComponent {};
 
 class COMPONENT() AreaSectionLockComponent : public engine::Component {
 public:
