@@ -51,7 +51,7 @@ static int DayOf(DateTime utc) {
     return utc == DateTime() ? 0 : GetDayIDFromDate(utc.AddSeconds(engine::Clock::UtcOffsetSeconds()));
 }
 
-// What was posted and has not come while he was playing.
+// What was posted and has not come while he was playing. Asked before anything is forgotten.
 void LocalNotifications::NoteShown() {
     for (auto& one : state.Scheduled)
         if (one.PlatformId && one.UtcWhen < DateTime::UtcNow())
@@ -67,7 +67,6 @@ bool LocalNotifications::IsOfItsDay(const Notification& notification) const {
 }
 
 void LocalNotifications::PostOneADay(const std::string& changed) {
-    NoteShown();
     for (auto& one : state.Scheduled) {
         if (one.UtcWhen < DateTime::UtcNow()) continue;
         if (!IsOfItsDay(one))
@@ -102,6 +101,7 @@ void LocalNotifications::Post(Notification& notification) {
 void LocalNotifications::ScheduleNotification(Notification notification) {
     if (Trim(notification.Id).empty()) return;
     for (auto* text : {&notification.Title, &notification.Body}) *text = WithoutLineEnds(std::move(*text));
+    NoteShown();
     const auto old = std::ranges::find(state.Scheduled, notification.Id, &Notification::Id);
     if (old != state.Scheduled.end()) {
         // One that has come meanwhile is no longer there to be changed.
@@ -115,6 +115,7 @@ void LocalNotifications::ScheduleNotification(Notification notification) {
 }
 
 void LocalNotifications::Cancel(const std::function<bool(const Notification&)>& which) {
+    NoteShown();
     const auto gone = std::erase_if(state.Scheduled, [&](auto& one) {
         if (!which(one)) return false;
         if (one.UtcWhen >= DateTime::UtcNow()) Withdraw(one);
@@ -142,6 +143,7 @@ void LocalNotifications::EnableNotifications() {
 
 void LocalNotifications::DisableNotifications() {
     if (!std::exchange(state.AreEnabled, false)) return;
+    NoteShown();
     if (service) service->Invoke("cancelAll", {});
     for (auto& one : state.Scheduled) one.PlatformId = 0;
     stored.Save(state);

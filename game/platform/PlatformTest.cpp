@@ -304,6 +304,10 @@ TEST_F(PlatformTest, ThePhoneShowsOneMessageADay) {
     notifications.emplace(storage, life);
     plan("late", 5 * hour);
     EXPECT_EQ(shown(), "gift") << "today he has had one";
+    HideFor(day);
+    Frames(1);
+    plan("gift", day + 5 * hour);
+    EXPECT_EQ(shown(), "") << "nor the same once more";
 }
 
 TEST_F(PlatformTest, TheFirstMessageIsPlannedAlsoInAmerica) {
