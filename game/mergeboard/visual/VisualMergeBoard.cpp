@@ -362,6 +362,7 @@ void VisualMergeBoard::Play(const MergeInputResult& result) {
         case Type::Spawn:
             react(from, Bounce(from ? from->body : nullptr, 0.78f, 1.16f, 0.34f));
             if (auto* made = Find(result.Made)) made->Move(Flight(made, PlaceOf(result.Info.From)));
+            Effect("MakerEffect", result.Info.From);
             Sounds::Play("Bubble");
             break;
         case Type::Consume:
@@ -457,6 +458,7 @@ Routine<> VisualMergeBoard::Flight(Handle<VisualMergePiece> piece, Vec2 from) {
     if (!piece || !self || !self->game) co_return;
     self->Settle(*piece);
     piece->GetTransform().SetLocalScale(1);
+    if (piece->Piece->IsMain()) self->Effect("LandEffect", piece->Piece->At);
     Sounds::Play("Drop");
     piece->React(Bounce(piece->body, 0.8f, 1.1f, 0.3f));
 }
