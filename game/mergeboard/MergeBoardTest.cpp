@@ -280,6 +280,14 @@ TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {
     EXPECT_TRUE(bought.game->GiveBought(bought.At({0, 0})));
     EXPECT_FALSE(bought.game->GiveBought(bought.At({0, 0})));
     EXPECT_EQ(bought.Text(), "Rose5 .");
+
+    TestBoard laid({"Rose5 ."});
+    laid.game->GetBoard().Create("Bubble", {0, 0});  // by the level, which knows no time
+    laid.game->Tick(1);
+    EXPECT_EQ(laid.Text(), "oRose5 .");
+    laid.world.now = laid.world.now.AddSeconds(61);
+    laid.game->Tick(1);
+    EXPECT_EQ(laid.Text(), ". .");
 }
 
 TEST(MergeGameTest, GoalsTakeWhatLiesOpenAndPayOnce) {

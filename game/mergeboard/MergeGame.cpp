@@ -207,6 +207,13 @@ bool MergeGame::TryMerge(Result& result) {
     return true;
 }
 
+// Its time begins, and it may be a gift.
+static void Fill(BubbleRuntimeState& bubble, const PieceDefinition& inside, IMergeWorld& world) {
+    bubble.CreationTime = SerializableDateTime::FromDateTime(world.Now());
+    bubble.LastWaitTimeDurationInSeconds = inside.BubbleSeconds;
+    bubble.ShouldWaitUntilBought = world.TakeFreeBubble();
+}
+
 void MergeGame::MaybeMakeBubble(Result& result) {
     auto& played = basic->TutorialsData.PlayedSequences;
     const bool blocked =
@@ -216,9 +223,7 @@ void MergeGame::MaybeMakeBubble(Result& result) {
     const auto at = board.NearestEmptyCell(result.Info.To);
     if (!at) return;
     auto state = std::make_shared<BubbleRuntimeState>();
-    state->CreationTime = SerializableDateTime::FromDateTime(world.Now());
-    state->LastWaitTimeDurationInSeconds = inside.BubbleSeconds;
-    state->ShouldWaitUntilBought = world.TakeFreeBubble();
+    Fill(*state, inside, world);
     board.Remove(board.Get(*at), false);
     board.Create(inside.Id, *at);
     result.Bubble = board.Create(PieceDefinition::BubblePiece, *at, {state});
@@ -310,6 +315,10 @@ void MergeGame::Tick(float seconds) {
     LeaveUnknownRewards();
     const std::vector<PiecePtr> all = board.Pieces();
     for (auto& piece : all) {
+        if (piece->Bubble && !piece->Bubble->CreationTime) {  // the level has put it there
+            Fill(*piece->Bubble, *board.Get(piece->At)->Definition, world);
+            Save(false);
+        }
         auto* start = piece->Bubble    ? &piece->Bubble->CreationTime
                       : piece->Spawner ? &piece->Spawner->LastWaitStartDateTime
                                        : nullptr;

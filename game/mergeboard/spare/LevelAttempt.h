@@ -24,6 +24,7 @@ public:
     BoardStability(Board& board, PieceLife& life, BoardStabilitySettings settings = {});
     Event<> BoardBecameUnstable;
     void Tick(float seconds, bool isLogicRunning = false);
+    float StableDuration() const { return stableDuration; }  // seconds since it has settled
     bool IsBoardStable() const { return settleFrames < 1 && stableDuration > settings.StableDuration; }
 
 private:
@@ -31,7 +32,7 @@ private:
     const PieceLife& life;
     const BoardStabilitySettings settings;
     int settleFrames = settings.SettleFrames;
-    float stableDuration = 0;  // seconds since it has settled
+    float stableDuration = 0;
     On added, removed, collected;
 };
 
