@@ -19,7 +19,7 @@ static void SetShown(const Handle<Object>& object, bool shown) {
     if (object && object->IsActive() != shown) object->SetActive(shown);
 }
 static void SetAmount(const Handle<ui::UILabel>& label, int amount) {
-    label->SetText(std::to_string(amount));
+    label->SetText(fmt::format("x{}", amount));
     SetShown(label->GetObject().Parent(), amount > 0);
 }
 
@@ -65,7 +65,7 @@ bool ObjectiveView::Refresh(const MergeGame& game) {
         const int there = game.GetBoard().CountUncovered(goal.Piece);
         goals[i].frame->SetSprite(there >= goal.Amount ? "CellWanted" : "CellDark");
         SetShown(goals[i].tick, there >= goal.Amount);
-        goals[i].progress->SetText(goal.Amount > 1 && there < goal.Amount ? fmt::format("{}/{}", there, goal.Amount)
+        goals[i].progress->SetText(goal.Amount > 1 && there < goal.Amount ? fmt::format("{} / {}", there, goal.Amount)
                                                                           : "");
     }
     const bool could = std::exchange(canBeCompleted, game.GetObjectives().CanBeCompleted(*Objective));
@@ -100,6 +100,12 @@ Vec3 ObjectiveView::GoalPosition(const std::string& id) const {
 
 // ---- The selected piece ----
 
+static std::string WaitOf(const MergeGame& game, const Piece& piece) {
+    if (game.IsWaiting(piece)) return ClockText(game.GetRemainingWaitTime(piece));
+    const auto bubble = game.BubbleOver(piece);
+    return bubble && !bubble->Bubble->ShouldWaitUntilBought ? ClockText(game.GetRemainingWaitTime(*bubble)) : "";
+}
+
 // However many there are, they share the place of a button.
 void PieceInfoView::ShowPictures(const PieceSet& pieces, std::vector<PieceToConsume> all) {
     pictured = std::move(all);
@@ -131,6 +137,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&icon->GetObject(), piece != nullptr);
     SetShown(&cover->GetObject(), above != nullptr);
     SetShown(star, piece && !crate && game.Pieces().IsFinalPiece(piece->Id()));
+    wait->SetText(piece && !isSold && !crate ? WaitOf(game, *piece) : "");
     SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
     const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());

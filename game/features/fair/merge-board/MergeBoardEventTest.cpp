@@ -1401,7 +1401,9 @@ TEST_F(MergeBoardEventTest, WhoseRestIsOverShowsItAndStaysInTheHand) {
         view.Game()->HandleInput({Put(view, meal)->At, sheep->At, true});
     auto& visual = *view.board->Find(sheep);
     EXPECT_TRUE(visual.fed->GetObject().IsActive());
+    EXPECT_NE(view.info->wait->text, "");
     view.GiveBought(sheep);  // the first one is free
+    EXPECT_EQ(view.info->wait->text, "");
     EXPECT_TRUE(visual.badge->GetObject().IsActive());
     EXPECT_FALSE(visual.fed->GetObject().IsActive()) << "one of the two";
 
