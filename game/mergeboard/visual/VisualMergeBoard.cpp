@@ -410,6 +410,7 @@ void VisualMergeBoard::PlayLeaving(const MergeInputResult& result) {
             Sounds::Play("WoodBreak");
             gone->GetObject().Destroy();
         } else if (piece->Is(PieceRole::Web)) {
+            Sounds::Play("Leaves");
             shows.Run(Leave(gone, 0.35f), true);
         } else if (result.Type == Type::Consume) {
             shows.Run(FlyAway(gone, WorldPosition(result.Info.To)), true);
