@@ -2023,9 +2023,11 @@ TEST_F(MergeBoardEventTest, TheStallLeavesOutWhatItCanNotGive) {
     std::vector<std::string> sold;
     for (auto& offer : feature->shop.GetOffers()) sold.push_back(offer.Config.OfferId);
     EXPECT_EQ(sold, (std::vector<std::string>{"FreeTea3", "tea"}));
-    EXPECT_TRUE(feature->shop.GetBaskets().empty());
-    EXPECT_EQ(told, (std::set<std::string>{"nothing", "moon", "web", "less", "more", "hat", "gift", "shells", "four",
-                                           "FreeMoon9"}));
+    EXPECT_EQ(told,
+              (std::set<std::string>{"nothing", "moon", "web", "less", "more", "hat", "gift", "shells", "FreeMoon9"}));
+    Inventory().Add(InventoryItem::Coin, 1000, "test");
+    game.Play("tap g/buy\nwait 3");
+    EXPECT_EQ(feature->fair.Data()->RewardedPiecesQueue, std::vector<std::string>(4, "Tea2"));
     const MergeEnergyShopProgress energy(feature->fair, feature->config);
     EXPECT_EQ(energy.GetOffer()->EnergyAmount, 60) << "the first jar is empty";
 }

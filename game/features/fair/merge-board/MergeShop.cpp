@@ -116,11 +116,10 @@ bool MergeShop::IsForSale(const MergeShopOfferConfig& offer) const {
 
 // Nobody pays for what he can't be given.
 bool MergeShop::CanBeGiven(const MergeShopOfferConfig& offer) const {
-    std::string fault = offer.OfferedItems.empty()                  ? "nothing"
-                        : offer.OfferedItems.size() > mostInABasket ? "too much"
-                        : offer.Price < 0                           ? "coins for who takes it"
-                        : !IsForSale(offer)                         ? "what has no price"
-                                                                    : "";
+    std::string fault = offer.OfferedItems.empty() ? "nothing"
+                        : offer.Price < 0          ? "coins for who takes it"
+                        : !IsForSale(offer)        ? "what has no price"
+                                                   : "";
     for (auto& item : offer.OfferedItems) {
         const auto* piece =
             item.Category == ItemCategory::MergeBoardPiece ? needs.pieces().Find(item.PieceId) : nullptr;
@@ -313,11 +312,14 @@ static void ShowItem(Object& place, const MergeShopOfferItem& item, const MergeS
 
 static void ShowBasket(Object& basket, const MergeShopOffer& offer, const MergeShopView::Wares& wares) {
     const auto& items = offer.Config.OfferedItems;
-    const auto& goods = basket.FindChild("goods")->Children();
+    Object& shelf = *basket.FindChild("goods");  // has room for three; more of them are smaller
+    const auto& goods = shelf.Children();
+    while (goods.size() < items.size()) goods.front()->Copy(&shelf);
+    const float size = std::min(1.0f, 3 / static_cast<float>(items.size()));
     const std::string& name = offer.Config.Name;  // if the service gives it one
     basket.FindChild("name")->Get<ui::UILabel>()->SetText(name.empty() ? "" : L::Get(name, "Merge Shop Bundle"));
-    auto& row = basket.FindChild("goods")->transform;
-    row.SetLocalScale(name.empty() ? 1 : 0.8f);
+    auto& row = shelf.transform;
+    row.SetLocalScale(name.empty() ? size : 0.8f * size);
     row.SetLocalPosition({row.LocalPosition().x, name.empty() ? 42 : 26, row.LocalPosition().z});
     const float step = 70;
     for (size_t i = 0; i < goods.size(); ++i) {

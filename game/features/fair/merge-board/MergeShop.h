@@ -44,8 +44,7 @@ public:
     static constexpr const char *pieceType = "MergeBoardPiece", *tutorialOffer = "TutorialOffer";
     static constexpr auto refreshItem = "Refresh";  // of that type as well: other goods in the stall
     static constexpr size_t places = 6;             // for single goods; two more for baskets
-    static constexpr size_t mostInABasket = 3;
-    static constexpr int mostOfOnePiece = 100;  // each has a place in the chest
+    static constexpr int mostOfOnePiece = 100;      // each has a place in the chest
 
     struct Services {
         persistence::UserSettings& settings;
