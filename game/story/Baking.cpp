@@ -287,6 +287,12 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     const auto manifest = Bundle::Open(Bundle::Packaged(content::BundleLocator::EmbeddedBundle));
     const auto people = manifest ? manifest->Load<DialogCharacterDatabase>("DialogCharacterDatabase") : nullptr;
     if (!people) return {};
+    for (auto& one : people->characters)
+        if (people->Find(one.Name) != &one)
+            Log::Error("Story",
+                       "ExternalAssets_StoryContent_ContentManifest/DialogCharacterDatabase.json:1: two people are "
+                       "called '{}'",
+                       one.Name);
     Baker baker{maps, *people};
     baker.clips = maps.clips;
     if (const auto database = manifest->Load<map::RootObjectsDatabase>("RootObjectsDatabase"))

@@ -1,10 +1,12 @@
 #include "game/story/Dialogs.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
+#include "game/audio/Sounds.h"
 #include "game/foundation/Collections.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
@@ -95,7 +97,7 @@ Routine<> DialogOverlayView::Focus(int side, bool speaks) {
 }
 
 // A figure may also have it as an event within some animation: that moment it keeps.
-static void TakePose(engine::SkeletalAnimation& figure, const std::string& pose) {
+static void TakePose(engine::SkeletalAnimation& figure, const std::string& pose, bool fades) {
     if (!figure.data->FindAnimation(pose))
         for (auto& animation : figure.data->animations)
             for (auto* key : animation.Events()) {
@@ -105,8 +107,9 @@ static void TakePose(engine::SkeletalAnimation& figure, const std::string& pose)
                 moment->timeScale = 0;
                 return;
             }
-    if (const auto shown = figure.GetTracks().Current(0); shown && shown->timeScale == 0)
-        figure.GetTracks().Clear(0);  // else the same animation would stay at its moment
+    const auto shown = figure.GetTracks().Current(0);
+    const bool isMoment = shown && shown->timeScale == 0;  // the same animation would stay at it
+    if (isMoment || (!fades && figure.AnimationName() != pose)) figure.GetTracks().Clear(0);
     figure.SetAnimationName(pose);
 }
 
@@ -115,18 +118,19 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     auto& figure = Figure(side);
     std::vector<Routine<>> movements;
     actor.pose = pose;
-    if (!actor.character) actor.place = figure.GetTransform().LocalPosition();
+    if (!actor.character) actor.home = figure.GetTransform().LocalPosition();
     const bool isNew = actor.character != character;
     if (isNew && actor.character) co_await Slide(side, false);
     if (isNew || figure.data != character->skeleton) {  // he may have been given another one since
         actor.character = character;
+        actor.place = actor.home + Vec3(character->translationOffset, 0);
         figure.data = character->skeleton;
         figure.Initialize(true);
         figure.GetObject().SetActive(static_cast<bool>(character->skeleton));  // else he is only heard
         SetFocus(side, isNew ? 0 : actor.focus);
     }
     if (isNew) movements.push_back(Slide(side, true));
-    if (character->skeleton) TakePose(figure, pose);
+    if (character->skeleton) TakePose(figure, pose, character->enableXFade);
     movements.push_back(Focus(side, speaks));
     co_await FiberHelper::RunParallel(std::move(movements));
 }
@@ -167,8 +171,10 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
                              hasPose ? PoseNamed(listener.pose) : PoseOfListener(listening, pose), false));
     }
     const bool isNewSpeaker = !speaker || nameLabel->text != speaker->LocalizedName();
+    const bool wasNamed = namePlate->IsActive();
     if (isNewSpeaker) namePlate->SetActive(false);  // it rings when it comes
     namePlate->SetActive(speaker && isNamed);
+    if (isNewSpeaker && wasNamed && !namePlate->IsActive()) audio::Sounds::Play("Bubble");  // and so does a mere voice
     if (speaker) {
         nameLabel->SetText(speaker->LocalizedName());
         auto& plate = namePlate->transform;
@@ -192,7 +198,8 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
         co_await Frame{};
         isDismissed = isAnswered();  // a key counts also while they still turn
         isTurning = turning.Step();
-        if (!isTurning && std::exchange(talks, false)) TakePose(Figure(side), PoseOfListener(actors[side], pose));
+        if (!isTurning && std::exchange(talks, false))
+            TakePose(Figure(side), PoseOfListener(actors[side], pose), speaker->enableXFade);
     }
     more->SetActive(false);
 }
@@ -200,7 +207,7 @@ Routine<> DialogOverlayView::PlayLine(const DialogCharacter* speaker, std::strin
 // ---- The player ----
 
 Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
-                            bool isNamed, Listener listener) {
+                            bool isNamed, Listener listener, Handle<engine::Template> ownLook) {
     while (isRunning) co_await Frame{};
     isRunning = true;
     isCut = false;
@@ -218,14 +225,17 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
     }};
     const auto* who = FindSpeaker(speaker, run->Info);
     const auto* other = listener.name.empty() ? nullptr : FindSpeaker(listener.name, run->Info);
-    const std::string wanted = LookFor(who, other, run->Info);
+    if (!view)
+        usualLook = variation->ShouldUseMultiLabel(run->Info.Chapter) ? "Story/DialogOverlayViewMultiLabel"
+                                                                      : "Story/DialogOverlayView";
+    const auto wanted = ownLook ? ownLook : engine::Resources::Load<engine::Template>(LookFor(who, other));
     if (view && look != wanted) {
         co_await WhileOpen(view->Leave());
         Destroy();
     }
     if (!view) {
         look = wanted;
-        view = &Create<DialogOverlayView>(look);
+        view = &look->Create<DialogOverlayView>();
         views.ShowView(*view);
     }
     if (text.empty()) co_return;
@@ -233,18 +243,14 @@ Routine<> DialogPlayer::Say(const TaskRunContext* run, std::string speaker, std:
                                       {other, std::move(listener.pose)}, &result));
 }
 
-std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCharacter* listener,
-                                  const ITaskInfo& task) const {
-    constexpr auto headsOnly = "Story/DialogOverlayViewHeadsOnly";
+std::string DialogPlayer::LookFor(const DialogCharacter* speaker, const DialogCharacter* listener) const {
     for (auto side : {DialogCharacter::Side::Left, DialogCharacter::Side::Right}) {
         const auto* seen = view ? view->ActorOn(side) : nullptr;  // he stays until another one takes his place
         for (auto* one : {listener, speaker})
             if (one && one->side == side) seen = one;
-        if (seen && seen->useCustomDialogUI) return headsOnly;
+        if (seen && seen->useCustomDialogUI) return "Story/DialogOverlayViewHeadsOnly";
     }
-    if (view && look != headsOnly) return look;
-    return variation->ShouldUseMultiLabel(task.Chapter) ? "Story/DialogOverlayViewMultiLabel"
-                                                        : "Story/DialogOverlayView";
+    return usualLook;
 }
 
 const DialogCharacter* DialogPlayer::FindSpeaker(const std::string& name, const ITaskInfo& task) const {

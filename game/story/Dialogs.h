@@ -12,6 +12,7 @@
 namespace engine {
 class SkeletalAnimation;
 class SkeletonData;
+class Template;
 }  // namespace engine
 namespace views {
 class IViewPresentation;
@@ -34,6 +35,7 @@ public:
     FIELD() std::string listener;         // on the other side, also before his first word; empty: who has spoken there
     FIELD() std::string listenerPose;     // empty: as suits the speaker's
     FIELD() bool noSpeakerArrow = false;  // nobody is named: a voice from behind a door
+    FIELD("view") Handle<engine::Template> dialogOverlayViewTemplate;  // in place of the usual one
     std::vector<std::string> Texts() const override { return {text}; }
 };
 class COMPONENT() MapActionCloseDialog : public MapAction {};
@@ -44,6 +46,8 @@ struct DialogCharacter {
     FIELD() DialogCharacter::Side side = Side::Right;
     FIELD("skeleton") std::string figure;  // DayContent finds it
     FIELD() float scale = 1.75f;
+    FIELD() Vec2 translationOffset{0, 0};    // from where the others stand
+    FIELD() bool enableXFade = true;         // one mood leads into the next; else it is there at once
     FIELD() bool useCustomDialogUI = false;  // only heads are seen while he speaks
     Handle<engine::SkeletonData> skeleton;   // once he has spoken
     std::string LocalizedName() const;
@@ -99,9 +103,9 @@ public:
 private:
     struct Actor {
         const DialogCharacter* character = nullptr;
-        std::string pose;  // it stays while the other one speaks
-        float focus = 0;   // 1: he speaks
-        Vec3 place{0, 0, 0};
+        std::string pose;                    // it stays while the other one speaks
+        float focus = 0;                     // 1: he speaks
+        Vec3 home{0, 0, 0}, place{0, 0, 0};  // where everybody would stand, and where he does
     };
     void Write(std::string text);
     bool IsWritten() const;
@@ -134,20 +138,21 @@ public:
         std::string name, pose;
     };
     Routine<> Say(const TaskRunContext* run, std::string speaker, std::string pose, std::string text,
-                  bool isNamed = true, Listener listener = {});
+                  bool isNamed = true, Listener listener = {}, Handle<engine::Template> ownLook = {});
     Routine<> CloseDialog();
     void Destroy();  // at once
 
 private:
     Routine<> WhileOpen(Routine<> show);
-    std::string LookFor(const DialogCharacter* speaker, const DialogCharacter* listener, const ITaskInfo& task) const;
+    std::string LookFor(const DialogCharacter* speaker, const DialogCharacter* listener) const;
     const DialogCharacter* FindSpeaker(const std::string& name, const ITaskInfo& task) const;
     views::IViewPresentation& views;
     content::IVistelAssetLoader& assets;
     DayContent& days;
     const ConfigGetter<DialogVariationConfig> variation;
     Handle<DialogOverlayView> view;
-    std::string look;  // its template
+    Handle<engine::Template> look;  // of which it is made,
+    std::string usualLook;          // and would be for a line that asks for nothing else
     On skipped;
     bool isRunning = false, isCut = false;
     Fiber leaving;  // after a skip

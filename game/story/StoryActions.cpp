@@ -45,7 +45,7 @@ StoryActions::StoryActions(const Services& services) : on(services) {
     logics.Add<MapActionCloseDialog>([this](auto&) { return on.dialogs.CloseDialog(); });
     logics.Add<MapActionDialog>([this](auto& action, auto& run) {
         return on.dialogs.Say(&run, action.speaker, action.pose, action.text, !action.noSpeakerArrow,
-                              {action.listener, action.listenerPose});
+                              {action.listener, action.listenerPose}, action.dialogOverlayViewTemplate);
     });
 }
 

@@ -585,6 +585,23 @@ TEST_F(StoryScreensTest, OfSomeOnlyTheHeadIsSeenWhileTheyAreThere) {
     EXPECT_EQ(seen, "whole head head whole ");
 }
 
+TEST_F(StoryScreensTest, ALineMayBringAViewOfItsOwn) {
+    auto& line = Action<MapActionDialog>();
+    line.speaker = "Odrin";
+    line.text = "Yes.";
+    std::string seen;
+    for (const bool isOwn : {false, true, false}) {
+        line.dialogOverlayViewTemplate =
+            isOwn ? engine::Resources::Load<engine::Template>("Story/DialogOverlayViewHeadsOnly") : nullptr;
+        Fiber said(Play(line));
+        game.Seconds(3);
+        seen += game.View<DialogOverlayView>()->GetObject().name.contains("HeadsOnly") ? "own " : "usual ";
+        game.View<DialogOverlayView>()->Dismissed.Raise();
+        game.Frames(2);
+    }
+    EXPECT_EQ(seen, "usual own usual ");
+}
+
 TEST_F(StoryScreensTest, AMoodMayBeAMomentOfAnAnimation) {
     const auto data = engine::Resources::Load<engine::SkeletonData>("Skeletons/Odrin");
     auto& laugh = *std::ranges::find(data->animations, "Laugh", &engine::SkeletonAnimation::name);
