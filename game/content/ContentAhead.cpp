@@ -6,6 +6,7 @@
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 
 namespace content {
@@ -40,7 +41,9 @@ Routine<> ContentAhead::FetchAll() const {
             failed.clear();
             continue;
         }
-        co_await Wait{pause};  // then a day may have come, or something was damaged and has gone
+        do {  // then a day may have come, or something was damaged and has gone
+            co_await Wait{pause};
+        } while (engine::Phone::Get().Reachability() == 0);  // it could only fail again, and each failure is told
     }
 }
 

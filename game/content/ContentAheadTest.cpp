@@ -5,6 +5,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebTrouble.h"
 #include "game/analytics/Analytics.h"
 #include "game/feature/testing/TestGame.h"
@@ -25,6 +26,23 @@ TEST(ContentAheadTest, WhatCannotBeHadKeepsNothingElseWaiting) {
     engine::WebOk();
     game.Seconds(60);
     EXPECT_TRUE(isHere("House_Ground"));
+}
+
+TEST(ContentAheadTest, WithoutANetworkNothingIsAskedForAgainAndAgain) {
+    features::TestGame game;
+    auto& line = engine::Phone::Get().reachability;
+    int begun = 0;
+    const On reported{game.Get<AssetBundleDownloader>().Reported,
+                      [&](auto& report) { begun += report.kind == DownloadReport::Kind::Started; }};
+    line = 0;
+    engine::WebOffline();
+    game.Get<ContentAhead>();
+    game.Seconds(300);
+    EXPECT_EQ(begun, 1);
+    engine::WebOk();
+    line = 2;
+    game.Seconds(60);
+    EXPECT_GT(begun, 5);
 }
 
 TEST(ContentAheadTest, WhatIsOnThePhoneIsNoDownload) {

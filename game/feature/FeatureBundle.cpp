@@ -2,6 +2,7 @@
 
 #include "engine/assets/Bundle.h"
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/types/Tables.h"
 #include "game/composition/LifeCycle.h"
 #include "game/content/AssetBundleDownloader.h"
@@ -45,7 +46,11 @@ Routine<> FeatureBundle::Follow() {
         while (!download.IsTerminated()) co_await Frame{};
         // What was damaged on the disk has gone by now, and comes anew: only who is refused twice is left alone.
         if (std::exchange(doubted, refused) != refused) refused.clear();
-        if (IsMissing()) co_await Wait{pause};
+        if (!IsMissing()) continue;
+        const std::string failed = chosen();
+        do {  // without a network it could only fail again, and each failure is told
+            co_await Wait{pause};
+        } while (chosen() == failed && engine::Phone::Get().Reachability() == 0);
     }
 }
 

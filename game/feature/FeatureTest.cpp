@@ -3,6 +3,7 @@
 #include "engine/assets/Bundle.h"
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Scene.h"
 #include "game/composition/LifeCycle.h"
@@ -287,7 +288,12 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
     needed = "Story_Main_03";  // an event has begun
     game.Seconds(2);
     EXPECT_FALSE(assets.AreAssetsReady());
+    auto& line = engine::Phone::Get().reachability;
+    line = 0;
     engine::WebOk();
+    game.Seconds(62);
+    EXPECT_FALSE(assets.AreAssetsReady()) << "nobody has asked";
+    line = 2;
     game.Seconds(31);
     EXPECT_TRUE(assets.AreAssetsReady());
     needed = "Story_Main_04";  // the next one looks otherwise

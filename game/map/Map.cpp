@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/graphics/PictureFile.h"
 #include "game/foundation/Logging.h"
 #include "game/map/MapCamera.h"
@@ -129,12 +130,13 @@ Routine<> MapLoader::LoadGround(std::string mapId) {
     map.TileRenderer.Load(co_await downloader.DownloadArea(bundle));
 }
 
-// Without a line it can't come now, but people play on.
+// Without a line it can't come now, but people play on. Without any network it is not even asked for: each failure is told.
 Routine<> MapLoader::KeepAskingForGround(std::string mapId) {
     constexpr float pause = 5;  // seconds, as for places
     while (!map.TileRenderer.IsLoaded()) {
         co_await Wait{pause};
-        co_await LoadGround(mapId);
+        if (engine::Phone::Get().Reachability() != 0 || downloader.IsAreaDownloaded({GroundOf(mapId), {}}))
+            co_await LoadGround(mapId);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "engine/base/Clock.h"
 #include "engine/base/DateTime.h"
+#include "engine/device/Phone.h"
 #include "game/map/AnimationPersistence.h"
 #include "game/map/MapTestTypes.h"
 #include "game/map/Pictures.h"
@@ -44,6 +45,20 @@ TEST(MapTest, ObjectsAreFoundByTheirIds) {
     EXPECT_EQ(areas.GetMapComponent<MapObjectID>("Bench"), bench) << "who was there first";
     world.map.RemoveArea(first);
     EXPECT_EQ(areas.GetMapComponent<MapObjectID>("Bench"), second.FindBelow<MapObjectID>());
+}
+
+TEST(MapTest, TheGroundIsAskedForAgainOnceThereIsANetwork) {
+    TestMap world;
+    auto& line = engine::Phone::Get().reachability;
+    OnExit restore{[&, before = line] { line = before; }};
+    line = 0;
+    MapLoader loader{world.map, world.assets, world.bundles};
+    Fiber loading(loader.LoadMap("Moon"), FiberBucket::Update);
+    world.Pass(60);
+    EXPECT_EQ(world.bundles.downloads, 1);
+    line = 2;
+    world.Pass(6);
+    EXPECT_EQ(world.bundles.downloads, 2);
 }
 
 TEST(MapTest, APropShowsWhatThePlayerHasChosen) {
