@@ -254,6 +254,20 @@ TEST(MergeGameTest, PiecesWithSenselessNumbersStillWork) {
     EXPECT_TRUE(game.PriceOf(*game.GetBoard().Get({1, 0})));
 }
 
+TEST(MergeGameTest, AFixedPieceStaysWhereItIsAndWorks) {
+    auto chains = PieceSet::ReadFolder("assets/resources/MergeBoard/Pieces.list");
+    chains.at("Rose").Others[0].IsFixed = true;
+    const PieceSet pieces(std::move(chains));
+    PlainWorld world;
+    LevelData level;
+    level.BoardData = BoardPlan{"", {"Shed . Tea1"}}.ToBoardData();
+    MergeGame game(pieces, Content().Objectives, std::move(level), world, 1);
+    EXPECT_EQ(game.HandleInput({{0, 0}, {1, 0}, true}).Type, Type::Return);
+    EXPECT_EQ(game.HandleInput({{2, 0}, {0, 0}, true}).Type, Type::Invalid);
+    EXPECT_EQ(game.HandleInput({{0, 0}, {0, 0}}).Type, Type::Select);
+    EXPECT_EQ(game.HandleInput({{0, 0}, {0, 0}}).Type, Type::Spawn);
+}
+
 TEST(MergeGameTest, ABubbleIsBoughtOrBurstsWithWhatIsInside) {
     auto withBubble = [](TestBoard& board) {
         auto state = std::make_shared<BubbleRuntimeState>();

@@ -170,7 +170,8 @@ void MergeGame::Handle(Result& result) {
     } else if (isTap || !CanMove(*result.FromPiece)) {
         is(Type::Return);
     } else if (allowed(Type::Consume) && TryConsume(result)) {
-    } else if (board.Get(to, Layer::Attachments) || BubbleOver(*result.ToPiece)) {
+    } else if (result.ToPiece->Definition->IsFixed || board.Get(to, Layer::Attachments) ||
+               BubbleOver(*result.ToPiece)) {
         is(Type::Invalid);
     } else if (allowed(Type::Merge) && TryMerge(result)) {
     } else if (board.IsCovered(to)) {
@@ -397,8 +398,8 @@ bool MergeGame::CanBePickedUp(Coord at) const {
 }
 
 bool MergeGame::IsAvailableForMerge(const Piece& piece) const {
-    return piece.IsMain() && pieces.MergeResult(piece.Id()) && !board.Get(piece.At, Layer::Attachments) &&
-           !BubbleOver(piece);
+    return piece.IsMain() && !piece.Definition->IsFixed && pieces.MergeResult(piece.Id()) &&
+           !board.Get(piece.At, Layer::Attachments) && !BubbleOver(piece);
 }
 
 bool MergeGame::CanSpawn(const Piece& piece) const {

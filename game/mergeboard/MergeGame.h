@@ -89,7 +89,9 @@ public:
 
     // ---- A piece ----
     bool CanBePickedUp(Coord at) const;  // something lies there
-    bool CanMove(const Piece& piece) const { return !piece.Is(PieceRole::Empty) && !board.IsCovered(piece.At); }
+    bool CanMove(const Piece& piece) const {
+        return !piece.Is(PieceRole::Empty) && !piece.Definition->IsFixed && !board.IsCovered(piece.At);
+    }
     bool IsAvailableForMerge(const Piece& piece) const;
     bool IsWaiting(const Piece& piece) const { return GetRemainingWaitTime(piece) > 0; }
     float GetRemainingWaitTime(const Piece& piece) const;  // seconds; also of a bubble

@@ -47,7 +47,8 @@ struct PieceDefinition {
     KEY("about") std::string Description;  // none: made from what it does
     KEY("role") PieceRole Role = PieceRole::Item;
     KEY("keep") bool CanNotBeSold = false;
-    KEY("web") int WebCost = 20;  // coins that take away a web over it; less than 0: only a merge does
+    KEY("fixed") bool IsFixed = false;  // can't be dragged, and nothing is dropped there but what it eats
+    KEY("web") int WebCost = 20;        // coins that take away a web over it; less than 0: only a merge does
 
     // Whoever spawns.
     KEY("cost") int Cost = 1;          // energy for each piece
