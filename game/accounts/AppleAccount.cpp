@@ -6,7 +6,8 @@
 
 namespace accounts {
 
-static const Category category = "AppleLogin";
+// What the game wants, and what the phone says to it.
+static const Category account = "AppleSynchronization", category = "AppleLogin";
 
 AppleAccount::AppleAccount(ILocalStorage& storage, composition::ILifeCycle& life)
     : phone(engine::Plugin::Find("AppleSignIn")),
@@ -22,6 +23,7 @@ AppleAccount::AppleAccount(ILocalStorage& storage, composition::ILifeCycle& life
         if (what != "revoked" || isSigningIn) return;
         Log::Warning(category, "Apple credentials revoked. Running logout. Message: {}", message.Text());
         Forget();
+        Log::Info(category, "Apple user automatically signed out due to credentials revoking.");
         AccountLoggedOut.Raise();
     });
 }
@@ -43,19 +45,22 @@ std::optional<ExternalUser> AppleAccount::GetUser() const {
 }
 
 std::vector<ExternalUser> AppleAccount::GetFriendsUsers() const {
-    Log::Warning(category, "This external platform does not support friends");
+    Log::Warning(account, "This external platform does not support friends");
     return {};
 }
 
 Routine<bool> AppleAccount::DoLogin() {
+    Log::Info(account, "Executing login command");
     isSigningIn = true;  // the old credentials may go now
     OnExit done{[this] { isSigningIn = false; }};
+    Log::Info(account, "Running native Signin With Apple");
     const Json answer = co_await AskPhone(*phone, "logIn");
     const std::string &id = answer["user"].Text(), &name = answer["fullName"].Text();
     if (answer.Has("error") || id.empty()) {
-        Log::Error(category, "Native login failed: {}", answer["error"].Text("it names no user"));
+        Log::Error(account, "Native login failed: {}", answer["error"].Text("it names no user"));
         co_return false;
     }
+    Log::Info(account, "Native login success");
     state.AppleUser = {id, answer["email"].Text(), name, name.substr(0, name.find(' ')), answer["idToken"].Text()};
     Save();
     co_await UpdateCredentials(id);
@@ -68,16 +73,19 @@ void AppleAccount::Forget() {
 }
 
 Routine<bool> AppleAccount::DoLogout(bool everywhere) {
-    if (everywhere) Log::Warning(category, "Apple knows no logout everywhere: it is one from this device only");
+    if (everywhere)
+        Log::Warning(account, "Apple does not support \"Logout Everywhere\", logging out from this device only");
     Forget();
     co_return true;
 }
 
 Routine<> AppleAccount::UpdateCredentials(std::string userId) {
+    Log::Info(category, "Updating credentials");
     const Json answer = co_await AskPhone(*phone, "credentialState", userId);
-    if (answer.Has("error")) {  // nobody knows: it stays as it was
-        Log::Info(category, "Credential update failed: {}", answer["error"].Text());
-    } else if (state.AppleUser && state.AppleUser->UserId == userId) {
+    if (answer.Has("error"))  // nobody knows: it stays as it was
+        co_return Log::Info(category, "Credential update failed: {}", answer["error"].Text());
+    Log::Info(category, "Credential update completed");
+    if (state.AppleUser && state.AppleUser->UserId == userId) {
         state.HasValidCredentials = answer["state"].Text() == "authorized";
         Save();
     }

@@ -118,7 +118,7 @@ std::optional<ExternalUser> DetachedFacebookAccount::GetUser() const {
 }
 
 Routine<bool> DetachedFacebookAccount::DoLogin() {
-    Log::Error(category, "Login on fake facebook account is not supported");
+    Log::Error("DetachedFacebookAccount", "Login on fake facebook account is not supported");
     co_return false;
 }
 

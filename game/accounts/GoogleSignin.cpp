@@ -37,6 +37,10 @@ OAuthSignin::OAuthSignin(GoogleSigninSetupData data, engine::Plugin& phone, ILoc
     initialization.Start(EnsureInitialized());
 }
 
+static std::string OutcomeOf(const LoginResult& result) {
+    return result.Success ? "success" : "failed: " + result.Error.value_or("");
+}
+
 template <class... A> Routine<> OAuthSignin::Step(std::string method, A... arguments) {
     auto isDone = std::make_shared<std::atomic<bool>>(false);  // the phone may answer after a cancel, and on any thread
     phone.Call(method, arguments..., [isDone] { *isDone = true; });
@@ -64,10 +68,13 @@ Routine<LoginResult> OAuthSignin::Login() {
         Log::Info(category, "Authentication failed: {}", error.value_or("Without error message"));
         co_return LoginResult{.Error = error};
     }
+    Log::Info(category, "Authentication success");
     Log::Info(category, "Starting Token Exchange...");
     co_await Step("PerformTokenExchange");
     UpdateFromNative();
-    co_return ExchangeResult();
+    RefreshResult result = ExchangeResult();
+    Log::Info(category, "Token exchange {}", OutcomeOf(result));
+    co_return result;
 }
 
 Routine<RefreshResult> OAuthSignin::RefreshLogin() {
@@ -77,7 +84,9 @@ Routine<RefreshResult> OAuthSignin::RefreshLogin() {
     Log::Info(category, "Starting Token Refresh...");
     co_await Step("PerformTokenRefresh");
     UpdateFromNative();
-    co_return ExchangeResult();
+    RefreshResult result = ExchangeResult();
+    Log::Info(category, "Token refresh {}", OutcomeOf(result));
+    co_return result;
 }
 
 Routine<bool> OAuthSignin::Logout(bool) {
@@ -103,7 +112,6 @@ RefreshResult OAuthSignin::ExchangeResult() const {
                               ? RefreshResult::Revoked
                           : result.Success ? RefreshResult::Refreshed
                                            : RefreshResult::Unknown;
-    Log::Info(category, "Token exchange {}", result.Success ? "success" : "failed: " + result.Error.value_or(""));
     return result;
 }
 
@@ -135,6 +143,13 @@ static std::optional<GoogleUser> UserOf(const Json& answer) {
                       user["userId"].Text(),      user["email"].Text(),     user["idToken"].Text()};
 }
 
+static void LogFailure(const std::string& status, const std::string& message) {
+    if (status.empty()) return Log::Info(category, "Login Error - Got Unexpected Exception:{}", message);
+    Log::Info(category, "Login Error - StatusCode: \"{}\" Message:\"{}\"", status, message);
+    if (status == "DeveloperError")
+        Log::Error(category, "Developer error! Please inspect device logs using logcat or xcode.");
+}
+
 Routine<LoginResult> GoogleSignin::Login() {
     Log::Info(category, "Login started...");
     const Json answer = co_await AskPhone(phone, "logIn", data.WebClientId, data.Scopes);
@@ -147,7 +162,7 @@ Routine<LoginResult> GoogleSignin::Login() {
         Log::Info(category, "Login Cancelled by user");
         co_return LoginResult{.Error = "cancelled"};
     }
-    Log::Info(category, "Login Error - StatusCode: \"{}\" Message:\"{}\"", status, message);
+    LogFailure(status, message);
     co_return LoginResult{.Error = message};
 }
 
@@ -159,12 +174,12 @@ Routine<bool> GoogleSignin::Logout(bool everywhere) {
 
 Routine<RefreshResult> GoogleSignin::RefreshLogin() {
     const Json answer = co_await AskPhone(phone, "silentLogIn", data.WebClientId, data.Scopes);
-    const std::string& status = answer["status"].Text();
+    const std::string &status = answer["status"].Text(), &message = answer["message"].Text();
     if (auto user = UserOf(answer); user && status == "Success")
         co_return RefreshResult{{.Success = true, .GoogleUser = std::move(user)}, RefreshResult::Refreshed};
-    Log::Info(category, "Silent login failed: {} {}", status, answer["message"].Text());
+    LogFailure(status, message);
     if (status == "InvalidAccount") co_return RefreshResult{{.Error = "invalid_grant"}, RefreshResult::Revoked};
-    co_return RefreshResult{{.Error = fmt::format("{} {}", status, answer["message"].Text())}};
+    co_return RefreshResult{{.Error = fmt::format("{} {}", status, message)}};
 }
 
 }  // namespace accounts
