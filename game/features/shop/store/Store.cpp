@@ -69,7 +69,9 @@ Store::Store(Services services)
 // ---- Products ----
 
 Routine<> Store::Keep() {
+    Log::Info(category, "Updating store products.");
     while (!co_await UpdateStoreProducts()) co_await Wait{3};
+    Log::Info(category, "Store products updated successfully from configuration.");
 }
 
 Routine<bool> Store::UpdateStoreProducts(float mostSeconds) {
@@ -86,6 +88,7 @@ void Store::Ask() {
     constexpr double secondsBetweenAttempts = 3;
     if (Clock::RealTime() < nextTry) return;
     nextTry = Clock::RealTime() + secondsBetweenAttempts;
+    Log::Debug(category, "Products not ready yet, waiting {} seconds before next attempt...", secondsBetweenAttempts);
     if (!isConnected) return billing.Call("connect");
     Json::Array wanted;
     for (auto& product : products.GetConfigDefinedProducts())
@@ -192,7 +195,8 @@ void Store::OrderArrived(const Json& data) {
     if (order.Id.empty() || order.StoreId.empty())
         return Log::Error(category, "An order of {} is unreadable", order.ProductId);
     if (records.WasDelivered(order.Id)) return ConfirmOnceSaved(order.StoreId);
-    if (!hasBooted || !records.AreOfWhoIsHere()) return;  // those who take the goods may not be there
+    if (!hasBooted || !records.AreOfWhoIsHere())  // those who take the goods may not be there
+        return Log::Info(category, "Order {} of {} waits until the game has begun", order.StoreId, order.ProductId);
     const bool isAsked = session && session->isAsked && !session->status;
     const auto purchase = records.Find(order.ProductId, isAsked ? session->id : "");
     if (!purchase) {
@@ -206,7 +210,8 @@ void Store::OrderArrived(const Json& data) {
     records.Deliver(*purchase, order.Id);
     const int coinsBefore = services.inventory.Coins();
     services.items.GiveItems(purchase->GameItems, info);
-    user->IsPayingUser = true;
+    if (!std::exchange(user->IsPayingUser, true))
+        Log::Info(category, "First purchase detected - Product: {}, Session: {}", order.ProductId, purchase->SessionId);
     // What was in a piggy bank is noted as coins: that of an older progress holds something else.
     const GameItem coins{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin,
                          services.inventory.Coins() - coinsBefore};
@@ -241,12 +246,19 @@ static Routine<> TellOfWait(views::IViewPresentation& views) {
 }
 
 Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
-    if (session) co_return CompletedPurchaseResult{};
-    if (dynamic_cast<const IAPPurchase&>(*purchase).isSoldOnce && records.IsOnItsWay(purchase->Rewards)) {
+    const auto& wanted = dynamic_cast<const IAPPurchase&>(*purchase);
+    const std::string product = InAppProductCorvaneInfo::FullIdentifier(wanted.IAPIdentifier);
+    Log::Info(category, "Purchase start attempt - Product: {}", product);
+    if (session) {
+        Log::Info(category, "Another purchase in progress - Session: {}, Product: {}", session->id, product);
+        co_return CompletedPurchaseResult{};
+    }
+    if (wanted.isSoldOnce && records.IsOnItsWay(purchase->Rewards)) {
         co_await TellOfWait(services.views);
         co_return CompletedPurchaseResult{};
     }
-    session = Session{.id = engine::NewUuid()};
+    session = Session{.id = engine::NewUuid(), .product = product};
+    Log::Trace(category, "Session created - ID: {}, Product: {}", session->id, product);
     OnExit over{[this] { session.reset(); }};  // what he may have paid comes as an order that nobody awaits
     co_await Pay(purchase, tag);
     const Session ended = *session;
@@ -266,12 +278,13 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     views::SpinnerViewController progress(services.views);
     progress.ShowView(L::Get("Please wait..."));
     co_await Wait{leastSecondsOfView};
-    const std::string id =
-        InAppProductCorvaneInfo::FullIdentifier(dynamic_cast<const IAPPurchase&>(*purchase).IAPIdentifier);
-    session->product = id;
+    const std::string id = session->product;
     if (auto* product = products.Find(id)) session->sold = *product;
     Report(PurchaseStartedEvent{});
-    if (!Find(*purchase)) co_await UpdateStoreProducts();
+    if (!Find(*purchase)) {
+        Log::Trace(category, "Products fetching started - Session: {}", session->id);
+        co_await UpdateStoreProducts();
+    }
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
     if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
     session->sold = *Find(*purchase);
@@ -279,6 +292,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     // He pays only once it is on the disk what for.
     constexpr float mostSecondsToSave = 5;
     records.Begin({tag, id, purchase->Rewards, session->id});
+    Log::Info(category, "Product added to active purchases - Product: {}, Session: {}", id, session->id);
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
@@ -288,6 +302,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
     OnExit back{[] { platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent(); }};
     session->isAsked = true;
+    Log::Info(category, "Executing store implementation purchase request - Session: {}, Product: {}", session->id, id);
     billing.Call("purchase", id);
     co_await WaitForAnswer();
     if (!session->status) co_await Recover();
