@@ -263,6 +263,7 @@ Routine<> StoryScreens::HideTemplate(const MapActionHideTemplate* action, const 
 
 Routine<> StoryScreens::PlayVideo(const MapActionPlayVideo* action, TaskRunContext* run) {
     if (action->video.empty()) co_return;
+    if (run->IsSkipping) co_return on.screen.SetFrontFill(0);  // the task begins behind it
     co_await on.dialogs.CloseDialog();
     OnTerminate cut{[this] {
         Clear();

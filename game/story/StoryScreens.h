@@ -122,6 +122,7 @@ class COMPONENT() MapActionPlayVideo : public MapActionOnce {  // see video/Vide
 public:
     FIELD() std::string video;
     bool ResetsSkipping() const override { return true; }
+    bool IsSetUp() const override { return true; }  // it would have ended the black before it
 };
 
 // ---- One picture comes off another ----

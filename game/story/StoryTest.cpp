@@ -589,6 +589,15 @@ TEST_F(StoryTest, WhoBeginsATaskInTheMiddleOfItsMusicHearsIt) {
     EXPECT_TRUE(music->name.ends_with("Memory")) << music->name;
 }
 
+TEST_F(StoryTest, WhoBeginsATaskBehindItsFilmIsNotLeftInTheDark) {
+    constexpr int behindTheFilm = 11;
+    Enter();
+    OpenDay(3);
+    EXPECT_EQ(game.Get<StoryProgressCheater>().GoTo(3, "Bridge", true, behindTheFilm), "");
+    while (!game.View<DialogOverlayView>()) game.Frames(1);
+    EXPECT_EQ(game.Get<views::UIViewManager>().FrontFill(), 0);
+}
+
 TEST_F(StoryTest, WhatHeHasDecidedHoldsIfHeLeavesBeforeItHasPlayed) {
     Enter();
     OpenDay(1);
