@@ -37,7 +37,7 @@ void OfferUI::Show(OfferStatus status) {
 void OfferUI::Explain(const std::string& whyLocked) const {
     if (!lockedHint || whyLocked.empty()) return;
     lockedHintLabel->SetText(whyLocked);
-    lockedHint->Show();
+    lockedHint->OnClicked({});
 }
 
 void ConsecutiveOfferView::Show(const std::vector<OfferStatus>& statuses, const std::vector<OfferStatus>& before) {

@@ -182,6 +182,8 @@ TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
     EXPECT_FALSE(view.offers[1]->discountSticker->IsActive()) << "what is free can't be cheaper";
     game.Play("wait 1\ntap offer3/buy");
     EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
+    game.Play("wait 0.5\nhold offer3/buy\nwait 0.5");
+    EXPECT_FALSE(view.offers[2]->lockedHint->IsOpen()) << "a slow tap closes its bubble";
     game.Play("tap offer2/buy\nuntil BasicRewardView\nwait 1");
     const Handle<ConsecutiveOfferView> next = game.View<ConsecutiveOfferView>();
     ASSERT_TRUE(next) << "below what he has bought, and not after a look at the map";

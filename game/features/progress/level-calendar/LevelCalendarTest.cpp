@@ -244,6 +244,8 @@ TEST_F(LevelCalendarTest, OnceItHasEndedBeforeHisEyesItPromisesNothing) {
     ASSERT_TRUE(view);
     EXPECT_EQ(view->timeInfoText->text + view->timeText->text, "Ended");
     EXPECT_EQ(view->VisualDays().front()->toolTipLabel->text, "Ended");
+    game.Play("hold VisualDay(Clone)\nwait 0.5");
+    EXPECT_FALSE(view->VisualDays().front()->toolTip->IsOpen()) << "a slow tap closes its bubble";
 }
 
 TEST_F(LevelCalendarTest, LevelsForADayThatIsToComeAreTickedOffOnce) {

@@ -54,7 +54,7 @@ Routine<> VisualDay::Crack(int completed, int required) {
 
 void VisualDay::Say(const std::string& text) {
     toolTipLabel->SetText(text);
-    toolTip->Show();
+    toolTip->OnClicked({});
 }
 
 void VisualDay::MoveBubble(float aside) {

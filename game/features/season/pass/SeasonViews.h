@@ -82,7 +82,7 @@ public:
     FIELD(0) Handle<Object> shortSeason;                // says so
     BUTTON(BuyPassClicked) Event<> OnBuy;
     BUTTON(ExtraStagesClicked) Event<> OnBuyWithStages;
-    HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->Show(); }
+    HANDLER void ExtraStagesInfoClicked() { tickets->extraStagesHint->OnClicked({}); }
 };
 
 // What a level brings, or has brought. While it is more than usual, a tag comes, the usual number grows, and the tag leaves.
