@@ -28,6 +28,7 @@ static engine::Rect Bounds(Object& model, const std::string& clip) {
         low = glm::min(low, {extent.x, extent.y});
         high = glm::max(high, {extent.Right(), extent.Top()});
     }
+    player->Stop();  // it will begin anew
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 

@@ -54,6 +54,10 @@ TEST(PetsTest, AsAPrizeAnAnimalFillsItsFrameAndComesToRestAfterItsTrick) {
     auto* figure = view.GetObject().FindBelow<engine::FigureRenderer>();
     auto* player = view.GetObject().FindBelow<engine::ClipPlayer>();
     EXPECT_TRUE(player->IsPlaying("Pounce"));
+    EXPECT_LT(player->Find("Pounce")->time, 0.2f) << "from its beginning";
+    auto& still = ShowPrize(*prizes.Find("Fox"), *view.prizePresenterPivot, PrizeMoves::Still);
+    EXPECT_EQ(still.FindBelow<engine::ClipPlayer>()->Find("Idle")->time, 0) << "in its first pose";
+    still.Destroy();
     game.Seconds(3);
     EXPECT_TRUE(player->IsPlaying("Idle"));
     for (const bool isShown : {false, true}) view.GetObject().SetActive(isShown);
