@@ -47,9 +47,10 @@ std::string EndlessOffer::ProblemOf(const std::string& id) const {
 }
 
 std::string EndlessOffer::PriceOf(const EndlessOfferTierData& tier) const {
+    if (tier.IapIdentifier.empty()) return L::Get("Free");
     const auto id = store::InAppProductCorvaneInfo::FullIdentifier(tier.IapIdentifier);
-    const bool isKnown = id.empty() || services.needs.store.products.GetProductFromIdentifier(id);
-    return isKnown ? services.TextOf(tier.Price()) : L::Get("Purchase");
+    return services.needs.store.products.GetProductFromIdentifier(id) ? services.TextOf(tier.Price())
+                                                                      : L::Get("Purchase");
 }
 
 std::optional<Offers::Sale> EndlessOffer::SaleOf(const std::string& id, const std::string& part) const {

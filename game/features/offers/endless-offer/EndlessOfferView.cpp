@@ -3,6 +3,7 @@
 #include "game/audio/Sounds.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
@@ -20,6 +21,9 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
         rewards->Clear();
         rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
         rewards->Promise(inventory, content.rewards);
+        const int coins = ItemAmount::GetAmount(content.rewards, InventoryItem::Coin);
+        if (const auto* pile = rewards->GetSlotRewardItem(InventoryItem::Coin))
+            pile->label->SetText(L::FormatNumber(coins));
     }
     free->SetActive(content.isFree);
     ShowPrice(content.price);
