@@ -151,7 +151,7 @@ Handle<engine::Template> FeatureBundle::GetTemplate(const std::string& path) con
         throw std::logic_error(fmt::format(
             "Tried to get an asset before the asset bundle was downloaded for '{}'. Wanted: {}", chosen(), path));
     auto found = bundle->Load<engine::Template>(path);
-    if (!found) throw std::logic_error(fmt::format("There is no '{}' in the bundle '{}'", path, openId));
+    if (!found) throw std::logic_error(fmt::format("Null object loaded from asset bundle : {} of '{}'", path, openId));
     return found;
 }
 

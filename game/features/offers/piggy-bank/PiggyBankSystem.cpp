@@ -2,6 +2,7 @@
 
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
+#include "game/foundation/Logging.h"
 
 namespace features::piggy_bank {
 
@@ -131,6 +132,11 @@ Routine<> PiggyBankSystem::Buy() {
 
 void PiggyBankSystem::ShowCoinsOn(const ButtonAreaButton& live) const {
     if (auto* look = live.GetObject().Get<PiggyBankMapButton>()) look->SetCoins(piggyBank.Coins());
+}
+
+void PiggyBankSystem::ShowAdded(const PiggyBankAftermathBanner& banner) const {
+    Log::Debug("PiggyBankAftermathCompletedBannerController", "Amount to receive: {}", justAdded);
+    banner.Show(justAdded);
 }
 
 // ---- What is told ----

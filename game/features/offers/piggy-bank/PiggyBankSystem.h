@@ -111,7 +111,7 @@ struct PiggyBankSystem : composition::SystemComposer {
         {.id = "PiggyBank",
          .assets = &assets,
          .result = {.look = "UI/PiggyBankAftermathBanner",
-                    .fill = [this](Object& made) { made.Get<PiggyBankAftermathBanner>()->Show(justAdded); },
+                    .fill = [this](Object& made) { ShowAdded(*made.Get<PiggyBankAftermathBanner>()); },
                     .isThere = [this] { return justAdded > 0; }}}};
 
     On claimed{piggyBank.ContentClaimed, [this](auto& content, auto& session) { ContentClaimed(content, session); }};
@@ -133,6 +133,7 @@ private:
 
     template <class E> E Vault(E event) const;
     void CoinsAdded(int coins);
+    void ShowAdded(const PiggyBankAftermathBanner& banner) const;
     void ContentClaimed(const ItemAmount& content, const std::string& session);
 };
 

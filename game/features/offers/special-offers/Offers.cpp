@@ -178,11 +178,12 @@ composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) con
     return all;
 }
 
+static constexpr int levelsAhead = 9;  // so early its pictures are fetched
+
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
-    constexpr int levelsAhead = 10;  // the player's next one among them
     composition::PrerequisiteList all;
     for (auto& id : OfferedIds(live))
-        if (HasReachedLevel(id, levelsAhead - 1)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
+        if (HasReachedLevel(id, levelsAhead)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
     return all;
 }
 
@@ -204,6 +205,8 @@ std::string Offers::AnalyticsIdOf(const std::string& id) const {
 
 std::string Offers::WhyNot(const std::string& id) const {
     if (!OverviewOf(id)) return "Its metadata can't be read";
+    if (!HasReachedLevel(id, levelsAhead))
+        return "Meta data not ready for prerequisites to download: its level is far ahead";
     if (!HasReachedLevel(id)) return "The level is not reached";
     if (IsForPlayer && !IsForPlayer(AnalyticsIdOf(id))) return "It is not for this player";
     if (!services.needs.prerequisites.ArePrerequisitesResolved(PicturesToFetch(id)))
@@ -230,7 +233,7 @@ std::string Offers::NextToBegin() const {
         const std::string& id = feature.Id;
         if (!features.CanActivateFeature(live, feature) || (hasOwn && IsMadeForHim(id))) continue;
         if (const auto problem = WhyNot(id); !problem.empty()) {
-            Log::Info(category, "Offer={} does not begin: {}", id, problem);
+            Log::Info(category, "Offer={} is not valid. Info = {}", id, problem);
         } else if (next.empty() || OverviewOf(id)->Priority > OverviewOf(next)->Priority) {
             next = id;
         }
@@ -242,7 +245,7 @@ void Offers::EndAndBegin() {
     for (auto& id : live.IdsOver()) End(id, "Expiration");
     for (auto& id : live.IdsOn())
         if (const auto problem = WhyNot(id); !problem.empty())
-            Log::Info(category, "Offer={} is not shown: {}", id, problem);
+            Log::Info(category, "Offer={} is not valid. Info = {}", id, problem);
     if (const auto next = NextToBegin(); !next.empty()) live.Begin(next);
     RefreshButtons();
 }

@@ -126,7 +126,7 @@ TEST_F(SpecialOffersTest, OneThatHasBegunGoesOnWhateverLevelIsAskedForSince) {
     const foundation::LogLines log;
     game.Schedule({Offer("a", R"({"NewPrice": {"CoinOrStarPriceNow": "-1"}})")});
     game.Get<SpecialOffers>().EndAndBegin();
-    EXPECT_TRUE(log.Text().contains("Offer=a is not shown: Coin price should not be negative")) << log.Text();
+    EXPECT_TRUE(log.Text().contains("Offer=a is not valid. Info = Coin price should not be negative")) << log.Text();
 }
 
 TEST_F(SpecialOffersTest, OneThatBeginsWhileHeIsAtTheMapHasItsButtonThere) {
