@@ -2,9 +2,8 @@
 
 #include "engine/base/Digest.h"
 #include "engine/scene/Template.h"
-#include "game/accounts/Account.h"
-#include "game/accounts/Profile.h"
 #include "game/economy/VisualInventory.h"
+#include "game/features/contact/support/Support.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
 #include "game/rewards/RewardShow.h"
@@ -48,21 +47,19 @@ Routine<> Review::Run(views::IViewPresentation* views) {
 Routine<> Review::SendLetter() const {
     const PersistentData waiting = stored.Load();
     if (waiting.Letter.empty()) co_return;
+    const persistence::PlayersRecord<support::UserDetails> user{needs.settings, needs.storage, "UserSupport", "_User"};
     // If only the answer gets lost, it comes again, and the service knows it by its id.
-    const auto reply = co_await needs.backend.Call(
-        backend::UserSupportConversationsSubmit,
-        {{.Id = waiting.LetterId, .Body = waiting.Letter, .SenderName = SenderName(), .Context = "Review"}});
+    const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit,
+                                                   {{.Id = waiting.LetterId,
+                                                     .Body = waiting.Letter,
+                                                     .SenderName = support::NameOf(needs.account, user),
+                                                     .Context = "Review"}});
     const bool isRefused = reply.code == backend::ReturnCode::ValidationError ||
                            reply.code == backend::ReturnCode::InvalidOrMissingDataInBody;
     if (!reply.WasSuccessful() && !isRefused) co_return;
     auto data = stored.Load();
     if (data.LetterId == waiting.LetterId) data.Letter.clear();
     stored.Save(data);
-}
-
-std::string Review::SenderName() const {
-    const std::string& name = needs.account.Profiles().GetLocalProfile().Name;
-    return name.empty() ? needs.account.GetDisplayName() : name;
 }
 
 Routine<> Review::Thank() {

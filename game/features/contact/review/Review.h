@@ -98,7 +98,6 @@ private:
     Routine<> Run(views::IViewPresentation* views);
     Routine<> Thank();
     Routine<> SendLetter() const;
-    std::string SenderName() const;  // as in his other letters to the team
     Routine<> AskForFeedback(views::IViewPresentation* views, bool dontAskAgain);
     void SetShouldAskAgain(bool should) const;
 };

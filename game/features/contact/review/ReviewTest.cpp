@@ -3,6 +3,7 @@
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/foundation/LocalStorageTestTypes.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
@@ -15,10 +16,12 @@ namespace {
 
 struct ReviewTest : testing::Test {
     ReviewTest() {
+        game.storage.Signed("UserSupport", "_User")->Save(R"({"name": "Ann"})");  // as he signs his other letters
         game.Configure(R"({"ReviewConfig": {"AskForReviewEveryNthLevel": 3, "CoinsRewardAmount": 100},
             "Placements": {"MapIdle": {"Unskippable": [{"ID": "ReviewManager", "Enabled": true}]}}})");
         game.backend.answers[backend::UserSupportConversationsSubmit.path] = [this](const Json& asked) {
-            letters += asked["message"]["body"].Text() + "/" + asked["message"]["context"].Text();
+            const Json& letter = asked["message"];
+            letters += letter["senderName"].Text() + ": " + letter["body"].Text() + "/" + letter["context"].Text();
             return Json(Json::Object{});
         };
     }
@@ -72,7 +75,7 @@ TEST_F(ReviewTest, WhoIsNotHappyMayWriteOrBeLeftAlone) {
     ASSERT_TRUE(IsAskedAt(6)) << "he has written nothing";
     game.Play("tap no\nuntil AskForFeedbackView\nwait 1\ntap now\nuntil FeedbackView\nwait 1\ntap message\nwait 0.5");
     game.Play("type More hens\nwait 0.5\ntap send\nwait 1");
-    EXPECT_EQ(letters, "More hens/Review");
+    EXPECT_EQ(letters, "Ann: More hens/Review");
     EXPECT_FALSE(IsAskedAt(9));
 }
 
@@ -96,7 +99,7 @@ TEST_F(ReviewTest, ALetterWaitsForAConnection) {
         game.Get<Review>();
         game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
         game.Seconds(1);
-        EXPECT_EQ(letters, "More hens/Review");
+        EXPECT_EQ(letters, "Ann: More hens/Review");
     }
     EXPECT_TRUE(ids.size() == 1 && !ids.contains("")) << "so that nobody reads it twice";
 }

@@ -19,9 +19,9 @@ const Message* UserSupport::PendingBackup() const {
     return latest == messages.rend() ? nullptr : &*latest;
 }
 
-std::string UserSupport::UserName() const {
-    if (const std::string& name = needs.account.Profiles().GetLocalProfile().Name; !name.empty()) return name;
-    if (const std::string name = needs.account.GetDisplayName(); !name.empty()) return name;
+std::string NameOf(const accounts::Account& account, const PlayersRecord<UserDetails>& user) {
+    if (const std::string& name = account.Profiles().GetLocalProfile().Name; !name.empty()) return name;
+    if (const std::string name = account.GetDisplayName(); !name.empty()) return name;
     constexpr int mostCharacters = 50;
     return engine::FirstCharacters(user.Load().Name, mostCharacters);
 }

@@ -30,6 +30,8 @@ struct UserDetails {
     KEY("name") std::string Name;  // that he has typed
     KEY("translation") bool PrefersTranslation = true;
 };
+// By which the player writes to the team: his profile's, his account's, or the one that he has typed.
+std::string NameOf(const accounts::Account& account, const PlayersRecord<UserDetails>& user);
 
 // Written, and not heard of by the service yet.
 struct Outgoing {
@@ -78,7 +80,7 @@ struct UserSupport : composition::SystemComposer {
     int CountNew() const { return static_cast<int>(std::ranges::count_if(messages, &Message::IsNew)); }
     const Message* PendingBackup() const;  // the latest; none if there is none
 
-    std::string UserName() const;  // his profile's, his account's, or the one that he has typed
+    std::string UserName() const { return NameOf(needs.account, user); }
     void SetUserName(const std::string& name) const;
 
     void Write(std::string words);
