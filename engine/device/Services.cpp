@@ -115,6 +115,7 @@ void Buy(const std::shared_ptr<Items>& orders, const std::string& outcome, const
     if (outcome != "paid" && !isLater && !isLost && !isTwice)
         return billing.Tell(0, "purchaseFailed", Json::Object{{"productId", product}, {"reason", outcome}});
     Json order = NewOrder(product);
+    LogInfo("[Editor Purchase Request] with id: {}", order["transactionId"].Text());
     for (auto& one : products)
         if (one["id"] == product) order["price"] = Json(one["formattedPrice"]);  // what he pays
     if (isLater) {

@@ -9,6 +9,7 @@ namespace features::amazon {
 constexpr const char* logCategory = "AmazonIAP";
 
 void BridgeListener::OnBridgeInitialized(std::string message) {
+    Log::Info(logCategory, "BridgeListener.OnBridgeInitialized: {}", message);
     Initialized.Raise(JsonSerializer::ParseText(message).value_or(message));
 }
 void BridgeListener::EngineFireEvent(std::string message) {
@@ -23,6 +24,7 @@ AmazonIAP::~AmazonIAP() {
 }
 
 void AmazonIAP::Initialize() {
+    Log::Info(logCategory, "Initializing Amazon IAP Bridge...");
     isInitializing = true;
     initialized = On(listener->Initialized, [this](const Json& message) {
         if (!std::exchange(isInitializing, false)) return;
@@ -31,33 +33,50 @@ void AmazonIAP::Initialize() {
         InitializationFailed.Raise(error.empty() ? "Unknown initialization error" : error);
     });
     bridge = engine::Plugin::Find("com.corvane.amazoniap.AmazonIAPBridge");
-    if (!Ask("initialize", {BridgeListener::objectName}) && std::exchange(isInitializing, false))
-        InitializationFailed.Raise("Failed to get bridge instance");
+    try {
+        if (!bridge) throw std::runtime_error("Failed to get bridge instance");
+        bridge->Invoke("initialize", {BridgeListener::objectName});
+        Log::Info(logCategory, "Bridge initialization started");
+    } catch (const std::exception& error) {
+        Log::Error(logCategory, "Failed to initialize: {}", error.what());
+        if (std::exchange(isInitializing, false)) InitializationFailed.Raise(error.what());
+    }
 }
 
-bool AmazonIAP::Ask(const std::string& method, const engine::Plugin::Arguments& arguments) {
+void AmazonIAP::Ask(const std::string& method, const engine::Plugin::Arguments& arguments) {
     try {
         if (!bridge) throw std::runtime_error("Bridge not initialized");
         bridge->Invoke(method, arguments);
-        return true;
     } catch (const std::exception& error) {
-        Log::Error(logCategory, "{}: {}", method, error.what());
-        return false;
+        Log::Error(logCategory, "{} error: {}", method, error.what());
     }
+}
+
+void AmazonIAP::GetUserData() {
+    Log::Info(logCategory, "GetUserData called");
+    Ask("getUserData");
+}
+
+void AmazonIAP::GetPurchaseUpdates(bool reset) {
+    Log::Info(logCategory, "GetPurchaseUpdates called (reset={})", reset);
+    Ask("getPurchaseUpdates", {reset});
 }
 
 void AmazonIAP::FetchProducts(const std::vector<std::string>& skus) {
     if (skus.empty()) return ProductsReceived.Raise({.Result = Status::Failed});
+    Log::Info(logCategory, "GetProductData called for {} SKUs", skus.size());
     Ask("getProductData", {JsonSerializer::WriteText(Json::Object{{"skus", Json::Array(skus.begin(), skus.end())}})});
 }
 
 void AmazonIAP::Purchase(const std::string& sku) {
     if (sku.empty()) return PurchaseFailed.Raise(Status::InvalidSku, "SKU cannot be empty");
+    Log::Info(logCategory, "Purchase called for SKU: {}", sku);
     Ask("purchase", {sku});
 }
 
 void AmazonIAP::NotifyFulfillment(const std::string& receiptId, FulfillmentResult result) {
     if (receiptId.empty()) return;
+    Log::Info(logCategory, "NotifyFulfillment called for receipt: {}", receiptId);
     Ask("notifyFulfillment", {receiptId, result == FulfillmentResult::FULFILLED ? "FULFILLED" : "UNAVAILABLE"});
 }
 
@@ -106,6 +125,7 @@ void AmazonIAP::Hear(const Json& message) {
     auto read = message["response"].IsObject() ? Read(event, message["response"]) : std::nullopt;
     if (event.empty() || !read)
         return Log::Error(logCategory, "Invalid bridge event: {}", JsonSerializer::WriteText(message));
+    Log::Info(logCategory, "BridgeListener.EngineFireEvent: {}", event);  // the rest says who has bought what
     AmazonAnswer& answer = *read;
     for (auto& [sku, product] : answer.Products) {
         if (product.Sku.empty()) product.Sku = sku;

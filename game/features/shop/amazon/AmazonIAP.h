@@ -78,14 +78,14 @@ public:
     Event<Status, const std::string&> PurchaseFailed;
 
     void Initialize();
-    void GetUserData() { Ask("getUserData"); }
+    void GetUserData();
     void FetchProducts(const std::vector<std::string>& skus);
     void Purchase(const std::string& sku);
-    void GetPurchaseUpdates(bool reset) { Ask("getPurchaseUpdates", {reset}); }  // those not fulfilled, or all
+    void GetPurchaseUpdates(bool reset);  // those not fulfilled, or all
     void NotifyFulfillment(const std::string& receiptId, FulfillmentResult result);
 
 private:
-    bool Ask(const std::string& method, const engine::Plugin::Arguments& arguments = {});
+    void Ask(const std::string& method, const engine::Plugin::Arguments& arguments = {});
     void Hear(const Json& message);
 
     engine::Plugin* bridge = nullptr;  // once it is initialized

@@ -139,7 +139,24 @@ StoreProduct Store::GetProduct(const economy::Purchase& purchase) const {
 
 // ---- What the store tells ----
 
+// Of a receipt only the length: it proves the payment, and so is worth money.
+static std::string Describe(const Json& told) {
+    std::vector<std::string> facts;
+    for (auto& [name, value] : told.Entries())
+        facts.push_back(name == "receipt" ? fmt::format("receipt (length): {}", value.Text().size())
+                                          : fmt::format("{}: {}", name, value.IsText() ? value.Text() : value.Write()));
+    return fmt::format("{}", fmt::join(facts, ", "));
+}
+
+static void LogTold(const std::string& what, const Json& data) {
+    if (what == "purchaseFailed") return Log::Warning(category, "{} - {}", what, Describe(data));
+    if (!data.IsArray()) return Log::Debug(category, "{} - {}", what, Describe(data));
+    Log::Debug(category, "{}: {}", what, data.Items().size());
+    for (auto& one : data.Items()) Log::Debug(category, "-- {}", Describe(one));
+}
+
 void Store::Hear(const std::string& what, const Json& data) {
+    LogTold(what, data);
     if (what == "connected") {
         isConnected = true;
         nextTry = 0;
@@ -170,7 +187,10 @@ void Store::Hear(const std::string& what, const Json& data) {
             session->failure = reason.empty() ? "unknown" : reason;
         }
         if (what == "purchaseDeferred") End(PurchaseStatus::Deferred);
-        if (what == "disconnected") FetchPurchases();  // its answer may be lost
+        if (what == "disconnected") {  // its answer may be lost
+            Log::Info(category, "Attempting recovery via FetchPurchases - Product: {}", session->product);
+            FetchPurchases();
+        }
     } else if (what == "purchaseFailed") {
         FetchPurchases();  // it may be one that was to be paid later
     }
@@ -205,7 +225,8 @@ void Store::OrderArrived(const Json& data) {
         return reports->LogDeferred(order, false);
     }
     const bool isAwaited = session && !session->status && session->id == purchase->SessionId;
-    Log::Info(category, "{} is paid, with order {}", order.ProductId, order.StoreId);
+    Log::Info(category, "Processing as {} - Product: {}, TxID: {}",
+              isAwaited ? "active purchase" : "deferred/unconsumed", order.ProductId, order.StoreId);
     const PurchaseInfoDto info{purchase->AnalyticsTag, order.Id, purchase->SessionId};
     records.Deliver(*purchase, order.Id);
     const int coinsBefore = services.inventory.Coins();
@@ -333,14 +354,19 @@ Routine<> Store::Recover() {
     const bool mayBePaid = reason == "duplicateTransaction" ||
                            (!services.connection.IsConnected() && (isCancelled || reason == "unknown"));
     if (mayBePaid) {
+        Log::Info(category, "Starting network recovery - Product: {}, Reason: {}", session->product, reason);
         for (float left = mostSecondsOffline; left > 0 && !services.connection.IsConnected();
              left -= Clock::UnscaledFrameTime())
             co_await Frame{};
         const bool canAsk = services.connection.IsConnected();
+        Log::Info(category, "{}",
+                  canAsk ? "Connection restored, fetching purchases" : "Timeout waiting for connection");
         if (canAsk) FetchPurchases();
         for (float left = mostSecondsToFetch; canAsk && left > 0 && !session->status;
              left -= Clock::UnscaledFrameTime())
             co_await Frame{};
+        Log::Info(category, "{} - Product: {}",
+                  session->status ? "Network recovery succeeded" : "No pending purchase found", session->product);
     }
     if (session->status) co_return;
     End(isCancelled                           ? PurchaseStatus::Cancelled

@@ -46,18 +46,20 @@ std::vector<GameItem> ProductConfiguration::Items() const {
 
 // ---- Is there anything? ----
 
-void WebShop::Ask(int times) {
+void WebShop::Ask(const char* when, int times) {
+    Log::Debug(category, "Update on {}", when);
     if (!isWaiting && asking.IsTerminated()) asking.Start(AskRepeatedly(times));
 }
 
 Routine<> WebShop::AskAtChange() {
-    Ask(1);
+    Ask("FadeToBlack", 1);
     co_return;
 }
 
 Routine<> WebShop::AskRepeatedly(int times) {
     for (int i = 0; i < times && !isWaiting; ++i) {
         if (i > 0) co_await Wait{2};
+        Log::Debug(category, "UpdatePendingProducts : {}/{} times", i + 1, times);
         const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
         isWaiting = reply.WasSuccessful() && (!reply.result.Products.empty() || claimed.Exists());
     }
@@ -97,7 +99,7 @@ std::string WebShop::WhyNot(const std::string& product) const {
 }
 
 Routine<> WebShop::Claim(views::IViewPresentation& views) {
-    if (!std::exchange(isWaiting, false)) co_return;
+    if (!std::exchange(isWaiting, false)) co_return Log::Debug(category, "There are no products");
     for (auto& claim : claimed.All())
         if (!co_await HandOver(claim)) co_return;
     const auto reply = co_await needs.backend.Call(backend::WebshopGetProducts, {});
@@ -118,7 +120,11 @@ Routine<> WebShop::Claim(views::IViewPresentation& views) {
         } else {
             reported.erase(product.ProductId);
             const auto items = *ItemsOf(product.ProductId);
-            if (items.empty()) Log::Warning(category, "Product = {} has no rewards", product.ProductId);
+            if (items.empty()) {
+                Log::Warning(category, "Product = {} has no rewards", product.ProductId);
+            } else {
+                Log::Info(category, "Product = {} is Compatible", product.ProductId);
+            }
             if (!co_await HandOver({product, items})) co_return;
         }
     }

@@ -99,13 +99,15 @@ struct WebShop : composition::SystemComposer {
     bool isWaiting = false;          // something was there when the service was asked last
     std::set<std::string> reported;  // products that could not be handed over when they came last
     Fiber asking{FiberBucket::Update};
-    On boot{needs.life.BootCompleted, [this] { Ask(1); }};
-    On foreground{needs.life.ApplicationWillEnterForeground, [this] { Ask(3); }};  // he may have bought just now
+    On boot{needs.life.BootCompleted, [this] { Ask("OnBootCompleted", 1); }};
+    On foreground{needs.life.ApplicationWillEnterForeground, [this] {
+                      Ask("OnApplicationWillEnterForeground", 3);  // he may have bought just now
+                  }};
     On screen{needs.screens.PreChange.Register([this](ChangeInfo) { return AskAtChange(); })};
     NoBreakPopUp popUp{needs.placements, "WebShopClaim", Turn::Bought, [this](auto& views) { return Claim(views); }};
 
 private:
-    void Ask(int times);
+    void Ask(const char* when, int times);
     Routine<> AskAtChange();
     Routine<> AskRepeatedly(int times);
     Routine<> ClaimOnMap();

@@ -1,6 +1,7 @@
 #include "game/features/shop/store/spare/OtherStores.h"
 
 #include "game/foundation/JsonSerializer.h"
+#include "game/foundation/Logging.h"
 
 namespace features::store {
 
@@ -20,6 +21,7 @@ TransactionData ReadAmazonOrder(const std::string& product, const std::string& i
 
 IOSTransactionData ReadIOSOrder(const std::string& product, const std::string& id, const std::string& receipt,
                                 const std::string& signedByStore) {
+    Log::Info("IAP", "ProductId: {}, Id: {}, Receipt (length): {}", product, id, receipt.size());
     return {{.ProductId = product, .Id = id, .Receipt = Read(receipt)["Payload"].Text(), .StoreId = id},
             receipt,
             signedByStore};
