@@ -1,7 +1,8 @@
 #pragma once
 
 // Sells one thing just where it is missing: out of moves, to a player who has too few coins to go on. Which one, says the
-// configuration; whoever buys the refill plays on at once.
+// configuration; whoever buys the refill plays on at once. The button that takes coins stays beside it, since it leads to
+// the shop.
 
 #include "game/economy/Inventory.h"
 #include "game/economy/RewardGrid.h"

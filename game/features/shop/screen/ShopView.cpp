@@ -45,6 +45,10 @@ static void ShowIf(const Handle<Object>& object, bool isShown) {
     if (object) object->SetActive(isShown);
 }
 
+static void MoveBy(engine::Transform& transform, Vec3 way) {
+    transform.SetLocalPosition(transform.LocalPosition() + way);
+}
+
 // As many as make the goods largest.
 static void FitColumns(ui::UIGridLayout& area, int count) {
     const Vec2 size = area.Element().Size();
@@ -61,6 +65,8 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     for (int i = 0; i < std::ssize(images); ++i) images[i]->SetActive(i == content.image);
     if (title) title->SetText(content.title);
     const int coins = CoinsIn(content.items);
+    auto others = BoughtItems::InInventory(content.items);
+    std::erase_if(others, [](auto& item) { return item.ItemId == InventoryItem::Coin || item.Amount <= 0; });
     if (coinAmountLabel) coinAmountLabel->SetText(L::FormatNumber(coins));
     if (oldCoinAmountLabel) {
         oldCoinAmountLabel->GetObject().SetActive(coins != content.usualCoins);
@@ -71,21 +77,28 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     ShowIf(bestValueBadge, content.isBestValue);
     ShowIf(bonusBadge, !content.bonus.empty() && coins == content.usualCoins);
     if (bonusLabel) bonusLabel->SetText(content.bonus);
-    if (bonusBadge && !bonusBadge->IsActive() && coins == content.usualCoins) {  // nothing stands below the amount
-        const Vec3 place = coinAmountLabel->GetTransform().LocalPosition();
-        coinAmountLabel->GetTransform().SetLocalPosition(
-            {place.x, (place.y + bonusBadge->transform.LocalPosition().y) / 2, place.z});
-    }
+    if (bonusBadge) ArrangeBelowAmount(coins != content.usualCoins, !others.empty());
     ShowExtra(inventory, content.extras);
     if (!rewardGrid) return;
-    auto others = BoughtItems::InInventory(content.items);
-    std::erase_if(others, [](auto& item) { return item.ItemId == InventoryItem::Coin || item.Amount <= 0; });
     FitColumns(*rewardGrid->itemArea, static_cast<int>(others.size()));
     rewardGrid->Promise(inventory, others);
     constexpr float smallest = 0.62f;                // that one can read
     for (auto& slot : rewardGrid->GetSlotItems()) {  // the amount with its picture
         const float part = ui::GetElementSize(slot.RewardItem->GetObject()).x / rewardGrid->itemArea->maxElementSize.x;
         slot.RewardItem->label->GetTransform().SetLocalScale(std::clamp(part, smallest, 1.f));
+    }
+}
+
+// In a coin pack the bonus, or what there is usually, shares a line with the goods. If there is neither, the amount takes
+// its place as well.
+void PurchasableShopViewItem::ArrangeBelowAmount(bool hasUsual, bool hasGoods) const {
+    const bool hasWords = hasUsual || bonusBadge->IsActive();
+    if (hasWords && hasGoods) {
+        MoveBy(rewardGrid->GetTransform(), {-52, 0, 0});
+        for (auto* words : {bonusBadge.Get(), &oldCoinAmountLabel->GetObject()}) MoveBy(words->transform, {38, 0, 0});
+    } else if (!hasWords && !hasGoods) {
+        const float lower = coinAmountLabel->GetTransform().LocalPosition().y - bonusBadge->transform.LocalPosition().y;
+        MoveBy(coinAmountLabel->GetTransform(), {0, -lower / 2, 0});
     }
 }
 

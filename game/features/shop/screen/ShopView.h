@@ -74,6 +74,7 @@ public:
     void Initialize(const InventoryService& inventory, const Content& content);
 
 private:
+    void ArrangeBelowAmount(bool hasUsual, bool hasGoods) const;
     void ShowExtra(const InventoryService& inventory, const std::vector<ItemAmount>& extras) const;
 };
 
