@@ -1,5 +1,6 @@
 #include "game/rewards/RewardShow.h"
 
+#include "engine/base/ClassName.h"
 #include "game/economy/Inventory.h"
 
 namespace rewards {
@@ -29,6 +30,13 @@ Routine<> RewardShow::Run(std::shared_ptr<DefaultRewardData> data, BasicRewardVi
     if (std::any_cast<BasicRewardView::HasShownAll>(&result)) RewardFlowEnded.Raise(data->Context);
 }
 
+template <class T> static std::shared_ptr<T> As(const std::shared_ptr<IRewardData>& rewardData) {
+    auto data = std::dynamic_pointer_cast<T>(rewardData);
+    if (data && data->Transaction) return data;
+    const IRewardData* given = rewardData.get();
+    throw std::invalid_argument("Unexpected reward data type " + (given ? engine::ClassName(typeid(*given)) : ""));
+}
+
 std::shared_ptr<IRewardFlow> BasicRewardFlowFactory::CreateRewardFlow(std::shared_ptr<IRewardData> rewardData) {
     struct Flow : IRewardFlow {
         Flow(BasicRewardFlowFactory& factory, std::shared_ptr<DefaultRewardData> data)
@@ -37,9 +45,7 @@ std::shared_ptr<IRewardFlow> BasicRewardFlowFactory::CreateRewardFlow(std::share
         BasicRewardFlowFactory& factory;
         const std::shared_ptr<DefaultRewardData> data;
     };
-    auto data = std::dynamic_pointer_cast<DefaultRewardData>(std::move(rewardData));
-    if (!data || !data->Transaction) throw std::invalid_argument("Unexpected reward data type");
-    return std::make_shared<Flow>(*this, std::move(data));
+    return std::make_shared<Flow>(*this, As<DefaultRewardData>(rewardData));
 }
 
 std::shared_ptr<IRewardFlow> QuickRewardFlowFactory::CreateRewardFlow(std::shared_ptr<IRewardData> rewardData) {
@@ -59,9 +65,7 @@ std::shared_ptr<IRewardFlow> QuickRewardFlowFactory::CreateRewardFlow(std::share
         QuickRewards& rewards;
         const std::shared_ptr<QuickRewardData> data;
     };
-    auto data = std::dynamic_pointer_cast<QuickRewardData>(std::move(rewardData));
-    if (!data || !data->Transaction) throw std::invalid_argument("Unexpected reward data type");
-    return std::make_shared<Flow>(quickRewards, std::move(data));
+    return std::make_shared<Flow>(quickRewards, As<QuickRewardData>(rewardData));
 }
 
 }  // namespace rewards

@@ -59,8 +59,10 @@ Routine<> RewardReceiverAnimator::AnimateRewardsToReceiver(Handle<RewardItem> it
     const float z = std::min(from.z, to.z) - nearer;
     const Vec2 size = ui::GetElementSize(*flying);
     const float landed = size.y > 0 ? std::min(1.f, ui::GetElementSize(GetObject()).y / size.y) : 1;
-    const auto place = [flying, item, from, to, by, z, landed](float t) {
+    const Quaternion turned = flying->transform.LocalRotation(), turnsTo = GetTransform().LocalRotation();
+    const auto place = [=](float t) {
         if (!flying) return;
+        flying->transform.SetLocalRotation(glm::slerp(turned, turnsTo, t));
         flying->transform.SetPosition({Vec2(Bezier::CalculateBezierPoint(from, to, by, t)), z});
         constexpr float top = 1.5f, rising = 0.6f;
         flying->transform.SetLocalScale(t < rising ? 1 + (top - 1) * t / rising
@@ -313,6 +315,7 @@ void BasicRewardView::ChangePlaces(const RewardReceiverAnimator& moved, Vec3 lef
 // ---- To the counters ----
 
 Routine<> BasicRewardView::AnimateGiveRewards() {
+    co_await Wait{delayBeforeRewardsFlyingToContainers};
     std::vector<Routine<>> flights;
     auto& slots = rewardGrid->GetSlotItems();
     for (size_t i = 0; i < slots.size(); ++i)  // the last one first

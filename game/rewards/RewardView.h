@@ -80,6 +80,7 @@ public:
     FIELD() float delayBetweenPresentOpeningAndRewardsComingOut = 0.55f;
     FIELD() float durationRewardsComingOutOfPresent = 0.4f;
     FIELD() float delayBetweenRewardsComingOutOfPresent = 0.12f;
+    FIELD() float delayBeforeRewardsFlyingToContainers = 0.1f;  // after the tap
     FIELD() float delayBetweenEachRewardFlyingToItsContainer = 0.15f;
 
     // What differs between the flows.
