@@ -26,6 +26,19 @@ void SeasonPassSystemComposer::ForgetTries() {
     feature.Save();
 }
 
+// The season may end in the middle of it.
+tutorials::TutorialModel SeasonPassSystemComposer::LessonKeptAs(
+    std::function<std::string(const std::string& id)> name) {
+    return {.HasCompleted = [=, this](auto& id) { return !season.IsOn() || lessons->Has(name(id)); },
+            .SetCompleted =
+                [=, this](auto& id, bool isCompleted) {
+                    if (!season.IsOn()) return;
+                    isCompleted ? lessons->Add(name(id)) : void(std::erase(lessons->CompletedTutorials, name(id)));
+                    lessons.Save();
+                },
+            .Name = [this] { return season.IsOn() ? L::Get(feature.Meta()->SeasonName) : ""; }};
+}
+
 Routine<> SeasonPassSystemComposer::Watch() {
     for (;; co_await Wait{1}) {
         season.SettleCountdowns();

@@ -150,16 +150,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
               }};
     persistence::Saved<tutorials::TutorialPersistableState> lessons{needs.settings};
     composition::Step lesson{[this] {
-        needs.tutorials.AddModel(
-            "SeasonPass",
-            {.HasCompleted = [this](auto& id) { return !season.IsOn() || lessons->Has(LessonOfSeason(id)); },
-             .SetCompleted =
-                 [this](auto& id, bool isCompleted) {
-                     const std::string own = LessonOfSeason(id);
-                     isCompleted ? lessons->Add(own) : void(std::erase(lessons->CompletedTutorials, own));
-                     lessons.Save();
-                 },
-             .Name = [this] { return season.IsOn() ? foundation::L::Get(feature.Meta()->SeasonName) : ""; }});
+        needs.tutorials.AddModel("SeasonPass", LessonKeptAs([this](auto& id) { return LessonOfSeason(id); }));
+        needs.tutorials.AddModel("SeasonPassOneTimeTutorial", LessonKeptAs([](auto& id) { return id; }));
         needs.tutorials.AddCondition("SeasonPass/FirstTimeEnterThisSeason", [this] {
             return season.IsOn() && config->TutorialEnabled && season.CanClaim(Side::Free, 1) &&
                    !season.Data()->MainViewShownForCurrentFeatureInstance;
@@ -219,6 +211,7 @@ private:
     void Begin();
     void ForgetTries();  // of the level that he plays next: it begins with a first one
     std::string LessonOfSeason(const std::string& id) const { return id + "_" + feature.Meta()->SeasonId; }
+    tutorials::TutorialModel LessonKeptAs(std::function<std::string(const std::string& id)> name);
     Routine<> Watch();
     void OwnersMayHaveChanged();
     void DressPoints();  // as on the season's own screens, wherever else they are given

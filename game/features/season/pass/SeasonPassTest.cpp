@@ -190,6 +190,32 @@ TEST_F(SeasonPassTest, WhatAnotherPlayerHasSeenOnThisPhoneIsNewsToThisOne) {
     EXPECT_TRUE(feature->screens.HasLocksToOpen());
 }
 
+TEST_F(SeasonPassTest, TheFirstSeasonHasALessonAndTheNextAShorterOne) {
+    auto& lessons = game.Get<tutorials::Tutorials>();
+    for (const char* lesson : {"SeasonPass", "SeasonPassAgain"}) {
+        EXPECT_FALSE(lessons.HasCompletedTutorial(lesson));
+        lessons.SetCompletedTutorial(lesson, true);
+        EXPECT_TRUE(lessons.HasCompletedTutorial(lesson));
+    }
+    feature->feature.End();
+    auto next = Listed("s2");
+    next.Meta["seasonId"] = "Harvest";
+    game.Schedule({next});
+    feature->feature.EndOrBegin();
+    EXPECT_TRUE(lessons.HasCompletedTutorial("SeasonPass"));
+    EXPECT_FALSE(lessons.HasCompletedTutorial("SeasonPassAgain"));
+}
+
+TEST_F(SeasonPassTest, ASeasonMayEndInTheMiddleOfItsLesson) {
+    game.Configure(R"({"SeasonPassConfig": {"Enabled": true, "TutorialEnabled": true}})");
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap SeasonPassMapButton\nuntil SeasonPassMainView\nuntil StepView");
+    feature->feature.End();  // on his other phone
+    game.Play("gone SeasonPassMainView\nwait 1");
+    EXPECT_FALSE(game.Get<tutorials::Tutorials>().RunningTutorial());
+}
+
 TEST_F(SeasonPassTest, WhatIsLeftOfASeasonWaitsBehindItsButton) {
     season->AddPoints(20);
     game.Get<Placements>().only = "none";
