@@ -1,14 +1,20 @@
 #include "game/features/progress/double-stars/DoubleStars.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/views/TimerLabel.h"
 
 namespace features::double_stars {
 
+int DoubleStars::SecondsSeen() const {
+    if (!needs.visualInventory.IsFrozen()) secondsSeen = SecondsLeft();
+    return std::min(secondsSeen, SecondsLeft());
+}
+
 void DoubleStars::ShowTimeLeft(Object& made) const {
     made.FindBelow<views::TimerWithLabel>(engine::Inactive::Include)
-        ->Setup(static_cast<float>(SecondsLeft()), {.TimesUpLocalizedString = L::Get("Last Chance!"),
+        ->Setup(static_cast<float>(SecondsSeen()), {.TimesUpLocalizedString = L::Get("Last Chance!"),
                                                     .TimeFormatOptions = UnifiedTimerFormatting,
-                                                    .SecondsLeft = [this] { return SecondsLeft(); }});
+                                                    .SecondsLeft = [this] { return SecondsSeen(); }});
 }
 
 Routine<> DoubleStars::Remind(PlacementViewMediator& views) {

@@ -13,6 +13,10 @@
 #include "game/levelplay/PlayFlow.h"
 #include "game/liveops/Placements.h"
 
+namespace economy {
+class VisualInventory;
+}
+
 namespace features::double_stars {
 
 using namespace economy;
@@ -31,6 +35,7 @@ struct DoubleStars : composition::SystemComposer {
     struct Needs {
         InventoryService& inventory;
         UnlimitedItemsService& unlimitedItems;
+        VisualInventory& visualInventory;
         levelplay::MainLevelsManager& levels;
         levelplay::PlayFlowEvents& flows;
         levelplay::LevelFlows& levelFlows;
@@ -44,6 +49,8 @@ struct DoubleStars : composition::SystemComposer {
 
     bool isPlaying = false, isLastChance = false;
     int SecondsLeft() const { return needs.unlimitedItems.GetTimeLeft(Item); }
+    mutable int secondsSeen = SecondsLeft();
+    int SecondsSeen() const;  // without what is just flying to him
     bool IsActive() const { return SecondsLeft() > 0 || isLastChance; }
     bool HasStarsToWin() const { return !needs.levels.AllLevelsCompleted(); }
 
@@ -83,7 +90,7 @@ struct DoubleStars : composition::SystemComposer {
     MapButton button{needs.buttons,
                      {.area = ButtonAreaCategory::Features,
                       .look = "DoubleStars/DoubleStarsMapButton",
-                      .isThere = [this] { return SecondsLeft() > 0 && HasStarsToWin(); },
+                      .isThere = [this] { return SecondsSeen() > 0 && HasStarsToWin(); },
                       .clicked = [this] { return Show(needs.views, true); },
                       .created = [this](ButtonAreaButton& made) { ShowTimeLeft(made.GetObject()); }}};
 

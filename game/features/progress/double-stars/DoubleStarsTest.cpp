@@ -1,5 +1,6 @@
 #include "game/features/progress/double-stars/DoubleStars.h"
 
+#include "game/economy/VisualInventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/LeaveViews.h"
 #include "game/levelplay/LevelPlaying.h"
@@ -71,6 +72,23 @@ TEST_F(DoubleStarsTest, ItMayBeGivenWhileAnotherScreenHidesTheMap) {
     ASSERT_TRUE(stars->button.Live());
     const auto* timer = stars->button.Live()->GetObject().FindBelow<views::TimerWithLabel>(engine::Inactive::Include);
     EXPECT_TRUE(timer->timeLeftLabel->text.starts_with("59:5")) << timer->timeLeftLabel->text;
+}
+
+TEST_F(DoubleStarsTest, WhatFliesToHimIsOnTheMapOnceItHasLanded) {
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    auto gift =
+        std::make_optional<VisualInventoryTransaction>(game.Get<InventoryService>(), game.Get<VisualInventory>());
+    gift->Add({"DoubleStars", 3600}, "Gift");
+    game.Seconds(2);
+    EXPECT_FALSE(stars->button.Live());
+    gift.reset();
+    game.Seconds(2);
+    EXPECT_TRUE(stars->button.Live());
+    game.Kill();
+    game.Get<DoubleStars>();
+    game.ShowMap();
+    game.Await<DoubleStarsView>();  // he hears of it after each start
 }
 
 TEST_F(DoubleStarsTest, NobodyIsPromisedStarsThatNoLevelBrings) {
