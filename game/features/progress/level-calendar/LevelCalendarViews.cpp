@@ -9,13 +9,19 @@
 
 namespace features::level_calendar {
 
+// Three of the large ones are special.
+static std::string ParcelOf(int day, bool isPrize) {
+    if (day == 15 || day == 20 || day == 25) return fmt::format("Gift{}", day);
+    return isPrize ? "GiftBig" : "Gift1";
+}
+
 void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
     number = dayNumber;
     day->SetText(std::to_string(number));
     shut->SetActive(look == Look::Shut);
     prize->SetActive(look == Look::Shut && isPrize);
     missed->SetActive(look == Look::Missed);
-    for (auto& parcel : parcels) parcel->SetSprite(isPrize ? "GiftBig" : "Gift1");
+    for (auto& parcel : parcels) parcel->SetSprite(ParcelOf(number, isPrize));
     lit->SetActive(look == Look::Lit);
     guest->GetObject().SetActive(look == Look::Lit);
     today->SetActive(look == Look::Next || look == Look::Ready);
