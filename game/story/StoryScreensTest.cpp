@@ -3,6 +3,7 @@
 #include "engine/assets/Resources.h"
 #include "engine/graphics/Device.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/Crop.h"
 #include "engine/scene/Outline.h"
 #include "engine/scene/Template.h"
 #include "engine/skeleton/SkeletalAnimation.h"
@@ -684,6 +685,9 @@ TEST_F(StoryScreensTest, WhoTalksLeavesRoomForTheMapOnAScreenOfAnyShape) {
                 top = std::max(top, camera.WorldToScreen(figure.GetTransform().PointToWorld(corner.position)).y);
         EXPECT_GT(top, window.y * 0.5f) << window.x;
         EXPECT_LT(top, window.y * 0.7f) << window.x;
+        const auto cut = engine::Crop::Around(figure.GetObject());
+        const Vec3 lowerEdge = game.View<DialogOverlayView>()->bubble->transform.PointToWorld({0, -95, 0});
+        EXPECT_TRUE(cut && cut->y > lowerEdge.y) << "a sleeve hangs out below the words";
         said.Terminate();
         Fiber closed(Play(Action<MapActionCloseDialog>()));
         game.Seconds(1);
