@@ -55,9 +55,15 @@ int Board::CountUncovered(const std::string& id) const {
 
 PiecePtr Board::Make(const std::string& id, Coord at, const std::vector<std::shared_ptr<RuntimeState>>& states) {
     const auto* definition = set.Find(id);
-    if (!definition || !HasCell(at) || Get(at, definition->BoardLayer())) {
-        const char* reason = !definition ? "there is no such piece" : HasCell(at) ? "its place is taken" : "no cell";
+    if (!definition || !HasCell(at)) {
+        const char* reason = definition ? "no cell" : "there is no such piece";
         Log::Error(category, "Left out '{}' at [{},{}]: {}", id, at.x, at.y, reason);
+        return nullptr;
+    }
+    const int layer = definition->BoardLayer();
+    if (const PiecePtr there = Get(at, layer)) {
+        Log::Error(category, "Attaching piece {} at layer {}:[{},{}] already occupied by {}", id, layer, at.x, at.y,
+                   there->Id());
         return nullptr;
     }
     auto piece = std::make_shared<Piece>(definition, ++lastNumber, at);
@@ -73,7 +79,7 @@ PiecePtr Board::Make(const std::string& id, Coord at, const std::vector<std::sha
         if (bubble && piece->Bubble) piece->Bubble = bubble;
         if (copy && !spawner && !bubble) piece->Others.push_back(copy);
     }
-    cells[Slot(at)].layers[definition->BoardLayer()] = piece;
+    cells[Slot(at)].layers[layer] = piece;
     pieces.push_back(piece);
     return piece;
 }
