@@ -221,7 +221,8 @@ TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
             {"Id": "a", "Purchase": {"_type_": "IAPPurchase", "IAPIdentifier": "one",
                 "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 1000}]}},
             {"Id": "b", "Purchase": {"_type_": "IAPPurchase", "IAPIdentifier": "two",
-                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 2600}]}}]}},
+                "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 2600},
+                            {"itemType": "Inventory", "itemId": "UnlimitedLives", "amount": 5400}]}}]}},
         "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {"MaxSlots": -1, "Slots": [{"Id": "b"}]}}}}})");
     const auto full = [](const char* id) { return store::InAppProductCorvaneInfo::FullIdentifier(id); };
     game.Get<store::Store>().products.UpdateFromStoreInfo(
@@ -230,7 +231,11 @@ TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
     Screen().Push(0);
     auto& view = game.Await<ShopView>();
     game.Seconds(1);
-    EXPECT_EQ(view.GetObject().FindBelow<PurchasableShopViewItem>()->bonusLabel->text, "+30%");
+    auto* pack = view.GetObject().FindBelow<PurchasableShopViewItem>();
+    EXPECT_EQ(pack->bonusLabel->text, "+30%");
+    const engine::Object &goods = pack->rewardGrid->GetObject(), &bonus = *pack->bonusBadge;
+    const float apart = bonus.transform.LocalPosition().x - goods.transform.LocalPosition().x;
+    EXPECT_GE(apart, (ui::GetElementSize(goods).x + ui::GetElementSize(bonus).x) / 2) << "neither covers the other";
 }
 
 TEST_F(ShopScreenTest, ABundleIsNotSqueezedInAmongTheSmallPacks) {

@@ -62,7 +62,10 @@ Store::Store(Services services)
                  updating.Start(Keep());
                  reconnecting.Start(FetchOnceReconnected());
              }),
-      returned(services.life.ApplicationWillEnterForeground, [this] { FetchPurchases(); }) {
+      returned(services.life.ApplicationWillEnterForeground, [this] {
+          if (session) Log::Info(category, "App resumed with purchase in progress - {}", session->product);
+          FetchPurchases();
+      }) {
     products.UpdateFromConfig(*services.configuration.GetConfiguration<IAPConfig>());
 }
 
@@ -150,7 +153,8 @@ static std::string Describe(const Json& told) {
 
 static void LogTold(const std::string& what, const Json& data) {
     if (what == "purchaseFailed") return Log::Warning(category, "{} - {}", what, Describe(data));
-    if (!data.IsArray()) return Log::Debug(category, "{} - {}", what, Describe(data));
+    if (data.IsObject()) return Log::Debug(category, "{} - {}", what, Describe(data));
+    if (!data.IsArray()) return Log::Debug(category, "{}", what);
     Log::Debug(category, "{}: {}", what, data.Items().size());
     for (auto& one : data.Items()) Log::Debug(category, "-- {}", Describe(one));
 }
