@@ -116,8 +116,11 @@ const GroupPhotoDefinition& ClientPhotoAlbumFlow::GroupToShow() const {
 
 void ClientPhotoAlbumFlow::ShowPhotos() {
     bool isNext = true;
-    for (size_t i = 0; i < std::min(view->photos.size(), group->Photos.size()); ++i) {
+    for (size_t i = 0; i < view->photos.size(); ++i) {
         auto& display = *view->photos[i];
+        const bool isThere = i < group->Photos.size();  // the group before it may have had more
+        display.GetObject().SetActive(isThere);
+        if (!isThere) continue;
         const auto& definition = group->Photos[i];
         const AlbumPhoto photo = PhotoOf(*group, definition.Id);
         if (!needs.album.Has(photo)) {
@@ -410,7 +413,10 @@ void ClientPhotoAlbumFlow::ShowCollection(const GroupPhotoDefinition& one) {
     auto& display = collectionLook.Create();
     display.caption->SetText(L::Get(one.Name));
     int won = 0;
-    for (size_t i = 0; i < std::min(display.photos.size(), one.Photos.size()); ++i) {
+    for (size_t i = 0; i < display.photos.size(); ++i) {
+        const bool isPlanned = i < one.Photos.size();
+        display.photos[i]->GetObject().SetActive(isPlanned);
+        if (!isPlanned) continue;
         const AlbumPhoto photo = PhotoOf(one, one.Photos[i].Id);
         const bool isThere = needs.album.Has(photo) && !needs.album.IsNew(photo);
         won += isThere;
