@@ -2,6 +2,7 @@
 
 #include "game/accounts/Portraits.h"
 #include "game/foundation/Localization.h"
+#include "game/foundation/Logging.h"
 #include "game/foundation/Texts.h"
 #include "game/ui/Label.h"
 
@@ -17,6 +18,12 @@ std::string Failure::TextFor(const backend::ReplyStatus& status) const {
     };
     const auto found = std::ranges::find_if(reasons, fits);
     return L::Get(found != reasons.end() ? found->text : text);
+}
+
+void LogIfFailed(const backend::ReplyStatus& status, const std::string& endpoint) {
+    if (status.WasSuccessful() || !endpoint.starts_with("/team/")) return;
+    Log::Info("Teams", "Request failed with error: ({}) {}", TypeOf<ReturnCode>.NameOf(static_cast<int>(status.code)),
+              status.errorInfo);
 }
 
 void TeamCalls::Begin() { spinner.ShowView(L::Get("Please wait")); }

@@ -25,6 +25,8 @@ struct Failure {
     std::string TextFor(const backend::ReplyStatus& status) const;
 };
 
+void LogIfFailed(const backend::ReplyStatus& status, const std::string& endpoint);  // a call for teams
+
 // What the service hands out once, and what is on its way. Whoever closes the game before he has heard the answer asks again
 // when he comes back.
 struct Claiming {

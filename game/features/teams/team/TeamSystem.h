@@ -29,6 +29,7 @@ struct TeamSystem : composition::SystemComposer {
     PROVIDES MyTeam myTeam{needs.backend, needs.account,   needs.settings,
                            needs.storage, needs.analytics, needs.features};
     PROVIDES TeamCalls calls{needs.backend, needs.views, needs.spinner};
+    On failed{needs.backend.OnHeadersReceived, LogIfFailed};
     Fiber lookUp;
     On boot{needs.life.BootCompleted, [this] { lookUp.Start(myTeam.LookUp(access.config->UseUserSettingsForCache)); }};
     On loggedIn{needs.account.LoggedIn, [this] {
