@@ -311,7 +311,12 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
         co_await UpdateStoreProducts();
     }
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
-    if (!Find(*purchase)) co_return End(PurchaseStatus::Failed, "The store does not know the product");
+    if (!Find(*purchase))
+        co_return End(PurchaseStatus::Failed,
+                      !isConnected ? "Initialization timed out."
+                      : !products.HasStoreReadyProducts()
+                          ? "Timed out. Failed to request product data from In App Purchase provider."
+                          : "The store does not know the product");
     session->sold = *Find(*purchase);
 
     // He pays only once it is on the disk what for.

@@ -487,6 +487,18 @@ TEST_F(StoreTest, WithoutALineACancelledPurchaseWaitsForHalfAMinute) {
     EXPECT_EQ(result, false);
 }
 
+TEST_F(StoreTest, AStoreThatKeepsSilentIsToldAsSuch) {
+    for (const auto& [silent, error] :
+         {std::pair("fetchProducts", "request product data"), {"connect", "Initialization"}}) {
+        billing.Script(silent, {.delay = 1000});
+        game.Kill();
+        Begin();
+        Fiber purchase(Buy(1));
+        CloseDialog();
+        EXPECT_THAT((*Told("purchaseFailed"))["Error"].Text(), testing::HasSubstr(error));
+    }
+}
+
 TEST_F(StoreTest, WithoutAConnectionNobodyPays) {
     game.Seconds(1);
     engine::Phone::Get().reachability = 0;
