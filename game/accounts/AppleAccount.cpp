@@ -1,5 +1,6 @@
 #include "game/accounts/AppleAccount.h"
 
+#include "engine/device/Phone.h"
 #include "game/accounts/AskPhone.h"
 #include "game/foundation/Logging.h"
 #include "game/platform/SystemInfo.h"
