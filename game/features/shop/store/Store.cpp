@@ -26,7 +26,7 @@ namespace features::store {
 using engine::Application;
 using engine::Clock;
 
-static const Category category = "IAP";
+static const Category category = "IAP", flow = "IAPFlow";  // the store, and what the player buys there
 static constexpr auto noConnection = "No internet connection", notSaved = "Nothing can be saved";
 
 void PersistableState::Note(const std::string& order, const std::vector<GameItem>& items) {
@@ -236,7 +236,7 @@ void Store::OrderArrived(const Json& data) {
     const int coinsBefore = services.inventory.Coins();
     services.items.GiveItems(purchase->GameItems, info);
     if (!std::exchange(user->IsPayingUser, true))
-        Log::Info(category, "First purchase detected - Product: {}, Session: {}", order.ProductId, purchase->SessionId);
+        Log::Info(flow, "First purchase detected - Product: {}, Session: {}", order.ProductId, purchase->SessionId);
     // What was in a piggy bank is noted as coins: that of an older progress holds something else.
     const GameItem coins{InventorySupportedGameItems::INVENTORY_GAME_ITEMS_TYPE, InventoryItem::Coin,
                          services.inventory.Coins() - coinsBefore};
@@ -273,9 +273,9 @@ static Routine<> TellOfWait(views::IViewPresentation& views) {
 Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purchase> purchase, std::string tag) {
     const auto& wanted = dynamic_cast<const IAPPurchase&>(*purchase);
     const std::string product = InAppProductCorvaneInfo::FullIdentifier(wanted.IAPIdentifier);
-    Log::Info(category, "Purchase start attempt - Product: {}", product);
+    Log::Info(flow, "Purchase start attempt - Product: {}", product);
     if (session) {
-        Log::Info(category, "Another purchase in progress - Session: {}, Product: {}", session->id, product);
+        Log::Info(flow, "Another purchase in progress - Session: {}, Product: {}", session->id, product);
         co_return CompletedPurchaseResult{};
     }
     if (wanted.isSoldOnce && records.IsOnItsWay(purchase->Rewards)) {
@@ -283,7 +283,7 @@ Routine<CompletedPurchaseResult> Store::Purchase(std::shared_ptr<economy::Purcha
         co_return CompletedPurchaseResult{};
     }
     session = Session{.id = engine::NewUuid(), .product = product};
-    Log::Trace(category, "Session created - ID: {}, Product: {}", session->id, product);
+    Log::Trace(flow, "Session created - ID: {}, Product: {}", session->id, product);
     OnExit over{[this] { session.reset(); }};  // what he may have paid comes as an order that nobody awaits
     co_await Pay(purchase, tag);
     const Session ended = *session;
@@ -307,7 +307,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     if (auto* product = products.Find(id)) session->sold = *product;
     Report(PurchaseStartedEvent{});
     if (!Find(*purchase)) {
-        Log::Trace(category, "Products fetching started - Session: {}", session->id);
+        Log::Trace(flow, "Products fetching started - Session: {}", session->id);
         co_await UpdateStoreProducts();
     }
     if (!IsReachable()) co_return End(PurchaseStatus::Failed, noConnection);
@@ -322,7 +322,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     // He pays only once it is on the disk what for.
     constexpr float mostSecondsToSave = 5;
     records.Begin({tag, id, purchase->Rewards, session->id});
-    Log::Info(category, "Product added to active purchases - Product: {}, Session: {}", id, session->id);
+    Log::Info(flow, "Product added to active purchases - Product: {}, Session: {}", id, session->id);
     auto isSaved = std::make_shared<bool>(false);
     records.WhenSaved([isSaved] { *isSaved = true; });
     for (float left = mostSecondsToSave; left > 0 && !*isSaved; left -= Clock::UnscaledFrameTime()) co_await Frame{};
@@ -332,7 +332,7 @@ Routine<> Store::Pay(std::shared_ptr<economy::Purchase> purchase, std::string ta
     platform::ActivityManager::PushIgnoreNextOnResumeEventIfNoNewIntent();
     OnExit back{[] { platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent(); }};
     session->isAsked = true;
-    Log::Info(category, "Executing store implementation purchase request - Session: {}, Product: {}", session->id, id);
+    Log::Info(flow, "Executing store implementation purchase request - Session: {}, Product: {}", session->id, id);
     billing.Call("purchase", id);
     co_await WaitForAnswer();
     if (!session->status) co_await Recover();
@@ -388,7 +388,7 @@ void Store::End(PurchaseStatus status, std::string error) {
     session->status = status;
     session->failure = error;
     const std::string &product = session->product, &id = session->id;
-    Log::Info(category, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
+    Log::Info(flow, "Purchase finished - Session: {0}, Product: {1}, Status: {2}{3}", id, product,
               engine::TypeOf<PurchaseStatus>.NameOf(static_cast<int64_t>(status)), error.empty() ? "" : ", " + error);
     if (status == PurchaseStatus::Deferred) {
         records.PaysLater(id, false);  // its record waits for the order
