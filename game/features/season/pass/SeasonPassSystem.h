@@ -41,6 +41,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
         Day& day;
         performance::DeviceTier& tier;
         accounts::Account& account;
+        profile::Profile& profile;
         accounts::AvatarFrames& frames;
         levelplay::MainLevelsManager& levels;
         story::StorylineProgressionCollection& storylines;
@@ -83,7 +84,8 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                               season};
     SeasonReports reports{season, needs.analytics};
     SeasonScreens screens{{season, doubleTokens, assets, needs.shop, needs.store, needs.inventory, needs.prizes,
-                           needs.bought, needs.lives, needs.account, needs.views, needs.storage, reports, needs.tier}};
+                           needs.bought, needs.lives, needs.account, needs.profile, needs.views, needs.storage, reports,
+                           needs.tier}};
 
     // ---- What the player gets, and what he gets it for ----
     GiftSales sales{needs.items, needs.shop};

@@ -15,6 +15,7 @@
 #include "game/feature/BoughtItems.h"
 #include "game/feature/testing/Heard.h"
 #include "game/feature/testing/TestGame.h"
+#include "game/features/account/profile/Profile.h"
 #include "game/features/season/pass/SeasonAtFair.h"
 #include "game/features/season/pass/SeasonInShop.h"
 #include "game/features/season/pass/SeasonPassSystem.h"
@@ -1068,6 +1069,16 @@ TEST_F(SeasonPassTest, WhoHasNotChosenANameIsCalledAsInHisAccount) {
     game.Seconds(3);
     const Fiber shows(feature->screens.ShowTicket());
     EXPECT_EQ(game.Await<SeasonPassPopUp>().playerName->text, "Anna Meyer");
+}
+
+TEST_F(SeasonPassTest, WhoHasNoProfileYetMakesOneForItsFrame) {
+    game.backend.answers[backend::GetProfile.path] = [](const Json&) { return Json::Object{}; };
+    game.backend.answers[backend::CreateProfile.path] = [](const Json&) {
+        return Json::Object{{"profile", Json::Object{{"_id", "p1"}}}};
+    };
+    const Fiber shows(feature->screens.ShowTicket());
+    game.Await<SeasonPassPopUp>().OnContinue.Raise();
+    game.Await<profile::ProfileEditView>();
 }
 
 TEST_F(SeasonPassTest, TheTicketRingsAsAllThatIsBought) {

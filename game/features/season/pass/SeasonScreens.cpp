@@ -5,6 +5,7 @@
 #include "game/audio/Sounds.h"
 #include "game/economy/Lives.h"
 #include "game/economy/VisualInventory.h"
+#include "game/features/account/profile/Profile.h"
 #include "game/features/shop/store/Store.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -556,7 +557,8 @@ Routine<> SeasonScreens::ShowTicket() {
                 "During {0}, the maximum amount of lives you can get is increased to {1} lives instead of {2}!",
                 L::Get(meta->SeasonName), season.config->NumberOfLivesAfterSeasonPassPurchase, livesBefore));
     });
-    ticket.Save({});  // he has read it
+    ticket.Save({});                           // he has read it
+    co_await services.profile.EnsureChosen();  // for the portrait that wears the season's frame
 }
 
 Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {

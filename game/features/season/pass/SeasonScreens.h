@@ -16,6 +16,9 @@
 namespace accounts {
 class Account;
 }
+namespace features::profile {
+struct Profile;
+}
 namespace features::store {
 class Store;
 }
@@ -46,6 +49,7 @@ public:
         const BoughtItems& bought;
         const LivesManager& lives;
         accounts::Account& account;
+        profile::Profile& profile;
         views::IViewPresentation& views;
         foundation::ILocalStorage& storage;
         const SeasonReports& reports;
