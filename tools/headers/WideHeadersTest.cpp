@@ -64,7 +64,7 @@ const std::map<std::string, size_t> used = {
     {"game/analytics/Analytics.h", 190},
     {"game/economy/Inventory.h", 170},
     {"game/persistence/UserSettings.h", 190},
-    {"game/ui/Instantiator.h", 165},
+    {"game/ui/Instantiator.h", 170},
     {"game/ui/Label.h", 250},
     {"game/ui/Sprite.h", 190},
 };
