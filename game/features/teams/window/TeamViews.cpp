@@ -36,9 +36,9 @@ void MemberEntry::Show(const TeamUserDTO& member, const std::string& owner, int 
     if (face) face->Show(AvatarOf(member));
     if (nameLabel) accounts::ShowName(*nameLabel, member.UserName);
     const bool hasProfile = !member.Id.empty();  // else nothing is known of what he has done
-    const std::string seen = SeenText(mine.SecondsSince(member.LastActiveAt));
-    const std::string level = fmt::format(fmt::runtime(L::Get("Level {0}")), LevelOf(member));
-    Set(seenLabel, hasProfile ? fmt::format("{} · {}", level, seen) : seen);
+    Set(seenLabel, L::Format("Last seen: {0}", SeenText(mine.SecondsSince(member.LastActiveAt))));
+    Set(levelLabel, std::to_string(LevelOf(member)));
+    if (levelLabel) levelLabel->GetObject().Parent()->SetActive(hasProfile);
     Set(helpsLabel, hasProfile ? L::FormatNumber(member.Helps) : "");
     Set(scoreLabel, hasProfile ? L::FormatNumber(member.Score) : "");
     if (crown) crown->SetActive(!owner.empty() && member.Id == owner);

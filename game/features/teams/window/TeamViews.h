@@ -34,7 +34,7 @@ public:
 class COMPONENT() REQUIRES(ui::UIElement) MemberEntry : public Component {
 public:
     FIELD(0) Handle<accounts::UserImageWidget> face;
-    FIELD(0) Handle<UILabel> nameLabel, seenLabel, helpsLabel, scoreLabel, rankLabel, teamLabel;
+    FIELD(0) Handle<UILabel> nameLabel, seenLabel, levelLabel, helpsLabel, scoreLabel, rankLabel, teamLabel;
     FIELD(0) Handle<UISprite> medal, emblem;  // of his team
     FIELD(0) Handle<engine::Object> crown;    // of the owner
     void Show(const TeamUserDTO& member, const std::string& owner, int rank, const MyTeam& mine);
