@@ -2,6 +2,7 @@
 
 #include "engine/device/Console.h"
 #include "game/devtools/ManagedCamera.h"
+#include "game/devtools/Samples.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/levelplay/Tutorial.h"
 
@@ -75,6 +76,21 @@ TEST(CommandsTest, TellTimesByTheirLargestUnit) {
                                  {3599.0, "59 min(s)"},
                                  {86'400.0, "1 day(s)"}})
         EXPECT_EQ(FormatTime(seconds), text);
+}
+
+TEST(SampleTest, TellsWhatGoesOnAndWhatItHasTaken) {
+    EXPECT_EQ(LogSamples(), "");
+    {
+        const Sample outer("Map");
+        {
+            const Sample inner("Areas"), again("Map");
+            const std::string open = Sample::DescribeStack();
+            EXPECT_LT(open.find("Areas"), open.find("Map"));
+            EXPECT_EQ(open.find("Map"), open.rfind("Map"));
+        }
+        EXPECT_TRUE(LogSamples().starts_with("Map - -1.000ms\nAreas - ")) << "it goes on";
+    }
+    EXPECT_FALSE(LogSamples().contains("-1.000"));
 }
 
 TEST(ManagedCameraTest, LooksAtItsCentre) {

@@ -4,6 +4,7 @@
 #include "engine/device/Console.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
+#include "game/foundation/Logging.h"
 #include "game/ui/Label.h"
 
 namespace devtools {
@@ -55,7 +56,9 @@ static bool ClosesConsole(const std::string& line) {
 bool ConsoleView::Run(const std::string& line) {
     Say("> " + line);
     try {
-        Say(engine::Console::Run(line));
+        const std::string answer = engine::Console::Run(line);
+        Log::Info("DevConsole", "{}: {}", line, answer);
+        Say(answer);
         return !ClosesConsole(line);
     } catch (const std::exception& error) {
         Say(error.what());
