@@ -14,6 +14,8 @@ namespace features::support {
 
 using engine::Files;
 
+static const Category category = "UserSupport";
+
 const Message* UserSupport::PendingBackup() const {
     const auto latest = std::ranges::find_if(messages | std::views::reverse, &Message::HasPendingBackup);
     return latest == messages.rend() ? nullptr : &*latest;
@@ -47,6 +49,11 @@ void UserSupport::Forget() {
     Updated.Raise();
 }
 
+bool UserSupport::Succeeded(const backend::ReplyStatus& reply) {
+    trouble = reply.errorInfo;
+    return reply.WasSuccessful();
+}
+
 Sent FateOf(const backend::ReplyStatus& reply) {
     using enum backend::ReturnCode;
     if (reply.WasSuccessful() || reply.code == ValidationError || reply.code == InvalidOrMissingDataInBody ||
@@ -74,7 +81,7 @@ void UserSupport::SendPicture(const std::string& png) {
     try {
         Files::Write(letter.FileOfPicture(), png);
     } catch (const std::exception& problem) {  // the phone is full
-        Log::Error("UserSupport", "The picture can't be kept: {}", problem.what());
+        Log::Error(category, "The picture can't be kept: {}", problem.what());
         isRefusalNews = true;
         return Refused.Raise();
     }
@@ -126,7 +133,11 @@ Routine<Sent> UserSupport::SendOne(Outgoing letter) {
     }
     message.Meta = needs.facts.CreateMetaData();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
-    if (reply.WasSuccessful()) Log::Info("UserSupport", "Message submitted successfully.");
+    const char* what = letter.HasPicture ? "Image" : "Message";
+    if (Succeeded(reply))
+        Log::Info(category, "{} submitted successfully.", what);
+    else
+        Log::Warning(category, "{} not submitted: {}", what, trouble);
     const Sent fate = FateOf(reply);
     if (fate == Sent::Settled && !reply.WasSuccessful()) Refuse(letter);
     co_return fate;
@@ -144,7 +155,7 @@ void UserSupport::Refuse(const Outgoing& letter) {
 Routine<bool> UserSupport::Load() {
     const int before = playersBefore;
     auto reply = co_await needs.backend.Call(backend::UserSupportConversationsGetAll);
-    if (!reply.WasSuccessful() || playersBefore != before) co_return false;
+    if (!Succeeded(reply) || playersBefore != before) co_return false;
     messages = std::move(reply.result.Messages);
     Updated.Raise();
     co_return true;
@@ -152,8 +163,9 @@ Routine<bool> UserSupport::Load() {
 
 Routine<bool> UserSupport::AskForNews() {
     const int before = playersBefore;
+    Log::Info(category, "Fetching unread messages from cloud...");
     auto reply = co_await needs.backend.Call(backend::UserSupportConversationsCheckUnread);
-    if (!reply.WasSuccessful() || playersBefore != before) co_return false;
+    if (!Succeeded(reply) || playersBefore != before) co_return false;
     for (auto& message : messages)  // what is not among them he has read on his other phone
         message.IsRead |= !Contains(reply.result.Messages, message.Id, &Message::Id);
     for (auto& message : reply.result.Messages) {
@@ -170,7 +182,7 @@ Routine<bool> UserSupport::AskForNews() {
 
 Routine<bool> UserSupport::SetRead() {
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSetRead);
-    if (!reply.WasSuccessful()) co_return false;
+    if (!Succeeded(reply)) co_return false;
     for (auto& message : messages) message.IsRead = true;
     Updated.Raise();
     co_return true;
@@ -180,7 +192,7 @@ Routine<Settled> UserSupport::SettleBackup(std::string message, bool isApplied) 
     const auto reply = co_await needs.backend.Call(
         isApplied ? backend::UserSupportConversationsApplyBackup : backend::UserSupportConversationsDismissBackup,
         {std::move(message)});
-    if (reply.WasSuccessful()) co_await Load();
+    if (Succeeded(reply)) co_await Load();
     if (FateOf(reply) != Sent::Settled) co_return Settled::NotYet;
     co_return reply.code == backend::ReturnCode::NotFound ? Settled::Elsewhere : Settled::Here;
 }
@@ -227,7 +239,7 @@ Routine<bool> UserSupport::Claim(backend::ClaimAttachmentsParameters wanted, boo
         co_return false;
     }
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsClaimAttachments, wanted);
-    if (const Sent fate = FateOf(reply); fate != Sent::Settled) co_return fate != Sent::NoLine;
+    if (const Sent fate = FateOf(reply); !Succeeded(reply) && fate != Sent::Settled) co_return fate != Sent::NoLine;
     claimed.Remove(wanted);  // in the frame in which he gets them
     const auto message = std::ranges::find(messages, wanted.MessageId, &Message::Id);
     const bool isSilent = message != messages.end() && message->IsSilent();

@@ -76,6 +76,7 @@ struct UserSupport : composition::SystemComposer {
     Event<const std::vector<ItemAmount>&> Given;  // what came with a letter
     std::vector<Message> messages;                // the oldest first
     std::string draft;                            // begun, and not sent
+    std::string trouble;                          // with the latest question to the service; empty: none
     std::vector<Outgoing> Waiting() const { return outbox.Load().Letters; }
     int CountNew() const { return static_cast<int>(std::ranges::count_if(messages, &Message::IsNew)); }
     const Message* PendingBackup() const;  // the latest; none if there is none
@@ -110,6 +111,7 @@ struct UserSupport : composition::SystemComposer {
 
 private:
     void Forget();  // what the former player has read and begun to write is not for the next one
+    bool Succeeded(const backend::ReplyStatus& reply);
     void Add(Outgoing letter);
     Routine<> SendAll();
     Routine<Sent> SendOne(Outgoing letter);

@@ -10,14 +10,16 @@ namespace features::support {
 static const Category category = "USS";
 
 // Runs something that asks the service, and says how it went.
-static void Ask(Routine<bool> question, std::string done, std::string failed, std::function<std::string()> tell = {}) {
+static void Ask(UserSupport& support, Routine<bool> question, const char* done, const char* failed,
+                std::function<std::string()> tell = {}) {
     FiberCtrl::Pool.Run(
-        [](this auto, Routine<bool> question, std::string done, std::string failed,
+        [](this auto, UserSupport& support, Routine<bool> question, const char* done, const char* failed,
            std::function<std::string()> tell) -> Routine<> {
-            if (!co_await std::move(question)) co_return Log::Error(category, "[USS] Failed to {}", failed);
+            if (!co_await std::move(question))
+                co_return Log::Error(category, "[USS] Failed to {}: {}", failed, support.trouble);
             Log::Info(category, "[USS] {}", done);
             if (tell) Log::Info(category, "[USS] {}", tell());
-        }(std::move(question), std::move(done), std::move(failed), std::move(tell)),
+        }(support, std::move(question), done, failed, std::move(tell)),
         false);
 }
 
@@ -50,17 +52,18 @@ std::string LogDisplayName(UserSupport& support) {
 }
 
 void FetchMessages(UserSupport& support) {
-    Ask(support.Load(), "User support messages loaded successfully.", "load user support messages", [&support] {
-        constexpr size_t most = 3;
-        const auto& all = support.messages;
-        std::string text = fmt::format("Conversation Fetched:\nTotal Messages: {}\nUnread Messages: {}\n", all.size(),
-                                       support.CountNew());
-        for (size_t i = all.size() - std::min(most, all.size()); i < all.size(); ++i) text += Describe(all[i]);
-        return text;
-    });
+    Ask(support, support.Load(), "User support messages loaded successfully.", "load user support messages",
+        [&support] {
+            constexpr size_t most = 3;
+            const auto& all = support.messages;
+            std::string text = fmt::format("Conversation Fetched:\nTotal Messages: {}\nUnread Messages: {}\n",
+                                           all.size(), support.CountNew());
+            for (size_t i = all.size() - std::min(most, all.size()); i < all.size(); ++i) text += Describe(all[i]);
+            return text;
+        });
 }
 void GetUndreadMessages(UserSupport& support) {
-    Ask(support.AskForNews(), "Unread messages loaded successfully.", "get unread messages", [&support] {
+    Ask(support, support.AskForNews(), "Unread messages loaded successfully.", "get unread messages", [&support] {
         std::string text = fmt::format("Unread Messages Count: {}\n", support.CountNew());
         for (auto& message : support.messages)
             if (message.IsNew()) text += Describe(message);
@@ -68,7 +71,7 @@ void GetUndreadMessages(UserSupport& support) {
     });
 }
 void MarkAsReadAllMessages(UserSupport& support) {
-    Ask(support.SetRead(), "All messages marked as read successfully.", "mark messages as read");
+    Ask(support, support.SetRead(), "All messages marked as read successfully.", "mark messages as read");
 }
 
 std::string SubmitMessage(UserSupport& support, const std::string& message) {
@@ -90,7 +93,7 @@ void SubmitImage(UserSupport& support) {
 
 static Routine<bool> IsThere(UserSupport& support, std::string messageId) {
     const bool isLoaded = co_await support.Load();
-    if (!isLoaded) Log::Error(category, "[USS] Failed to fetch conversation");
+    if (!isLoaded) Log::Error(category, "[USS] Failed to fetch conversation: {}", support.trouble);
     const bool isThere = isLoaded && Contains(support.messages, messageId, &Message::Id);
     if (isLoaded && !isThere) Log::Error(category, "[USS] Message with ID {} not found.", messageId);
     co_return isThere;
@@ -103,18 +106,20 @@ static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
     } else if (std::ranges::none_of(support.messages, &Message::HasUnclaimedAttachment)) {
         co_return Log::Info(category, "[USS] No unclaimed attachments found.");
     }
+    const std::string where = messageId.empty() ? "" : " for message ID " + messageId;
     size_t count = 0;
     On given{support.Given, [&](const std::vector<ItemAmount>& gifts) {
                  count += gifts.size();
-                 std::string text = fmt::format("[USS] Attachments claimed successfully. Count: {}", gifts.size());
+                 std::string text =
+                     fmt::format("[USS] Attachments claimed successfully{}. Count: {}", where, gifts.size());
                  for (auto& [id, amount] : gifts) text += fmt::format("\nAttachment ID: {}, Amount: {}", id, amount);
                  Log::Info(category, "{}", text);
              }};
     support.tried.clear();
     support.ClaimGifts(true, messageId);
     while (!support.claiming.IsTerminated()) co_await Frame{};
-    if (support.claimed.Exists())
-        Log::Error(category, "[USS] Failed to claim attachments");  // they are asked for again
+    if (support.claimed.Exists())  // they are asked for again
+        Log::Error(category, "[USS] Failed to claim attachments{}: {}", where, support.trouble);
     else if (count == 0)
         Log::Info(category, "[USS] No attachments was claimed!");
 }
@@ -124,17 +129,20 @@ void ClaimAllAttachmentsInMessage(UserSupport& support, const std::string& messa
     FiberCtrl::Pool.Run(ClaimOf(support, messageId), false);
 }
 
-static Routine<bool> Settle(UserSupport& support, std::string messageId, bool isApplied) {
-    if (!co_await IsThere(support, messageId)) co_return false;
-    co_return co_await support.SettleBackup(std::move(messageId), isApplied) == Settled::Here;
+static Routine<> Settle(UserSupport& support, std::string messageId, bool isApplied) {
+    if (!co_await IsThere(support, messageId)) co_return;
+    if (co_await support.SettleBackup(messageId, isApplied) == Settled::Here)
+        Log::Info(category, "[USS] Backup {} successfully for message ID {}.", isApplied ? "applied" : "dismissed",
+                  messageId);
+    else
+        Log::Error(category, "[USS] Failed to {} backup for message ID {}: {}", isApplied ? "apply" : "dismiss",
+                   messageId, support.trouble);
 }
 void ApplyBackup(UserSupport& support, const std::string& messageId) {
-    Ask(Settle(support, messageId, true), "Backup applied successfully for message ID " + messageId,
-        "apply backup for message ID " + messageId);
+    FiberCtrl::Pool.Run(Settle(support, messageId, true), false);
 }
 void DismissBackup(UserSupport& support, const std::string& messageId) {
-    Ask(Settle(support, messageId, false), "Backup dismissed successfully for message ID " + messageId,
-        "dismiss backup for message ID " + messageId);
+    FiberCtrl::Pool.Run(Settle(support, messageId, false), false);
 }
 
 }  // namespace features::support

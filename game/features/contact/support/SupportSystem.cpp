@@ -43,14 +43,15 @@ Routine<> UserSupportSystem::AskForNews() {
 }
 
 void UserSupportSystem::Hear(const notifications::PushNotification& push) {
-    const std::string& event = push.Data["event"].Text();
+    Log::Info(category, "payload.body: {}\npayload.additionalData {}\npayload.title {}\npayload.launchURL {}",
+              push.Body, push.Data.Write(), push.Title, push.DeeplinkUrl());
     Json unread = push.Data["unreadMessages"];  // also as text
     if (unread.IsText()) unread = JsonSerializer::ParseText(unread.Text()).value_or(unread);
     const bool isReadable = push.Data.Has("unreadMessages") && (unread.IsNumber() || unread.IsNull());
-    const bool isAnswer = event.contains("newSupportMessage") && isReadable;
-    Log::Info(category, "Pushed: {}: {}, with {}; parsedPayload event: {}, parsedPayload unread: {}", push.Title,
-              push.Body, push.Data.Write(), event, unread.Int());
-    if (isAnswer) Ask();
+    const std::string event = isReadable ? push.Data["event"].Text() : "";
+    if (event.contains("newSupportMessage")) Ask();
+    Log::Info(category, "parsedPayload event: {}", event);
+    Log::Info(category, "parsedPayload unread: {}", isReadable ? unread.Int() : 0);
 }
 
 // His phone tells him later, if he hasn't read it by then.

@@ -10,10 +10,12 @@
 #include "game/backend/LiveContent.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/features/contact/support/SupportConsole.h"
 #include "game/features/contact/support/SupportSystem.h"
 #include "game/features/fair/merge-board/MergeBoardEvent.h"
 #include "game/features/offers/piggy-bank/PiggyBank.h"
 #include "game/features/season/pass/Season.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/story/StoryProps.h"
 #include "game/ui/Label.h"
 #include "service/Backups.h"
@@ -541,6 +543,22 @@ TEST_F(SupportTest, WhatOnlyTheNextFairCanUseIsHisAsSoonAsThatBegins) {
     ASSERT_TRUE(fair.IsOn());
     claim();
     EXPECT_EQ(std::ranges::count(fair.Data()->RewardedPiecesQueue, "Rose5"), 1);
+}
+
+TEST_F(SupportTest, TheConsoleSaysWhyTheServiceDidNotHelp) {
+    const foundation::LogLines log;
+    game.backend.answers[backend::UserSupportConversationsGetAll.path] = [](const Json&) {
+        return Json::Parse(R"({"returnCode": -9, "errorInfo": "too often"})");
+    };
+    FetchMessages(*support);
+    DismissBackup(*support, "7");
+    game.Seconds(1);
+    EXPECT_TRUE(log.Text().contains("[USS] Failed to load user support messages: too often")) << log.Text();
+    EXPECT_TRUE(log.Text().contains("[USS] Failed to fetch conversation: too often"));
+    game.backend.answers.clear();
+    DismissBackup(*support, "7");
+    game.Seconds(1);
+    EXPECT_TRUE(log.Text().ends_with("[USS] Message with ID 7 not found.\n")) << log.Text();
 }
 
 TEST_F(SupportTest, ItsLineGrowsWithALongLetterSoThatItCanBeRead) {
