@@ -40,6 +40,15 @@ Routine<std::optional<InvitationResult>> ExternalSurvey::Invite(PlacementViewMed
         {{view.CloseClicked, No}, {view.YesClicked, Yes}, {view.NoClicked, No}, {view.DoNotAskClicked, DoNotAskAgain}});
 }
 
+static std::string Escaped(std::string_view value) {
+    std::string escaped;
+    for (const unsigned char c : value) {
+        const bool isPlain = (c < 0x80 && std::isalnum(c)) || std::string_view("-_.~").contains(static_cast<char>(c));
+        escaped += isPlain ? std::string(1, static_cast<char>(c)) : fmt::format("%{:02X}", c);
+    }
+    return escaped;
+}
+
 // Until the player is back from the browser. Where none comes up, nobody waits for it.
 Routine<> ExternalSurvey::Visit(std::string url) {
     constexpr double longestOpening = 10;  // seconds
@@ -48,8 +57,8 @@ Routine<> ExternalSurvey::Visit(std::string url) {
                  isBack = hasFocus;
                  hasLeft = true;
              }};
-    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', needs.installId.Get());
-    for (auto& [name, value] : parameters) url += fmt::format("&{}={}", name, value);
+    url += fmt::format("{}userID={}", url.contains('?') ? '&' : '?', Escaped(needs.installId.Get()));
+    for (auto& [name, value] : parameters) url += fmt::format("&{}={}", Escaped(name), Escaped(value));
     engine::OpenAddress(url);
     const double opened = engine::Clock::RealTime();
     while (!isBack && (hasLeft || engine::Clock::RealTime() < opened + longestOpening)) co_await Frame{};

@@ -41,10 +41,11 @@ protected:
 
 TEST_F(ExternalSurveyTest, WhoeverOpensTheSurveyIsPaidOnce) {
     Schedule("s1");
+    feature->parameters["from"] = "Rosie & co";
     game.ShowMap();
     game.Await<SurveyInvitationView>().YesClicked.Raise();
     game.Seconds(8);
-    EXPECT_EQ(opened, "https://u?userID=abc ");
+    EXPECT_EQ(opened, "https://u?userID=abc&from=Rosie%20%26%20co ");
     EXPECT_EQ(Coins(), 100);
     EXPECT_FALSE(feature->survey.Data());
     const auto& told = *game.Get<analytics::Analytics>().Last("externalSurveyResult");
