@@ -30,7 +30,9 @@ static const char* NameOf(AdFormat format) {
 }
 
 static std::string Show(AdNetwork& network, AdFormat format, std::string place) {
-    if (!network.IsReady(format)) return fmt::format("No {} is ready to be shown.", NameOf(format));
+    if (!network.IsReady(format))
+        return format == AdFormat::Interstitial ? "Interstitial is not ready to be shown."
+                                                : "Rewarded video is not ready to be shown.";
     FiberCtrl::Pool.Run(
         [](this auto, AdNetwork& ads, AdFormat which, std::string where) -> Routine<> {
             co_await ads.Show(which, std::move(where));
