@@ -56,9 +56,8 @@ static bool ClosesConsole(const std::string& line) {
 bool ConsoleView::Run(const std::string& line) {
     Say("> " + line);
     try {
-        const std::string answer = engine::Console::Run(line);
-        Log::Info("DevConsole", "{}: {}", line, answer);
-        Say(answer);
+        Log::Info("DevConsole", "{}", line);  // without the answer, which may hold secrets
+        Say(engine::Console::Run(line));
         return !ClosesConsole(line);
     } catch (const std::exception& error) {
         Say(error.what());
