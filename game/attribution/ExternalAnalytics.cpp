@@ -7,7 +7,7 @@
 namespace attribution {
 
 void ExternalAnalyticsSystem::TellAdvertisement(const Json& shown) const {
-    outside.Track("ad_revenue", AdRevenueDTO{.AdPlatform = "AdMediation",
+    outside.Track("ad_revenue", AdRevenueDTO{.AdPlatform = shown["Mediation"].Text(),
                                              .Revenue = shown["Revenue"].Number(),
                                              .AdUnitId = shown["AdUnitId"].Text(),
                                              .AdUnitName = shown["AdUnitId"].Text(),

@@ -13,7 +13,7 @@ namespace features::ads {
 
 using platform::SystemInfo;
 
-static const Category category = "Ads Mediation";
+static const Category category = "Ads Mediation", sdk = mediationName;
 
 AdNetwork::AdNetwork(Services services)
     : services(services),
@@ -70,8 +70,7 @@ void AdNetwork::StartQuality(const std::string& device) {
 
 void AdNetwork::TrackOpportunity(AdFormat format, const std::string& place) const {
     const bool isFilm = format == AdFormat::RewardedVideo;
-    Log::Debug(category, "Tracking {} ad opportunity for ad space {}", isFilm ? "rewarded video" : "interstitial",
-               place);
+    Log::Debug(sdk, "Tracking {} ad opportunity for ad space {}", isFilm ? "rewarded video" : "interstitial", place);
     if (films) ads.Call("track", isFilm ? "rewarded" : "interstitial", place);
 }
 
@@ -150,8 +149,8 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
         isStarting = false;
         Started.Raise(about.Bool());
         if (!about.Bool())
-            return Log::Warning(category, "Initialized failed: {}: {}", about["code"].Int(), about["message"].Text());
-        Log::Debug(category, "Initialized: {}", about.Bool());
+            return Log::Warning(sdk, "Initialized failed: {}: {}", about["code"].Int(), about["message"].Text());
+        Log::Debug(sdk, "Initialized: {}", about.Bool());
         if (films) return;
         Build();
         return Request(AdFormat::RewardedVideo);
@@ -178,19 +177,21 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
 
 // ---- Showing ----
 
-AdUnit* AdNetwork::Choose(AdFormat format) const {
+AdUnit* AdNetwork::Choose(AdFormat format) {
     AdUnit* film = Best(format);
     if (!film || format != AdFormat::RewardedVideo || !swapConfig->SwapEnabled) return film;
     AdUnit* other = hasManyUnits ? Best(AdFormat::Interstitial) : nullptr;
     if (!other) {
         Log::Debug(category, "Interstitial Swap: No interstitial loaded to compare. Not swapping.");
-    } else if (swapConfig->IsBetter(other->Revenue(), film->Revenue())) {
-        Log::Debug(category, "Interstitial Swap: Replacing rewarded video with interstitial: {}", other->config.ID);
-        return other;
-    } else {
-        Log::Debug(category, "Interstitial Swap: Not replacing rewarded video.");
+        return film;
     }
-    return film;
+    const bool isBetter = swapConfig->IsBetter(other->Revenue(), film->Revenue());
+    if (isBetter)
+        Log::Debug(category, "Interstitial Swap: Replacing rewarded video with interstitial: {}", other->config.ID);
+    else
+        Log::Debug(category, "Interstitial Swap: Not replacing rewarded video.");
+    SwapDecided.Raise(isBetter);
+    return isBetter ? other : film;
 }
 
 // If its end is never told, the game goes on all the same: after some minutes in which the player has seen the screen, or soon

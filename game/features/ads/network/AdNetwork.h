@@ -84,6 +84,8 @@ struct EVENT("sequentialAdUnitsRequested") SequentialAdUnitsRequestedEvent {
     std::string GroupId;  // The group identifier for this set of sequential ad units.
 };
 
+constexpr auto mediationName = "Ravelle";  // in reports: who has asked all the networks
+
 enum class AdEvent {
     Requested,
     Loaded,
@@ -111,8 +113,9 @@ public:
     explicit AdNetwork(Services services);
 
     Event<AdEvent, const AdInfo&> Happened;
-    Event<bool> Started;     // or could not
-    bool hasBanner = false;  // on screen, as who shows it says
+    Event<bool> Started;      // or could not
+    Event<bool> SwapDecided;  // whether an interstitial comes in place of a film
+    bool hasBanner = false;   // on screen, as who shows it says
 
     void Refresh();  // asks for a film if one may be offered anywhere, and starts if that is new
     void Request(AdFormat format);
@@ -133,7 +136,7 @@ private:
     void Hear(const std::string& what, const Json& about);
     AdWaterfall* Of(AdFormat format) const;
     AdUnit* Best(AdFormat format) const { return Of(format) ? Of(format)->Best() : nullptr; }
-    AdUnit* Choose(AdFormat format) const;
+    AdUnit* Choose(AdFormat format);
 
     const Services services;
     const ConfigGetter<AdUnitsConfig> unitsConfig;

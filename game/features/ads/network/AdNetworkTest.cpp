@@ -178,6 +178,8 @@ TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {
                   .c_str());
         Network().Request(AdFormat::Interstitial);
         game.Seconds(2);
+        std::vector<bool> decided;
+        On told{Network().SwapDecided, [&](bool isSwapped) { decided.push_back(isSwapped); }};
         bool isEarned = false;
         Fiber showing(Show(isEarned));
         game.Seconds(7);
@@ -185,6 +187,7 @@ TEST_F(AdNetworkTest, AnInterstitialMayTakeAFilmsPlaceIfItPaysMore) {
         EXPECT_EQ(std::ranges::any_of(engine::Plugin::Record(),
                                       [](auto& line) { return line.starts_with("AdMediation show(\"interstitial\""); }),
                   areMany);
+        EXPECT_EQ(decided, areMany ? std::vector{true} : std::vector<bool>{});
     }
 }
 

@@ -5,8 +5,6 @@
 
 namespace features::ads {
 
-static constexpr const char* mediation = "AdMediation";
-
 static const char* NameOf(AdFormat format) {
     return format == AdFormat::RewardedVideo ? "RewardedVideo" : format == AdFormat::Banner ? "Banner" : "Interstitial";
 }
@@ -30,7 +28,7 @@ void AdReports::TellOffer(const FilmOffer& film) {
     event.TransactionId = engine::NewUuid();
     event.AdsContext = IfAny(film.Context);
     event.UniqueIdentifier = IfAny(needs.network.CreativeOf(AdFormat::RewardedVideo));
-    if (needs.network.IsReady(AdFormat::RewardedVideo)) event.AdProvider = mediation;
+    if (needs.network.IsReady(AdFormat::RewardedVideo)) event.AdProvider = mediationName;
     needs.network.TrackOpportunity(AdFormat::RewardedVideo, film.Place);
     transactions[film.Place] = {event.TransactionId, event.Rewards, event.AdsContext};
     needs.analytics.LogEvent(event);
@@ -42,7 +40,7 @@ static void Fill(std::optional<std::string>& optional, const std::string& text) 
 template <class E> E AdReports::About(const AdInfo& ad) const {
     E event;
     event.AdFormat = NameOf(ad.Format);
-    event.MediationName = mediation;
+    event.MediationName = mediationName;
     Fill(event.NetworkName, ad.NetworkName);
     event.UniqueIdentifier = IfAny(ad.CreativeId);
     event.InstanceId = IfAny(ad.InstanceId);
@@ -63,11 +61,11 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
     if (isBanner && what == AdEvent::Opened && !needs.network.hasBanner) return;      // it was hidden before it came
     auto& analytics = needs.analytics;
     const auto failure = [&] {
-        return AdFailureEvent{NameOf(ad.Format), mediation, ad.ErrorCode, IfAny(ad.ErrorMessage)};
+        return AdFailureEvent{NameOf(ad.Format), mediationName, ad.ErrorCode, IfAny(ad.ErrorMessage)};
     };
     switch (what) {
         case AdEvent::Requested:
-            return analytics.LogEvent(AdRequestEvent{NameOf(ad.Format), mediation, ad.AdUnitIdentifier});
+            return analytics.LogEvent(AdRequestEvent{NameOf(ad.Format), mediationName, ad.AdUnitIdentifier});
         case AdEvent::Loaded: {
             auto event = About<AdLoadSucceededEvent>(ad);
             event.Revenue = ad.Revenue;
@@ -92,7 +90,7 @@ void AdReports::Tell(AdEvent what, const AdInfo& ad) {
             return analytics.LogEvent(AdImpressionRevenueEvent{.Revenue = ad.Revenue,
                                                                .Ecpm = ad.Revenue * 1000,
                                                                .AdUnitId = ad.AdUnitIdentifier,
-                                                               .Mediation = mediation,
+                                                               .Mediation = mediationName,
                                                                .AdNetwork = ad.NetworkName,
                                                                .NetworkName = ad.SubNetworkName,
                                                                .CreativeID = ad.CreativeId,
@@ -129,7 +127,7 @@ void AdReports::TellStart(const AdInfo& ad) {
 void AdReports::TellEnd(const AdInfo& ad) {
     AdImpressionCompletedEvent event;
     event.AdFormat = NameOf(ad.Format);
-    event.AdProvider = mediation;
+    event.AdProvider = mediationName;
     event.Location = LocationOf(ad);
     event.NetworkName = IfAny(ad.NetworkName);
     event.AdUnitId = IfAny(ad.AdUnitIdentifier);

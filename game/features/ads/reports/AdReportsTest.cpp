@@ -16,7 +16,9 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
     std::string outside;  // who asked to be told of what they earn
     game.Get<attribution::ExternalAnalyticsSystem>();
     On earned{game.Get<attribution::ExternalAnalytics>().Tracked, [&](const std::string& name, const auto& value) {
-                  if (name == "ad_revenue") outside = std::get<attribution::AdRevenueDTO>(value).NetworkName;
+                  if (name != "ad_revenue") return;
+                  const auto& ad = std::get<attribution::AdRevenueDTO>(value);
+                  outside = fmt::format("{}: {}", ad.AdPlatform, ad.NetworkName);
               }};
     game.Seconds(3);
     const auto told = [&](const char* event, const char* what) {
@@ -41,7 +43,7 @@ TEST(AdReportsTest, AllAboutAFilmBearsOneId) {
         EXPECT_EQ(told(event, "Rewards"), told("adPlacementDisplayed", "Rewards")) << event;
     }
     EXPECT_EQ(told("adImpressionCompleted", "ForceCloseReason"), "");
-    EXPECT_EQ(outside, "Garden Films");
+    EXPECT_EQ(outside, "Ravelle: Garden Films");
     EXPECT_EQ(told("adImpressionRevenue", "NetworkName"), "Orchard") << "who had it for them";
     watch("closed");
     const Json& last = (*game.Get<analytics::Analytics>().Last("adImpressionCompleted"))["TransactionId"];
@@ -115,6 +117,11 @@ TEST(AdReportsTest, WhoLooksAtCrashesSeesOnceWhichFilmsHadNoEnd) {
     EXPECT_EQ(failures({Opened, Rewarded, Closed}), 0);
     EXPECT_EQ(failures({Opened, Closed}), 1) << "turned off";
     EXPECT_EQ(failures({Opened, GivenUp, Closed}), 1);
+    EXPECT_EQ(failures({OpenError}), 1);
+    const auto calls = [](const char* method) {
+        return std::ranges::count_if(engine::Plugin::Record(), [=](auto& call) { return call.contains(method); });
+    };
+    EXPECT_EQ(calls("startView"), calls("endView")) << "also of one that could not be shown";
 }
 
 TEST(AdReportsTest, TheEndOfALevelTellsOfItsFilms) {

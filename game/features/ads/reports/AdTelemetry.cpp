@@ -15,8 +15,8 @@ static void Report(const AdInfo& ad, const std::string& what, const char* kind) 
 }
 
 void AdTelemetry::TellStart(bool hasStarted) {
-    engine::Plugin::Find("CrashTelemetry")
-        ->Call("breadcrumb", hasStarted ? "AdMediation SDK Initialized" : "AdMediation SDK failed to initialize");
+    const char* how = hasStarted ? "SDK Initialized" : "SDK failed to initialize";
+    engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", fmt::format("{} {}", mediationName, how));
 }
 
 static void TellBanner(AdEvent event, const AdInfo& ad) {
@@ -24,23 +24,23 @@ static void TellBanner(AdEvent event, const AdInfo& ad) {
                              : event == AdEvent::Closed  ? "Banner hidden at " + ad.Placement
                              : event == AdEvent::Clicked ? fmt::format("banner clicked ({})", ad.NetworkName)
                                                          : "";
-    if (!what.empty()) engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", "AdMediation " + what);
+    if (!what.empty()) engine::Plugin::Find("CrashTelemetry")->Call("breadcrumb", mediationName + (" " + what));
 }
 
 void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
     if (ad.Format == AdFormat::Banner) return TellBanner(event, ad);
     auto& telemetry = *engine::Plugin::Find("CrashTelemetry");
     const bool isFilm = ad.Format == AdFormat::RewardedVideo;
-    const std::string kind = isFilm ? "AdMediation rewarded video" : "AdMediation interstitial";
-    const std::string view =
-        isFilm ? fmt::format("AdMediation RewardedVideo ({})", ad.Placement) : "AdMediation Interstitial";
+    const std::string kind = fmt::format("{} {}", mediationName, isFilm ? "rewarded video" : "interstitial");
+    const std::string view = isFilm ? fmt::format("{} RewardedVideo ({})", mediationName, ad.Placement)
+                                    : fmt::format("{} Interstitial", mediationName);
     const auto trace = [&](const char* what) {
         telemetry.Call("breadcrumb", fmt::format("{} {} ({})", kind, what, ad.NetworkName));
     };
     const auto leave = [&](bool hasFailed) {
         if (hasFailed)
             telemetry.Call("message", isFilm ? "Failed to show RewardedVideo" : "Failed to show Interstitial",
-                           "Warning", Json(Json::Object{{"providerName", "AdMediation"}, {"context", ad.Placement}}));
+                           "Warning", Json(Json::Object{{"providerName", mediationName}, {"context", ad.Placement}}));
         telemetry.Call("endView", view);
         telemetry.Call("sessionProperty", "ActiveAd", "");
     };
@@ -52,6 +52,7 @@ void AdTelemetry::Tell(AdEvent event, const AdInfo& ad) {
         case AdEvent::LoadError:
             return Report(ad, kind + " load error", "Warning");
         case AdEvent::OpenError:
+            telemetry.Call("startView", view);  // which ends here
             Report(ad, kind + " failed to show", "Error");
             return leave(true);
         case AdEvent::Opened:

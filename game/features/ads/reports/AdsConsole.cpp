@@ -1,5 +1,7 @@
 #include "game/features/ads/reports/AdsConsole.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::ads {
 
 std::string ShowConfiguration(AdConfigurationProvider& rules) {
@@ -20,8 +22,12 @@ static void OpenDebugger(const char* which) {
 }
 void LaunchMediationDebugger() { OpenDebugger("mediation"); }
 void ValidateAdVerification() {
-    if (engine::Plugin::Find("AdMediation")->Call<bool>("isInitialized"))
+    if (!engine::Plugin::Find("AdMediation")->Call<bool>("isInitialized")) return;
+    try {
         engine::Plugin::Find("AdVerification")->Call("validate");
+    } catch (const std::runtime_error& error) {  // of the service itself
+        Log::Error("AdVerification", "AdVerification Android validation failed: {}", error.what());
+    }
 }
 void LaunchCreativeDebugger() { OpenDebugger("creative"); }
 
