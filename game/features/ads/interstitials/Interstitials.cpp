@@ -71,7 +71,15 @@ bool InterstitialPresenter::InterstitialRequirementsAreMet() const {
 bool InterstitialPresenter::HasJustWatchedFilm() const {
     const auto film = latestFilm.Load();
     const auto at = DateTime::Parse(film.Timestamp, timeFormat);
-    return film.IsActive && at && needs.day.SecondsSince(*at) < config->Interstitial->GracePeriod;
+    const auto* interstitial = config->Interstitial.get();
+    return film.IsActive && at && interstitial && needs.day.SecondsSince(*at) < interstitial->GracePeriod;
+}
+
+void InterstitialPresenter::ForgetFilm() const {
+    auto film = latestFilm.Load();
+    if (!film.IsActive || HasJustWatchedFilm()) return;
+    film.IsActive = false;
+    latestFilm.Save(film);
 }
 
 Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {

@@ -109,6 +109,7 @@ struct InterstitialPresenter : composition::SystemComposer {
                                                                              "ProviderManagerData"};
     const persistence::DeviceRecord<InterstitialsCooldownData> latestFilm{needs.storage, "ClientAds",
                                                                           "InterstitialsGracePeriod"};
+    composition::Step rest{[this] { ForgetFilm(); }};
     const persistence::DeviceRecord<LatestLevel> latestLevel{needs.storage, "Interstitial", "LatestLevel"};
     bool isBackAfterDays = false;                        // with the level that has just ended
     std::optional<levelplay::LevelEndState> justPlayed;  // since the player was at the map
@@ -136,6 +137,7 @@ private:
     void Fetch() const;  // it takes its time
     void RememberFilm() const;
     bool HasJustWatchedFilm() const;
+    void ForgetFilm() const;  // if its time is over
     Routine<> ReturnToMap(ChangeInfo change);
     Routine<bool> GiveUp();  // on the board; false: that is not changed by it
     Routine<> Thank();

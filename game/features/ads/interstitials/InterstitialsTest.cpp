@@ -116,6 +116,19 @@ TEST_F(InterstitialsTest, SpareBeginnersAndWhoHasJustWatchedAFilmOrEverBought) {
     EXPECT_FALSE(presenter.InterstitialRequirementsAreMet());
 }
 
+TEST_F(InterstitialsTest, ForgetAFilmOnceTheGameBeginsAfterItsTime) {
+    for (const bool isOver : {false, true}) {
+        game.Get<Films>().Watched.Raise({});
+        game.Away(isOver ? 70 : 20);
+        game.Get<InterstitialPresenter>();
+        game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+                                                                   "gracePeriod": 900}}})");
+        EXPECT_EQ(game.Get<InterstitialPresenter>().InterstitialRequirementsAreMet(), isOver);
+        game.Configure(R"({"InterstitialConfig": {"interstitial": {"_type_": "SimpleInterstitialConfig",
+                                                                   "gracePeriod": 60}}})");
+    }
+}
+
 TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
     game.Get<LostTime>();
     auto& unlimited = game.Get<economy::UnlimitedItemsService>();
@@ -124,6 +137,23 @@ TEST_F(InterstitialsTest, GiveBackTheTimeOfUnlimitedLives) {
     ASSERT_EQ(After(win), 1);
     EXPECT_GT(unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives),
               600 - static_cast<int>(engine::Clock::RealTime() - start) + 3);
+}
+
+TEST_F(InterstitialsTest, GiveBackUpToHalfAMinuteMoreThanIsConfigured) {
+    game.Get<LostTime>();
+    auto& unlimited = game.Get<economy::UnlimitedItemsService>();
+    unlimited.Add(economy::InventoryItem::UnlimitedLives, 600);
+    for (auto [most, back] : {std::pair(0, 30), {20, 50}, {60, 75}}) {
+        game.Configure(fmt::format(R"({{"InterstitialConfig": {{"interstitial": {{"_type_": "SimpleInterstitialConfig",
+            "maxUnlimitedItemsRestoreSeconds": {}}}}}}})",
+                                   most));
+        const auto& happened = game.Get<AdNetwork>().Happened;
+        happened.Raise(AdEvent::Opened, {.Format = AdFormat::Interstitial});
+        engine::Clock::Advance(44.5);
+        const int left = unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives);
+        happened.Raise(AdEvent::Closed, {.Format = AdFormat::Interstitial});
+        EXPECT_EQ(unlimited.GetTimeLeft(economy::InventoryItem::UnlimitedLives) - left, back) << most;
+    }
 }
 
 TEST_F(InterstitialsTest, AndThatOfAFilmUnlessItWasTurnedOff) {

@@ -12,14 +12,15 @@ void LostTime::Begin(AdFormat format) {
         if (needs.unlimitedItems.Exists(item)) running.emplace_back(item);
 }
 
-// Of what nobody has asked for, half a minute comes back whatever is configured.
+// For what nobody has asked for, up to half a minute comes on top of what is configured.
 void LostTime::End(AdFormat format) {
-    constexpr int atLeast = 30;
+    constexpr int onTop = 30;
+    const int passed = static_cast<int>(std::ceil(engine::Clock::RealTime() - began));
+    const auto upTo = [passed](int most) { return std::max(0, std::min(passed, most)); };
     const auto* interstitial = interstitials->Interstitial.get();
-    const int most = format == AdFormat::RewardedVideo ? films->RewardedVideo.MaxUnlimitedItemsRestoreSeconds
-                     : interstitial ? std::max(interstitial->MaxUnlimitedItemsRestoreSeconds, atLeast)
-                                    : atLeast;
-    const int seconds = std::min(static_cast<int>(std::ceil(engine::Clock::RealTime() - began)), most);
+    const int seconds = format == AdFormat::RewardedVideo
+                            ? upTo(films->RewardedVideo.MaxUnlimitedItemsRestoreSeconds)
+                            : upTo(onTop) + (interstitial ? upTo(interstitial->MaxUnlimitedItemsRestoreSeconds) : 0);
     for (auto& item : std::exchange(running, {}))
         if (seconds > 0) needs.unlimitedItems.Add(item, seconds, "AdsRestored");
 }
