@@ -105,6 +105,8 @@ int FilmGifts::PercentAt(const std::string& place) const {
 bool FilmGifts::HappensToBeThere(const std::string& place) const {
     const auto chance = [](int percent) { return percent >= 1 && EngineRandom().Range(0, 101) <= percent; };
     const auto* config = ConfigOf(place);
+    if (!config || config->AdPlacementProbability.ProbabilityList.empty())
+        Log::Warning("Ads", "No RewardedAdConfig config found for {}, using max probability.", place);
     const bool isKnown =
         config && config->AdPlacementProbability.OverrideThisLevelAttempt && WasOfferedInAttempt(place);
     return (isKnown && chance(config->AdPlacementProbability.OverrideThisLevelAttemptPercentage)) ||
