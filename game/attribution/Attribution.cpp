@@ -39,6 +39,19 @@ PersistableAttribution PersistableAttribution::Read(const Json& data) {
             .DeepLinkSub1 = TextOf(data["deep_link_sub1"])};
 }
 
+// What of it says how the player came stands in the log.
+static PersistableAttribution ReadOrigin(const Json& data) {
+    PersistableAttribution told = PersistableAttribution::Read(data);
+    for (auto [name, value] : {std::pair("Network", &told.Network),
+                               {"Campaign", &told.Campaign},
+                               {"AfSub1", &told.AfSub1},
+                               {"DeepLinkValue", &told.DeepLinkValue},
+                               {"IsFirstLaunch", &told.IsFirstLaunch},
+                               {"DeepLinkSub1", &told.DeepLinkSub1}})
+        Log::Debug(category, "{}: {}", name, value->value_or(""));
+    return told;
+}
+
 static Json Unpack(const Json& value) {
     if (!value.IsText()) return value;
     const auto unpacked = JsonSerializer::ParseText(value.Text());
@@ -100,6 +113,10 @@ void AttributionSdkComponent::Fail(const char* what, const std::string& error) {
     Log::Error(category, "{} {}", what, error);
 }
 
+void AttributionSdkComponent::TellPurchase(const std::string& what) {
+    Log::Debug(category, "Purchase connector: {}", what);
+}
+
 // ---- The service ----
 
 Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& storage, ExternalAnalytics& outside,
@@ -121,14 +138,15 @@ Attribution::Attribution(const AttributionSdkConfig& config, ILocalStorage& stor
 
 void Attribution::Start(const AttributionSdkConfig& config) {
     constexpr int longestWait = 300;  // seconds
+    Log::Debug(category, "InitializeSDK");
     sdk = Plugin::Find("Attribution");
     Hear(engine::Object::Create(AttributionSdkComponent::objectName).Add<AttributionSdkComponent>());
-    sdk->Call("setDebug", false);
-    sdk->Call("setSandbox", false);
+    sdk->Call("setDebug", config.IsDebug);
+    sdk->Call("setSandbox", config.UseUninstallSandbox);
     sdk->Call("init", config.DevKey, std::string(Trim(config.AppId)), std::string(AttributionSdkComponent::objectName));
     sdk->Call("waitForTrackingAnswer", longestWait);
     TellConsent();
-    sdk->Call("observePurchases", "GooglePlay");
+    sdk->Call("observePurchases", "GooglePlay", config.IsDebug);
     sdk->Call("setInviteTemplate", config.LinkTemplateId);
     if (!config.BrandedDomains.empty())
         sdk->Call("setDomains", fmt::format("{}", fmt::join(config.BrandedDomains, ",")));
@@ -144,15 +162,16 @@ void Attribution::TellConsent() const {
 
 void Attribution::Hear(AttributionSdkComponent& component) {
     heard.emplace_back(component.Converted, [this](const Json& data) {
+        known = ReadOrigin(data);
         Log::Debug(category, "Received attribution, verify user invite info and forwarding to listeners.");
-        known = PersistableAttribution::Read(data);
         stored.Save(known);
         AddInviteOf(known);
         AttributionChanged.Raise();
     });
     heard.emplace_back(component.Opened, [this](const Json& data) {
+        const PersistableAttribution told = ReadOrigin(data);
         Log::Debug(category, "Received AppOpenAttribution, verifying user invite info.");
-        AddInviteOf(PersistableAttribution::Read(data));
+        AddInviteOf(told);
     });
     heard.emplace_back(component.Linked, [this](const Json& data) {
         const Json link = FlattenDeepLink(data);

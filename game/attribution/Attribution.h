@@ -62,10 +62,14 @@ public:
     HANDLER void onConversionDataFail(std::string error) { Fail("onConversionDataFail", error); }
     HANDLER void onAppOpenAttributionFailure(std::string error) { Fail("onAppOpenAttributionFailure", error); }
     HANDLER void onInviteLinkGeneratedFailure(std::string error) { Fail("onInviteLinkGeneratedFailure", error); }
+    // What the service has found out about a purchase that it has seen by itself.
+    HANDLER void onPurchaseInfo(std::string info) { TellPurchase(info); }
+    HANDLER void onPurchaseError(std::string error) { TellPurchase(error); }
 
 private:
     static void TellOrigin(const char* what, const Event<const Json&>& event, const std::string& data);
     static void Fail(const char* what, const std::string& error);
+    static void TellPurchase(const std::string& what);
 };
 
 struct AttributionSdkConfig {
@@ -75,6 +79,8 @@ struct AttributionSdkConfig {
     std::string LinkTemplateId, UriScheme;
     std::string ShortLinkDomain;  // behind it stands the form of a link
     std::vector<std::string> BrandedDomains;
+    bool IsDebug = false;  // it writes more into the phone's log, and takes purchases for tries
+    bool UseUninstallSandbox = false;
 };
 
 class Attribution {

@@ -14,8 +14,9 @@ static void Send(const std::string& event, const Json& values) {
 std::string LogConfiguration() {
     const AttributionSdkConfig config = AttributionSystem::ConfigOfThisBuild();
     if (config.DevKey.empty()) return "The configuration is not available";
-    return fmt::format("Attribution\nDevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: False",
-                       config.DevKey.substr(0, 2), config.AppId, config.LinkTemplateId, config.UriScheme);
+    return fmt::format("Attribution\nDevKey: {}…\nAppId: {}\nLinkTemplateId: {}\nUriScheme: {}\nIsDebug: {}",
+                       config.DevKey.substr(0, 2), config.AppId, config.LinkTemplateId, config.UriScheme,
+                       config.IsDebug ? "True" : "False");
 }
 
 void SendEvent() { Send("test_event", Json::Object{}); }
