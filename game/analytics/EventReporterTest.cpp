@@ -9,6 +9,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Log.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
@@ -32,6 +33,7 @@ struct EventReporterTest : testing::Test {
         engine::EngineLog::SetTerminal(false);
         Files::SetDataFolder(data);
         installId.Set("i1");
+        engine::Phone::Get().reachability = 2;
     }
     ~EventReporterTest() override {
         engine::WebOk();
@@ -226,6 +228,27 @@ TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
         Seconds(14);
         EXPECT_TRUE(Arrived().contains("gameStarted coinsFound9 ")) << addresses[0];
     }
+}
+
+TEST_F(EventReporterTest, WithoutANetworkNothingIsSentAgainAndAgain) {
+    int asked = 0;
+    const auto broken = engine::WebRequest::Serve("https://broken.garden", [&](auto&) {
+        ++asked;
+        return engine::WebAnswer{.status = 500};
+    });
+    const Collector silent{{"https://broken.garden"}, "game", "secret"};
+    Analytics analytics;
+    const EventReporter reporter(analytics, storage, installId, &silent);
+    engine::Phone::Get().reachability = 0;
+    for (int i = 0; i < 40; ++i) {
+        analytics.LogEvent(CoinsFoundEvent{.Amount = i});
+        Seconds(1);
+    }
+    EXPECT_EQ(asked, 1);
+    engine::Phone::Get().reachability = 2;
+    analytics.LogEvent(CoinsFoundEvent{.Amount = 40});
+    Seconds(7);
+    EXPECT_EQ(asked, 2);
 }
 
 TEST_F(EventReporterTest, WhenEventsAndCountsBothFailBothGoOnToTheNextOne) {

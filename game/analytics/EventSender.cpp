@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/StableHash.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
 #include "game/foundation/Constants.h"
 #include "game/foundation/FiberHelper.h"
@@ -41,6 +42,12 @@ int64_t UserIdHash() {
 void EventSender::ChooseAddress() {
     const size_t count = options.collector ? options.collector->addresses.size() : 0;
     address.fill(count ? static_cast<size_t>(UserIdHash()) % count : 0);
+}
+
+// While the phone has no network it could only fail again, after each event that is told.
+bool EventSender::MayTell() const {
+    const bool isInVain = hasLineBroken && engine::Phone::Get().Reachability() == 0;
+    return options.collector && !isInVain && options.mayReport();
 }
 
 void EventSender::Add(const std::string& record, const std::string& name, const std::string& hash, double time) {
@@ -130,7 +137,8 @@ Routine<int> EventSender::Send(What what, std::string body, std::string sender) 
     const double start = engine::Clock::RealTime();
     while (!request->IsDone() && engine::Clock::RealTime() - start < longestRequest) co_await Frame{};
     int code = connectionFailed;
-    if (request->IsDone() && request->Error().empty()) {
+    hasLineBroken = !request->IsDone() || !request->Error().empty();
+    if (!hasLineBroken) {
         constexpr size_t enough = 200;  // of somebody else's page
         Log::Info(category, "CorvaneAnalytics/EventStore/UploadEventsInternal - environment={}, Response={}",
                   options.environment, std::string_view(request->Body()).substr(0, enough));

@@ -35,7 +35,7 @@ public:
     void Keep();   // on the disk
     void Begin();  // to send, in a while, unless that is under way
     void ChooseAddress();
-    bool MayTell() const { return options.collector && options.mayReport(); }
+    bool MayTell() const;
     Routine<bool> TellWithoutId(std::string events);  // true once they have arrived
 
 private:
@@ -52,6 +52,7 @@ private:
     std::optional<EventCounts> counts;
     std::set<std::string> refused;  // pools, or events; the next start tries once more
     std::array<size_t, 3> address;  // of the collector's, for each: it goes on by its own failures alone
+    bool hasLineBroken = false;     // the last time
     Fiber upload, countUpload;
 };
 
