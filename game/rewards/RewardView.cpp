@@ -90,10 +90,11 @@ void RewardReceiverAnimator::Hit(int layer) {
 // ---- Gifts ----
 
 void BasicVisualGift::Init(int tier) {
-    if (isChest) {
+    const auto metal = static_cast<views::GiftRewardTier>(tier);
+    if (isChest && metal > views::GiftRewardTier::Diamond) {
         chestVisual->Init(tier);
     } else {
-        chestVisual->Init(static_cast<views::GiftRewardTier>(tier));
+        chestVisual->Init(metal);
     }
     GetObject().SetActive(false);
 }

@@ -16,6 +16,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/persistence/UserSettings.h"
+#include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/views/SharedViews.h"
@@ -378,7 +379,9 @@ TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     for (size_t i = 0; i < presents; ++i) OpenPresent();
     view.rows->GetObject().FindBelow<LeaderboardItem>()->rewardTooltip->Show();
     EXPECT_EQ((*game.Get<analytics::Analytics>().Last("Tooltip"))["FeatureInstanceID"].Text(), id);
-    game.Play("tap claim\ngone LeagueEndView\ncalm");
+    game.Play("tap claim\ngone LeagueEndView\nuntil BasicRewardView");
+    EXPECT_TRUE(game.View<rewards::BasicRewardView>()->GetObject().FindBelow<rewards::BasicVisualGift>(all)->isChest);
+    game.Play("calm");
     EXPECT_EQ(Coins(), coins) << "they only fly to their counter";
     EXPECT_EQ(seen.front(), before);
     EXPECT_TRUE(std::ranges::is_sorted(seen)) << testing::PrintToString(seen);

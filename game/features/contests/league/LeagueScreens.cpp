@@ -378,7 +378,7 @@ Routine<> LeagueScreens::ShowNews(News news) {
     if (news.gifts.empty()) co_return;
     audio::Sounds::Play("GoalDone");
     for (int i = 1; news.groupGoals && i <= std::ssize(news.gifts); ++i) news.groupGoals->MarkTaken(news.claimed + i);
-    co_await ShowRewards(std::move(news.gifts));
+    co_await ShowRewards(std::move(news.gifts), In::Parcels);
 }
 
 Routine<> LeagueScreens::ShowInfo(views::IViewPresentation& views) {
@@ -402,7 +402,7 @@ Routine<> LeagueScreens::ShowQualificationInfo(views::IViewPresentation& views) 
     co_await views::Ask<bool>(views, view, {{view.Closed, true}});
 }
 
-Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
+Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts, In wrapping) {
     const float pause = gifts.size() > 1 ? 0.5f : 0;  // each has its own moment
     for (auto& gift : gifts) {
         if (!gift.granted && league.givesAgain) gift.granted = needs.rewards.Grant(gift.Items, league.options.name);
@@ -412,6 +412,7 @@ Routine<> LeagueScreens::ShowRewards(std::vector<LeagueGift> gifts) {
         }
         DefaultGiftRewardData show;
         show.RewardTier = gift.Tier;
+        show.HasChestVisuals = wrapping == In::Chests;
         co_await needs.rewards.Show(std::exchange(gift.granted, nullptr), show);
         co_await Wait{pause};
     }
@@ -451,7 +452,7 @@ Routine<> LeagueScreens::ShowEnd(views::IViewPresentation& views) {
     if (seen.end == Presented) co_await ShowFinalList(views, seen);
     if (!league.givesAgain) league.event.Always().Ended.reset();
     league.event.Save();
-    co_await ShowRewards(std::move(seen.rewards));
+    co_await ShowRewards(std::move(seen.rewards), In::Chests);
     if (seen.end != Presented || (seen.segment == LeagueSegment::Remain && seen.newTier == 0)) co_return;
     auto& view = Create<LeagueTierOutcomeView>("Contests/LeagueTierOutcomeView");
     view.Show(seen.segment, seen.newTier, seen.highestTier);

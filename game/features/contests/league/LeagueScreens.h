@@ -78,7 +78,8 @@ private:
     Routine<> ShowEndOrWhyNot(views::IViewPresentation& views);
     Routine<> ShowEnd(views::IViewPresentation& views);
     Routine<> ShowFinalList(views::IViewPresentation& views, League::Outcome& seen);
-    Routine<> ShowRewards(std::vector<LeagueGift> gifts);
+    enum class In { Parcels, Chests };
+    Routine<> ShowRewards(std::vector<LeagueGift> gifts, In wrapping);
     MapButton::Options ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere);
     void ShowProgress(LeagueMapButton& made) const;
     void UpdateButton() const;  // on the map

@@ -195,10 +195,10 @@ Routine<> LeagueQualificationView::Fill(int from, int to, int goal) {
 void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& objective,
                          const InventoryService& inventory) {
     static constexpr std::array medals{"PlaceGold", "PlaceSilver", "PlaceBronze"};
-    static constexpr std::array gifts{"GiftGold", "GiftSilver", "GiftBronze", "GiftBronze"};
+    static constexpr std::array chests{"ChestGold", "ChestSilver", "ChestBronze"};
     const auto board = outcome.Board();
     const auto prizes = outcome.Prizes();
-    const int place = board.GetUserRank(), prize = prizes.GetRankRewardIndex(place);
+    const int place = board.GetUserRank();
     const bool isListed = place >= 1, hasMedal = isListed && place <= std::ssize(medals);
     title->SetText(isListed && place <= 10 ? L::Get("Well done!") : L::Get("It's over!"));
     medal->GetObject().SetActive(hasMedal);
@@ -206,8 +206,8 @@ void LeagueEndView::Show(const League::Outcome& outcome, const ObjectiveLook& ob
         medal->SetTexture(engine::Resources::Load<engine::Texture>(
             fmt::format("Backgrounds/{}", medals[static_cast<size_t>(place - 1)])));
     rank->SetText(isListed ? std::to_string(place) : "");
-    present->GetObject().SetActive(prize < std::ssize(gifts));
-    if (prize < std::ssize(gifts)) present->SetSprite(gifts[static_cast<size_t>(prize)]);
+    present->GetObject().SetActive(!outcome.rewards.empty());
+    present->SetSprite(hasMedal ? chests[static_cast<size_t>(place - 1)] : "ChestWood");
     if (badge) {
         badge->GetObject().SetActive(outcome.highestTier > 0);
         badge->SetSprite(TierLook::Of(outcome.tier).badge);
