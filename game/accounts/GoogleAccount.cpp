@@ -43,8 +43,9 @@ Routine<bool> GoogleExternalAccount::DoLogin() {
 
 Routine<bool> GoogleExternalAccount::DoLogout(bool everywhere) {
     if (!state.CurrentUser) co_return false;
-    if (!co_await googleSignin.Logout(everywhere)) {
-        Log::Error(category, "Logout failed");
+    const LoginResult logout = co_await googleSignin.Logout(everywhere);
+    if (!logout.Success) {
+        Log::Error(category, "Logout failed: {}", logout.Error.value_or("no reason given"));
         co_return false;
     }
     state = {};

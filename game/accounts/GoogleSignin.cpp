@@ -89,11 +89,11 @@ Routine<RefreshResult> OAuthSignin::RefreshLogin() {
     co_return result;
 }
 
-Routine<bool> OAuthSignin::Logout(bool) {
+Routine<LoginResult> OAuthSignin::Logout(bool) {
     state.reset();
     Store();
     phone.Call("SetAuthorizationObject", nullptr);
-    co_return true;
+    co_return LoginResult{.Success = true};
 }
 
 void OAuthSignin::UpdateFromNative() {
@@ -166,10 +166,10 @@ Routine<LoginResult> GoogleSignin::Login() {
     co_return LoginResult{.Error = message};
 }
 
-Routine<bool> GoogleSignin::Logout(bool everywhere) {
+Routine<LoginResult> GoogleSignin::Logout(bool everywhere) {
     if (everywhere) phone.Call("disconnect");
     phone.Call("logOut");
-    co_return true;
+    co_return LoginResult{.Success = true};
 }
 
 Routine<RefreshResult> GoogleSignin::RefreshLogin() {

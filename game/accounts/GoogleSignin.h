@@ -21,7 +21,7 @@ struct GoogleUser {
     KEY("PictureUrl") std::string PictureUrl;
 };
 
-struct LoginResult {
+struct LoginResult {  // of a logout too, which has no user
     bool Success = false;
     std::optional<std::string> Error;
     std::optional<accounts::GoogleUser> GoogleUser;
@@ -34,7 +34,7 @@ class IGoogleSignin {
 public:
     virtual ~IGoogleSignin() = default;
     virtual Routine<LoginResult> Login() = 0;
-    virtual Routine<bool> Logout(bool everywhere) = 0;
+    virtual Routine<LoginResult> Logout(bool everywhere) = 0;
     virtual Routine<RefreshResult> RefreshLogin() = 0;  // without the player noticing
 };
 
@@ -49,7 +49,7 @@ public:
     OAuthSignin(GoogleSigninSetupData data, engine::Plugin& phone, ILocalStorage& storage);
 
     Routine<LoginResult> Login() override;
-    Routine<bool> Logout(bool everywhere) override;
+    Routine<LoginResult> Logout(bool everywhere) override;
     Routine<RefreshResult> RefreshLogin() override;
 
     static std::string GetRedirectUrl(std::string_view webClientId);
@@ -77,7 +77,7 @@ class GoogleSignin final : public IGoogleSignin {
 public:
     GoogleSignin(GoogleSigninSetupData data, engine::Plugin& phone) : data(std::move(data)), phone(phone) {}
     Routine<LoginResult> Login() override;
-    Routine<bool> Logout(bool everywhere) override;
+    Routine<LoginResult> Logout(bool everywhere) override;
     Routine<RefreshResult> RefreshLogin() override;
 
 private:
@@ -89,7 +89,7 @@ private:
 class NullSignin final : public IGoogleSignin {
 public:
     Routine<LoginResult> Login() override { co_return LoginResult{.Error = error}; }
-    Routine<bool> Logout(bool) override { co_return false; }
+    Routine<LoginResult> Logout(bool) override { co_return LoginResult{.Error = error}; }
     Routine<RefreshResult> RefreshLogin() override { co_return RefreshResult{{.Error = error}}; }
 
 private:
