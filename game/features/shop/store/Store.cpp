@@ -73,7 +73,10 @@ Store::Store(Services services)
 
 Routine<> Store::Keep() {
     Log::Info(category, "Updating store products.");
-    while (!co_await UpdateStoreProducts()) co_await Wait{3};
+    for (bool isFirst = true; !co_await UpdateStoreProducts(); isFirst = false) {
+        if (isFirst) Log::Warning(category, "Store products update from configuration failed.");
+        co_await Wait{3};
+    }
     Log::Info(category, "Store products updated successfully from configuration.");
 }
 
