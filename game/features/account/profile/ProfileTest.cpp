@@ -1,6 +1,7 @@
 #include "game/features/account/profile/Profile.h"
 
 #include "engine/device/Phone.h"
+#include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/Scene.h"
@@ -106,6 +107,26 @@ TEST_F(ProfileTest, WhoWaitsForHisFirstChoiceSeesThatItTakesAMoment) {
     EXPECT_TRUE(wasTold);
     game.Seconds(1);
     EXPECT_FALSE(game.View<views::SpinnerView>());
+}
+
+// He need only press "Save".
+TEST_F(ProfileTest, WhoSignsInIsOfferedTheNameAndThePictureThatHeHasThere) {
+    game.Get<Profile>();
+    engine::Plugin::Find("org.corvane.oauth.OAuth")
+        ->Script("GetUserInformation", {.answer = Json(R"({"subject": "u1", "given_name": "Rose",
+            "id_token": "h.eyJwaWN0dXJlIjoiaHR0cHM6Ly9saDMuZ29vZ2xldXNlcmNvbnRlbnQuY29tL3Jvc2UifQ.s"})")});
+    Fiber signingIn([](this auto, accounts::GoogleExternalAccount& google) -> Routine<> {
+        co_await google.DoLogin();
+    }(game.Get<accounts::GoogleExternalAccount>()));
+    game.Seconds(3);
+    engine::Plugin::ResetScripts();
+    Fiber editing(
+        [](this auto, Profile& profile) -> Routine<> { co_await profile.ShowEditView(); }(game.Get<Profile>()));
+    game.Await<ProfileEditView>();
+    game.Play("wait 1\ntap save\nwait 2");
+    EXPECT_EQ(service["userName"].Text(), "Rose");
+    EXPECT_EQ(service["avatar"]["type"].Text(), "google");
+    EXPECT_EQ(service["avatar"]["value"].Text(), "https://lh3.googleusercontent.com/rose");
 }
 
 TEST_F(ProfileTest, WhoIsRefusedHearsWhyAndNothingChanges) {
