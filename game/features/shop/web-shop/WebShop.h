@@ -97,6 +97,7 @@ struct WebShop : composition::SystemComposer {
     // What the service has not answered yet.
     const persistence::PlayersList<ClaimedProduct> claimed{needs.settings, needs.storage, "WebShop", "Claimed"};
     bool isWaiting = false;          // something was there when the service was asked last
+    bool hasLineBroken = false;      // then
     std::set<std::string> reported;  // products that could not be handed over when they came last
     Fiber asking{FiberBucket::Update};
     On boot{needs.life.BootCompleted, [this] { Ask("OnBootCompleted", 1); }};

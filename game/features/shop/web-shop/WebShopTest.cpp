@@ -1,5 +1,6 @@
 #include "game/features/shop/web-shop/WebShop.h"
 
+#include "engine/device/Phone.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
@@ -72,6 +73,23 @@ TEST_F(WebShopTest, OfAnyBoosterHeIsShownTheOneThatHeGets) {
     const auto* shown = engine::Scene::FindFirst<RewardGrid>();
     ASSERT_TRUE(shown);
     EXPECT_EQ(shown->GetSlotItems().at(0).Item.ItemId, "BoosterRocket");
+}
+
+TEST_F(WebShopTest, WithoutANetworkNobodyAsksAgainAndAgain) {
+    auto& line = engine::Phone::Get().reachability;
+    line = 0;
+    game.backend.answers.erase(backend::WebshopGetProducts.path);
+    game.backend.asked.clear();
+    const auto returnAndCount = [&] {
+        game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+        game.Seconds(5);
+        return std::ranges::count(game.backend.asked, std::string(backend::WebshopGetProducts.path),
+                                  &backend::CloudRequest::endpoint);
+    };
+    EXPECT_EQ(returnAndCount(), 1);
+    EXPECT_EQ(returnAndCount(), 1);
+    line = 2;
+    EXPECT_EQ(returnAndCount(), 4);
 }
 
 // He has looked up his number in the settings, and comes back from the browser to them.
