@@ -158,6 +158,7 @@ private:
         const auto isRequired = [&](auto& member, std::string_view name) {
             return member.Find("Required") || (ofBase && Contains(ofBase->arguments, name, &engine::Argument::text));
         };
+        if (type.Find("ValidationRequired")) result["validationRequired"] = false;  // who reads all others checks them
         Json defaults;
         if (type.CanCreate() && !isEvent) defaults = JsonSerializer::EncodeValue(type, type.Create().get());
         for (auto* member : type.Members()) {

@@ -47,6 +47,7 @@ TEST(SchemaTest, RemarksDescribeWhatHasNoOtherWords) {
               R"("Depth":{"type":"number"},"Watered":{"type":"number"}})")
         << "moments are told as seconds";
     EXPECT_EQ(event["required"].Write(), R"(["Length","Owner"])") << "what is told each time";
+    EXPECT_EQ(event["validationRequired"], Json(false));
     const Json row = SchemaOf(TypeOf<schematest::Row>)["$defs"]["schematest::Row"]["properties"];
     EXPECT_EQ(row["a"]["description"].Text(), "from the gate to the well");
     EXPECT_EQ(row["b"]["description"].Text(), "Its own words");

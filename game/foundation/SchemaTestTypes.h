@@ -47,7 +47,7 @@ struct NoTexts {
 // ---- What people say of it ----
 // A bed was dug.
 // Once for each.
-struct EVENT("schemaBedMade") BedMade {
+struct EVENT("schemaBedMade") MARK("ValidationRequired", false) BedMade {
     int Length = 0;  // in steps; "0": unknown
     std::string Owner;
     std::optional<double> Depth;

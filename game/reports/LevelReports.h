@@ -130,7 +130,8 @@ struct EVENT("reactOnConsequenceView", "PlayLevel") ReactOnConsequenceView : ana
 
 // Sent with every failed, abandoned, and completed level. It holds information about how many boosters that was
 // activated during a level session.
-struct EVENT("inGameBoostersActivated", "LevelPlaying") InGameBoostersActivatedEvent : analytics::BasicEvent {
+struct EVENT("inGameBoostersActivated", "LevelPlaying") MARK("ValidationRequired", false) InGameBoostersActivatedEvent
+    : analytics::BasicEvent {
     DESCRIPTION("The end result of the level playing. It can be: levelCompleted, levelAbandoned, levelFailed")
     std::string LevelEvent;
     int TotalAmount = 0;   // Total amount of powers activated, including combos

@@ -42,7 +42,8 @@ struct EVENT("purchaseDeferred", "Purchase") PurchaseDeferredEvent {
     std::optional<std::string> LocalCurrencyCode;
     std::optional<double> LocalPrice;
 };
-struct EVENT("purchaseSuccessfulUnknownIdentifier", "Purchase") PurchaseSuccessfulUnknownIdentifier {
+struct EVENT("purchaseSuccessfulUnknownIdentifier", "Purchase")
+MARK("ValidationRequired", false) PurchaseSuccessfulUnknownIdentifier {
     std::string ProductId, PurchaseSessionId, TransactionId, TransactionData;
 };
 // With all that the service needs to ask the store whether it is true.
