@@ -1,5 +1,7 @@
 #include "game/features/contests/battle-royale/BattleRoyaleCommands.h"
 
+#include "game/foundation/Logging.h"
+
 namespace features::battle_royale {
 
 template <class Change> static void ChangeSprint(BattleRoyaleSystem& system, Change change) {
@@ -7,14 +9,20 @@ template <class Change> static void ChangeSprint(BattleRoyaleSystem& system, Cha
     system.event.Save();
 }
 
+// The log shows later that somebody had a hand in it.
+static std::string Tell(std::string what) {
+    Log::Info("BattleRoyale cheats", "{}", what);
+    return what;
+}
+
 std::string TryActivate(BattleRoyaleSystem& system) {
-    return fmt::format("BattleRoyale activated = {}", system.event.Begin());
+    return Tell(fmt::format("BattleRoyale activated = {}", system.event.Begin()));
 }
 
 std::string TryDeactivate(BattleRoyaleSystem& system) {
     const bool isOver = system.event.IsOver() || (system.event.Data() && !system.config->FeatureEnabled);
     if (isOver) system.event.End();
-    return fmt::format("BattleRoyale deactivated = {}", isOver);
+    return Tell(fmt::format("BattleRoyale deactivated = {}", isOver));
 }
 
 void StartNewSprint(BattleRoyaleSystem& system) {

@@ -2,6 +2,7 @@
 
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
+#include "game/foundation/Logging.h"
 
 namespace features::battle_royale {
 
@@ -18,12 +19,44 @@ BattleRoyaleReports::BattleRoyaleReports(BattleRoyale& race, const levelplay::Ma
       stageFinished(race.StageFinished,
                     [this](int stage) { SendRewardClaimed(this->race.Meta().GetStageReward(stage)); }) {}
 
+// ---- For the log ----
+
+static std::string About(const BattleRoyaleBasicEvent& event) {
+    return fmt::format("Feature Instance ID: {}\nEvent Type: {}", event.FeatureInstanceId, event.EventType);
+}
+static std::string InWords(const BattleRoyaleIntroResultEvent& event) {
+    return fmt::format("Send Intro Result Event:\n{}\nPlay Clicked: {}\nMain Progression: {}", About(event),
+                       event.PlayClicked, event.MainProgression);
+}
+static std::string InWords(const BattleRoyaleEndedEvent& event) {
+    return fmt::format(
+        "Send Sprint Ended Event:\n{}\nLevel Session ID: {}\nCurrent Attempt: {}\nCurrent Progress: {}\n"
+        "Remaining Players: {}\nCoins Received: {}\nReason Ended: {}\nMain Progression: {}",
+        About(event), event.LevelSessionId, event.RunSequenceNumber, event.FinalRank, event.PlayersRemaining,
+        event.CoinsReceived, event.ReasonEnded, event.MainProgression);
+}
+static std::string InWords(const BattleRoyaleContinuePurchaseResultEvent& event) {
+    return fmt::format(
+        "Send Continue Purchase Result Event:\n{}\nRun Sequence Number: {}\nPurchase Type: {}\nDid Buy: {}\n"
+        "Coin Amount To Continue: {}\nTotal Coin Amount: {}",
+        About(event), event.RunSequenceNumber, event.PurchaseType, event.DidBuy, event.CoinAmountToContinue,
+        event.TotalCoinAmount);
+}
+static std::string InWords(const BattleRoyaleRewardClaimedEvent& event) {
+    return fmt::format(
+        "Send Reward Claimed Event:\n{}\nTier Reached: {}\nRun Sequence Number: {}\nItem Type: {}\nItem Amount: {}",
+        About(event), event.TierReached, event.RunSequenceNumber, event.ItemType, event.ItemAmount);
+}
+
+// ---- For statistics ----
+
 template <class E>
 void BattleRoyaleReports::Log(E event, const std::string& id, const std::string& skin, int sprint) const {
     event.FeatureInstanceId = id;
     event.EventType = skin.empty() ? "N/A" : skin;
     event.RunSequenceNumber = sprint;
     if constexpr (requires { event.MainProgression; }) event.MainProgression = levels.CurrentLevel();
+    if constexpr (requires { InWords(event); }) foundation::Log::Info("BattleRoyale", "{}", InWords(event));
     analytics.LogEvent(event);
 }
 template <class E> void BattleRoyaleReports::Log(E event) const {

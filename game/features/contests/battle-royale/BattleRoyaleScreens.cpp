@@ -262,6 +262,11 @@ Routine<bool> BattleRoyaleScreens::Sell(Views& views, Handle<BattleRoyalePurchas
     On buys{view->GoPressed, [&] { wants = true; }};
     auto state = views.ShowView(*view);
     while (!hasBought && isOffered() && !state->ClosingResult.has_value()) {
+        const int priceNow = SettingsOf(race, what).CoinPrice;
+        if (view && std::exchange(price, priceNow) != priceNow) {
+            view->ShowPrice(price);
+            wants = false;  // he has not seen it yet
+        }
         if (wants) hasBought = co_await Buy(view, what, price, isOffered);
         wants = false;  // also what he has tapped meanwhile
         if (!hasBought) co_await Frame{};

@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "engine/base/Files.h"
 #include "game/feature/RewardTrack.h"
+#include "game/foundation/Logging.h"
 #include "game/levelplay/Levels.h"
 #include "game/liveops/ComesUp.h"
 
@@ -55,6 +56,16 @@ bool BattleRoyaleSystem::WillSeeGift() const {
 bool BattleRoyaleSystem::IsChestToBeShown() const {
     return race.Data().IsPrizeWaiting() && assets.AreAssetsReady() &&
            liveops::ComesUpOnMap(needs.placements, "BattleRoyaleReward");
+}
+
+// Without them there are no gifts on the way, and nothing is sold.
+void BattleRoyaleSystem::WarnOfMissingSettings() const {
+    const auto* stored = needs.features.GetMetaData(event.Id());
+    if (stored && !stored->MetaData["customSettings"].IsObject())
+        Log::Error("BattleRoyale",
+                   "Failed to get Custom Settings from meta data. Please check your feature configuration to make sure "
+                   "that you have selected 'HollowmereBattleRoyaleCustomSettings' for your 'Client Specific Settings' "
+                   "field.");
 }
 
 // A chest that he has not opened is his all the same.

@@ -68,6 +68,7 @@ struct BattleRoyaleSystem : composition::SystemComposer {
                          [](const BattleRoyaleMetaData& meta) {
                              return meta.ProgressRequiredForCompletion > 0 && meta.GetGrandPrize() > 0;
                          }}},
+         .begun = [this](auto&) { WarnOfMissingSettings(); },
          .ended = [this](auto& over) { End(over); },
          .upgrade = StaysAsItIs}};
     BattleRoyale race{event, needs.rewards, [this](int amount) { return GetUpcomingLevels(needs.levels, amount); }};
@@ -160,6 +161,7 @@ private:
         return isOfRace && counts && race.IsOn() && race.GetState() == State::InProgress;
     }
     bool WillSeeGift() const;
+    void WarnOfMissingSettings() const;
     void End(const BattleRoyaleEvent::Ended& over);
     void TakeBackWhatWasPaidTwice(BattleRoyaleInstanceCustomData& data, const BattleRoyaleMetaData& meta);
     bool IsButtonThere() const;

@@ -402,6 +402,18 @@ TEST_F(BattleRoyaleTest, WhatIsNoLongerSoldCostsNothing) {
         << "he has not turned it down";
 }
 
+TEST_F(BattleRoyaleTest, APriceThatChangesWhileHeLooksIsShownAndPaid) {
+    auto& rest = LoseSprint();
+    Json other = Json::Parse(meta);
+    other["customSettings"]["continuePurchaseTypesSettings"]["cancelCooldown"]["coinPrice"] = 200;
+    Schedule(other);
+    game.Frames(2);
+    EXPECT_TRUE(rest.go->FindBelow<ui::UILabel>()->text.contains("200"));
+    rest.GoPressed.Raise();
+    game.Await<BattleRoyaleFindingPlayersView>();
+    EXPECT_EQ(Has("Coin"), 800);
+}
+
 TEST_F(BattleRoyaleTest, NoRaceIsPromisedAfterTheLast) {
     for (auto [secondsLeft, isPromised] : {std::pair(900, true), {500, false}}) {  // the rest takes 600
         Away(end - secondsLeft - game.Now());

@@ -97,9 +97,11 @@ void BattleRoyaleInfoView::ContinueClicked() {
 
 void BattleRoyalePurchaseView::Refresh(int secondsLeft, int price, const Avatar& avatar) {
     CountDown(*timer, secondsLeft);
-    go->Get<views::AnimatedButton>()->SetPrice(price);
+    ShowPrice(price);
     player->Show(avatar);
 }
+
+void BattleRoyalePurchaseView::ShowPrice(int price) const { go->Get<views::AnimatedButton>()->SetPrice(price); }
 
 void BattleRoyaleCooldownView::ShowPurchase(bool isOffered) const {
     go->SetActive(isOffered);

@@ -99,6 +99,7 @@ class COMPONENT() BattleRoyalePurchaseView : public BattleRoyaleView {
 public:
     FIELD() Handle<UserImageWidget> player;
     void Refresh(int secondsLeft, int price, const accounts::Avatar& avatar);
+    void ShowPrice(int price) const;
 };
 class COMPONENT() BattleRoyaleCooldownView : public BattleRoyalePurchaseView {
 public:
