@@ -4,6 +4,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/economy/Inventory.h"
 #include "game/economy/VisualInventory.h"
+#include "game/foundation/Logging.h"
 #include "game/home/HomeScreen.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
@@ -82,19 +83,26 @@ void InterstitialPresenter::ForgetFilm() const {
     latestFilm.Save(film);
 }
 
+bool InterstitialPresenter::IsReady() const {
+    if (needs.network.IsReady(AdFormat::Interstitial)) return true;
+    Log::Warning("Ads", "Failed showing interstitial, no provider had an interstitial available.");
+    return false;
+}
+
 Routine<> InterstitialPresenter::ReturnToMap(ChangeInfo change) {
     if (!std::dynamic_pointer_cast<home::MainMapState>(change.NextOwner)) co_return;
     hasCoveredWayToMap = false;
     const auto played = std::exchange(justPlayed, std::nullopt);
-    if (!played || !InterstitialRequirementsAreMet() || !needs.network.IsReady(AdFormat::Interstitial)) co_return;
+    if (!played || !InterstitialRequirementsAreMet()) co_return;
     const bool isWon = *played == levelplay::LevelEndState::Completed;
-    if (config->Interstitial->IsForMap(isWon) && needs.news.Begins("interstitials")) co_await Show("MainMap");
+    if (config->Interstitial->IsForMap(isWon) && IsReady() && needs.news.Begins("interstitials"))
+        co_await Show("MainMap");
 }
 
 Routine<bool> InterstitialPresenter::GiveUp() {
     isBackAfterDays = HasBeenAway();  // this level has not ended yet
     if (!InterstitialRequirementsAreMet() || !config->Interstitial->IsForBoard()) co_return false;
-    if (needs.network.IsReady(AdFormat::Interstitial) && needs.news.Begins("interstitials")) co_await Show("GameBoard");
+    if (IsReady() && needs.news.Begins("interstitials")) co_await Show("GameBoard");
     needs.network.Request(AdFormat::Interstitial);
     co_await Thank();
     co_return false;

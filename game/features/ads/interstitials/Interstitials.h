@@ -117,6 +117,7 @@ struct InterstitialPresenter : composition::SystemComposer {
 
     bool hasCoveredWayToMap = false;  // when he last came there
     bool InterstitialRequirementsAreMet() const;
+    bool IsReady() const;               // else the log says that there is none
     Routine<> Show(const char* place);  // the one that is ready
     int ShownToday() const;
 

@@ -207,9 +207,11 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
         platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent();
     });
     const engine::Silence silence;
+    const char* what = format == AdFormat::RewardedVideo ? "rewarded video" : "interstitial";
     bool isEarned = false, isOpen = false, isOver = false;
     On heard{Happened, [&](AdEvent event, const AdInfo& ad) {
                  if (ad.AdUnitIdentifier != unit->config.ID) return;
+                 if (event == AdEvent::Opened) Log::Info("Ads", "Started {}: {}", what, ad.AdUnitIdentifier);
                  isOpen |= event == AdEvent::Opened;
                  const bool isSeen = event == AdEvent::Rewarded ||
                                      (event == AdEvent::Closed && isOpen && ad.Format == AdFormat::Interstitial);
@@ -218,7 +220,6 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
              }};
     double left = longest;
     On linked{platform::ActivityManager::onNewIntentEvent, [&] { left = std::min(left, afterLink); }};
-    const char* what = format == AdFormat::RewardedVideo ? "rewarded video" : "interstitial";
     Log::Info("Ads", "Showing {} for {}: {}", what, place, unit->config.ID);
     const std::string& booked = startConfig->Interstitials.AdUnit;
     if (format == AdFormat::Interstitial) place = booked.empty() ? "DefaultInterstitial" : booked;

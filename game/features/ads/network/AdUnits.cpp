@@ -90,9 +90,11 @@ void AdUnit::NotifyLoadFailed() {
 static bool IsBlank(const std::string& id) { return foundation::Trim(id).empty(); }
 
 void WarnOfGaps(AdFormat format, const AdUnitsFormatConfigData& config) {
-    const char* kind = format == AdFormat::RewardedVideo ? "Rewarded" : "Interstitial";
+    const bool isFilm = format == AdFormat::RewardedVideo;
+    const char* kind = isFilm ? "Rewarded" : "Interstitial";
     if (config.AdUnits.empty())
-        Log::Warning(category, "[Sequential {}] no ad units configured for this platform → none created", kind);
+        Log::Warning(category, "[Sequential {}] no {} ad units configured for this platform → none created", kind,
+                     isFilm ? "rewarded video" : "interstitial");
     for (size_t i = 0; i < config.AdUnits.size(); ++i)
         if (IsBlank(config.AdUnits[i].ID))
             Log::Warning(category, "[Sequential {} #{}] skipped → empty or invalid ad unit ID", kind, i + 1);

@@ -4,10 +4,20 @@
 
 namespace features::ads {
 
-bool BannerPresenter::CanShow() const {
+std::string BannerPresenter::WhyNot() const {
     const auto* config = needs.rules.GetBannerConfig();
-    return config && !needs.store.user->IsPayingUser && placementsShown > config->PlacementsToSkipBeforeFirstAd &&
-           needs.day.SecondsSince(history.Load().LastBannerHidden) >= config->CooldownInSeconds;
+    if (!config) return "Could not get the banner configuration for the requirements.";
+    if (needs.day.SecondsSince(history.Load().LastBannerHidden) < config->CooldownInSeconds)
+        return "Requirement not met: cooldown";
+    if (needs.store.user->IsPayingUser) return "Requirement not met: not paying user";
+    if (placementsShown <= config->PlacementsToSkipBeforeFirstAd) return "Requirement not met: skip placement";
+    return "";
+}
+
+bool BannerPresenter::CanShow() const {
+    const std::string missing = WhyNot();
+    if (!missing.empty()) Log::Debug("Ads", "{}", missing);
+    return missing.empty();
 }
 
 static engine::Plugin& Ads() { return *engine::Plugin::Find("AdMediation"); }
@@ -21,11 +31,16 @@ void BannerPresenter::RequestBanner() {
     needs.network.Happened.Raise(AdEvent::Requested, {.Format = AdFormat::Banner, .AdUnitIdentifier = unitId});
 }
 
-void BannerPresenter::Hear(AdEvent event) {
+void BannerPresenter::Hear(AdEvent event, const AdInfo& ad) {
+    if (event == AdEvent::Opened) Log::Info("Ads", "Banner displayed!");
     if (unit != Unit::Loading) return;
-    if (event == AdEvent::Loaded) unit = Unit::Ready;
-    if (event == AdEvent::LoadError) unit = Unit::Off;
-    if (unit != Unit::Loading) Log::Info("Ads", "Banner {}.", unit == Unit::Ready ? "loaded" : "failed to load");
+    if (event == AdEvent::Loaded) {
+        unit = Unit::Ready;
+        Log::Info("Ads", "Banner loaded!");
+    } else if (event == AdEvent::LoadError) {
+        unit = Unit::Off;
+        Log::Info("Ads", "Failed loading banner. Error: {} {}", ad.ErrorCode, ad.ErrorMessage);
+    }
 }
 
 void BannerPresenter::ShowBanner(const std::string& place) {

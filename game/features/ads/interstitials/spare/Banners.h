@@ -36,7 +36,7 @@ struct BannerPresenter : composition::SystemComposer {
     std::string shownAt;
     enum class Unit { Empty, Loading, Ready, Off } unit = Unit::Empty;
     On happened{needs.network.Happened, [this](AdEvent event, const AdInfo& ad) {
-                    if (ad.Format == AdFormat::Banner) Hear(event);
+                    if (ad.Format == AdFormat::Banner) Hear(event, ad);
                 }};
 
     void RequestBanner();
@@ -47,7 +47,8 @@ struct BannerPresenter : composition::SystemComposer {
     void DestroyBanner();
 
 private:
-    void Hear(AdEvent event);
+    std::string WhyNot() const;  // empty: one may be shown
+    void Hear(AdEvent event, const AdInfo& ad);
     void Remember(DateTime BannerProviderData::* moment) const;
 };
 

@@ -11,9 +11,7 @@ Routine<> FetchAndShow(InterstitialPresenter& interstitials, const char* place, 
     while (!network.IsReady(AdFormat::Interstitial) && engine::Clock::RealTime() < end) co_await Frame{};
     if (!interstitials.InterstitialRequirementsAreMet())
         co_return Log::Warning("Ads", "Could not show interstitials as requirements are not met.");
-    if (!network.IsReady(AdFormat::Interstitial))
-        co_return Log::Warning("Ads", "Failed showing interstitial, no provider had an interstitial available.");
-    co_await interstitials.Show(place);
+    if (interstitials.IsReady()) co_await interstitials.Show(place);
 }
 
 }  // namespace features::ads
