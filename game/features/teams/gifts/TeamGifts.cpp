@@ -3,6 +3,7 @@
 #include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
+#include "game/economy/GameItems.h"
 #include "game/economy/Inventory.h"
 #include "game/features/teams/help/Help.h"
 #include "game/foundation/Localization.h"
@@ -14,16 +15,20 @@ namespace features::teams {
 using backend::TeamGiftDTO;
 
 std::vector<std::string> TeamGiftSourceIds() { return {seasonPassBought}; }
+std::vector<std::string> TeamGiftRewardItemIds() { return economy::GameItemIds(); }
 
 const TeamGiftData* TeamGiftConfig::Find(const std::string& source) const {
-    const auto fits = [&](auto& gift) { return gift.Source == source && !gift.Rewards.items.empty(); };
+    const auto fits = [&](auto& gift) { return gift.Source == source && !gift.Rewards.Items.empty(); };
     const auto found = std::ranges::find_if(TeamGifts, fits);
     return found == TeamGifts.end() ? nullptr : &*found;
 }
 
 std::vector<economy::ItemAmount> TeamGifts::ItemsOf(const std::string& source) const {
-    const auto* known = config->Find(source);
-    return known ? needs.inventory.WhatCanBeGiven(known->Rewards.ToItemAmount()) : std::vector<economy::ItemAmount>();
+    std::vector<economy::ItemAmount> items;
+    if (const auto* known = config->Find(source))
+        for (auto& reward : known->Rewards.Items)
+            items.push_back({economy::GameItemId::Deserialize(reward.Id).item, reward.Amount});
+    return needs.inventory.WhatCanBeGiven(std::move(items));
 }
 
 static void LogMissing(const std::string& source) {

@@ -6,7 +6,6 @@
 //
 //     On bought{needs.season.TicketGiven, [this] { ShareIfEnabled(seasonPassBought); }};
 
-#include "game/economy/GameItems.h"
 #include "game/economy/RewardGrid.h"
 #include "game/feature/RewardGiver.h"
 #include "game/features/season/pass/Season.h"
@@ -18,9 +17,18 @@ namespace features::teams {
 
 ENUMVALUES("TeamGiftSourceIds") std::vector<std::string> TeamGiftSourceIds();
 
+ENUMVALUES("TeamGiftRewardItemIds") std::vector<std::string> TeamGiftRewardItemIds();  // "Inventory|Coin"
+
+struct TeamGiftReward {
+    KEY("id") TITLE("Id") MARK("GridColumns", 9) SCHEMAENUM("TeamGiftRewardItemIds") std::string Id;
+    KEY("amount") TITLE("Amount") MARK("GridColumns", 3) int Amount = 0;
+};
+struct TeamGiftRewardsPackage {
+    KEY("items") TITLE("Items") std::vector<TeamGiftReward> Items;
+};
 struct TeamGiftData {
     KEY("Source") SCHEMAENUM("TeamGiftSourceIds") std::string Source;  // Source of gift
-    KEY("Rewards") economy::GameItemsPackage Rewards;                  // Awarded upon claiming shared gift in TeamChat
+    KEY("Rewards") TeamGiftRewardsPackage Rewards;                     // Awarded upon claiming shared gift in TeamChat
     DESCRIPTION("Toggle to disable sending this gift, but keep rewards in config for requests done before disabling")
     KEY("Enabled") bool Enabled = false;
 };
