@@ -161,6 +161,7 @@ Routine<> HelpSystem::Claim(std::string plea, Help::Claims when, Handle<PleaEntr
     if (entry && help.taken.contains(plea)) entry->claim->SetGrayed(true);  // until the chat's next answer, without it
     if (!boosters) co_return;
     economy::DefaultGiftRewardData present;
+    present.RewardTier = economy::GiftRewardTier::Regular;
     present.RewardText = L::Get("From your friends");
     co_await needs.rewards.Show(boosters, std::move(present));
 }
