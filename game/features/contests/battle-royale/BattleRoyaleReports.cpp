@@ -53,7 +53,7 @@ static std::string InWords(const BattleRoyaleRewardClaimedEvent& event) {
 template <class E>
 void BattleRoyaleReports::Log(E event, const std::string& id, const std::string& skin, int sprint) const {
     event.FeatureInstanceId = id;
-    event.EventType = skin.empty() ? "N/A" : skin;
+    event.EventType = id.empty() ? "N/A" : skin;
     event.RunSequenceNumber = sprint;
     if constexpr (requires { event.MainProgression; }) event.MainProgression = levels.CurrentLevel();
     if constexpr (requires { InWords(event); }) foundation::Log::Info("BattleRoyale", "{}", InWords(event));
