@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Collections.h"
 #include "engine/base/Text.h"
+#include "engine/device/Phone.h"
 #include "game/accounts/PlainText.h"
 #include "game/accounts/Portraits.h"
 #include "game/analytics/Analytics.h"
@@ -92,11 +93,12 @@ bool Chat::HasNews() const {
 
 bool Chat::IsOwn(const std::optional<backend::ProfileDTO>& who) const { return who && who->Id == mine.ProfileId(); }
 
-// An answer may take longer than the pause between two questions.
+// An answer may take longer than the pause between two questions. Without a network the next one could only fail again.
 Routine<> Chat::Poll() {
     constexpr double whileRead = 5, whileOpen = 60;
     while (true) {
-        if (fetching.IsTerminated() && Clock::RealTime() > asked + (isRead ? whileRead : whileOpen)) Ask();
+        const bool isTime = fetching.IsTerminated() && Clock::RealTime() > asked + (isRead ? whileRead : whileOpen);
+        if (isTime && !(hasLineBroken && engine::Phone::Get().Reachability() == 0)) Ask();
         co_await Frame{};
     }
 }
@@ -115,6 +117,7 @@ Routine<> Chat::Fetch() {
         }
         asked = Clock::RealTime();
         auto reply = co_await backend.Call(backend::GetTeamChat, since, backend::Priority::Interactive);
+        hasLineBroken = reply.code == ReturnCode::ClientConnectionError;
         if (reply.WasSuccessful()) {
             Take(std::move(reply.result));
         } else if (reply.code == ReturnCode::NotAllowedOperation) {  // he was removed

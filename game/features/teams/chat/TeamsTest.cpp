@@ -1,3 +1,4 @@
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/composition/LifeCycle.h"
@@ -135,6 +136,23 @@ TEST_F(TeamsTest, TheWindowDoesNotWaitForProgressThatIsLongOnItsWay) {
         return game.own.Ask(endpoint, parameters);
     };
     Open();
+}
+
+TEST_F(TeamsTest, WithoutANetworkTheChatIsNotAskedForAgainAndAgain) {
+    Join();
+    auto& line = engine::Phone::Get().reachability;
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    line = 0;
+    game.Seconds(7);
+    game.backend.asked.clear();
+    game.Seconds(20);
+    EXPECT_FALSE(
+        Contains(game.backend.asked, std::string(backend::GetTeamChat.path), &backend::CloudRequest::endpoint));
+    line = 2;
+    game.backend.otherwise = answers;
+    Say("Are you there?");
+    game.Seconds(1);
+    EXPECT_EQ(Last(), "Are you there?");
 }
 
 TEST_F(TeamsTest, WhatIsSaidGoesBeforeWhatTheGameAsksForBesides) {
