@@ -23,12 +23,7 @@ constexpr Vec2 nowhere{-1, -1};
 constexpr auto throughALevel = R"(calm
 tap MainMapButtonsView(Clone)/Play
 until LevelStartView
-wait 2
-dismiss BoosterUnlockedView(Clone)/panel/take
-wait 2
-dismiss BoosterUnlockedView(Clone)/panel/take
-wait 1
-dismiss ChooseCharacterPowerView(Clone)/panel/close
+wait 4
 leave StepView
 tap LevelStartView(Clone)/panel/play
 until GameView
@@ -139,15 +134,25 @@ bool Script::Calm() {
     return Clock::Time() - calmSince >= longEnough || (Clock::Time() - started > 3 * patience && GiveUp());
 }
 
+// Takes or closes what comes before a level or in it.
+bool Script::MakeWay() {
+    if (inTheWay.empty() && (FindActive("LevelStartView") || FindActive("GameView")))
+        for (auto* name : {"BasicRewardView(Clone)/touch", "BoosterUnlockedView(Clone)/panel/take",
+                           "ChooseCharacterPowerView(Clone)/panel/close", "EndOfContentLevelsView(Clone)/panel/ok",
+                           "LeagueClimbView(Clone)/safe/board/continueButton"})
+            if (FindActive(name)) inTheWay = name;
+    if (inTheWay.empty()) return false;
+    if (Dismiss(inTheWay)) inTheWay.clear();
+    return true;
+}
+
 bool Script::Advance(int levels) {
     if (frames == 0) {
         std::string way;
         while (levels-- > 0) way += throughALevel;
         level = std::make_unique<Script>(Read(way));
     }
-    constexpr auto present = "BasicRewardView(Clone)/touch";  // that the level has brought
-    const bool isOpen = FindActive("GameView") && FindActive(present);
-    if (std::exchange(opensPresent, isOpen) || isOpen) Dismiss(present);
+    if (MakeWay()) return false;
     if (level->BeforeFrame() && !level->HasFailed()) return false;
     if (level->HasFailed()) Complain(fmt::format("'{}' got stuck", lines[next]));
     return true;

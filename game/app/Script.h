@@ -57,6 +57,7 @@ private:
     bool Dismiss(const std::string& name);
     bool Leave(const std::string& name);
     bool Calm();
+    bool MakeWay();
     bool Advance(int levels);
     bool Follow(const std::string& folder);
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
@@ -83,7 +84,7 @@ private:
     } story;                  // that it follows
     std::string complaint;
     std::unique_ptr<Script> level;  // on the way through it
-    bool opensPresent = false;
+    std::string inTheWay;           // of the next levels
     Pace pace;
 };
 
