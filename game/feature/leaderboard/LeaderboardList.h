@@ -30,6 +30,7 @@ public:
     FIELD() Handle<ui::UISprite> background;
     FIELD() std::vector<engine::Color> metals;     // that it has in the first places
     FIELD(0) Handle<ui::UISprite> arrow;           // who moves up or down
+    FIELD() Handle<ui::UISprite> league;           // that this place leads to; the contest's own, as well
     FIELD() Handle<ui::UISprite> objectiveSprite;  // what the points are; the contest's own
     FIELD() Handle<Object> mine;                   // sets the player's own row off
 

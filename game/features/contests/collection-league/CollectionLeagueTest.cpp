@@ -351,6 +351,20 @@ TEST_F(CollectionLeagueTest, WhoseRewardsHeLooksAtIsTold) {
     EXPECT_EQ(std::to_string(told["RewardID"].Int()), row->rankLabel->text);
 }
 
+TEST_F(CollectionLeagueTest, EachRowTellsTheLeagueThatItsPlaceLeadsTo) {
+    Mine().event.Always().CurrentTier = 1;  // bronze
+    Join(5);
+    game.ShowMap();
+    game.Play("calm\ntap CollectionLeagueMapButton\nuntil Contestant");
+    for (auto* row : game.Await<LeagueMapView>().rows->GetObject().FindAllBelow<LeaderboardItem>()) {
+        const int rank = std::stoi(row->rankLabel->text);
+        EXPECT_EQ(row->league->SpriteName, rank <= 12   ? "LeagueBadge_Silver"
+                                           : rank >= 41 ? "LeagueBadge_Stone"
+                                                        : "LeagueBadge_Bronze")
+            << rank;
+    }
+}
+
 // He closes the game as soon as it has ended: what it gives is his, and how it ended is told the next time.
 TEST_F(CollectionLeagueTest, TheEndIsToldUntilHeHasSeenIt) {
     Join(5);

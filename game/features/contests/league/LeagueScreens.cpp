@@ -47,9 +47,12 @@ MapButton::Options LeagueScreens::ButtonIn(const char* area, const std::string& 
 // ---- On the map ----
 
 void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
-    if (auto* data = league.event.Data())
-        made.Show(data->HasClaimedQualifyingReward, data->QualifyingGoalProgress, league.QualifyingGoal(),
-                  looks.objective(league.event.Meta()->ObjectiveType));
+    auto* data = league.event.Data();
+    if (!data) return;
+    const bool isIn = data->HasClaimedQualifyingReward;
+    made.Show(isIn, data->QualifyingGoalProgress, league.QualifyingGoal(),
+              looks.objective(league.event.Meta()->ObjectiveType));
+    if (made.points) made.points->SetText(isIn ? L::FormatNumber(league.PointsSoFar()) : "");
 }
 
 void LeagueScreens::UpdateButton() const {
@@ -347,6 +350,7 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
                     .inventory = needs.inventory});
     view->groupGoals->Show(league.GroupGoals(), news.fromProgress, news.toProgress, news.claimed, objective,
                            needs.inventory);
+    if (looks.listed) looks.listed(view->GetObject());
     news.list = view;
     news.groupGoals = view->groupGoals;
     news.gifts = league.ClaimGroupGoals();

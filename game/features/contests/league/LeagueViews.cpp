@@ -101,11 +101,14 @@ void LeagueListView::ShowRows(const Shown& shown) {
         entries, *row,
         [&](int index, LeaderboardItem& item) {
             const auto& entry = entries[static_cast<size_t>(index)];
-            const auto show = [&item, &inventory = shown.inventory, rewards = shown.rewards](
+            const auto show = [&item, &inventory = shown.inventory, rewards = shown.rewards, tier = shown.tierIndex](
                                   const TournamentLeaderboardEntry& as, LeagueSegment segment) {
                 item.Show(as, rewards, inventory);
                 item.ShowSegment(segment);
+                const int next = tier + (segment == LeagueSegment::Promoted) - (segment == LeagueSegment::Demoted);
+                item.league->SetSprite(TierLook::Of(next).badge);
             };
+            item.league->GetObject().SetActive(shown.highestTier > 0);
             auto before = entry;  // his own row tells his former rank until it has climbed
             if (entry.Type == EntryType::LocalUserSubmitted) {
                 before.Rank = entry.SortingRank;
@@ -155,6 +158,7 @@ void LeagueMapView::ShowWaiting() {
     waiting->SetActive(true);
     status->GetObject().SetActive(false);
     rows->GetObject().SetActive(false);
+    if (beside) beside->SetActive(false);
     groupGoals->GetObject().SetActive(false);
 }
 
@@ -182,6 +186,7 @@ void LeagueMapView::ShowList(const Shown& shown) {
     status->GetObject().SetActive(false);
     identifiers->GetObject().SetActive(false);
     rows->GetObject().SetActive(true);
+    if (beside) beside->SetActive(true);
     ShowRows(shown);
 }
 
@@ -239,7 +244,7 @@ void LeagueEndView::OfferClaim() {
 // ---- Tiers ----
 
 void LeagueInfoView::Show(int tier, int count) {
-    constexpr float distance = 132, paler = 0.6f;
+    constexpr float distance = 122, paler = 0.6f;
     const int all = static_cast<int>(tiers.size()), missing = std::max(0, all - count);
     for (int i = 0; i < all; ++i) {
         const Item& item = tiers[static_cast<size_t>(i)];

@@ -78,13 +78,14 @@ private:
     std::vector<On> bubbles;
 };
 
-// On the map: how far he is on the way into it, until he is in.
+// On the map, and at a level's start: how far he is on the way into it, until he is in.
 class COMPONENT() LeagueMapButton : public engine::Component {
 public:
     FIELD() Handle<Object> join;
     FIELD() Handle<ui::UIFillModifier> progressBarFill;
     FIELD() Handle<ui::UILabel> progress;  // "7/20"
     FIELD() Handle<ui::UISprite> objective;
+    FIELD(0) Handle<ui::UILabel> points;  // that he has, once he is in
     void Show(bool isIn, int collected, int goal, const ObjectiveLook& look);
 };
 
@@ -133,6 +134,7 @@ public:
     FIELD() Handle<views::TimerWithLabel> timer;
     FIELD() Handle<GroupGoalsDisplay> groupGoals;
     FIELD() Handle<Object> waiting;
+    FIELD(0) Handle<Object> beside;      // comes with the list
     FIELD() Handle<ui::UILabel> status;  // why there is no list
     FIELD() Handle<Object> play;
     BUTTON(CloseClicked) Event<> Closed;

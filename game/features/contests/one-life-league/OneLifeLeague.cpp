@@ -66,16 +66,26 @@ int OneLifeLeague::SavedStage() const {
                                          : league.event.Data()->LastShownLeaderboardRank);
 }
 
-// What he has to lose, and where it would bring him. The stalk grows on from where he saw it last.
 void OneLifeLeague::ShowStanding(Object& made) {
+    const int pending = league.event.Data()->PendingLeagueProgress;
+    screens.FillStanding(made, pending);
+    if (SavedStage() == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
+    ShowStalk(made, growing);
+}
+
+static Routine<> GrowSoon(Handle<const Beanstalk> stalk, int from, int to) {
+    co_await Wait{0.4f};  // as his row in the list
+    if (stalk) co_await stalk->Grow(from, to);
+}
+
+// As high as he has saved it, from where he saw it last; and pale, where it would be with what he has to lose.
+void OneLifeLeague::ShowStalk(Object& view, Fiber& growing) {
     const int pending = league.event.Data()->PendingLeagueProgress, saved = SavedStage();
     const int place = league.Latest() ? league.Latest()->RankFor(pending) : league.event.Data()->LastShownPendingPlace;
-    screens.FillStanding(made, pending);
-    if (saved == 0) made.FindBelow<LeagueStanding>()->rank->SetText(pending > 0 ? L::Get("Not saved") : "");
-    const auto& stalk = *made.FindBelow<Beanstalk>();
+    const auto& stalk = *view.FindBelow<Beanstalk>();
     const int seen = StageSavedFor(league.event.Data()->LastShownLeaderboardRank);
     stalk.Show(pending > 0 && place > 0 ? Beanstalk::StageForRank(place) : saved, seen);
-    if (!league.IsOutOfReach()) growing.Start(stalk.Grow(seen, saved));
+    if (!league.IsOutOfReach()) growing.Start(GrowSoon(&stalk, seen, saved));
 }
 
 // ---- After a win ----
@@ -165,13 +175,8 @@ void OneLifeLeagueEndView::Show(const League::Outcome& outcome, const ObjectiveL
     const int stage = Beanstalk::StageForRank(outcome.Board().GetUserRank());
     const int seen = Beanstalk::StageForRank(outcome.PreviousRank);
     beanstalk->Show(stage, seen);
-    growing.Start(Grow(seen, stage));
+    growing.Start(GrowSoon(beanstalk, seen, stage));
     lighting.Start(LightFireworks());
-}
-
-Routine<> OneLifeLeagueEndView::Grow(int from, int to) {
-    co_await Wait{0.4f};  // as his row in the list
-    co_await beanstalk->Grow(from, to);
 }
 
 static void Place(engine::Transform& widget, Vec2 at) {

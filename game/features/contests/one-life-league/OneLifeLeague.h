@@ -63,7 +63,6 @@ public:
     Routine<> Celebrate(int rank) override;
 
 private:
-    Routine<> Grow(int from, int to);
     Routine<> LightFireworks();
     Fiber growing, lighting;
 };
@@ -114,20 +113,22 @@ struct OneLifeLeague : composition::SystemComposer {
                            .popUp = "OneLifeLeaguePopups",
                            .button = "OneLifeLeague/OneLifeLeagueMapButton",
                            .badge = "OneLifeLeague/OneLifeLeagueLevelStartBadge",
+                           .board = "OneLifeLeague/OneLifeLeagueMapView",
                            .qualification = "OneLifeLeague/OneLifeLeagueQualificationView",
                            .qualificationInfo = "OneLifeLeague/OneLifeLeagueQualificationInfoView",
                            .end = "OneLifeLeague/OneLifeLeagueEndView",
                            .objective = [](auto& type) { return TournamentGoalData(type).Look(); },
-                           .pending = [this] { return league.event.Data()->PendingLeagueProgress; }}};
+                           .pending = [this] { return league.event.Data()->PendingLeagueProgress; },
+                           .listed = [this](Object& board) { ShowStalk(board, growingAtList); }}};
 
     On accepted{league.PointsAccepted, [this](int) { screens.showsListSoon = true; }};  // he sees what they are worth
 
     Routine<> Choose();
     void Commit();  // what he has climbed counts from now on
 
-    std::string latestSession;  // of a level, for statistics
-    bool mayChoose = false;     // he has just won, and not chosen yet
-    Fiber growing;              // the stalk, before a level
+    std::string latestSession;     // of a level, for statistics
+    bool mayChoose = false;        // he has just won, and not chosen yet
+    Fiber growing, growingAtList;  // the stalks before a level, and beside the list
 
 private:
     void Count(const levelplay::LevelResult& level);
@@ -136,6 +137,7 @@ private:
     int StageSavedFor(int rank) const;  // 0 while he has saved nothing
     int SavedStage() const;             // as far as is known here
     void ShowStanding(Object& made);
+    void ShowStalk(Object& view, Fiber& growing);
 };
 
 }  // namespace features::contests

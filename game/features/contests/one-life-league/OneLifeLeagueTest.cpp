@@ -173,6 +173,21 @@ TEST_F(OneLifeLeagueTest, BeforeALevelTheStalkGrowsOnFromWhereHeSawItLast) {
     EXPECT_GT(HeightOf(stalk), before);
 }
 
+TEST_F(OneLifeLeagueTest, BesideTheListTheStalkGrowsToWhatHeHasSaved) {
+    Enter(40);
+    Mine().Commit();
+    game.Seconds(2);
+    ASSERT_LT(Mine().league.Latest()->GetUserRank(), 20);
+    Data().LastShownLeaderboardRank = 45;
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Play("tap OneLifeLeagueMapButton\nuntil Contestant");
+    auto& stalk = *game.Await<LeagueMapView>().GetObject().FindBelow<Beanstalk>()->stalk;
+    const float before = HeightOf(stalk);
+    game.Seconds(3);
+    EXPECT_GT(HeightOf(stalk), before);
+}
+
 TEST_F(OneLifeLeagueTest, HeClimbsAsSoonAsTheLineIsBack) {
     Enter(40);
     game.own.losesAnswers = true;
