@@ -9,7 +9,6 @@
 #include "game/levelplay/GameBoard.h"
 #include "game/levelplay/Tutorial.h"
 #include "game/ui/Button.h"
-#include "game/ui/UICamera.h"
 
 namespace levelplay {
 

@@ -1,5 +1,6 @@
 #include "game/features/contests/attempts-tournament/AttemptsTournament.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/analytics/Analytics.h"
 #include "game/audio/Sounds.h"
 #include "game/features/contests/league/LeagueReports.h"
@@ -10,6 +11,7 @@
 #include "game/levelplay/PlayFlow.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/UICamera.h"
 #include "game/views/ContentAreas.h"
 
 namespace features::contests {
@@ -211,8 +213,9 @@ void AttemptsTournamentPointsIndicator::Show(const AttemptsTournamentConfig& con
 
 Routine<> AttemptsTournamentPointsIndicator::Slide(Handle<Object> arrow, Vec3 to) {
     co_await Wait{0.6f};  // the view comes first
-    if (arrow)
-        co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 1.2f);
+    if (!arrow) co_return;
+    const ui::InputLock untilHeHasSeenIt;
+    co_await FiberAnimation::MoveLocalTransform(arrow, arrow->transform.LocalPosition(), to, movementCurve, 1.2f);
 }
 
 void AttemptsTournamentTokenAnimator::Show(int points, int all) {
@@ -264,6 +267,7 @@ Routine<> AttemptsTournamentTokenAnimator::Fly(Handle<Object> flying, float dela
     self->shown = std::min(self->shown + self->step, self->total);
     self->pointsLabel->SetText(L::FormatNumber(self->shown));
     self->machine->GetTracks().Set(2, "Hit", false);
+    self->hit->Play();
     audio::Sounds::Play("Drop");
 }
 

@@ -11,6 +11,9 @@
 #include "game/features/contests/league/LevelGoal.h"
 #include "game/foundation/FiberRunner.h"
 
+namespace engine {
+class ParticleSystem;
+}
 namespace levelplay {
 struct EndOfContentLevelsSystem;
 class PlayFlowContextGetter;
@@ -82,6 +85,7 @@ public:
     FIELD() Handle<engine::SkeletalAnimation> machine;
     FIELD() Handle<engine::Template> token;
     FIELD() Handle<Object> tokenPivot, tokenTarget;
+    FIELD() Handle<engine::ParticleSystem> hit;  // at each that lands
     FIELD() engine::Curve movementCurve, downwardsMovementCurve, scaleCurve;
     FIELD() float tokenOffset = 60, duration = 0.5f, pause = 0.12f;
 

@@ -306,6 +306,14 @@ TEST_F(GardenShowTest, TheLastPlaceTellsWhatThisTryBrings) {
     }
 }
 
+TEST_F(GardenShowTest, AtALevelsStartHeSeesWhatHeHas) {
+    Enter(game.Get<AttemptsTournamentMP>().show.league, 34);
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until AttemptsTournamentLevelStartBadge");
+    const auto* badge = engine::Scene::Find("AttemptsTournamentLevelStartBadge(Clone)");
+    EXPECT_EQ(badge->FindBelow<LeagueMapButton>()->points->text, "34");
+}
+
 TEST_F(GardenShowTest, AScheduleWithoutAVersionCanBeRead) {
     for (auto* show : {&game.Get<AttemptsTournamentMP>().show, &game.Get<AttemptsTournamentEOC>().show}) {
         IFeatureTypeHandler& handler = show->league.event;
