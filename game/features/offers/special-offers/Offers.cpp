@@ -1,6 +1,7 @@
 #include "game/features/offers/special-offers/Offers.h"
 
 #include "engine/base/Collections.h"
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/composition/LifeCycle.h"
 #include "game/economy/Inventory.h"
@@ -145,6 +146,7 @@ Offers::Offers(OfferServices& services, LiveFeatureBase& live, std::string place
     returned = On(needs.life.ApplicationWillEnterForeground, [this] { hasReturned = true; });
     listed = On(needs.features.OnFeatureListUpdated, [this] {
         if (std::exchange(hasReturned, false) && !IsSelling()) EndAndBegin();
+        hasFetchedInVain = false;  // where it came from there may be pictures, too
         BeginToFetch();
     });
     begun = On(needs.features.OnFeatureActivated, [this](auto& running) {
@@ -182,20 +184,30 @@ static constexpr int levelsAhead = 9;  // so early its pictures are fetched
 
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
     composition::PrerequisiteList all;
-    for (auto& id : OfferedIds(live))
-        if (HasReachedLevel(id, levelsAhead)) std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
+    for (auto& id : OfferedIds(live)) {
+        if (HasReachedLevel(id, levelsAhead))
+            std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
+        else
+            Log::Info(category, "Feature Data for {} '{}' is not ready for downloading prerequisites.", live.facts.type,
+                      id);
+    }
     return all;
 }
 
 void Offers::BeginToFetch() {
+    // Without a network it could only fail again, and each failure is told.
+    if (hasFetchedInVain && engine::Phone::Get().Reachability() == 0) return;
     mayNeedMore = true;
     if (fetching.IsTerminated()) fetching.Start(FetchPictures());
 }
 
 // Also for a list that comes while those of the one before it are still under way.
 Routine<> Offers::FetchPictures() {
-    while (std::exchange(mayNeedMore, false))
-        co_await services.needs.prerequisites.ResolvePrerequisites(AllPicturesToFetch());
+    while (std::exchange(mayNeedMore, false)) {
+        const auto all = AllPicturesToFetch();
+        co_await services.needs.prerequisites.ResolvePrerequisites(all);
+        hasFetchedInVain = !services.needs.prerequisites.ArePrerequisitesResolved(all);
+    }
 }
 
 std::string Offers::AnalyticsIdOf(const std::string& id) const {

@@ -215,7 +215,7 @@ private:
 
     std::map<std::string, std::unique_ptr<MapButton>> buttons;
     std::optional<Sale> underWay;
-    bool mayNeedMore = false, hasReturned = false;
+    bool mayNeedMore = false, hasFetchedInVain = false, hasReturned = false;
     NoBreakPopUp popUp;
     On atMap, returned, listed, begun, changed;
     Fiber selling, fetching;
