@@ -269,7 +269,10 @@ Routine<> LevelCalendarSystem::OpenPresents(Handle<LevelCalendarView> view) {
     for (int day = calendar.Waiting(); day >= 0 && view; day = calendar.Waiting()) {
         const Handle<VisualDay> visual = view->DayAt(day);
         co_await CrackIce(visual, day, calendar.Days()[static_cast<size_t>(day)].RequiredCompletedLevels);
-        if (visual) co_await visual->Hop();
+        if (visual) {
+            visual->Sparkle();
+            co_await visual->Hop();
+        }
         if (calendar.Waiting() != day) break;  // it has just been given at its end, on his other phone
         co_await Open(day);
         if (visual) co_await visual->LightUp();

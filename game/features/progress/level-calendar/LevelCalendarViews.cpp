@@ -75,10 +75,12 @@ Routine<> VisualDay::Hop() {
     });
 }
 
+void VisualDay::Sparkle() { GetObject().FindBelow<engine::ParticleSystem>()->Play(); }
+
 Routine<> VisualDay::LightUp() {
     Show(number, Look::Lit, false);
     audio::Sounds::Play("Switch");
-    GetObject().FindBelow<engine::ParticleSystem>()->Play();
+    Sparkle();
     const Handle<Object> neighbour = &guest->GetObject();
     const Vec3 place = neighbour->transform.LocalPosition();
     static const engine::Curve up({{0, 0, 0, 3}, {0.6f, 1.12f, 0, 0}, {1, 1, 0, 0}});

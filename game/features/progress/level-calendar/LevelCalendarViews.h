@@ -43,6 +43,7 @@ public:
     void Say(const std::string& text);
     void MoveBubble(float aside);  // it would leave the screen
     Routine<> Hop();               // its parcel, or the window that was not open yesterday
+    void Sparkle();
     Routine<> LightUp();
 
 private:
