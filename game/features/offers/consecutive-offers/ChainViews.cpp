@@ -28,6 +28,8 @@ void OfferUI::Fill(const InventoryService& inventory, const Content& content) {
 void OfferUI::Show(OfferStatus status) {
     const bool isOffered = status == OfferStatus::Active || (status == OfferStatus::Locked && !buysAll);
     Switch(buyButton, isOffered);
+    if (auto* button = buyButton->Get<views::AnimatedButton>())
+        button->SetConstantWobble(status == OfferStatus::Active);  // what is locked does not call to him
     if (purchasedLabel) purchasedLabel->GetObject().SetActive(status == OfferStatus::Purchased);
     Switch(greenOverlay, hasTick && status == OfferStatus::Purchased);
     Switch(grayOverlay, status == OfferStatus::Locked);

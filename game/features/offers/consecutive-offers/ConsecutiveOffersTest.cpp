@@ -5,6 +5,7 @@
 #include "game/analytics/Analytics.h"
 #include "game/backend/LiveContent.h"
 #include "game/economy/Inventory.h"
+#include "game/economy/RewardGrid.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/features/shop/store/Store.h"
 #include "game/features/shop/store/TestPrices.h"
@@ -180,6 +181,12 @@ TEST_F(ChainInGameTest, WhatIsLockedNamesTheOfferThatLeadsToIt) {
     game.ShowMap();
     auto& view = game.Await<ConsecutiveOfferView>();
     EXPECT_FALSE(view.offers[1]->discountSticker->IsActive()) << "what is free can't be cheaper";
+    EXPECT_EQ(view.offers[1]->rewards->GetSlotRewardItem("Coin")->label->text, "1") << "without an x";
+    const auto breathes = [](auto& offer) {
+        return offer->buyButton->template Get<views::AnimatedButton>()->constantWobble;
+    };
+    EXPECT_TRUE(breathes(view.offers[1]));
+    EXPECT_FALSE(breathes(view.offers[2])) << "it is locked";
     game.Play("wait 1\ntap offer3/buy");
     EXPECT_EQ(view.offers[2]->lockedHintLabel->text, "Claim the active offer to unlock the next one");
     game.Play("wait 0.5\nhold offer3/buy\nwait 0.5");

@@ -1,6 +1,7 @@
 #include "game/features/offers/endless-offer/EndlessOfferView.h"
 
 #include "game/audio/Sounds.h"
+#include "game/features/offers/special-offers/OfferViews.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
@@ -21,9 +22,7 @@ void EndlessOfferTierWidget::Show(const InventoryService& inventory, const Conte
         rewards->Clear();
         rewards->itemArea->numColums = static_cast<int>(std::clamp<size_t>(content.rewards.size(), 1, 3));
         rewards->Promise(inventory, content.rewards);
-        const int coins = ItemAmount::GetAmount(content.rewards, InventoryItem::Coin);
-        if (const auto* pile = rewards->GetSlotRewardItem(InventoryItem::Coin))
-            pile->label->SetText(L::FormatNumber(coins));
+        NameCoinsPlainly(*rewards);
     }
     free->SetActive(content.isFree);
     ShowPrice(content.price);

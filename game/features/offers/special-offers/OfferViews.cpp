@@ -50,12 +50,18 @@ static const char* LayoutOf(const InventoryService& inventory, const std::vector
                        : "SpecialOffers/RewardLayoutFeatureSpecificItemsOnly";
 }
 
+void NameCoinsPlainly(const RewardGrid& grid) {
+    for (auto& [shown, item] : grid.GetSlotItems())
+        if (shown && item.ItemId == InventoryItem::Coin) shown->label->SetText(L::FormatNumber(item.Amount));
+}
+
 void ShowInOneRow(RewardGrid& row, const InventoryService& inventory, const std::vector<ItemAmount>& items,
                   size_t fitting) {
     const float size = static_cast<float>(fitting) / static_cast<float>(std::max(items.size(), fitting));
     auto& area = row.itemArea->Element();
     area.SetSize({area.Size().x / size, area.Size().y});
     row.Promise(inventory, items, true);
+    NameCoinsPlainly(row);
     area.GetTransform().SetLocalScale(size);
 }
 

@@ -30,6 +30,9 @@ struct LabelConfig {
     void Colour(ui::UILabel& label) const;
 };
 
+// A coin says what it is: "12 500" and not "x12 500".
+void NameCoinsPlainly(const RewardGrid& grid);
+
 // Smaller if there are more than `fitting`.
 void ShowInOneRow(RewardGrid& row, const InventoryService& inventory, const std::vector<ItemAmount>& items,
                   size_t fitting);
@@ -53,7 +56,8 @@ public:
     FIELD() Handle<engine::Object> rewardLayoutPivot;
     FIELD() Handle<ui::UILabel> priceOld;
     FIELD() Handle<ui::UILabel> priceNew;
-    FIELD(0) Handle<ui::UILabel> buyNow;  // none if the price is on the button
+    FIELD(0) Handle<ui::UILabel> buyNow;   // none if the price is on the button
+    FIELD(0) Handle<engine::Object> sale;  // stands beside the price, or in the middle if there is none
     FIELD() Handle<engine::Object> purchaseCounter;
     FIELD() Handle<ui::UILabel> purchasesLeft;
     FIELD() Handle<engine::Object> dismissButton;

@@ -69,6 +69,8 @@ void SpecialOffers::Begun(const std::string& id) {
 
 bool SpecialOffers::CountSale(const std::string& id, const std::string&) { return --live.Data(id)->PurchasesLeft < 1; }
 
+static std::string PurchasesLeft(int count) { return L::Format("{0} left", count); }
+
 SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     const auto meta = live.Meta(id);
     const bool isOnButton = meta->Overview.SpecialOfferTemplate == SpecialOfferTemplate::PricePositionOnBuyButton;
@@ -91,7 +93,9 @@ SpecialOfferView& SpecialOffers::CreateView(const std::string& id) const {
     meta->Timer.Colour(*view.timeLeft->timeLeftLabel);
     view.timeLeft->Setup(static_cast<float>(live.SecondsLeft(id)), {.TimeFormatOptions = DetailedDaysFormatting});
     view.purchaseCounter->SetActive(meta->PurchaseCount.Amount > 0);
-    meta->PurchaseCount.Show(*view.purchasesLeft, std::to_string(left));
+    meta->PurchaseCount.Show(*view.purchasesLeft, PurchasesLeft(left));
+    if (isFree && view.sale)
+        view.sale->transform.SetLocalPosition(view.sale->transform.LocalPosition() * Vec3(0, 1, 1));
     if (meta->Rewards.AutomaticRewardLayout || !picture)
         RewardLayout::Create(services.needs.inventory, meta->Rewards.Reward, *view.rewardLayoutPivot);
     return view;
@@ -134,7 +138,7 @@ Routine<bool> SpecialOffers::Show(std::string id, views::IViewPresentation& view
             }};
     On changed{live.Changed, [&] {  // his other phone has bought it, or he can't pay and has no other way out
                    if (!IsSelling() && (!IsOn(id) || (hasTried && !hasWayOut))) close();
-                   if (IsOn(id) && view) view->purchasesLeft->SetText(std::to_string(live.Data(id)->PurchasesLeft));
+                   if (IsOn(id) && view) view->purchasesLeft->SetText(PurchasesLeft(live.Data(id)->PurchasesLeft));
                }};
     co_await views.ShowViewAndWait(made);
     if (bought && !bought->isLate) {

@@ -1,6 +1,7 @@
 #include "game/features/offers/special-offers/SpecialOffers.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Plugin.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
@@ -190,6 +191,25 @@ TEST_F(SpecialOffersTest, APictureThatDidNotComeIsFetchedWhenHeIsAtTheMapAgain) 
     EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
 }
 
+TEST_F(SpecialOffersTest, WithoutANetworkItsPicturesAreNotAskedForAgainAndAgain) {
+    int asked = 0;
+    On told{game.Get<analytics::IAnalytics>().EventLogged,
+            [&](const analytics::LoggedEvent& event) { asked += event.Name == "urlCachingStarted"; }};
+    engine::WebOffline();
+    engine::Phone::Get().reachability = 0;
+    game.Schedule({Offer("a")});
+    const auto comeToMap = [this] {
+        game.Get<FeatureManager>().MomentCame.Raise(Moment::Map);
+        game.Seconds(60);
+    };
+    for (int visit = 0; visit < 3; ++visit) comeToMap();
+    EXPECT_EQ(asked, 1);
+    engine::WebOk();
+    engine::Phone::Get().reachability = 2;
+    comeToMap();
+    EXPECT_EQ(game.Get<SpecialOffersSystemComposer>().live.missing(), "");
+}
+
 TEST_F(SpecialOffersTest, WhoMustWaitForHisFirstOfferHasItsPicturesByThen) {
     game.Configure(R"({"NewToday": {"Things": [{"Feature": "special-offer", "Level": 12}]}})");
     game.Get<NewToday>();
@@ -288,7 +308,8 @@ TEST_F(SpecialOffersTest, ItsTextsAreAsTheServiceSays) {
     EXPECT_FALSE(view.priceNew->GetObject().IsActive()) << "what is free has no price";
     EXPECT_FALSE(view.buyNow->GetObject().IsActive());
     EXPECT_EQ(view.timeLeft->timeLeftLabel->color, engine::Color(1, 0, 0, 1));
-    EXPECT_EQ(view.purchasesLeft->text, "3") << "also if somebody tries it";
+    EXPECT_EQ(view.purchasesLeft->text, "3 left") << "also if somebody tries it";
+    EXPECT_EQ(view.sale->transform.LocalPosition().x, 0) << "nothing stands beside it";
 }
 
 TEST_F(SpecialOffersTest, ItsTimeAndItsCallToBuyAreOnlyThereIfTheServiceSaysSo) {
@@ -311,7 +332,7 @@ TEST_F(SpecialOffersTest, WhatCanBeBoughtOnceSaysSoIfTheServiceCountsIt) {
     game.ShowMap();
     auto& view = game.Await<SpecialOfferView>();
     EXPECT_TRUE(view.purchaseCounter->IsActive());
-    EXPECT_EQ(view.purchasesLeft->text, "1");
+    EXPECT_EQ(view.purchasesLeft->text, "1 left");
 }
 
 TEST_F(SpecialOffersTest, AnOfferForCoinsIsThereAlsoIfNoStoreKnowsWhatItCostBefore) {
