@@ -326,6 +326,11 @@ void ClientPhotoAlbumFlow::GoToNextGift() {
 
 // ---- The collection ----
 
+// By which it is known as a group's: what has none comes near as a single photo.
+static std::string CaptionOf(const GroupPhotoDefinition& one) {
+    return one.Caption.empty() ? L::Get("Missing caption!") : L::Get(one.Caption);
+}
+
 Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     taps.clear();
     canTap = false;
@@ -366,7 +371,7 @@ Routine<> ClientPhotoAlbumFlow::ShowNewCollections() {
         co_await view->Fuse(groupPhotos[one.Id]->photos);
         if (!shown) co_return;
         needs.album.MarkAsSeen(PhotoOf(one));
-        co_await view->Magnify(TextureOf(one.Id), L::Get(one.Caption),
+        co_await view->Magnify(TextureOf(one.Id), CaptionOf(one),
                                groupPhotos[one.Id]->groupPhoto->GetObject().Parent());
         if (!shown) co_return;
     }
@@ -392,7 +397,7 @@ void ClientPhotoAlbumFlow::ShowInCollection(PhotoAlbumPhotoDisplay& display, con
 void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     const bool isNew = needs.album.IsNew(PhotoOf(one));
     auto& display = groupPhotoLook.Create();
-    display.caption->SetText(L::Get(one.Caption));
+    display.caption->SetText(CaptionOf(one));
     display.groupPhoto->SetTexture(TextureOf(one.Id));
     Object& frame = *display.groupPhoto->GetObject().Parent();
     frame.SetActive(!isNew);
@@ -403,7 +408,7 @@ void ClientPhotoAlbumFlow::ShowGroupPhoto(const GroupPhotoDefinition& one) {
     }
     groupPhotos[one.Id] = &display;
     taps.emplace_back(frame.Get<ui::UIButton>()->Clicked, [this, &one] {
-        if (canTap && magnified.IsTerminated()) magnified.Start(view->Magnify(TextureOf(one.Id), L::Get(one.Caption)));
+        if (canTap && magnified.IsTerminated()) magnified.Start(view->Magnify(TextureOf(one.Id), CaptionOf(one)));
     });
     view->collections->AddToContent(*ui::GetElement(display.GetObject()));
 }
