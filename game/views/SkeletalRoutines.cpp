@@ -103,4 +103,15 @@ Routine<> PlayLoopBetweenEvents(Figure figure, std::string animation, std::strin
     }
 }
 
+bool FinishAnimations(Figure figure) {
+    bool any = false;
+    if (!figure || !figure->IsValid()) return any;
+    for (int track = 0; track < figure->GetTracks().Count(); ++track)
+        if (auto entry = figure->GetTracks().Current(track)) {
+            entry->SetTime(entry->endTime);
+            any = true;
+        }
+    return any;
+}
+
 }  // namespace views

@@ -36,4 +36,8 @@ Routine<> PlayTimeline(Figure figure, std::string animation, std::string startEv
 Routine<> PlayLoopBetweenEvents(Figure figure, std::string animation, std::string startEvent, std::string endEvent,
                                 float duration = -1);
 
+// Jumps to the ends of what plays on any track; false if nothing does. So a first tap ends a view's entrance, the next one
+// the view.
+bool FinishAnimations(Figure figure);
+
 }  // namespace views

@@ -18,6 +18,7 @@
 #include "game/views/Overlays.h"
 #include "game/views/Progress.h"
 #include "game/views/SharedViews.h"
+#include "game/views/SkeletalRoutines.h"
 #include "game/views/Splines.h"
 #include "game/views/TimerLabel.h"
 #include "game/views/Tooltips.h"
@@ -742,9 +743,9 @@ TEST_F(WidgetsTest, FiguresIdleAfterWhatTheyPlayOnce) {
     figure.GetObject().SetActive(false);
     figure.GetObject().SetActive(true);
     EXPECT_NEAR(figure.GetTracks().Current(0)->Time(), 0.5f, 0.01f) << "as often as it is shown";
-    EXPECT_TRUE(FinishAnimations(figure));
+    EXPECT_TRUE(FinishAnimations(&figure));
     figure.GetTracks().ClearAll();
-    EXPECT_FALSE(FinishAnimations(figure));
+    EXPECT_FALSE(FinishAnimations(&figure));
     figure.GetObject().Destroy();
     Frames(1);
 }

@@ -2,16 +2,6 @@
 
 namespace views {
 
-bool FinishAnimations(SkeletalAnimation& figure) {
-    bool any = false;
-    for (int track = 0; track < figure.GetTracks().Count(); ++track)
-        if (auto entry = figure.GetTracks().Current(track)) {
-            entry->SetTime(entry->endTime);
-            any = true;
-        }
-    return any;
-}
-
 SkeletalAnimation* SkeletalAnimator::Figure() const {
     auto* figure = skeletal ? skeletal.Get() : GetObject().Get<SkeletalAnimation>();
     return figure && figure->IsValid() ? figure : nullptr;

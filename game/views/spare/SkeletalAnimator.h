@@ -9,9 +9,6 @@
 
 namespace views {
 
-// Jumps to the ends of what plays; false if nothing does. So a first tap ends a view's entrance, the next one the view.
-bool FinishAnimations(engine::SkeletalAnimation& figure);
-
 // On track 0: what is to play once, then an idle animation, now and then interrupted by another one.
 class COMPONENT() SkeletalAnimator : public Component {
 public:

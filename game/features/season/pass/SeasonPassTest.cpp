@@ -592,6 +592,18 @@ TEST_F(SeasonPassTest, WhoSeesItsEndWithoutALineIsToldAndGetsHisGiftsOnceItIsBac
     game.Play("tap SeasonPassMapButton\nuntil SeasonPassEndedView");
 }
 
+TEST_F(SeasonPassTest, AFirstTapShowsAtOnceHowASeasonWorksAndTheNextOneGoesOn) {
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    const Fiber visit(feature->screens.Visit(feature->needs.views));
+    game.Await<SeasonPassMainView>().OnInfoClicked.Raise();
+    for (const bool isThere : {true, false}) {
+        game.Await<SeasonPassPopUp>().StoryClicked();
+        game.Seconds(1);
+        EXPECT_EQ(static_cast<bool>(game.View<SeasonPassPopUp>()), isThere);
+    }
+}
+
 TEST_F(SeasonPassTest, WhoPaysForTheTicketLaterIsNotThankedForLives) {
     game.Get<Placements>().only = "none";
     game.Get<economy::LivesManager>().ConsumeOneLife(std::nullopt);

@@ -270,8 +270,10 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
         co_await view->progressBar->Animate(way.From, way.To, way.Length, 0.5f);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
         if (!view) co_return;
-        if (way.To < way.Length) continue;
-        co_await OpenStage(view, way.Step + 1);
+        if (way.To < way.Length)
+            co_await view->HopBadge(0.15f);
+        else
+            co_await OpenStage(view, way.Step + 1);
         if (!view) co_return;
     }
     view->ShowStage(track.WayFrom(track.Points()).back());
@@ -281,7 +283,7 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
 
 // A spark flies from the bar to the gate; behind it the gifts can be taken.
 Routine<> SeasonScreens::OpenStage(Handle<SeasonPassMainView> view, int stage) {
-    const Fiber hop(view->CelebrateStage());
+    const Fiber hop(view->HopBadge(0.35f));
     const auto column = [&] { return view ? view->scrollList->Column(stage) : nullptr; };
     if (column()) co_await view->FlyTo(column()->lockDivider->GetTransform().Position());
     std::vector<Routine<>> opening;

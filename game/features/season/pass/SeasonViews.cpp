@@ -7,6 +7,7 @@
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/Localization.h"
 #include "game/ui/Sprite.h"
+#include "game/views/SkeletalRoutines.h"
 
 namespace features::season {
 
@@ -25,13 +26,13 @@ void SeasonPassMainView::ShowBadge(Object& sprite, SeasonPassStageBadge badge) c
     if (look < numbers.size()) sprite.FindBelow<ui::UILabel>()->SetFontStyle(numbers[look]);
 }
 
-Routine<> SeasonPassMainView::CelebrateStage() const {
+Routine<> SeasonPassMainView::HopBadge(float growth) const {
     const Handle<Object> badge = stageNumber->GetObject().Parent();
     OnExit rests{[badge] {
         if (badge) badge->transform.SetLocalScale(1);
     }};
-    co_await foundation::FiberAnimation::Animate(0.35f, [badge](float part) {
-        if (badge) badge->transform.SetLocalScale(1 + 0.35f * std::sin(part * std::numbers::pi_v<float>));
+    co_await foundation::FiberAnimation::Animate(0.35f, [badge, growth](float part) {
+        if (badge) badge->transform.SetLocalScale(1 + growth * std::sin(part * std::numbers::pi_v<float>));
     });
 }
 
@@ -59,6 +60,10 @@ bool SeasonPassMainView::Explain(const SeasonPassCardVisual& card,
     fill(*bubble);
     bubble->Show();
     return true;
+}
+
+void SeasonPassPopUp::StoryClicked() {
+    if (!views::FinishAnimations(story)) OnContinue.Raise();
 }
 
 void SeasonPassTickets::ShowAlone() {

@@ -44,8 +44,8 @@ public:
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
     void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
-    Routine<> CelebrateStage() const;  // it has been reached: its badge hops
-    Routine<> FlyTo(Vec3 gate) const;  // and opens the gate
+    Routine<> HopBadge(float growth) const;  // of the stage at its end
+    Routine<> FlyTo(Vec3 gate) const;        // from there, and opens the gate
     // False: the same tap has just closed what was said of this card.
     bool Explain(const SeasonPassCardVisual& card, const std::function<void(views::RewardTooltip&)>& fill) const;
 };
@@ -60,7 +60,9 @@ public:
     FIELD(0) Handle<RewardGrid> rewards;
     FIELD(0) Handle<views::AnimatedButton> claim;
     FIELD(0) Handle<Object> confetti;  // not on a weak phone
+    FIELD(0) Handle<engine::SkeletalAnimation> story;
     BUTTON(ContinueClicked) Event<> OnContinue;
+    HANDLER void StoryClicked();  // a first tap shows all of it
     BUTTON(InfoClicked) Event<> OnInfo;
     BUTTON(CloseClicked) Event<> OnClose;
 };
