@@ -71,7 +71,8 @@ RewardTrack PhotoAlbum::Track(const AlbumOfFair& now) const {
 
 bool PhotoAlbum::IsOn() const {
     const auto now = fair();
-    return now && !now->plan->StageConfigs.empty() && FindAlbum(now->plan->PhotoAlbumId);
+    const auto* album = now ? FindAlbum(now->plan->PhotoAlbumId) : nullptr;
+    return album && !album->Groups.empty() && !now->plan->StageConfigs.empty();
 }
 
 std::vector<PhotoAlbum::Stage> PhotoAlbum::Stages() const {
