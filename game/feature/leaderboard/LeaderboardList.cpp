@@ -27,7 +27,10 @@ void LeaderboardItem::Show(const TournamentLeaderboardEntry& entry, const Tourna
     if (scoreLabel) scoreLabel->SetText(L::FormatNumber(entry.Score));
     if (nameLabel) accounts::ShowName(*nameLabel, entry.LeaderboardUser.Name);
     if (avatar) avatar->Show(entry.LeaderboardUser.Avatar);
-    if (mine) mine->SetActive(entry.IsLocalUser());
+    if (mine) {
+        mine->GetObject().SetActive(entry.IsLocalUser());
+        mine->SetAlpha(isPending ? 0.5f : 1);
+    }
     const int place = entry.Score > 0 ? entry.Rank : 0;  // at the beginning all would be first
     if (background) {
         if (!plain) plain = background->color;

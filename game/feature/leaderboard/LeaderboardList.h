@@ -32,7 +32,7 @@ public:
     FIELD(0) Handle<ui::UISprite> arrow;           // who moves up or down
     FIELD() Handle<ui::UISprite> league;           // that this place leads to; the contest's own, as well
     FIELD() Handle<ui::UISprite> objectiveSprite;  // what the points are; the contest's own
-    FIELD() Handle<Object> mine;                   // sets the player's own row off
+    FIELD() Handle<ui::UISprite> mine;             // sets the player's own row off; pale: these points don't count yet
 
     void Show(const TournamentLeaderboardEntry& entry, const TournamentRewards& rewards,
               const economy::InventoryService& inventory);
