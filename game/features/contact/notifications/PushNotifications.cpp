@@ -71,6 +71,7 @@ PushNotifications::PushNotifications(ILocalStorage& storage, analytics::IAnalyti
 }
 
 void PushNotifications::RequestAuthorization() {
+    isRefresh = false;
     if (service) service->Call("requestAuthorization");
 }
 void PushNotifications::Accept() {
@@ -90,13 +91,19 @@ void PushNotifications::Enable(bool enabled) {
 
 void PushNotifications::Refresh() {
     const bool isKnown = HasAuthorizationBeenRequested() || AuthorizationOnPhone() != AuthorizationState::NotDetermined;
-    if (isKnown) RequestAuthorization();
+    if (isKnown) {
+        RequestAuthorization();
+        isRefresh = true;
+    }
     CheckLastOpened();
 }
 
 AuthorizationState PushNotifications::AuthorizationOnPhone() const {
     const Json settings = Read(service->Call<std::string>("getNotificationSettings"), "settings").value_or(Json());
-    return static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
+    const auto current =
+        static_cast<AuthorizationState>(std::clamp<int64_t>(settings["authorizationState"].Int(), 0, 2));
+    Log::Debug(category, "setting: {}", settings.IsNull() ? "null" : NameOf(current));
+    return current;
 }
 
 void PushNotifications::Answer(const Json& result) {
@@ -106,7 +113,9 @@ void PushNotifications::Answer(const Json& result) {
     const auto describe = [](const State& one) {  // the token itself is nobody's business
         return fmt::format("{} - {}", NameOf(one.Authorization), one.DeviceToken.empty() ? "no token" : "a token");
     };
-    Log::Debug(category, "RequestAuthorization.OnAuthorizationCompleted: {}", describe(state));
+    Log::Debug(category, "{}: {}",
+               isRefresh ? "RefreshAuthorizationStatus.OnCompleted" : "RequestAuthorization.OnAuthorizationCompleted",
+               describe(state));
     if (!result.IsObject()) Log::Error(category, "Authorization Failed: Dto is null");
     stored.Save(state);
     if (state.DeviceToken != before.DeviceToken || state.Authorization != before.Authorization) {
@@ -127,6 +136,7 @@ void PushNotifications::Answer(const Json& result) {
 std::optional<PushNotification> PushNotifications::OpenedOnPhone() const {
     const auto told =
         service ? Read(service->Call<std::string>("getLastNotificationOpened"), "latest message") : std::nullopt;
+    Log::Debug(category, "GetLastOpenedNotification: {}", told ? (*told)["notificationId"].Text() : "none");
     return ReadRemote(told.value_or(Json()));
 }
 

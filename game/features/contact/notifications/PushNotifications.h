@@ -95,6 +95,7 @@ private:
     engine::Plugin* const service;  // none on a phone without it
     const persistence::DeviceRecord<State> stored;
     State state;
+    bool isRefresh = false;  // the phone's next answer: nobody was asked, it only says how things stand
     analytics::IAnalytics& analytics;
     platform::DeepLinksController& links;
     std::optional<PushNotification> lastOpened;  // each is told once in a run
