@@ -588,7 +588,7 @@ TEST_F(CollectionLeagueTest, HisRankChangesWhenHisNameHasClimbed) {
     game.ShowMap();
     game.Play("tap CollectionLeagueMapButton\nuntil Contestant");
     const auto rows = engine::Scene::FindAll<LeaderboardItem>();
-    const auto& own = **std::ranges::find_if(rows, [](auto* row) { return row->mine->IsActive(); });
+    const auto& own = **std::ranges::find_if(rows, [](auto* row) { return row->mine->GetObject().IsActive(); });
     const auto tapped = [&] {  // the rank whose rewards he has looked at, as it is told
         own.rewardTooltip->Show();
         return std::to_string((*game.Get<analytics::Analytics>().Last("Tooltip"))["RewardID"].Int());
