@@ -14,7 +14,7 @@ namespace cloudsave {
 
 using engine::WebRequest;
 
-static const Category category = "UserSettingsBackup";
+static const Category category = "UserSettingsBackup", outcome = "Configuration";
 constexpr const char* retryTimer = "backupRetry";
 
 UserSettingsBackupInitializationData UserSettingsBackupSystem::InitializationData(backend::Backend& service) {
@@ -51,15 +51,17 @@ bool UserSettingsBackup::IsDue() const {
 
 Routine<> UserSettingsBackup::SynchronizeIfAllowed() {
     if (!IsDue()) co_return;
-    if (auto timer = timers.GetTimer(retryTimer); timer && config->RetryInterval != -1)
+    if (auto timer = timers.GetTimer(retryTimer); timer && config->RetryInterval != -1) {
         co_await Wait{static_cast<float>(timer->GetTimeLeftInSeconds())};
+        if (!IsDue()) co_return;  // somebody else has logged in meanwhile
+    }
     latest = persistence::GetNow();
     needToUpload = false;
 
     const Problem problem = co_await (data.Service ? SendToService() : SendToAddress());
     if (!problem) co_return;
     if (problem->empty())
-        Log::Info(category, "Uploading success");
+        Log::Info(outcome, "Uploading success");
     else
         Failed(*problem);
 }
@@ -74,8 +76,9 @@ Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToAddress() {
     Log::Info(category, "Sending Request: \nUrl: {}\nMethod: {}", request->url, request->method);
     request->Send();
     while (!request->IsDone()) co_await Frame{};
-    if (request->Status() == 0) co_return "Connection seems to be unstable";
-    if (!request->Error().empty()) co_return request->Error();
+    // The server's own words, if it has any.
+    if (request->Status() >= 400) co_return request->Body().empty() ? request->Error() : request->Body();
+    if (!request->Error().empty()) co_return "Connection seems to be unstable";
     const auto answer = JsonSerializer::ParseText(request->Body());
     if (!answer || !answer->IsObject())
         co_return fmt::format("Invalid response body with status code {}", request->Status());
@@ -83,7 +86,7 @@ Routine<UserSettingsBackup::Problem> UserSettingsBackup::SendToAddress() {
     const int64_t code = (*answer)["returnCode"].Int();  // accepted, too, if it names none
     if (code == badRequest || code == unauthorized) co_return request->Body();
     if (code == accepted) co_return "";
-    Log::Warning(category, "Backup returnCode {} is not being handled", code);
+    Log::Warning(outcome, "Backup returnCode {} is not being handled", code);
     co_return std::nullopt;
 }
 
@@ -92,7 +95,7 @@ void UserSettingsBackup::Failed(const std::string& why) {
         timers.AddTimer(retryTimer, config->RetryInterval);
         needToUpload = true;
     }
-    Log::Warning(category, "Uploading failed : {}", why);
+    Log::Warning(outcome, "Uploading failed : {}", why);
 }
 
 Routine<> UserSettingsBackup::Check() {

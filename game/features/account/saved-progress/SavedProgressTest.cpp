@@ -6,6 +6,7 @@
 #include "game/economy/Inventory.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/FullScreenManager.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/ui/Label.h"
 
 namespace features::saved_progress {
@@ -79,9 +80,10 @@ TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     TestGame game;
     std::vector<engine::WebQuestion> asked;
     std::string answer = R"({"returnCode": 10})";
+    int status = 200;
     const auto site = engine::WebRequest::Serve("https://support.example", [&](const engine::WebQuestion& question) {
         asked.push_back(question);
-        return engine::WebAnswer{.body = answer};
+        return engine::WebAnswer{.status = status, .body = answer};
     });
     game.Configure(R"({"BackupConfiguration": {"Enabled": true, "BackupInterval": 600, "RetryInterval": 700}})");
     game.Get<InventoryService>().Add(InventoryItem::Coin, 70, "Test");
@@ -106,6 +108,14 @@ TEST(SavedProgressTest, ACopyOfTheProgressGoesToTheSupportAndCanComeBack) {
     game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
     game.Seconds(1500);
     EXPECT_EQ(asked.size(), 4u) << "nor is one that nobody knows";
+    const foundation::LogLines log;
+    status = 500, answer = "no room";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(650);
+    EXPECT_TRUE(log.Text().contains("Uploading failed : no room"));
+    game.Configure(R"({"BackupConfiguration": {"Enabled": false, "BackupInterval": 600, "RetryInterval": 700}})");
+    game.Seconds(100);
+    EXPECT_EQ(asked.size(), 5u) << "nobody wants it any more when its turn comes";
 
     const auto& form = asked.back().form;
     ASSERT_EQ(form.size(), 3u);
