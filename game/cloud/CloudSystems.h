@@ -27,7 +27,8 @@ struct CloudSynchronizableSystem : SystemComposer {
     } needs;
     PROVIDES CloudSynchronizer cloudSynchronizer{needs.backend, needs.connection, needs.analytics, needs.storage};
     Step first{[this] {
-        cloudSynchronizer.Register({.name = "Device", .auth = Auth::None, .synchronize = [this] { return Device(); }});
+        cloudSynchronizer.Register(
+            {.name = "DeviceRegistrator", .auth = Auth::None, .synchronize = [this] { return Device(); }});
         cloudSynchronizer.Register({.name = "Prerequisites",
                                     .auth = Auth::None,
                                     .frequency = SynchronizationFrequency::Resume,

@@ -78,6 +78,7 @@ TEST_F(PersistenceTest, RecordsAreSavedOnceAFrameAndComeBack) {
         EXPECT_EQ(saves, 2);
         EXPECT_EQ(Session(folder).purse->Frame, 1) << "what a pause changes is saved with it";
         Application::SetHidden(false);
+        log.Clear();
         run.ledger->Earned = 30;  // by what ends with the game
     }
     Session run(folder);

@@ -147,7 +147,11 @@ Preferences::Preferences(std::string folder)
     Start();
     frameEnd = On(Application::LateUpdates, [this](engine::Late group) {
         if (group != engine::Late::Flush) return;
-        if (Application::IsPaused()) return Flush();  // there may be no other frame
+        if (Application::IsPaused()) {  // there may be no other frame
+            Flush();
+            if (IsSaved()) Log::Info(category, "All is saved to the disk before the pause");
+            return;
+        }
         if (engine::Clock::RealTime() >= nextTry) Write(0);
         if (engine::Clock::MachineTime() >= lastCheckPoint + secondsToCheckPoint || pagesOfLog >= mostPagesOfLog)
             CheckPoint();
