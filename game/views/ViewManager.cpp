@@ -299,7 +299,8 @@ static const On switchedOff{FeatureGuard::SwitchedOff, [](auto& feature) {
                                 std::vector<Handle<UIView>> open;
                                 for (auto& layer : instance->Layers()) open.push_back(layer->View);
                                 for (auto& view : open)
-                                    if (view && Type::Of(*view).Module() == feature.folder) view->Close();
+                                    if (view && !view->IsClosing() && Type::Of(*view).Module() == feature.folder)
+                                        view->Close();
                             }};
 
 UIViewManager::UIViewManager(float backQuadAlpha) : BackQuadAlpha(backQuadAlpha) {
