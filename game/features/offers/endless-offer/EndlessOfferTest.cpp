@@ -183,6 +183,22 @@ TEST(EndlessOfferTest, AChestThatDoesNotExistIsNamedInTheLog) {
     EXPECT_FALSE(log.Text().contains("chest: 4")) << log.Text();
 }
 
+TEST(EndlessOfferTest, TheBubbleOverAChestHoldsAllThatIsInIt) {
+    TestGame game;
+    OpenPath(game, R"({"defaultTiers": [{"reward": [
+        {"Type": "Coin", "Amount": 1}, {"Type": "BoosterRocket", "Amount": 1}, {"Type": "BoosterBomb", "Amount": 1},
+        {"Type": "BoosterMagic", "Amount": 1}, {"Type": "BoosterCross", "Amount": 1}, {"Type": "UnlimitedLives", "Amount": 60}]}]})");
+    game.Play("tap front/chest\nwait 1");
+    const auto& bubble = *game.View<EndlessOfferView>()->tierWidgets.front()->inChest;
+    const Vec2 edge = bubble.boxSprite->Size() / 2.f;
+    const auto& items = bubble.rewardLayout->GetObject().Children();
+    ASSERT_EQ(items.size(), 6u);
+    for (auto& item : items) {
+        EXPECT_LT(std::abs(item->transform.LocalPosition().x), edge.x);
+        EXPECT_LT(std::abs(item->transform.LocalPosition().y), edge.y);
+    }
+}
+
 TEST(EndlessOfferTest, SwitchedOffItFetchesNothing) {
     TestGame game;
     const auto& feature = game.Get<EndlessOfferSystemBuilder>();
