@@ -1,6 +1,7 @@
 #include "engine/graphics/Device.h"
 #include "game/map/Lights.h"
 #include "game/map/MapTestTypes.h"
+#include "game/map/Pictures.h"
 #include "game/map/Profiles.h"
 #include "game/map/spare/DayNightToggle.h"
 
@@ -65,6 +66,20 @@ TEST_F(LightingTest, WhatShinesFollowsTheHour) {
     MapLighting::SetDarkness(0.9f);
     EXPECT_EQ(seen("Glow"), 1);
     EXPECT_EQ(seen("Owl"), 1);
+}
+
+// There it is a part of the map.
+TEST_F(LightingTest, OnAWeakPhoneALampDoesNotHideItsOwnGlow) {
+    MapLightingSetup::Get().SetLod(TierType::Low);
+    OnExit usual{[] { MapLightingSetup::Get().SetLod(TierType::None); }};
+    TestMap world;
+    Object& area = world.AddArea("Garden", R"(object area
+    object Lamp +MapProjectedImage
+        object Glow +MapLightQuad radius=10 +MapSetLightLayer isAdditiveLight=true)");
+    world.Pass(0.1f);
+    Object& glow = *area.FindAnywhereBelow("Glow");
+    EXPECT_EQ(glow.layer, Map::Layer);
+    EXPECT_GT(glow.Get<MapLightQuad>()->sortingLayer, GetSortingLayer(MapZLayer::Upright, false));
 }
 
 TEST_F(LightingTest, OfTwoFadesTheLaterOneHoldsAlsoIfItIsOverFirst) {

@@ -4,6 +4,7 @@
 
 #include "game/map/Definitions.h"
 #include "game/map/Map.h"
+#include "game/map/Pictures.h"
 
 namespace map {
 
@@ -31,7 +32,14 @@ int MapSetLightLayer::GetLayer() const {
                                                                         : Map::Layer;  // dimmed with the map
 }
 
-void MapSetLightLayer::Started() { GetObject().SetLayerBelow(GetLayer()); }
+void MapSetLightLayer::Started() {
+    const int layer = GetLayer();
+    GetObject().SetLayerBelow(layer);
+    if (layer != Map::Layer) return;
+    const int above = GetSortingLayer(MapZLayer::Overlay, false);  // else a lamp would hide its own glow
+    for (auto* renderer : GetObject().FindAllBelow<engine::Renderer>(engine::Inactive::Include))
+        renderer->sortingLayer = std::max(renderer->sortingLayer, above);
+}
 
 void DayCycle::Enabled() {
     changed = On{MapLighting::OnDarknessChanged, [this] { Refresh(); }};
