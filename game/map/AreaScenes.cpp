@@ -70,6 +70,7 @@ Routine<> MapAreaSceneController::KeepLoaded(MapAreaScene& area) {
         if (!area.IsLoaded() && (area.isVisible || MayComeAhead(area))) {
             co_await LoadArea(area);
             if (isMemoryLow && !area.isVisible) UnloadArea(area);
+            MakeRoom(0);  // the player may have gone on meanwhile
             if (area.IsLoaded()) co_await LoadFurtherPictures(*area.root->Get<MapArea>());
         }
         if (area.IsLoaded() && area.root->IsActive() && MaySoonBeSeen(area)) engine::ExpectPictures(area.Pictures());
@@ -225,7 +226,7 @@ void MapAreaSceneController::MakeRoom(float megabytes) {
             if (scene->IsLoaded() && !scene->isVisible && (!furthest || distance(*scene) > distance(*furthest)))
                 furthest = scene.get();
         if (!furthest) {
-            if (needs.performance.TellsIfMemoryIsShort()) MemoryShort.Raise();
+            if (megabytes > 0 && needs.performance.TellsIfMemoryIsShort()) MemoryShort.Raise();
             return;
         }
         UnloadArea(*furthest);

@@ -236,3 +236,16 @@ TEST_F(AreaScenesTest, NoneGoesWhileThereIsRoomForAll) {
     for (auto& area : database.areaScenes) EXPECT_TRUE(areas.IsAreaLoaded(area.areaName)) << area.areaName;
     EXPECT_EQ(world.bundles.downloads, 3);
 }
+
+TEST_F(AreaScenesTest, APlaceThatComesOnceThePlayerHasGoneOnLeavesRoomForWhatHeSees) {
+    for (auto& area : database.areaScenes) {
+        area.videoRamUsage = 0.6f * world.performance.MaximumMemory();
+        Bring(area.areaName);
+    }
+    world.bundles.frames = 10;
+    areas.Load(database);
+    world.map.Camera.SetPosition(ClientGameSetup::Get().OnGround({8100, 0}));
+    world.Pass(1);
+    EXPECT_TRUE(areas.IsAreaLoaded("Orchard"));
+    EXPECT_FALSE(areas.IsAreaLoaded("Pond"));
+}

@@ -25,11 +25,12 @@ class TestAreas : public IMapAreaDownloader {
 public:
     std::map<std::string, std::string> files;  // by the bundle's id
     int downloads = 0;
+    int frames = 1;  // that each takes
     bool IsAreaDownloaded(const content::AssetIdentifier& area) const override { return files.contains(area.id); }
     Routine<Bundle> DownloadArea(content::AssetIdentifier area, std::function<void(float)> onProgress) override {
         ++downloads;
         if (onProgress) onProgress(1);
-        co_await Frame{};
+        for (int i = 0; i < frames; ++i) co_await Frame{};
         co_return files.contains(area.id) ? engine::Bundle::Open(files[area.id]) : nullptr;
     }
 };
