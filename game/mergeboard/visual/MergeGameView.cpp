@@ -9,6 +9,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
+#include "game/ui/SpriteVariants.h"
 
 namespace mergeboard {
 
@@ -138,6 +139,9 @@ void PieceInfoView::Show(const MergeGame& game) {
     SetShown(&cover->GetObject(), above != nullptr);
     SetShown(star, piece && !crate && game.Pieces().IsFinalPiece(piece->Id()));
     wait->SetText(piece && !isSold && !crate ? WaitOf(game, *piece) : "");
+    const bool rests = piece && !isSold && !crate && game.IsWaiting(*piece);
+    SetShown(clock, rests);
+    if (rests) clockPart->SetFillAmount(game.GetRemainingWaitTime(*piece) / game.GetTotalWaitTime(*piece));
     SetShown(&sell->GetObject(), isSold || (piece && game.CanBeSold(*piece)));
     const auto price = piece && !isSold ? game.PriceOf(*piece) : std::nullopt;
     SetShown(&pay->GetObject(), price.has_value());
@@ -168,10 +172,8 @@ void PieceInfoView::Show(const MergeGame& game) {
     if (sell->GetObject().IsActive()) sell->SetTitle(L::Get("Sell") + " 1 [C]");
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
-        pay->SetTitle(*price == 0 ? L::Get("Free!")
-                      : isBubble  ? L::Get("Pop it!")
-                      : isWaiting ? L::Get("Speed up!")
-                                  : L::Get("Remove it!"));
+        const std::string title = isBubble ? L::Get("Pop it!") : isWaiting ? L::Get("Speed up!") : L::Get("Remove it!");
+        pay->SetTitle(*price == 0 ? title + "   " + L::Get("Free!") : title);
         pay->SetPrice(*price);
     }
 }
@@ -187,6 +189,9 @@ void MergeGameView::Initialize(MergeGame& played) {
     listen(game->SelectedPieceChanged, [this](const PiecePtr& piece) {
         if (piece) buttonChanged = 0;  // he has picked it, and means its button
         info->Show(*game);
+    });
+    listen(game->WaitEnded, [this](const PiecePtr& piece) {
+        if (piece == game->SelectedPiece()) info->Show(*game);
     });
     for (auto& slot : objectives)
         for (size_t i = 0; i < slot->goals.size(); ++i)
@@ -405,10 +410,10 @@ void MergeGameView::FilmClicked() {
 
 void MergeGameView::GiveBought(const PiecePtr& piece) {
     if (!game) return;
-    const bool isBubble = game->BubbleOver(*piece) != nullptr;
+    const auto cover = game->GetBoard().CoverOf(piece->At);
     if (!game->GiveBought(piece)) return;
     buttonChanged = engine::Clock::Time();
-    Sounds::Play(isBubble ? "Bubble" : "GoalDone");
+    Sounds::Play(!cover ? "GoalDone" : cover->Is(PieceRole::Bubble) ? "Bubble" : "Leaves");
     ShowBought(piece);
     board->RefreshAll();
     Refresh();
@@ -500,7 +505,10 @@ void MergeSetView::Show(const MergeGame& game, const std::string& id) {
             icon.SetSprite(shown[i]->Icon());
             icon.SetColor(isKnown ? Color{1, 1, 1, 1} : Color{0.35f, 0.22f, 0.1f, 0.28f});
             if (Object* index = slot.FindChild("index")) index->Get<ui::UILabel>()->SetText(fmt::to_string(i + 1));
-            if (Object* star = slot.FindChild("star")) star->SetActive(isKnown && i + 1 == count);
+            if (Object* star = slot.FindChild("star")) {  // where the chain ends the ground is golden, too
+                star->SetActive(isKnown && i + 1 == count);
+                slot.Get<ui::UISprite>()->SetColor(i + 1 == count ? Color{1, 0.92f, 0.6f, 1} : Color{1, 1, 1, 1});
+            }
             if (Object* link = slot.FindChild("chain")) link->SetActive(isKnown && pieces.HasSet(shown[i]->Id));
         }
     };

@@ -59,6 +59,8 @@ public:
     FIELD() Handle<ui::UISprite> cover;  // a web or a bubble over it
     FIELD() Handle<Object> star;         // the last of its chain
     FIELD() Handle<ui::UILabel> wait;    // until it is ready again, or its bubble flies away
+    FIELD() Handle<Object> clock;        // of its rest, as on the piece
+    FIELD() Handle<ui::UIFilledSprite> clockPart;
     FIELD() Handle<views::UIMultiLabel> text;
     FIELD() Handle<views::AnimatedButton> sell;  // or take it back
     FIELD() Handle<views::AnimatedButton> pay;   // for what can be had sooner
