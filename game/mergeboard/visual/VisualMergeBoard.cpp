@@ -19,6 +19,8 @@ using Type = MergeInputResultType;
 // From far to near.
 static constexpr float trayZ = 8, groundZ = 7, selectionZ = 6, pieceZ = 5, flyingZ = -20, heldZ = -30;
 
+static constexpr float farthestTap = 20;  // that the finger may move; beyond it drags
+
 static Handle<ui::UISprite> AddSprite(Object& parent, const char* name, const char* sprite, Vec3 place, Vec2 size,
                                       bool keepsAspect = true) {
     Object& object = engine::Create("Kinds/sprite", &parent);
@@ -53,6 +55,7 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
     });
     listen(game->PieceRestored, [this](const PiecePtr& piece) {
         if (auto* back = Find(piece)) back->React(Bounce(back->body, 0.8f, 1.2f, 0.4f));
+        Sounds::Play("Drop");
     });
     listen(game->WaitEnded, [this](const PiecePtr& piece) {
         auto* visual = Find(piece);
@@ -61,10 +64,7 @@ void VisualMergeBoard::Initialize(MergeGame& played) {
         const bool isInHand = piece == held && isDrag;  // and stays large
         if (!isInHand) visual->React(Bounce(visual->body, 0.9f, 1.15f, 0.5f));
     });
-    listen(game->BubbleExpired, [this](const PiecePtr& bubble) {
-        Effect("ParticlesBubble", bubble->At, 0.9f);
-        Sounds::Play("Bubble");
-    });
+    listen(game->BubbleExpired, [] { Sounds::Play("Bubble"); });
     RefreshAll();
     match3::EffectPool::Instance();  // the first merge need not wait for it
 }
@@ -275,11 +275,13 @@ void VisualMergeBoard::OnReleaseAtPos(Vec2) {
     if (!wasDrag && ui::UICamera::IsCovered(GetObject())) return;
     // The finger has gone elsewhere, and could not take it along.
     if (!wasDrag && !game->CanMove(*piece) && CellAt(PointerPlace()) != from) return;
+    const bool isPulled =  // at what stays where it is, which is no tap either
+        !game->CanMove(*piece) && glm::length(PointerPlace() - pressedAt) * WorldScale() > farthestTap;
     auto* visual = Find(piece);
     // What still flies into the chest can't come out of it yet.
     if (!wasDrag && visual && visual->Coming > 0 && piece == game->SelectedPiece()) return;
     if (visual && wasDrag) PutDown(*visual);
-    game->HandleInput({from, to, wasDrag});
+    game->HandleInput({from, to, wasDrag || isPulled});
 }
 
 // It goes home, unless the rules know a better way, and is as large as the others again.
@@ -302,7 +304,7 @@ void VisualMergeBoard::UpdateDrag(float dt) {
     auto* visual = Find(held);
     const Vec2 pointer = PointerPlace();
     if (!isDrag) {
-        if (glm::length(pointer - pressedAt) * WorldScale() <= 20) return;
+        if (glm::length(pointer - pressedAt) * WorldScale() <= farthestTap) return;
         if (!visual) return;
         if (!game->CanMove(*held)) return game->Select(held);  // one reads below what holds it
         isDrag = true;
@@ -539,8 +541,11 @@ void VisualMergeBoard::Update() {
     const float dt = Clock::FrameTime();
     time += dt;
     game->Tick(dt);
-    for (auto& gone : TakeLeaving())
-        if (gone) shows.Run(Leave(gone, 0.2f), true);
+    for (auto& gone : TakeLeaving()) {
+        if (!gone) continue;
+        if (gone->Piece->Is(PieceRole::Bubble)) Effect("ParticlesBubble", gone->Piece->At, 0.9f);
+        shows.Run(Leave(gone, 0.2f), true);
+    }
     UpdateDrag(dt);
     UpdateHint(dt);
 

@@ -27,6 +27,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
 #include "game/map/PropsModel.h"
+#include "game/match3/effects/EffectPool.h"
 #include "game/mergeboard/Headless.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
@@ -1606,6 +1607,20 @@ TEST_F(MergeBoardEventTest, WhatLiesUnderSomethingIsTappedOnlyWhereTheFingerWasP
     EXPECT_EQ(taps, 1);
     EXPECT_EQ(view.Game()->SelectedPiece(), board.Get(covered));
 
+    const PiecePtr shed = view.Game()->FindSpawner();
+    const_cast<PieceDefinition*>(shed->Definition)->IsFixed = true;
+    const int energy = feature->energy.CurrentEnergy();
+    const Vec2 middle = OnScreen(view, shed->At), edge = glm::mix(middle, OnScreen(view, shed->At + Coord{1, 0}), 0.4f);
+    for (auto& [to, spent] : {std::pair{edge, 0}, {middle, 1}}) {  // who pulls at it has selected it, and no more
+        engine::Input::PointerDown(0, middle);
+        game.Frames(2);
+        engine::Input::PointerMoved(0, to);
+        game.Frames(2);
+        engine::Input::PointerUp(0, to, false);
+        game.Frames(2);
+        EXPECT_EQ(energy - feature->energy.CurrentEnergy(), spent);
+    }
+
     const auto pair = *view.Game()->FindHint();
     const Vec2 other = OnScreen(view, pair.OnePiece->At), twin = OnScreen(view, pair.OtherPiece->At);
     for (const bool isDragged : {false, true}) {
@@ -1695,9 +1710,13 @@ TEST_F(MergeBoardEventTest, WhoPressesTwiceSellsNothingThatHeHasJustFreed) {
     view.Game()->GetBoard().Create("Bubble", gift->At, {bubble});
     view.Game()->Select(gift);
     EXPECT_TRUE(view.info->text->Text().ends_with("It's a gift for you!")) << "and does not fly away";
+    EXPECT_EQ(view.info->pay->Title(), "Pop it!   Free!");
+    int bursts = 0;
+    On burst{match3::EffectPool::EffectSpawned, [&](auto& name, auto&) { bursts += name == "ParticlesBubble"; }};
     game.Play("wait 2\ntap info/pay\ntap info/sell");  // one takes the other's place
     EXPECT_EQ(view.Game()->GetBoard().Get(gift->At), gift);
     EXPECT_FALSE(view.Game()->BubbleOver(*gift));
+    EXPECT_EQ(bursts, 1);
     game.Play("wait 1\ntap info/sell\ntap info/sell");
     EXPECT_TRUE(view.Game()->GetBoard().IsEmpty(gift->At)) << "nor is it taken back";
     const PiecePtr first = Put(view, "Tea1"), second = Put(view, "Tea2");
