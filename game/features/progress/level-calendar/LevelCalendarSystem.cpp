@@ -166,12 +166,15 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     On came;
     if (great != days.end()) {
         view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
-        view.rewards->Promise(needs.inventory, great->DayRewards.Rewards);
+        view.rewards->Promise(needs.inventory, great->DayRewards.Rewards, true);
         const bool isWeak = needs.tier.GetTier().CurrentTier == performance::TierType::Low;  // nothing moves there
-        const auto show = [this, isWeak, special = great->DayRewards.SpecialItemId, presenter = view.modelPresenter] {
+        const auto show = [this, isWeak, special = great->DayRewards.SpecialItemId, presenter = view.modelPresenter,
+                           parcel = view.parcel] {
             if (!presenter || !presenter->Children().empty()) return;
-            if (const auto prize = needs.prizes.Find(special))
-                ShowPrize(*prize, *presenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
+            const auto prize = needs.prizes.Find(special);
+            if (!prize) return;
+            ShowPrize(*prize, *presenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
+            if (parcel) parcel->SetActive(false);
         };
         show();
         came = On(needs.prizes.Came, show);

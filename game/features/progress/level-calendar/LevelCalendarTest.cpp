@@ -327,6 +327,7 @@ TEST_F(LevelCalendarTest, AnAnimalThatIsNewerThanTheGameIsFetchedAheadAndPromise
     isThere = true;
     for (int prize = 0; prize < 2; ++prize) game.Get<Prizes>().Came.Raise();
     EXPECT_EQ(stage.Children().size(), 1u);
+    EXPECT_FALSE(game.View<LevelCalendarPopupInfoView>()->parcel->IsActive()) << "it is no longer hidden in it";
 }
 
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
