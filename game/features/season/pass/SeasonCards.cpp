@@ -176,7 +176,7 @@ Routine<> SeasonPassCardVisual::DropRibbon() const {
 Routine<> SeasonPassCardVisual::Expire() const {
     auto* ribbon = Find<SeasonPassCardRibbonVisual>();
     auto* clock = Find<SeasonPassCardTimerVisual>();
-    const bool isStillThere = ribbon && ribbon->GetObject().IsActive();
+    const bool isStillThere = ribbon && ribbon->GetObject().IsActive() && ribbon->twice->IsActive();
     std::vector<Handle<ui::UIWidget>> fading;
     const auto fade = [&](auto* part) {
         if (part && !isStillThere) fading.push_back(part->GetObject().template Get<ui::UIWidget>());

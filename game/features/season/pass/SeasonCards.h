@@ -166,10 +166,13 @@ public:
     Routine<> Unlock();  // it springs open and falls
     void Refuse();
 };
-class COMPONENT() SeasonPassCardRibbonVisual : public CardPart {  // twice as much, for now
+class COMPONENT() SeasonPassCardRibbonVisual : public CardPart {  // it does not wait for ever
 public:
+    FIELD() Handle<Object> twice, lastCall;
     void Show(const CardState& card, const CardServices&) override {
-        GetObject().SetActive(card.group.IsDoubleUp() && !card.isOver && !card.isReached);
+        GetObject().SetActive(card.group.IsTimeLimited() && !card.isOver && !card.isReached);
+        twice->SetActive(card.group.IsDoubleUp());
+        lastCall->SetActive(card.group.IsLastCall());
     }
 };
 class COMPONENT() SeasonPassCardTimerVisual : public CardPart {
