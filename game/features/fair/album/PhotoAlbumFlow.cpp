@@ -331,6 +331,15 @@ static std::string CaptionOf(const GroupPhotoDefinition& one) {
     return one.Caption.empty() ? L::Get("Missing caption!") : L::Get(one.Caption);
 }
 
+static Routine<> Hop(Handle<Object> button) {
+    OnExit rests{[button] {
+        if (button) button->transform.SetLocalScale(1);
+    }};
+    co_await FiberAnimation::Animate(0.4f, [button](float part) {
+        if (button) button->transform.SetLocalScale(1 + 0.12f * std::sin(part * glm::pi<float>()));
+    });
+}
+
 Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     taps.clear();
     canTap = false;
@@ -342,6 +351,7 @@ Routine<PhotoAlbumView::Page> ClientPhotoAlbumFlow::ShowCollection() {
     co_await ShowNewCollections();
     if (!shown) co_return Page::None;
     canTap = true;
+    const Fiber hop(Hop(view->collection->FindChild("back")));  // all has come: he may go back
     while (IsOpen() && !view->Wanted) co_await Frame{};
     co_return IsOpen() ? *std::exchange(view->Wanted, std::nullopt) : Page::None;
 }
