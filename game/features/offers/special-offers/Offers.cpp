@@ -183,11 +183,12 @@ composition::PrerequisiteList Offers::PicturesToFetch(const std::string& id) con
 static constexpr int levelsAhead = 9;  // so early its pictures are fetched
 
 composition::PrerequisiteList Offers::AllPicturesToFetch() const {
+    static std::set<std::string> told;  // it is asked again and again
     composition::PrerequisiteList all;
     for (auto& id : OfferedIds(live)) {
         if (HasReachedLevel(id, levelsAhead))
             std::ranges::move(PicturesToFetch(id), std::back_inserter(all));
-        else
+        else if (told.insert(id).second)
             Log::Info(category, "Feature Data for {} '{}' is not ready for downloading prerequisites.", live.facts.type,
                       id);
     }
