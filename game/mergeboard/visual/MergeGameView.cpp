@@ -173,7 +173,7 @@ void PieceInfoView::Show(const MergeGame& game) {
     if (price) {
         const bool isBubble = game.BubbleOver(*piece) != nullptr, isWaiting = piece->Spawner && game.IsWaiting(*piece);
         const std::string title = isBubble ? L::Get("Pop it!") : isWaiting ? L::Get("Speed up!") : L::Get("Remove it!");
-        pay->SetTitle(*price == 0 ? title + "   " + L::Get("Free!") : title);
+        pay->SetTitle(*price == 0 ? title + "\n" + L::Get("Free!") : title);
         pay->SetPrice(*price);
     }
 }

@@ -1710,7 +1710,7 @@ TEST_F(MergeBoardEventTest, WhoPressesTwiceSellsNothingThatHeHasJustFreed) {
     view.Game()->GetBoard().Create("Bubble", gift->At, {bubble});
     view.Game()->Select(gift);
     EXPECT_TRUE(view.info->text->Text().ends_with("It's a gift for you!")) << "and does not fly away";
-    EXPECT_EQ(view.info->pay->Title(), "Pop it!   Free!");
+    EXPECT_EQ(view.info->pay->Title(), "Pop it!\nFree!");
     int bursts = 0;
     On burst{match3::EffectPool::EffectSpawned, [&](auto& name, auto&) { bursts += name == "ParticlesBubble"; }};
     game.Play("wait 2\ntap info/pay\ntap info/sell");  // one takes the other's place
