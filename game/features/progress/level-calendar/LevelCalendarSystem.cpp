@@ -208,6 +208,7 @@ void LevelCalendarSystem::Build(LevelCalendarView& view) {
 
 void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
     using enum VisualDay::Look;
+    constexpr int christmasEve = 24;
     const auto days = calendar.Days();
     const auto& data = *event.Data();
     const int next = calendar.NextToComplete(), count = static_cast<int>(days.size());
@@ -223,7 +224,7 @@ void LevelCalendarSystem::ShowLooks(const LevelCalendarView& view) const {
                     : isNext                       ? Next
                     : state == DayState::Available ? Missed
                                                    : Shut,
-                    i % 5 == 4 || i + 1 == count);
+                    i % 5 == 4 || i + 1 == count || i + 1 == christmasEve);
         visual.date->SetActive(GetDayIDFromDate(one.Date) == needs.day.Today());
         const bool isKnown = i == data.LastUnlockedDayIndex;  // what has come since then is about to be played
         if (isNext || (waits && isKnown))

@@ -9,9 +9,9 @@
 
 namespace features::level_calendar {
 
-// Three of the large ones are special.
+// Some of the large ones are special.
 static std::string ParcelOf(int day, bool isPrize) {
-    if (day == 15 || day == 20 || day == 25) return fmt::format("Gift{}", day);
+    if (day == 15 || day == 20 || day == 24 || day == 25) return fmt::format("Gift{}", day);
     return isPrize ? "GiftBig" : "Gift1";
 }
 
