@@ -165,7 +165,7 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
     view.spotLight->SetActive(great != days.end());
     On came;
     if (great != days.end()) {
-        view.spotlightStageText->SetText(std::to_string(great - days.begin() + 1));
+        view.ShowDay(static_cast<int>(great - days.begin()) + 1);
         view.rewards->Promise(needs.inventory, great->DayRewards.Rewards, true);
         const bool isWeak = needs.tier.GetTier().CurrentTier == performance::TierType::Low;  // nothing moves there
         const auto show = [this, isWeak, special = great->DayRewards.SpecialItemId, presenter = view.modelPresenter,
@@ -174,7 +174,7 @@ Routine<> LevelCalendarSystem::ShowPromise(views::IViewPresentation& views) {
             const auto prize = needs.prizes.Find(special);
             if (!prize) return;
             ShowPrize(*prize, *presenter, isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
-            if (parcel) parcel->SetActive(false);
+            if (parcel) parcel->GetObject().SetActive(false);
         };
         show();
         came = On(needs.prizes.Came, show);

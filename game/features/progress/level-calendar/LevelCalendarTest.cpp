@@ -327,7 +327,8 @@ TEST_F(LevelCalendarTest, AnAnimalThatIsNewerThanTheGameIsFetchedAheadAndPromise
     isThere = true;
     for (int prize = 0; prize < 2; ++prize) game.Get<Prizes>().Came.Raise();
     EXPECT_EQ(stage.Children().size(), 1u);
-    EXPECT_FALSE(game.View<LevelCalendarPopupInfoView>()->parcel->IsActive()) << "it is no longer hidden in it";
+    EXPECT_FALSE(game.View<LevelCalendarPopupInfoView>()->parcel->GetObject().IsActive())
+        << "it is no longer hidden in it";
 }
 
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {

@@ -125,6 +125,11 @@ void LevelCalendarView::Update() {
     UpdateTime();
 }
 
+void LevelCalendarPopupInfoView::ShowDay(int number) {
+    spotlightStageText->SetText(std::to_string(number));
+    if (parcel) parcel->SetSprite(ParcelOf(number, true));
+}
+
 Routine<> LevelCalendarVisualGift::Appear() {
     GetObject().SetActive(true);
     static const engine::Curve pop({{0, 0, 0, 3}, {0.3f, 1.12f, 0, 0}, {0.45f, 1, 0, 0}});

@@ -85,10 +85,11 @@ class COMPONENT() LevelCalendarPopupInfoView : public views::UIView {
 public:
     FIELD() Handle<Object> spotLight;
     FIELD() Handle<Object> modelPresenter;           // of a special prize
-    FIELD(0) Handle<Object> parcel;                  // stands there until it has come, or if there is none
+    FIELD(0) Handle<ui::UISprite> parcel;            // stands there until it has come, or if there is none
     FIELD() Handle<ui::UILabel> spotlightStageText;  // its day
     FIELD() Handle<RewardGrid> rewards;
     BUTTON(CloseInfoView) Event<> CloseViewClicked;
+    void ShowDay(int number);
 };
 
 // A theme's own parcel.
