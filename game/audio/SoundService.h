@@ -6,6 +6,7 @@
 //     class COMPONENT() AlbumSound : public SoundComponent {};
 //     SoundService<AlbumSound> sounds{[this](auto& id) { return database->GetAsset(id); }};     // in its composer
 //     object page +AlbumSound whenShown=PageTurned                                              // in a template
+//     {"time": 0.4, "method": "Trigger", "text": "PageTurned"}                                  // at a moment of its clip
 //     sounds.Trigger("PageTurned");                                                             // from code
 //
 // The service must be there before the feature's views are: components of older objects stay silent.
@@ -32,7 +33,7 @@ public:
     FIELD() std::string whenShown;  // sounds each time the object appears; empty: silent
     Event<const std::string&> TriggerSound;
 
-    void Trigger(const std::string& soundId) { TriggerSound.Raise(soundId); }
+    HANDLER void Trigger(std::string soundId) { TriggerSound.Raise(soundId); }
     HANDLER void PlaySound(ui::UIEvent event) { Trigger(event.payload); }  // for buttons, with the id as payload
 
 protected:

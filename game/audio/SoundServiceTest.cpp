@@ -39,12 +39,13 @@ TEST(SoundServiceTest, ComponentsOfTemplatesAreHeardWhileTheirObjectsLive) {
     engine::Application::Step(0.01f);
     EXPECT_EQ(played(), 1);
     room.Send("PlaySound", ui::UIEvent{.payload = "Page"});
+    room.Send("Trigger", std::string("Page"));  // as a clip does
     album.Trigger("Page");
-    EXPECT_EQ(played(), 3);
+    EXPECT_EQ(played(), 4);
     EXPECT_TRUE(askedInShop.empty());
     room.Add<ShopSound>().Trigger("Coins");
     EXPECT_EQ(askedInShop, std::vector<std::string>{"Coins"});
-    EXPECT_EQ(played(), 4);
+    EXPECT_EQ(played(), 5);
 
     other.cooldown = 0.05f;  // a handful at once is one, whoever asks for them
     engine::Clock::Advance(1.1f);
