@@ -98,6 +98,8 @@ Routine<KeepPlayingResult> LeaveLevelViews::OfferMoreMoves(PlayLevelImplementati
     while (!offer.isClosed && !state->ClosingResult.has_value()) {
         ShowHeart(*view.lives, game);  // one may come back meanwhile
         view.losses->Refresh();
+        if (view.wayOut)
+            view.wayOut->SetActive(!view.losses->Losses.empty() && !(view.giveUp && view.giveUp->IsActive()));
         co_await Frame{};
     }
     purchase.Terminate();

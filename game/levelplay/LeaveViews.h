@@ -46,6 +46,7 @@ public:
     FIELD() Handle<HeartButtonImpactAnimator> lives;
     FIELD() Handle<QuitConsequencesContainer> losses;
     FIELD() Handle<Object> giveUp;
+    FIELD(0) Handle<Object> wayOut;  // marks the other one, where he would lose something and can't give up here
     BUTTON(OnContinueClicked) Event<> ContinueClicked;
     BUTTON(OnCloseClicked) Event<> CloseClicked;
 };
