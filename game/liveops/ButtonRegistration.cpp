@@ -77,8 +77,8 @@ Routine<> ButtonAreaRegistration::PlayNews() {
         const Vec3 place = each.button->GetTransform().Position();
         return std::pair(place.x > 0, -place.y);
     });
-    for (auto& each : news)
-        if (each.button) co_await each.play();
+    for (auto& each : news)  // not one that is put away: the others would wait while nobody sees anything
+        if (each.button && each.button->GetObject().IsActiveInHierarchy()) co_await each.play();
 }
 
 std::unique_ptr<ButtonAreaRegistrar> ButtonAreaRegistration::Register(
