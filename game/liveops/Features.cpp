@@ -16,6 +16,16 @@ void IFeatureTypeHandler::FeatureRemovedFromDashboard(ActivatedFeatureInstanceDa
     if (facts.removed == Removed::RunsOut) instance.FeatureInstanceActivationData.ActivationServerTimeStamp = -1;
 }
 
+std::vector<int> NotificationTimesOf(const std::optional<FeatureNotificationSettings>& settings,
+                                     std::string_view type) {
+    if (settings) return settings->GetNotificationTimes();
+    Log::Error("FeatureManager",
+               "FeatureNotificationSettings is NULL for the feature handler: {} but handler implements "
+               "IFeatureNotifications. Please add it to the Dashboard configuration.",
+               type);
+    return {};
+}
+
 // ---- Two devices ----
 
 // The oldest first. Where one list has all of the other it stays as it is, so that both devices end with the same.

@@ -211,7 +211,7 @@ public:
     std::function<std::string()> missing;
 };
 
-// In a feature's configuration.
+// In a feature's configuration: when the player is reminded of its end.
 struct FeatureNotificationSettings {
     KEY("NotificationsEnabled") bool NotificationsEnabled = false;
     KEY("NotificationTimes") std::vector<int> NotificationTimes;
@@ -219,5 +219,7 @@ struct FeatureNotificationSettings {
         return NotificationsEnabled ? NotificationTimes : std::vector<int>{};
     }
 };
+// None: whoever has written that configuration has left them out, which is an error.
+std::vector<int> NotificationTimesOf(const std::optional<FeatureNotificationSettings>& settings, std::string_view type);
 
 }  // namespace liveops

@@ -20,7 +20,7 @@ struct CONFIG("LevelRushConfig") LevelRushConfig {
     KEY("UseTriggerLevels") bool UseTriggerLevels = false;
     KEY("TriggerLevels") std::vector<int> TriggerLevels;  // it begins by itself before these, as the player counts
     KEY("Rewards") LevelRewards Rewards;                  // where the schedule has none
-    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+    KEY("FeatureNotificationSettings") std::optional<liveops::FeatureNotificationSettings> FeatureNotificationSettings;
 };
 
 struct SCHEDULED("level-rush") TITLE("🏁 Level Rush")

@@ -56,7 +56,7 @@ struct LevelRushSystem : composition::SystemComposer {
                  if (over.reason == EndReason::Time && !track.AreAllTaken())
                      event.Always().PotsAtEnd = over.data.Progress;
              },
-         .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+         .remindAt = [this] { return NotificationTimesOf(config->FeatureNotificationSettings, Type); },
          .reminder = [](int secondsLeft, auto&) { return Reminder(secondsLeft); },
          .upgrade = [](Json meta, int from) { return Upgrade(std::move(meta), from); }}};
 

@@ -47,7 +47,7 @@ struct CONFIG("SpecialOffersConfig") SpecialOffersConfig {
     KEY("GlobalCooldown") DEVELOPMENTSTATE(dev) DEVELOPMENTSTATE(prod) int GlobalCooldown = 0;
     DESCRIPTION("Minimum level to show offers.")
     KEY("MinimumLevel") DEVELOPMENTSTATE(dev) DEVELOPMENTSTATE(prod) int MinimumLevel = 0;
-    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+    KEY("FeatureNotificationSettings") std::optional<liveops::FeatureNotificationSettings> FeatureNotificationSettings;
 };
 
 enum class SpecialOfferTypeEnum { IAP, Coins, Stars, Free };
@@ -81,14 +81,14 @@ void CopyRenamed(Json& meta, const char* part, const char* now, const char* befo
 // Several offers of a kind may be on. None ends because the schedule no longer has it, and each tells a player who is away
 // that it ends soon.
 template <class Live>
-typename Live::Options SeveralOffers(std::string type, int metaVersion, ConfigGetter<SpecialOffersConfig> config,
+typename Live::Options SeveralOffers(const std::string& type, int metaVersion, ConfigGetter<SpecialOffersConfig> config,
                                      std::optional<Json> (*upgrade)(Json meta, int fromVersion)) {
-    return {.type = std::move(type),
+    return {.type = type,
             .metaVersion = metaVersion,
             .many = true,
             .removed = Removed::Nothing,
             .moment = Moment::Own,
-            .remindAt = [config] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+            .remindAt = [=] { return NotificationTimesOf(config->FeatureNotificationSettings, type); },
             .reminder = [](int left, auto& meta) { return EndsSoon(meta.Overview.NotificationDisplayName, left); },
             .upgrade = upgrade};
 }

@@ -31,7 +31,7 @@ struct CONFIG("SeasonPassConfig") SeasonPassConfig {
     DESCRIPTION("Minimum day to unlock the feature. Leave empty for no requirement.")
     KEY("DayRequiredToUnlock") int DayRequired = 0;  // of the story
     KEY("TutorialEnabled") DESCRIPTION("Is tutorial enabled?") bool TutorialEnabled = false;
-    KEY("FeatureNotificationSettings") liveops::FeatureNotificationSettings FeatureNotificationSettings;
+    KEY("FeatureNotificationSettings") std::optional<liveops::FeatureNotificationSettings> FeatureNotificationSettings;
     DESCRIPTION("Number of lives after the season pass purchase. Do not leave empty.")
     KEY("NumberOfLivesAfterSeasonPassPurchase") int NumberOfLivesAfterSeasonPassPurchase = 0;
     DESCRIPTION("Number of retries allowed if a streaming asset doesn't load.")

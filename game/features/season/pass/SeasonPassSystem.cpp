@@ -67,6 +67,10 @@ void SeasonPassSystemComposer::OwnersMayHaveChanged() {
     needs.frames.RequirementsChanged.Raise();
 }
 
+std::vector<int> SeasonPassSystemComposer::RemindersOfEnd() const {
+    return NotificationTimesOf(config->FeatureNotificationSettings, "season-pass");
+}
+
 std::string SeasonPassSystemComposer::ReminderOfEnd(int) const {
     const auto meta = feature.Meta();
     return meta ? L::Format("{0} end soon: your gifts are waiting!", L::Get(meta->SeasonName)) : "";

@@ -72,7 +72,7 @@ struct SeasonPassSystemComposer : composition::SystemComposer {
                                           {"DayReached", [this] { return IsDayReached(); }}},
                            .begun = [this](auto&) { Begin(); },
                            .ended = [this](auto& over) { season.End(over); },
-                           .remindAt = [this] { return config->FeatureNotificationSettings.GetNotificationTimes(); },
+                           .remindAt = [this] { return RemindersOfEnd(); },
                            .reminder = [this](int secondsLeft, auto&) { return ReminderOfEnd(secondsLeft); },
                            .upgrade = UpgradedSeason}};
     SkinnedBundle assets{{needs.bundles, needs.life, needs.prerequisites}, "SeasonPass", feature, [this] {
@@ -218,6 +218,7 @@ private:
     void OwnersMayHaveChanged();
     void DressPoints();  // as on the season's own screens, wherever else they are given
     void KeepFrame();    // for owners of the ticket; the service may name a newer one
+    std::vector<int> RemindersOfEnd() const;
     std::string ReminderOfEnd(int secondsLeft) const;
     Routine<> Follow(PlacementViewMediator& views);           // a link
     Routine<> GreetAndOpen(views::IViewPresentation& views);  // who is new to a season is greeted first
