@@ -193,8 +193,9 @@ private:
     int64_t stabilizedTimeStamp = 0;
     // The service's at the start of the real clock, by its latest answer in this run.
     std::optional<double> confirmedTime;
-    double nextUpdate = 0;  // on the real clock; 0: none is planned
-    double retryAfter = 0;  // seconds
+    double nextUpdate = 0;       // on the real clock; 0: none is planned
+    double retryAfter = 0;       // seconds
+    bool hasLineBroken = false;  // at the latest question
     bool hasStarted = false, hasUntoldEnds = true, hasMerged = false;
     On booted, foreground, time, safe, dark, frame, merged;
     Fiber update;

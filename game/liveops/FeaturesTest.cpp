@@ -1,4 +1,5 @@
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/backend/LiveContent.h"
@@ -182,6 +183,25 @@ TEST_F(FeaturesTest, TheNextOneIsAskedForOnceItHasBegun) {
     game.Seconds(5);
     EXPECT_EQ(game.backend.asked.size(), asked + 1);
     EXPECT_TRUE(Manager().CanActivateFeature(*race));
+}
+
+TEST_F(FeaturesTest, WithoutANetworkTheScheduleIsNotAskedForAgainAndAgain) {
+    const auto timesAsked = [&] {
+        return std::ranges::count(game.backend.asked, std::string(backend::FeaturesGet.path),
+                                  &backend::CloudRequest::endpoint);
+    };
+    auto& line = engine::Phone::Get().reachability;
+    const auto answers = std::exchange(game.backend.answers, {});
+    line = 0;
+    Manager().UpdateFeatureLists();
+    game.Seconds(1);
+    const auto before = timesAsked();
+    game.Seconds(60);
+    EXPECT_EQ(timesAsked(), before);
+    line = 2;
+    game.backend.answers = answers;
+    game.Seconds(1);
+    EXPECT_EQ(timesAsked(), before + 1);
 }
 
 TEST_F(FeaturesTest, WhatTheServiceTakesAwayEndsAsItsTypeWants) {
