@@ -205,6 +205,7 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
     float flight = FlightTime(glm::distance(start, end) / scale);
     if (parameters.duration > 0) flight = std::min(flight, parameters.duration);
     if (leavesAtOnce) flight += parameters.delay;
+    const auto pictures = trailPivot->FindAllBelow<ui::UISprite>();
     co_await FiberAnimation::Animate(flight, [=, this](float t) {
         const float part = FiberAnimation::Interpolate(t, movementCurve);
         const Vec2 place = Bezier(start, first, second, end, part);
@@ -213,7 +214,11 @@ Routine<> MagicRayEffect::AnimationLogic(EffectParameters parameters) {
             trailPivot->transform.SetLocalAngles({0, 0, turning * t * flight});
         else
             TurnTo(*trailPivot, Bezier(start, first, second, end, part + 0.01f) - place, 0);
-        trailPivot->transform.SetLocalScale(scaleCurve.KeyCount() ? size * scaleCurve.Evaluate(t) : size);
+        const float large = scaleCurve.KeyCount() ? size * scaleCurve.Evaluate(t) : size;
+        const float stretch = stretchCurve.KeyCount() ? stretchCurve.Evaluate(t) : 1;
+        trailPivot->transform.SetLocalScale({large * stretch, large / stretch, 1});
+        if (alphaCurve.KeyCount())
+            for (auto* shown : pictures) shown->SetAlpha(alphaCurve.Evaluate(t));
     });
     Land(*trailPivot);
 

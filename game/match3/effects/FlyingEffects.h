@@ -126,6 +126,8 @@ public:
     FIELD() float minDuration = 0.2f;      // but at least this
     FIELD() bool leavesAtOnce = false;     // a delay makes its way longer, in place of its wait
     FIELD() Curve scaleCurve;
+    FIELD() Curve stretchCurve;  // how much longer it is, and so much slimmer; none: it keeps its shape
+    FIELD() Curve alphaCurve;    // of its pictures; none: they are all there
     FIELD() Vec2 sizes{1, 1};    // it is as much larger, by chance between the two
     FIELD() float tumbling = 0;  // degrees a second, in place of the nose
     FIELD() std::string hitEffect;
