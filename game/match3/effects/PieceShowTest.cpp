@@ -24,6 +24,7 @@ protected:
     PieceShow() {
         engine::Clock::MakeVirtual();
         engine::GlobalRandom::Seed(1);
+        twin.AddComponent<Renderable>();
     }
     ~PieceShow() override { engine::Scene::Clear(); }
 
@@ -180,6 +181,19 @@ TEST_F(PieceShow, OneThatOnlyAnswersHitsRestsFromAnyMomentOn) {
     }
     Seconds(0.2f);
     EXPECT_EQ(figure.AnimationName(), "Idle") << "the hit began at 0.2 of 0.5 seconds";
+}
+
+TEST_F(PieceShow, AFigureGulpsOnceForAllThatArrivesMeanwhile) {
+    Object& object = Object::Create("Chest");
+    auto& figure = Figure(object);
+    auto& table = object.Add<FigureTable>();
+    table.rest = "Idle";
+    table.reactions = {{.to = "Gathered", .animation = "Duck", .once = true}};
+    for (const char* shown : {"Duck", "Idle", "Duck"}) {  // it takes half a second
+        table.React("Gathered");
+        Seconds(0.3f);
+        EXPECT_EQ(figure.AnimationName(), shown);
+    }
 }
 
 TEST_F(PieceShow, FiguresMayRestAsAWaveOverTheBoard) {

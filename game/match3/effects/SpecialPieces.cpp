@@ -117,6 +117,7 @@ void VisualSwitchCollectable::SetStage(int stage) {
     if (before == stage) return;
     sprite->SetSprite(stageSprites[static_cast<size_t>(stage)]);
     sprite->GetTransform().SetLocalAngles({0, 0, 0});
+    GetRenderable()->HorizontalOrder = stage > 0;  // its wings reach over its neighbours
     for (int i = 0; i < std::ssize(stageParticles); ++i)
         if (auto& particles = stageParticles[static_cast<size_t>(i)])
             i == stage ? particles->Play() : particles->Stop();

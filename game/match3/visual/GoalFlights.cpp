@@ -75,7 +75,7 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
     };
     data.piece->transform.SetPosition(data.startPosition);
     data.piece->transform.SetLocalScale(data.startScale);
-    const Curve curve = movementCurve;
+    const Curve curve = movementCurve, sizes = scaleCurve;
     const float angle = forwardAngleOffset, beats = flapping;
     co_await Wait{data.delay};
     co_await FiberAnimation::Animate(0, curve, [=](float t) {
@@ -83,7 +83,8 @@ Routine<> CollectGoalWobbleMovementAnimator::Animate(AnimationData data) {
         const Vec2 place = at(t), ahead = at(t + 0.02f) - place;
         const float wings =
             1 - 0.35f * static_cast<float>(std::abs(std::sin(engine::Clock::Time() * beats * glm::pi<double>())));
-        const float scale = glm::mix(data.startScale, data.endScale, std::clamp(t, 0.0f, 1.0f));
+        const float grown = std::clamp(sizes.KeyCount() ? sizes.Evaluate(t) : t, 0.0f, 1.0f);
+        const float scale = glm::mix(data.startScale, data.endScale, grown);
         data.piece->transform.SetPosition({place, data.startPosition.z});
         data.piece->transform.SetLocalScale({scale * wings, scale, 1});
         if (t < 0.97f && glm::length(ahead) > 0)

@@ -51,6 +51,7 @@ public:
     FIELD() Vec2 minMaxWobbleOffset{20, 60};  // from the straight way, to either side
     FIELD() Vec2 endOffset{0, 0};             // by which it flies past the goal, and comes back
     FIELD() Curve movementCurve;
+    FIELD() Curve scaleCurve;                // how near it is to its size at the goal; none: as near as to the goal
     FIELD() float forwardAngleOffset = -90;  // degrees
     FIELD() float flapping = 0;              // beats of its wings a second
     Routine<> Animate(AnimationData data) override;

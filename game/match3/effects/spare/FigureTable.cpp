@@ -25,12 +25,15 @@ const FigureTable::Reaction* FigureTable::Find(const std::string& to, int amount
 bool FigureTable::React(const std::string& to, int amount) {
     const Reaction* reaction = Find(to, amount);
     if (!reaction) return false;
+    auto& tracks = GetObject().Get<SkeletalAnimation>()->GetTracks();
+    if (const auto playing = tracks.Current(0);
+        reaction->once && playing && playing->animation->name == reaction->animation)
+        return true;
     looping.Terminate();
     if (!reaction->loopStart.empty()) {
         looping.Start(Loop(*reaction));
         return true;
     }
-    auto& tracks = GetObject().Get<SkeletalAnimation>()->GetTracks();
     const auto entry = tracks.Set(0, reaction->animation, reaction->loops);
     if (entry && reaction->from > 0) entry->SetTime(reaction->from);  // else its first moment tells its events too
     if (!rest.empty() && !reaction->loops) tracks.Add(0, rest, true);

@@ -22,6 +22,7 @@ public:
         FIELD() std::string loopStart;  // between these events it goes on, until something else happens
         FIELD() std::string loopEnd;
         FIELD() bool loops = false;  // over and over as a whole
+        FIELD() bool once = false;   // what comes while it plays doesn't begin it anew
         FIELD() float from = 0;      // seconds that are left out at its start
     };
     FIELD() std::vector<Reaction> reactions;

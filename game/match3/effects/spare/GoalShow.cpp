@@ -42,6 +42,14 @@ Routine<> CollectGoalBounceCollectAnimator::Animate(AnimationData data) {
                                            BounceCurve, 0);
 }
 
+Routine<> CollectGoalFigureAnimator::Animate(AnimationData data) {
+    data.piece->Get<ui::UISprite>()->SetEnabled(false);
+    Object& made = figure->Create(&*data.piece);
+    made.SetLayerBelow(data.piece->layer);
+    made.FindBelow<engine::SkeletalAnimation>()->GetTracks().Set(0, flyingAnimation, true);
+    return CollectGoalWobbleMovementAnimator::Animate(std::move(data));
+}
+
 Routine<> CollectGoalPartsAnimator::PlayFigure(AnimationData data) {
     Object& made = figure->Create(data.piece->Parent());
     OnExit gone([made = Handle<Object>(&made)] {

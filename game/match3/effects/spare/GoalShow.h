@@ -37,6 +37,14 @@ public:
     Routine<> Animate(AnimationData data) override;
 };
 
+// A figure in the picture's place flutters there.
+class COMPONENT() CollectGoalFigureAnimator : public CollectGoalWobbleMovementAnimator {
+public:
+    FIELD() Handle<engine::Template> figure;
+    FIELD() std::string flyingAnimation;
+    Routine<> Animate(AnimationData data) override;
+};
+
 // Its parts go one after the other, each on a way of its own; a figure may play before they do.
 class COMPONENT() CollectGoalPartsAnimator : public CollectGoalWobbleMovementAnimator {
 public:
