@@ -117,8 +117,9 @@ int LevelDatabase::DatabaseRevision() const {
 }
 
 std::string LevelDatabase::Version() const {
-    if (AssetBundleInfo && !RevisionIn(AssetBundleInfo->Filename)) return AssetBundleInfo->Filename;
-    return fmt::format("LevelDatabase {}", DatabaseRevision());
+    if (!AssetBundleInfo) return fmt::format("LevelDatabase-android-{}.assetbundle", DatabaseRevision());
+    return RevisionIn(AssetBundleInfo->Filename) ? fmt::format("LevelDatabase {}", DatabaseRevision())
+                                                 : AssetBundleInfo->Filename;
 }
 
 static LevelDatabaseCollection::Source downloaded;

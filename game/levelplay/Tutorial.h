@@ -33,7 +33,7 @@ struct TutorialCell {
 };
 
 struct TutorialStep {
-    FIELD() std::string message;
+    FIELD() std::string message = "<Tutorial Message>";  // nobody overlooks that it is missing; "": no bubble
     FIELD() TutorialDismissType dismissType = TutorialDismissType::TapToContinue;
     FIELD() std::vector<TutorialCell> activeCells;
     FIELD() std::optional<TutorialCell> fingerLocation;  // with one, only its cluster may be tapped
