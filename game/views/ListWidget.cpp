@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "game/ui/Label.h"
 #include "game/ui/Text.h"
+#include "game/views/ViewManager.h"
 
 namespace views {
 
@@ -94,19 +95,33 @@ void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight) {
     element.SetSizeAndDoLayout({element.Size().x, plainHeight + lineHeight * std::ranges::count(lines, u'\n')});
 }
 
-void PopupWidget::Toggle(ListWidget& list, Object& row) {
+// A row at the list's end may be in sight only in part; what is said about it is whole.
+void PopupWidget::StandBeside(const Object& row) {
+    const float reach = std::max((list->Panel().Size().y - GetElementSize(GetObject()).y) / 2, 0.0f);
+    Vec3 place = list->GetTransform().PointFromWorld(row.transform.Position());
+    place.y = std::clamp(place.y, -reach, reach);
+    GetTransform().SetPosition(list->GetTransform().PointToWorld(place) + Vec3(0, 0, -100));
+}
+
+void PopupWidget::Toggle(ListWidget& of, Object& row) {
     if (GetObject().IsActive()) return Hide();
+    list = of;
     about = &row;
     StandBeside(row);
     GetObject().SetActive(true);
     isNew = true;
-    moved = On(list.StartedMoving, [this] { Hide(); });
+    isPutAway = false;
+    moved = On(of.StartedMoving, [this] { Hide(); });
 }
 
 // Rows are told of a press before this; so what they say to it stands.
 void PopupWidget::Update() {
     if (!std::exchange(isNew, false) && engine::Input::MouseClicked()) return Hide();
-    if (!about || !about->IsActiveInHierarchy()) return Hide();  // it is gone, or out of sight
+    if (!list || !about || !about->IsActiveInHierarchy()) return Hide();  // it is gone, or out of sight
+    // Only in the next frame: as long as it is there, the key does not close the view around it.
+    if (isPutAway) return Hide();
+    const auto* views = UIViewManager::Instance();
+    isPutAway = views && views->IsEscapeKeyDownAndAvailable(GetObject().layer);
     StandBeside(*about);
 }
 

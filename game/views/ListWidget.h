@@ -72,10 +72,10 @@ private:
 void FitRowToWords(Object& row, const ui::UILabel& words, float plainHeight);
 
 // Says more about a row, and stays beside it when the list gets another order. It goes with the next press, whatever is
-// pressed, and as soon as the list moves or is left.
+// pressed, also with the phone's back key, and as soon as the list moves or is left.
 class COMPONENT() REQUIRES(ui::UIElement) PopupWidget : public Component {
 public:
-    void Toggle(ListWidget& list, Object& row);
+    void Toggle(ListWidget& of, Object& row);
     void Hide() { GetObject().SetActive(false); }
     HANDLER void HidePopup(UIEvent) { Hide(); }
 
@@ -84,9 +84,11 @@ protected:
     void Disabled() override { Hide(); }  // with all around it
 
 private:
-    void StandBeside(const Object& row) { GetTransform().SetPosition(row.transform.Position() + Vec3(0, 0, -100)); }
-    Handle<Object> about;  // the row
-    bool isNew = false;    // the press that opened it is still there
+    void StandBeside(const Object& row);
+    Handle<ListWidget> list;
+    Handle<Object> about;    // the row
+    bool isNew = false;      // the press that opened it is still there
+    bool isPutAway = false;  // by the back key
     On moved;
 };
 

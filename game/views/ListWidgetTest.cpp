@@ -103,6 +103,10 @@ TEST_F(ListWidgetTest, WhatIsSaidAboutARowStaysBesideIt) {
     Show("ac");
     Frame();
     EXPECT_FALSE(object.IsActive()) << "the row is gone";
+    object.Get<ui::UIElement>()->SetSize({100, 200});
+    Show("abcd");
+    popup.Toggle(*list, *list->Find("d"));
+    EXPECT_EQ(object.transform.Position().y, -100) << "it ends where the list does";
 }
 
 TEST_F(ListWidgetTest, WhoSeesTheNewestSeesItInAWindowOfAnotherSize) {

@@ -20,6 +20,7 @@
 #include "game/views/ActionRecord.h"
 #include "game/views/BackFill.h"
 #include "game/views/FadedToBlack.h"
+#include "game/views/ListWidget.h"
 #include "game/views/ViewAnimators.h"
 
 namespace views {
@@ -320,7 +321,9 @@ UIViewManager::UIViewManager(float backQuadAlpha) : BackQuadAlpha(backQuadAlpha)
     frame = On(engine::Application::FrameBegan, [this] { Update(); });
 
     UIButton::IsEscapeForMe = [](const UIButton& button) {
-        return instance && instance->IsEscapeKeyDownAndAvailable(button.GetObject().layer);
+        if (!instance || !instance->IsEscapeKeyDownAndAvailable(button.GetObject().layer)) return false;
+        const auto* view = button.GetObject().FindAbove<UIView>();
+        return !view || !view->GetObject().FindBelow<PopupWidget>();  // which goes first
     };
     UILabel::Localize = [](const std::string& text) { return L::Get(text); };
     UISafeAreaElement::ViewSizeForScreen = [](const Object& object, Vec2 size) -> std::optional<Vec2> {

@@ -5,6 +5,7 @@
 #include "game/feature/testing/WorldGame.h"
 #include "game/features/teams/chat/ChatTab.h"
 #include "game/features/teams/rankings/Rankings.h"
+#include "game/features/teams/window/Lessons.h"
 #include "game/features/teams/window/Search.h"
 #include "game/features/teams/window/TeamTabs.h"
 #include "game/persistence/UserSettings.h"
@@ -366,6 +367,27 @@ TEST_F(TeamsTest, WhatComesWhileAMessageIsPointedAtIsShownAfterwards) {
     game.Play("tap ChatTabButton(Clone)\nwait 1");
     EXPECT_FALSE(news.IsActive()) << "he reads it";
     EXPECT_FALSE(popup.IsActive());
+}
+
+TEST_F(TeamsTest, TheBackKeyFirstPutsAwayWhatStandsBesideARow) {
+    Join();
+    PointAtWhatIsSaid("Look at this!");
+    const auto& popup = Part<ReportChatMessagePopup>().GetObject();
+    game.Play("key escape\nwait 0.5");
+    EXPECT_FALSE(popup.IsActive());
+    EXPECT_FALSE(game.View<TeamView>()->IsClosing());
+    game.Play("key escape\ngone TeamView");
+}
+
+TEST_F(TeamsTest, ALessonGoesWithItsWindow) {
+    game.Get<TeamLessons>();
+    Open();
+    ASSERT_TRUE(game.View<TutorialView>());
+    game.Get<TeamCalls>().ConnectionLost.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(game.View<TutorialView>());
+    Open();
+    EXPECT_TRUE(game.View<TutorialView>()) << "he has not read it";
 }
 
 TEST_F(TeamsTest, AMessageIsReportedOnlyByWhoIsSure) {

@@ -35,7 +35,11 @@ Routine<bool> Joining::AskToSwitch(TeamDTO team) {
     ShowEmblem(assets, *view.to, team.Banner);
     accounts::ShowName(*view.fromName, mine.Get().Name);
     accounts::ShowName(*view.toName, team.Name);
-    co_return co_await views::Ask<bool>(views, view, {{view.YesPressed, true}, {view.NoPressed, false}});
+    co_return co_await views::Ask<bool>(views, view,
+                                        {{view.YesPressed, true},
+                                         {view.NoPressed, false},
+                                         {mine.Moved, false},  // he has been sent away
+                                         {calls.ConnectionLost, false}});
 }
 
 Routine<bool> Joining::Join(TeamDTO team) {

@@ -44,8 +44,10 @@ Routine<> TeamLessons::Teach(std::string tab) {
     if (look == looks.end() || Contains(done.Tabs, tab) || !tutorials::AreTutorialsAllowed()) co_return;
     co_await Frame{};  // the window, whose first tab this may be, comes before it
     auto& view = needs.assets.Create<TutorialView>("TeamTutorialsAssets/" + look->second);
-    if (!co_await views::Ask<bool>(needs.views, view, {{view.ContinuePressed, true}}))
-        co_return;  // it was closed otherwise: next time again
+    auto& window = needs.window;
+    const bool isRead = co_await views::Ask<bool>(
+        needs.views, view, {{view.ContinuePressed, true}, {window.Closed, false}, {window.needs.mine.Moved, false}});
+    if (!isRead) co_return;  // next time again
     done.Tabs.push_back(tab);
     completed.Save(done);
 }

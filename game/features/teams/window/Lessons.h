@@ -30,6 +30,7 @@ struct TeamLessons : composition::SystemComposer {
     struct Needs {
         TeamAssets& assets;
         TeamsAccess& access;
+        TeamWindow& window;
         views::TabFactoryRegistry& tabs;
         views::IViewPresentation& views;
         persistence::UserSettings& settings;
