@@ -8,6 +8,7 @@
 namespace features::teams {
 
 using accounts::ProfileData;
+using backend::ReturnCode;
 
 // ---- Lives ----
 
@@ -50,6 +51,7 @@ Routine<> Mail::Fetch() {
     co_await needs.received.SynchronizeAndApply();
     std::vector<Letter> fetched;
     auto invitations = co_await needs.backend.Call(backend::GetInvitesToTeam);
+    hasLineBroken = invitations.code == ReturnCode::ClientConnectionError;
     if (!invitations.WasSuccessful()) co_return;
     for (auto& invite : invitations.result.Invites)
         if (invite.Team && invite.Inviter)
@@ -78,6 +80,7 @@ Routine<> Mail::Fetch() {
 Routine<> Mail::AskForNews() {
     if (!needs.access.IsAvailable() || !needs.account.Profiles().HasValidLocalProfile()) co_return;
     const auto reply = co_await needs.backend.Call(backend::GetInboxNewItemsCount, {latest.Load().Time});
+    hasLineBroken = reply.code == ReturnCode::ClientConnectionError;
     if (reply.WasSuccessful() && !isRead) news = reply.result.Invites + reply.result.JoinRequests;
     co_await needs.received.SynchronizeAndApply();
     Changed.Raise();

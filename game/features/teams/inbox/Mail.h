@@ -66,6 +66,7 @@ struct Mail : composition::SystemComposer {
     bool isRead = false;          // it is on screen
     std::vector<Letter> letters;  // but for lives
     int news = 0;
+    bool hasLineBroken = false;  // as the service was asked last
     Fiber refreshing;
     FiberRunner newcomers{};
     On used{needs.received.Used, [this](const accounts::InboxItemData& item) {

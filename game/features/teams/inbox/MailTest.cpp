@@ -1,5 +1,7 @@
 #include "game/features/teams/inbox/Mail.h"
 
+#include "engine/base/Collections.h"
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/BackendTestTypes.h"
 #include "game/economy/Inventory.h"
@@ -85,6 +87,25 @@ TEST_F(MailTest, WithoutALineAllStaysAsItWas) {
     EXPECT_EQ(mail->Letters().size(), letters);
     Finish(mail->AskForNews());
     EXPECT_FALSE(mail->HasNews()) << "he has seen them all";
+}
+
+TEST_F(MailTest, WithoutANetworkNobodyAsksInVain) {
+    ann.Ask(backend::CreateInviteToTeam, {game.Get<MyTeam>().ProfileId()});
+    auto& line = engine::Phone::Get().reachability;
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    line = 0;
+    auto& comesBack = game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground;
+    comesBack.Raise();
+    game.Seconds(2);
+    game.backend.asked.clear();
+    comesBack.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(Contains(game.backend.asked, std::string(backend::GetInboxNewItemsCount.path),
+                          &backend::CloudRequest::endpoint));
+    line = 2;
+    game.backend.otherwise = answers;
+    game.Seconds(1);
+    EXPECT_TRUE(mail->HasNews()) << "as soon as there is one";
 }
 
 TEST_F(MailTest, WhatAnotherPlayerHasSeenHereIsNewsToThisOne) {

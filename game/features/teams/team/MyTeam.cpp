@@ -2,6 +2,7 @@
 
 #include "engine/base/DateTime.h"
 #include "engine/base/Durations.h"
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/backend/Backend.h"
 #include "game/foundation/Localization.h"
@@ -52,7 +53,10 @@ std::string MyTeam::TakeLost() const {
 void MyTeam::Refresh() {
     constexpr float pause = 5;
     refreshing.Start([](this auto, MyTeam& mine) -> Routine<> {
-        while (!co_await mine.Synchronize() && mine.IsMember() && mine.Get().Members.empty()) co_await Wait{pause};
+        while (!co_await mine.Synchronize() && mine.IsMember() && mine.Get().Members.empty()) {
+            do co_await Wait{pause};
+            while (engine::Phone::Get().Reachability() == 0);  // it could only fail again
+        }
     }(*this));
 }
 
