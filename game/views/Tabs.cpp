@@ -15,9 +15,12 @@ void TabSetWidget::Initialize(TabFactoryRegistry& all) {
     registry = &all;
     for (auto& identifier : contentIdentifiers) {
         const Tab* tab = registry->Find(identifier);
-        if (!tab || opened.size() == tabPlaces.size()) {  // the template may be newer than the game
-            Log::Warning("Views", "There is no {} '{}' in {}", tab ? "place for" : "tab", identifier,
-                         GetObject().Path());
+        if (!tab) {  // the template may be newer than the game
+            Log::Warning("Views", "No tab factory supports content with identifier '{}'.", identifier);
+            continue;
+        }
+        if (opened.size() == tabPlaces.size()) {
+            Log::Error("Views", "There's no available pivot at index {} for '{}'!", opened.size(), identifier);
             continue;
         }
         Object& button = tab->Button();

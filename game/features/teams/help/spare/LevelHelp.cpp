@@ -1,14 +1,14 @@
 #include "game/features/teams/help/spare/LevelHelp.h"
 
-#include "engine/base/Collections.h"
 #include "game/analytics/Analytics.h"
 
 namespace features::teams {
 
 using backend::LevelHelpAttemptDTO;
 
-bool IsPassed(const LevelHelpRequestDTO& request) {
-    return Contains(request.Helpers, true, &LevelHelpAttemptDTO::PassedLevel);
+const LevelHelpAttemptDTO* FirstPassed(const LevelHelpRequestDTO& request) {
+    const auto passed = std::ranges::find(request.Helpers, true, &LevelHelpAttemptDTO::PassedLevel);
+    return passed == request.Helpers.end() ? nullptr : &*passed;
 }
 bool HasAllFailed(const LevelHelpRequestDTO& request) {
     return static_cast<int>(request.Helpers.size()) >= request.Attempts && !IsPassed(request);

@@ -11,7 +11,8 @@ namespace features::teams {
 
 using backend::LevelHelpRequestDTO;
 
-bool IsPassed(const LevelHelpRequestDTO& request);      // by somebody
+const backend::LevelHelpAttemptDTO* FirstPassed(const LevelHelpRequestDTO& request);  // none if nobody has
+inline bool IsPassed(const LevelHelpRequestDTO& request) { return FirstPassed(request) != nullptr; }
 bool HasAllFailed(const LevelHelpRequestDTO& request);  // nobody may try any more
 bool CanBeClaimed(const LevelHelpRequestDTO& request);
 
