@@ -244,6 +244,9 @@ TEST_F(LevelCalendarTest, OnceItHasEndedBeforeHisEyesItPromisesNothing) {
     ASSERT_TRUE(view);
     EXPECT_EQ(view->timeInfoText->text + view->timeText->text, "Ended");
     EXPECT_EQ(view->VisualDays().front()->toolTipLabel->text, "Ended");
+    const Object& bubble = *view->VisualDays().front()->toolTipBox;
+    const Vec3 left = bubble.transform.PointToWorld({-ui::GetElementSize(bubble).x / 2, 0, 0});
+    EXPECT_GT(view->GetTransform().PointFromWorld(left).x, -ui::GetElementSize(view->GetObject()).x / 2);
     game.Play("hold VisualDay(Clone)\nwait 0.5");
     EXPECT_FALSE(view->VisualDays().front()->toolTip->IsOpen()) << "a slow tap closes its bubble";
 }

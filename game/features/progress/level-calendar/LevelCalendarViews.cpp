@@ -60,12 +60,8 @@ Routine<> VisualDay::Crack(int completed, int required) {
 
 void VisualDay::Say(const std::string& text) {
     toolTipLabel->SetText(text);
+    views::KeepInView(*toolTipBox, toolTip->GetTransform());
     toolTip->OnClicked({});
-}
-
-void VisualDay::MoveBubble(float aside) {
-    toolTipBox->transform.SetLocalPosition(toolTipBox->transform.LocalPosition() + Vec3(aside, 0, 0));
-    toolTipArrow->transform.SetLocalPosition(toolTipArrow->transform.LocalPosition() - Vec3(aside, 0, 0));
 }
 
 Routine<> VisualDay::Hop() {
@@ -107,7 +103,6 @@ void LevelCalendarView::Place(std::vector<Handle<VisualDay>> made) {
         Object& object = visualDays[static_cast<size_t>(i)]->GetObject();
         object.transform.SetLocalPosition({place * cell * size, -0.01f * static_cast<float>(i)});
         object.transform.SetLocalScale(size);
-        visualDays[static_cast<size_t>(i)]->MoveBubble(-place.x * 42);
         if (guests.empty()) continue;
         const Guest& guest = guests[static_cast<size_t>(i) % guests.size()];
         visualDays[static_cast<size_t>(i)]->guest->SetAtlas(guest.atlas);

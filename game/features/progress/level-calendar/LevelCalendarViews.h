@@ -32,7 +32,6 @@ public:
     FIELD() Handle<views::HideableTooltip> toolTip;
     FIELD() Handle<ui::UILabel> toolTipLabel;
     FIELD() Handle<Object> toolTipBox;
-    FIELD() Handle<Object> toolTipArrow;
     FIELD() engine::Curve hop;
     BUTTON(VisualDayClicked) Event<> Clicked;
 
@@ -41,8 +40,7 @@ public:
     void ShowProgress(int completed, int required);
     Routine<> Crack(int completed, int required);  // the same before his eyes; the last level breaks the ice
     void Say(const std::string& text);
-    void MoveBubble(float aside);  // it would leave the screen
-    Routine<> Hop();               // its parcel, or the window that was not open yesterday
+    Routine<> Hop();  // its parcel, or the window that was not open yesterday
     void Sparkle();
     Routine<> LightUp();
 
