@@ -119,6 +119,8 @@ TEST_F(CoinsMultiplierTest, OnceHeHasBoughtOnHisOtherPhoneTheShopPromisesNoMoreT
         });
     };
     EXPECT_TRUE(promisesMore());
+    auto* item = view.GetObject().FindBelow<shop::PurchasableShopViewItem>();
+    EXPECT_EQ(item->GetObject().FindBelow<shop::CoinsMultiplierBadge>()->multiplierLabel->text, "x3");
     game.Get<ShopCoinsMultiplier>().event.End();
     game.Seconds(2);
     EXPECT_FALSE(promisesMore());

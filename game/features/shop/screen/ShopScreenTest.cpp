@@ -222,6 +222,7 @@ TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
                 "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 1000}]}},
             {"Id": "b", "Purchase": {"_type_": "IAPPurchase", "IAPIdentifier": "two",
                 "Rewards": [{"itemType": "Inventory", "itemId": "Coin", "amount": 2600},
+                            {"itemType": "Inventory", "itemId": "BoosterBomb", "amount": 1},
                             {"itemType": "Inventory", "itemId": "UnlimitedLives", "amount": 5400}]}}]}},
         "DefaultViewConfig": {"FrontViewConfig": {"SmallSlotsToShow": {"MaxSlots": -1, "Slots": [{"Id": "b"}]}}}}})");
     const auto full = [](const char* id) { return store::InAppProductCorvaneInfo::FullIdentifier(id); };
@@ -236,6 +237,8 @@ TEST_F(ShopScreenTest, APackSaysHowManyMoreCoinsThereAreForTheMoney) {
     const engine::Object &goods = pack->rewardGrid->GetObject(), &bonus = *pack->bonusBadge;
     const float apart = bonus.transform.LocalPosition().x - goods.transform.LocalPosition().x;
     EXPECT_GE(apart, (ui::GetElementSize(goods).x + ui::GetElementSize(bonus).x) / 2) << "neither covers the other";
+    for (auto& slot : pack->rewardGrid->GetSlotItems())
+        EXPECT_GT(ui::GetElementSize(slot.RewardItem->GetObject()).x, 30) << "one sees what it is";
 }
 
 TEST_F(ShopScreenTest, ABundleIsNotSqueezedInAmongTheSmallPacks) {

@@ -49,6 +49,16 @@ static void MoveBy(engine::Transform& transform, Vec3 way) {
     transform.SetLocalPosition(transform.LocalPosition() + way);
 }
 
+// As wide as the number is its line.
+static void ShowStruck(ui::UILabel& label, const std::string& number) {
+    label.SetText(number);
+    if (auto* line = label.GetObject().FindChild("strike")) {
+        const auto digits =
+            static_cast<float>(std::ranges::count_if(number, [](char c) { return c >= '0' && c <= '9'; }));
+        ui::GetElement(*line)->SetSize({24 + digits * label.textHeight / 2, ui::GetElementSize(*line).y});
+    }
+}
+
 // As many as make the goods largest.
 static void FitColumns(ui::UIGridLayout& area, int count) {
     const Vec2 size = area.Element().Size();
@@ -70,7 +80,7 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
     if (coinAmountLabel) coinAmountLabel->SetText(L::FormatNumber(coins));
     if (oldCoinAmountLabel) {
         oldCoinAmountLabel->GetObject().SetActive(coins != content.usualCoins);
-        oldCoinAmountLabel->SetText(L::FormatNumber(content.usualCoins));
+        ShowStruck(*oldCoinAmountLabel, L::FormatNumber(content.usualCoins));
     }
     buyButton->SetTitle(content.price);
     ShowIf(mostPopularBadge, content.isMostPopular);
@@ -94,6 +104,8 @@ void PurchasableShopViewItem::Initialize(const InventoryService& inventory, cons
 void PurchasableShopViewItem::ArrangeBelowAmount(bool hasUsual, bool hasGoods) const {
     const bool hasWords = hasUsual || bonusBadge->IsActive();
     if (hasWords && hasGoods) {
+        auto& goods = rewardGrid->itemArea->Element();
+        goods.SetSize({0.65f * goods.Size().x, goods.Size().y});
         MoveBy(rewardGrid->GetTransform(), {-52, 0, 0});
         for (auto* words : {bonusBadge.Get(), &oldCoinAmountLabel->GetObject()}) MoveBy(words->transform, {38, 0, 0});
     } else if (!hasWords && !hasGoods) {
