@@ -55,11 +55,14 @@ Routine<> EmailSubscription::Ask(views::IViewPresentation& views, bool isPrompt)
     auto shown = views.ShowView(*view);
     views::ScopedView closing{view};
     bool isNew = false;
-    std::string subscribed;
+    std::string subscribed, refused;
     while (view && !view->IsClosing() && !isDone) {
         co_await Frame{};
-        if (!view || !std::exchange(hasAnswered, false)) continue;
+        if (!view) continue;
         const std::string address = view->Address();
+        if (address != refused) view->error->SetText("");  // he is about to mend it
+        if (!std::exchange(hasAnswered, false)) continue;
+        refused = address;
         if (!IsValidAddress(address)) {
             view->error->SetText(L::Get("That isn't an e-mail address"));
             continue;
