@@ -43,11 +43,12 @@ void AmazonIAP::Initialize() {
     }
 }
 
-void AmazonIAP::Ask(const std::string& method, const engine::Plugin::Arguments& arguments) {
+void AmazonIAP::Ask(std::string method, const engine::Plugin::Arguments& arguments) {
+    if (!bridge) return Log::Error(logCategory, "Bridge not initialized");
     try {
-        if (!bridge) throw std::runtime_error("Bridge not initialized");
         bridge->Invoke(method, arguments);
     } catch (const std::exception& error) {
+        method.front() = static_cast<char>(std::toupper(method.front()));
         Log::Error(logCategory, "{} error: {}", method, error.what());
     }
 }

@@ -85,7 +85,7 @@ public:
     void NotifyFulfillment(const std::string& receiptId, FulfillmentResult result);
 
 private:
-    void Ask(const std::string& method, const engine::Plugin::Arguments& arguments = {});
+    void Ask(std::string method, const engine::Plugin::Arguments& arguments = {});
     void Hear(const Json& message);
 
     engine::Plugin* bridge = nullptr;  // once it is initialized

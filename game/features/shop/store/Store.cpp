@@ -367,6 +367,7 @@ Routine<> Store::Recover() {
                            (!services.connection.IsConnected() && (isCancelled || reason == "unknown"));
     if (mayBePaid) {
         Log::Info(category, "Starting network recovery - Product: {}, Reason: {}", session->product, reason);
+        Log::Debug(category, "Waiting for internet connection (timeout: {}s)", mostSecondsOffline);
         for (float left = mostSecondsOffline; left > 0 && !services.connection.IsConnected();
              left -= Clock::UnscaledFrameTime())
             co_await Frame{};
