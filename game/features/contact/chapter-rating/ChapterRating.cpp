@@ -15,7 +15,7 @@ void ChapterRatingView::SetRating(int rating) {
     CurrentRating = rating;
     for (size_t i = 0; i < stars.size(); ++i)
         stars[i]->SetSprite(static_cast<int>(i) < rating ? "StarBig" : "StarEmpty");
-    confirm->GetObject().SetActive(rating > 0);
+    confirm->SetDisabled(rating == 0);
 }
 
 std::optional<std::string> ChapterRatingView::Message() const {

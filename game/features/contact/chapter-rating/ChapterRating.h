@@ -10,6 +10,7 @@
 #include "game/story/StoryController.h"
 #include "game/ui/InputFields.h"
 #include "game/ui/Sprite.h"
+#include "game/views/Buttons.h"
 #include "game/views/Presentation.h"
 
 namespace features::chapter_rating {
@@ -39,7 +40,7 @@ struct EVENT("chapterRating") ChapterRatingEvent : analytics::BasicEvent {
 class COMPONENT() ChapterRatingView : public views::UIView {
 public:
     FIELD() std::vector<Handle<ui::UISprite>> stars;
-    FIELD() Handle<ui::UIButton> confirm;  // there once he has tapped a star
+    FIELD() Handle<views::AnimatedButton> confirm;  // gray until he has tapped a star
     FIELD() Handle<ui::InputFieldsForm> form;
     BUTTON(Close) Event<> CloseClicked;
     BUTTON(Confirm) Event<> ConfirmClicked;

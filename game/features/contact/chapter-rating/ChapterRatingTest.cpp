@@ -41,7 +41,7 @@ TEST_F(ChapterRatingTest, AnAnswerIsToldWithItsStarsAndWords) {
     EXPECT_FALSE(Ends(6));
     ASSERT_TRUE(Ends(5));
     auto view = game.View<ChapterRatingView>();
-    EXPECT_FALSE(view->confirm->GetObject().IsActive());
+    EXPECT_TRUE(view->confirm->IsButtonDisabled());
     game.Play("tap star4\ntap star2");
     const auto write = [&](const char* keys) { game.Play(fmt::format("tap form/message\n{}\nwait 0.1", keys)); };
     write("type Less tea\nkey escape");
