@@ -57,8 +57,6 @@ StoryScreens::StoryScreens(const Services& services)
     logics.Add<MapActionImageRevealSetProgress>([this](auto& action) {
         auto* view = on.screen.FindView<ImageRevealView>();
         if (!view || view->prompt->IsActive()) return Routine<>();  // the player's tap moves that one
-        if (action.percentage < 0 || action.percentage > 100)
-            throw std::out_of_range("The percentage of an image reveal must be between 0 and 100");
         return view->Wipe(action.percentage / 100, action.animationDuration);
     });
     logics.Add<MapActionHideImageReveal>([this](auto& action) { return Uncover(action.doFade); });
@@ -298,8 +296,10 @@ void UISlantModifier::Modify(ui::MeshData& mesh) {
         }
 }
 
-Routine<> ImageRevealView::Wipe(float to, float duration) {
-    const float from = progress;
+Routine<> ImageRevealView::Wipe(float targetNormalizedProgress, float duration) {
+    const float from = progress, to = targetNormalizedProgress;
+    if (to < 0 || to > 1)
+        throw std::out_of_range(fmt::format("targetNormalizedProgress is {}: Value must be between 0 and 1.", to));
     const auto set = [self = Handle(this)](float part) {
         if (!self) return;  // the task did not wait, and has hidden it
         const auto& edge = self->edge;

@@ -172,7 +172,7 @@ public:
     FIELD() Handle<Object> tapAnimationParent;  // shows how, the first times
     FIELD() int seenCountToDisableTutorial = 3;
     BUTTON(Tapped) Event<> Tapped;
-    Routine<> Wipe(float to, float duration);
+    Routine<> Wipe(float targetNormalizedProgress, float duration);
 
 private:
     float progress = 0;
