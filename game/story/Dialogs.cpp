@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/base/Files.h"
 #include "engine/graphics/Device.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Template.h"
@@ -81,6 +82,13 @@ float DialogOverlayView::Size() const {
     return std::min((portraits * screen - feet) / height, 1.f);
 }
 
+// How far out its inner edge is, in the view's own measure.
+float DialogOverlayView::NotchAt(int side) const {
+    const Vec2 screen = engine::Device::ScreenSize();
+    const Rect safe = ui::SafeArea::GetSafeArea();
+    return (side ? screen.x - safe.Right() : -safe.x) * CalculateViewSizeForScreen(screen).y / screen.y;
+}
+
 // Who listens stands back a little, in the shade.
 void DialogOverlayView::SetFocus(int side, float focus) {
     constexpr float listening = 0.92f;
@@ -121,9 +129,11 @@ Routine<> DialogOverlayView::Turn(int side, const DialogCharacter* character, st
     if (!actor.character) actor.home = figure.GetTransform().LocalPosition();
     const bool isNew = actor.character != character;
     if (isNew && actor.character) co_await Slide(side, false);
+    const bool isAtEdge = character->ignoreSafeArea || engine::ToLower(pose) == "blank";
+    actor.place = actor.home + Vec3(character->translationOffset + Vec2(isAtEdge ? NotchAt(side) : 0, 0), 0);
+    if (!isNew) figure.GetTransform().SetLocalPosition(actor.place);
     if (isNew || figure.data != character->skeleton) {  // he may have been given another one since
         actor.character = character;
-        actor.place = actor.home + Vec3(character->translationOffset, 0);
         figure.data = character->skeleton;
         figure.Initialize(true);
         figure.GetObject().SetActive(static_cast<bool>(character->skeleton));  // else he is only heard

@@ -47,6 +47,7 @@ struct DialogCharacter {
     FIELD("skeleton") std::string figure;  // DayContent finds it
     FIELD() float scale = 1.75f;
     FIELD() Vec2 translationOffset{0, 0};    // from where the others stand
+    FIELD() bool ignoreSafeArea = false;     // he stands so much farther out as a notch takes of the screen at his side
     FIELD() bool enableXFade = true;         // one mood leads into the next; else it is there at once
     FIELD() bool useCustomDialogUI = false;  // only heads are seen while he speaks
     Handle<engine::SkeletonData> skeleton;   // once he has spoken
@@ -114,6 +115,7 @@ private:
     Routine<> ShowBubble(bool shown);
     Routine<> Turn(int side, const DialogCharacter* character, std::string pose, bool speaks);
     float Size() const;
+    float NotchAt(int side) const;
     void SetFocus(int side, float focus);
     Routine<> Focus(int side, bool speaks);
     static std::string PoseOfListener(const Actor& actor, const std::string& speakersPose);

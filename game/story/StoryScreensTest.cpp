@@ -694,6 +694,31 @@ TEST_F(StoryScreensTest, WhoTalksLeavesRoomForTheMapOnAScreenOfAnyShape) {
     }
 }
 
+TEST_F(StoryScreensTest, WhoBelongsToTheEdgeOfTheScreenStandsThereBesideANotchToo) {
+    auto& dialogs = game.Get<DialogPlayer>();
+    const Vec2 usual = engine::Device::ScreenSize();
+    auto* people = &*game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
+    const OnExit restore{[=] {
+        ui::SetNotch(false);
+        engine::Device::SetScreenSize(usual);
+        people->Find("Odrin")->ignoreSafeArea = false;
+    }};
+    engine::Device::SetScreenSize({1600, 900});
+    ui::SetNotch(true);
+    std::vector<float> places;
+    for (auto& [pose, isAtEdge] :
+         std::vector<std::pair<std::string, bool>>{{"", false}, {"", true}, {"blank", false}}) {
+        people->Find("Odrin")->ignoreSafeArea = isAtEdge;
+        Fiber line(dialogs.Say(&*run, "Odrin", pose, "Yes."));
+        game.Seconds(3);
+        places.push_back(game.View<DialogOverlayView>()->left->GetTransform().LocalPosition().x);
+        game.View<DialogOverlayView>()->Dismissed.Raise();
+        game.Frames(2);
+    }
+    EXPECT_LT(places[1], places[0] - 50);
+    EXPECT_EQ(places[2], places[1]);
+}
+
 TEST_F(StoryScreensTest, WhoHasNoFigureIsHeardAllTheSame) {
     auto& dialogs = game.Get<DialogPlayer>();
     const auto people = game.Get<content::IVistelAssetLoader>().LoadAsset<DialogCharacterDatabase>();
