@@ -102,7 +102,8 @@ AbTests::AbTests(ILocalStorage& storage, persistence::UserSettings& settings, ba
 }
 
 void AbTests::Register(AbTest& test) {
-    if (FindTest(test.TypeId())) throw std::logic_error("The test is there already: " + test.definition.name);
+    if (FindTest(test.TypeId()))
+        throw std::logic_error(fmt::format("AbTestResponder {} is already registered!", test.definition.name));
     tests.push_back(&test);
 }
 

@@ -123,6 +123,7 @@ public:
     AbTest(const AbTest&) = delete;
 
     bool IsInGroup() const { return isInGroup; }
+    bool IsActive() const { return tests.FindActive(*this) != nullptr; }  // he takes part, if only in the control group
     template <class T> std::optional<T> Parameters() const {
         auto* active = tests.FindActive(*this);
         if (!isInGroup || !active || active->Group->Config.IsNull()) return std::nullopt;

@@ -36,15 +36,16 @@ inline AbTest::Definition OnlyOdrinCharacter() {
 class OnlyOdrinAbTestManager {
 public:
     explicit OnlyOdrinAbTestManager(AbTests& tests)
-        : levels(tests, OnlyOdrinLevels(), Told("WF Levels")),
-          character(tests, OnlyOdrinCharacter(), Told("Forced Character")) {}
+        : levels(tests, OnlyOdrinLevels(), [this](bool isIn) { Tell("WF Levels", levels, isIn); }),
+          character(tests, OnlyOdrinCharacter(), [this](bool isIn) { Tell("Forced Character", character, isIn); }) {}
     bool IsWFLevelsTestActive() const { return levels.IsInGroup(); }
     bool IsForcedCharacterTestActive() const { return character.IsInGroup(); }
     bool IsAnyTestActive() const { return IsWFLevelsTestActive() || IsForcedCharacterTestActive(); }
 
 private:
-    static std::function<void(bool)> Told(const char* test) {
-        return [test](bool isIn) { Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}", test, isIn); };
+    static void Tell(const char* name, const AbTest& test, bool isIn) {
+        Log::Debug("AbTests", "[OnlyOdrin AbTest: {}] --> IsTestActive: {}, isControl: {}", name, test.IsActive(),
+                   test.IsActive() && !isIn);
     }
     AbTest levels, character;
 };
