@@ -127,6 +127,10 @@ TEST_F(LevelsTest, ALessonOutsideTheMainLevelsEndsWithTheProgressInThem) {
     EXPECT_TRUE(TutorialFlow::IsStillNeeded(lesson, other, 29));
     EXPECT_FALSE(TutorialFlow::IsStillNeeded(lesson, other, 30));
     EXPECT_TRUE(TutorialFlow::IsStillNeeded(lesson, main, 30));
+    EnableGameboardTutorials(false);
+    EXPECT_FALSE(TutorialFlow::IsStillNeeded(lesson, main, 30));
+    EXPECT_TRUE(main.HasTutorial()) << "it has one, though nobody wants to see it";
+    EnableGameboardTutorials(true);
 }
 
 TEST_F(LevelsTest, StatisticsTellTheVersionOfALevel) {

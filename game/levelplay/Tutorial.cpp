@@ -125,7 +125,7 @@ static engine::Bundle* BundleWithLessons(const LevelProxy& level) {
 }
 
 Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
-    if (level.Database().empty() || !areExplained) return nullptr;
+    if (level.Database().empty()) return nullptr;
     const std::string folder = level.Database() == "Main" ? "" : level.Database() + "/";
     const std::string path = fmt::format("Tutorials/{}{:03}", folder, level.HumanNumber());
     auto* bundle = BundleWithLessons(level);
@@ -133,8 +133,8 @@ Handle<TutorialAsset> TutorialFlow::Find(const LevelProxy& level) {
 }
 
 bool TutorialFlow::IsStillNeeded(const TutorialAsset& tutorial, const LevelProxy& level, int farthestMainLevel) {
-    return level.Database() == "Main" || !tutorial.skippableBasedOnMainLevelProgress ||
-           farthestMainLevel < tutorial.skipAfterThisMainLevelHumanNumber;
+    return areExplained && (level.Database() == "Main" || !tutorial.skippableBasedOnMainLevelProgress ||
+                            farthestMainLevel < tutorial.skipAfterThisMainLevelHumanNumber);
 }
 
 Routine<> TutorialFlow::Run(Handle<TutorialAsset> tutorial) {
