@@ -37,6 +37,20 @@ static void LogMissing(const std::string& source) {
 
 // ---- In the chat ----
 
+void TeamGiftEntry::Created() { plainHeight = ui::GetElementSize(GetObject()).y; }
+
+void TeamGiftEntry::Show(const economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items) {
+    for (size_t i = 0; i < rewards.size(); ++i) {
+        rewards[i]->GetObject().SetActive(i < items.size());
+        if (i < items.size()) rewards[i]->Show(inventory, items[i]);
+    }
+    constexpr size_t inOneRow = 2;
+    constexpr float rowHeight = 92;
+    const bool hasSecondRow = rewards.size() > inOneRow && items.size() > inOneRow;
+    auto& element = *ui::GetElement(GetObject());
+    element.SetSizeAndDoLayout({element.Size().x, plainHeight + (hasSecondRow ? rowHeight : 0)});
+}
+
 void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     if (entry.face && gift.Profile) entry.face->Show(AvatarOf(*gift.Profile));
     const std::string name = accounts::NameToShow(gift.Profile ? gift.Profile->UserName : "");
@@ -46,10 +60,7 @@ void TeamGifts::Fill(TeamGiftEntry& entry, const TeamGiftDTO& gift) {
     const std::string& source = gift.TriggerEventId;
     if (!config->Find(source) && missing.insert(source).second) LogMissing(source);
     const auto items = ItemsOf(source);
-    for (size_t i = 0; i < entry.rewards.size(); ++i) {
-        entry.rewards[i]->GetObject().SetActive(i < items.size());
-        if (i < items.size()) entry.rewards[i]->Show(needs.inventory, items[i]);
-    }
+    entry.Show(needs.inventory, items);
     if (entry.take) entry.take->SetGrayed(items.empty() || taken.contains(gift.Id));  // he would get nothing for it
     entry.pressed = On(entry.TakePressed, [this, id = gift.Id, isEmpty = items.empty(), shown = Handle(entry)] {
         if (!isEmpty && !taken.contains(id)) Do(Take(id, shown));

@@ -54,6 +54,13 @@ public:
     FIELD(0) Handle<views::AnimatedButton> take;
     BUTTON(TakeGift) Event<> TakePressed;
     On pressed;
+    void Show(const economy::InventoryService& inventory, const std::vector<economy::ItemAmount>& items);
+
+protected:
+    void Created() override;
+
+private:
+    float plainHeight = 0;  // with one row of rewards
 };
 
 struct TeamGifts : composition::SystemComposer {

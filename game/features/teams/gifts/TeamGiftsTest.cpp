@@ -86,6 +86,8 @@ TEST_F(TeamGiftsTest, MoreThanTwoThingsAreShownInAViewOfTheirOwn) {
         {"id": "Inventory|BoosterBomb", "amount": 1}]}}], "ExpirationTimeInHours": 72}})");
     ann.Ask(backend::TeamGiftShareRequest, {"SeasonPassBought"});
     Open();
+    auto& entry = *game.View<TeamView>()->GetObject().FindBelow<TeamGiftEntry>();
+    EXPECT_EQ(std::ranges::count_if(entry.rewards, [](auto& one) { return one->GetObject().IsActive(); }), 3);
     game.Play("tap OtherSeasonPassBoughtTeamGiftRequestMessage(Clone)/take\nwait 1");
     EXPECT_TRUE(game.View<rewards::BasicRewardView>());
     EXPECT_EQ(Coins(), 5);
