@@ -1,5 +1,6 @@
 #include "game/features/contests/league/LevelGoal.h"
 
+#include "engine/base/Clock.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/GameBoard.h"
@@ -96,8 +97,8 @@ levelplay::LevelPart LevelGoal::Loss() {
     return part;
 }
 
-LevelGoal::LevelGoal(const LevelGoalServices& services, Options given)
-    : needs(services.needs),
+LevelGoal::LevelGoal(LevelGoalServices& shared, Options given)
+    : services(shared),
       options(std::move(given)),
       around(needs.places,
              {.id = options.name,
@@ -163,6 +164,8 @@ Routine<> LevelGoal::ShowGain(GameBoard& played, bool isWon) {
     const bool atTap = tapped && !isWon;
     Vec3 place = atTap ? shown->VisualLevelSimulation().WorldPositionFromLocation(*tapped) : middle + belowPraise;
     place.x = std::clamp(place.x, middle.x - fits, middle.x + fits);
+    const int now = engine::Clock::FrameCount();
+    if (std::exchange(services.gainShownAt, now) == now) place.y -= isWon ? 120 : 70;
     auto* effect = match3::EffectPool::Instance().SpawnEffect(
         isWon ? "DriftingTournamentProgressLarge" : "DriftingTournamentProgress", {place, shown->GetObject().layer},
         {.text = fmt::format("+{}", gain)});

@@ -39,6 +39,7 @@ struct LevelGoalServices : composition::SystemComposer {
         levelplay::LevelPlaces& places;
         levelplay::CoinAftermath& aftermath;
     } needs;
+    int gainShownAt = -1;  // the frame: a tap may count in two leagues, and their numbers don't cover each other
 };
 
 class LevelGoal {
@@ -52,7 +53,7 @@ public:
         levelplay::LevelPart start = {};                        // how he stands, before a level
         std::function<std::string(int)> reportLoss = {};        // that many points, in words for statistics
     };
-    LevelGoal(const LevelGoalServices& services, Options options);
+    LevelGoal(LevelGoalServices& services, Options options);
 
 private:
     void Follow(levelplay::PlayLevelImplementation& game);
@@ -63,7 +64,8 @@ private:
     levelplay::LevelPart Loss();
     int AtStake() const { return SoFar() + options.alsoAtStake(); }
 
-    const LevelGoalServices::Needs& needs;
+    LevelGoalServices& services;
+    const LevelGoalServices::Needs& needs = services.needs;
     const Options options;
     std::optional<TournamentGoalData> goal;  // of the level that is being played
     Handle<levelplay::GameBoard> board;
