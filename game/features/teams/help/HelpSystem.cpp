@@ -214,6 +214,10 @@ Routine<std::optional<HelpKind>> HelpSystem::ChooseKind() {
     view.amount->SetText(fmt::format("+{}", needs.lives.LifeRegenerationMaxCount()));
     view.lives->SetActive(CanAskFor(HelpKind::Lives));
     view.boosters->SetActive(CanAskFor(HelpKind::Boosters));
+    if (view.lives->IsActive() != view.boosters->IsActive()) {  // one alone stands in the middle
+        auto& place = (view.lives->IsActive() ? view.lives : view.boosters)->transform;
+        place.SetLocalPosition(Vec3(0, place.LocalPosition().y, place.LocalPosition().z));
+    }
     std::vector<std::string> items;
     for (auto& item : needs.access.config->HelpBoosters) items.push_back(item.ItemId);
     ShowItems(view.items, std::move(items), needs.inventory);
