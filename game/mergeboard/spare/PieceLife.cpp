@@ -2,6 +2,26 @@
 
 namespace mergeboard {
 
+void PieceLife::SetBusy(const Piece& piece, const std::string& state) {
+    if (IsBusy(piece)) throw std::logic_error("Already busy with " + GetBusyReason(piece));
+    busy[piece.Number] = state;
+    BusynessChanged.Raise(piece.Number);
+}
+void PieceLife::ClearBusy(const Piece& piece, const std::string& state) {
+    const auto found = busy.find(piece.Number);
+    if (found == busy.end()) throw std::logic_error("Busy state already cleared");
+    if (found->second != state)
+        throw std::logic_error(
+            fmt::format("Cannot clear busy state {} with current busy state {}", state, found->second));
+    busy.erase(found);
+    BusynessChanged.Raise(piece.Number);
+}
+std::string PieceLife::GetBusyReason(const Piece& piece) const {
+    if (const auto found = busy.find(piece.Number); found != busy.end()) return "BusyState:" + found->second;
+    const auto lock = owners.find(piece.Number);
+    return lock == owners.end() ? "" : fmt::format("Lock:{}", lock->second);
+}
+
 bool PieceLife::Lock(const Piece& piece, const void* owner) {
     if (!IsLocked(piece) && IsBusy(piece)) return false;
     const auto [place, isNew] = owners.try_emplace(piece.Number, owner);

@@ -16,10 +16,10 @@ public:
     explicit PieceLife(Board& board) : board(board) {}
 
     Event<int> BusynessChanged;  // of the piece with this number: it is busy, or somebody's, or no longer
-    void SetBusy(const Piece& piece, bool isBusy) {
-        if (isBusy ? busy.insert(piece.Number).second : busy.erase(piece.Number) > 0)
-            BusynessChanged.Raise(piece.Number);
-    }
+    // With one thing at a time, such as "Eating"; whoever begins or ends another one is told so by an exception.
+    void SetBusy(const Piece& piece, const std::string& state);
+    void ClearBusy(const Piece& piece, const std::string& state);
+    std::string GetBusyReason(const Piece& piece) const;  // empty: it is not busy
     bool IsBusy(const Piece& piece) const { return IsLocked(piece) || busy.contains(piece.Number); }
     bool Lock(const Piece& piece, const void* owner);  // false: it is busy, or somebody else's
     void Unlock(const Piece& piece, const void* owner);
@@ -36,7 +36,7 @@ public:
 private:
     Routine<> PlayDeath(PiecePtr piece);
     Board& board;
-    std::set<int> busy;
+    std::map<int, std::string> busy;
     std::map<int, const void*> owners;
     std::map<int, Fiber> dying;
 };

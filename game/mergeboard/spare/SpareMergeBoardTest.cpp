@@ -94,12 +94,16 @@ TEST(SpareMergeBoardTest, APieceDiesOfItsLastHitAndOneBlowMeetsItOnce) {
     EXPECT_EQ(reopened.Get({0, 0})->FindState<HealthState>()->HitPoints, 1);
     int changes = 0;
     On changed{life.BusynessChanged, [&] { ++changes; }};
-    for (int i = 0; i < 2; ++i) life.SetBusy(*rose, true);
+    life.SetBusy(*rose, "Growing");
+    EXPECT_THROW(life.SetBusy(*rose, "Eating"), std::logic_error);
+    EXPECT_THROW(life.ClearBusy(*rose, "Eating"), std::logic_error);
+    EXPECT_EQ(life.GetBusyReason(*rose), "BusyState:Growing");
     EXPECT_EQ(changes, 1);
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is busy";
     EXPECT_FALSE(life.Lock(*rose, &board));
-    life.SetBusy(*rose, false);
+    life.ClearBusy(*rose, "Growing");
+    EXPECT_EQ(life.GetBusyReason(*rose), "");
     EXPECT_TRUE(life.Lock(*rose, &board));
     attacks.CreateAttackScope()->DirectHitCell({0, 0}, Power);
     EXPECT_EQ(board.Get({0, 0}), rose) << "it is somebody's";
