@@ -132,7 +132,8 @@ void RewardTooltip::Initialize(const std::vector<Item>& items) {
         rewardLayout->Element().MarkNeedsLayout();
     }
     if (boxSprite && controlBoxSize) {
-        const float width = tooltipWidthBase + tooltipWidthPerItem * static_cast<float>(items.size());
+        constexpr float widest = 616;  // in a view on a phone
+        const float width = std::min(widest, tooltipWidthBase + tooltipWidthPerItem * static_cast<float>(items.size()));
         boxSprite->SetSize({width, boxSprite->Size().y});
         if (controlXposition) boxSprite->SetLocalPosition({-width / 2 - 10, 0});
     }

@@ -58,6 +58,22 @@ TEST_F(TooltipsTest, ABubbleAtTheEdgePointsToWhatItExplains) {
     }
 }
 
+TEST_F(TooltipsTest, ABubbleShowsAlsoManyThingsWhole) {
+    auto& view = Create<UIView>("Devtools/WidgetsView");
+    for (const char* kind : {"Kinds/goodstip", "Kinds/contents", "Kinds/bubble"}) {
+        auto& tooltip = Create<RewardTooltip>(kind, &view.GetObject());
+        tooltip.Initialize(std::vector<RewardTooltip::Item>(9, {"Coin", "5"}));
+        tooltip.ShowInstantly();
+        Frames(2);
+        const float width = tooltip.boxSprite->Size().x;
+        EXPECT_LE(width, 640) << kind;
+        for (auto& item : tooltip.rewardLayout->GetObject().Children()) {
+            const float side = std::abs(tooltip.boxSprite->GetTransform().PointFromWorld(item->transform.Position()).x);
+            EXPECT_LE(side + GetElementSize(*item).x * item->transform.LocalScale().x / 2, width / 2) << kind;
+        }
+    }
+}
+
 // Above the first row the list would cut it off.
 TEST_F(TooltipsTest, ABubbleInAListOpensWhereThereIsRoom) {
     auto& view = Create<UIView>("Devtools/WidgetsView");
