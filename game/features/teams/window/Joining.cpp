@@ -1,5 +1,6 @@
 #include "game/features/teams/window/Joining.h"
 
+#include "engine/device/Phone.h"
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Texts.h"
@@ -110,7 +111,7 @@ Routine<> Joining::WaitForOwner() {
     constexpr float longest = 300;
     for (float pause = 10; !mine.IsMember(); pause = std::min(pause * 1.2f, longest)) {
         co_await Wait{pause};
-        co_await mine.LookUp();
+        if (engine::Phone::Get().Reachability() != 0) co_await mine.LookUp();
     }
 }
 
