@@ -105,6 +105,17 @@ TEST_F(DailyRewardTest, NothingIsShownThatHeWillNotGet) {
     EXPECT_TRUE(view.GetObject().FindAllBelow<MilestoneRewardIcon>().empty()) << "no day leads there";
 }
 
+TEST_F(DailyRewardTest, ManyThingsOfADayAreLargeEnoughToRead) {
+    game.Away(day);
+    game.Configure(R"({"DailyRewardConfig": {"Enabled": true, "DailyRewardsList": {"Rewards": [
+            {"Day": 1, "Items": [{"Type": "Coin", "Amount": 12500}, {"Type": "star", "Amount": 1},
+                                 {"Type": "BoosterBomb", "Amount": 1}]}]}}})");
+    game.Get<DailyRewardSystem>();
+    game.ShowMap();
+    for (auto& slot : game.Await<DailyRewardView>().days[0]->rewardGrid->GetSlotItems())
+        EXPECT_GE(ui::GetElementSize(slot.RewardItem->GetObject()).x, 70);
+}
+
 TEST_F(DailyRewardTest, LostDaysAreBoughtBackOnce) {
     Take();
     game.Get<InventoryService>().Add(InventoryItem::Coin, 99, {});

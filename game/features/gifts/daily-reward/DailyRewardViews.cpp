@@ -18,7 +18,15 @@ namespace features::daily_reward {
 
 void DayReward::Initialize(const InventoryService& inventory, int number, const std::vector<ItemAmount>& items) {
     day = number;
-    rewardGrid->Promise(inventory, rewards::GetSortedRewards(items), true);
+    constexpr float leastWidth = 70;  // of one, to be read
+    auto& area = *rewardGrid->itemArea;
+    const int count = static_cast<int>(items.size());
+    const bool needRows = area.Element().Size().x < leastWidth * static_cast<float>(count);
+    if (needRows) {
+        area.numColums = (count + 1) / 2;
+        rewardGrid->rewardItemTemplate = oneOfMany;
+    }
+    rewardGrid->Promise(inventory, rewards::GetSortedRewards(items), !needRows);
     if (decoration) decoration->SetActive(items.size() == 2);
     Show(State::Waiting, false);
 }

@@ -23,6 +23,7 @@ public:
     enum class State { Waiting, Taken, Lost, Claimable };
     FIELD() Handle<ui::UILabel> dayText;
     FIELD() Handle<RewardGrid> rewardGrid;
+    FIELD() Handle<engine::Template> oneOfMany;  // a thing, where a row has no room for all of them
     FIELD() Handle<Object> checkMark;
     FIELD() Handle<ui::UIWidget> crossOutMark;
     FIELD() Handle<Object> shimmer;            // behind the gift that can be taken, and today's
