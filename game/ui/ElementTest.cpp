@@ -102,6 +102,9 @@ TEST_F(ElementTest, LayoutsArrangeTheirChildren) {
     fromRight.rightAlign = true;
     fromRight.Layout();
     EXPECT_EQ(Places(fromRight.GetObject()), (std::vector<Vec2>{{100, 0}, {0, 0}}));
+    fromRight.GetObject().Children()[0]->Destroy();
+    fromRight.Layout();
+    EXPECT_EQ(Places(fromRight.GetObject())[1], Vec2(100, 0)) << "what is about to go has no place";
 
     auto& row = Fill<UIFlowLayout>({100, 40}, std::vector<Vec2>(4, {50, 40}));
     row.shrinkToFit = row.centerY = true;

@@ -6,9 +6,10 @@ namespace ui {
 
 std::vector<UIElement*> UILayout::GetChildElements(int query) const {
     std::vector<UIElement*> elements;
-    for (auto& child : GetObject().Children())
-        if (auto* element = GetElement(*child); element && !(query & NoDisabled && !child->IsActiveInHierarchy()))
-            elements.push_back(element);
+    for (auto& child : GetObject().Children()) {
+        if (child->IsGone() || (query & NoDisabled && !child->IsActiveInHierarchy())) continue;
+        if (auto* element = GetElement(*child)) elements.push_back(element);
+    }
     if (query & SortByName && !keepsOrder)
         std::ranges::stable_sort(elements, {}, [](auto* element) -> auto& { return element->GetObject().name; });
     return elements;
