@@ -1294,6 +1294,18 @@ TEST_F(SeasonPassTest, AnAnimalComesToItsCardAsSoonAsItCanBeShown) {
     EXPECT_FALSE(isPicture());
 }
 
+TEST_F(SeasonPassTest, WhoIsOfferedTheTicketHearsOfItsAnimalAsSoonAsThatCanBeShown) {
+    auto withFox = Listed("s1");
+    withFox.Meta["rewardPromotion"] = Json::Object{{"promotedRewardIdentifier", "Fox"}};
+    game.Schedule({withFox});
+    const Fiber offer(feature->screens.OfferTicket(feature->needs.views));
+    const Handle<ui::UILabel> words = game.Await<SeasonPassBuyPassView>().specialRewards;
+    EXPECT_EQ(words->text, "Amazing Rewards!");
+    KnowFox();
+    feature->needs.prizes.Came.Raise();
+    EXPECT_EQ(words->text, "A new pet!");
+}
+
 TEST_F(SeasonPassTest, ATicketThatBringsNoLivesFillsNone) {
     auto& lives = game.Get<LivesManager>();
     lives.ConsumeOneLife(std::nullopt);

@@ -480,6 +480,9 @@ Routine<> SeasonScreens::OfferTicket(views::IViewPresentation& views, std::strin
     On priced{services.store.products.StoreProductsUpdated, [this, shown = Handle(&view)] {
                   if (shown && season.IsOn()) Fill(*shown->tickets);
               }};
+    On fetched{services.prizes.Came, [this, shown = Handle(&view)] {
+                   if (shown && season.IsOn()) FillContent(*shown);
+               }};
     On changed{season.feature.Changed, [&, shown = Handle(&view)] {
                    if (!shown || shown->IsClosing()) return;
                    if (season.HasTicket() || !season.IsOn()) return shown->Close();  // by his other phone
@@ -574,6 +577,7 @@ Routine<> SeasonScreens::ShowDoubleTokens(views::IViewPresentation& views) {
 // Animals come first and live there, with names in place of numbers.
 void SeasonScreens::Fill(RewardGrid& grid, std::vector<ItemAmount> gifts) const {
     std::ranges::stable_partition(gifts, [this](auto& gift) { return services.prizes.Find(gift.ItemId).has_value(); });
+    grid.Clear();
     grid.itemArea->numColums = std::max(3, (static_cast<int>(gifts.size()) + 1) / 2);  // in two rows
     grid.Initialize(services.inventory, gifts);
     for (auto& slot : grid.GetSlotItems())
@@ -589,6 +593,9 @@ Routine<> SeasonScreens::ShowEnded(views::IViewPresentation& views) {
     auto& view = engine::Create<SeasonPassPopUp>("SeasonPass/SeasonPassEndedView");
     view.seasonName->SetText(L::Get(season.NameOfLatestOver()));
     Fill(*view.rewards, gifts);
+    On fetched{services.prizes.Came, [&, shown = Handle(&view)] {
+                   if (shown) Fill(*shown->rewards, gifts);
+               }};
     if (gifts.size() == 1) {
         view.words->SetText(L::Get("This gift is still yours!"));
         view.claim->SetTitle(L::Get("Take it"));
