@@ -28,19 +28,19 @@ std::string StoryProgressCheater::GoTo(int chapter, const std::string& name, boo
         return fmt::format(
             "error: day {} is not open yet: travel 8d lets time pass, \"features\" says when a vistel-release opens it",
             chapter);
-    CheatToTask({story.StorylineId, chapter});
     const ITaskInfo* found = nullptr;
-    for (auto* task : story.AllTasks())
+    std::string known;
+    for (auto* task : story.TasksOf(chapter)) {
         if (!name.empty() && task->TemplateFileName.ends_with(name)) found = task;
-    if (found) CheatToTask({story.StorylineId, chapter}, found);
+        known += " " + task->TemplateFileName;
+    }
+    if (!found && !name.empty()) return fmt::format("error: day {} has no task '{}', but:{}", chapter, name, known);
+    CheatToTask({story.StorylineId, chapter}, found);
     if (found && plays) {
         runner.FirstLine = line;
         events.TaskCompletedByCurrency.Raise(*found, std::nullopt);
     }
-    if (found || name.empty()) return {};
-    std::string known;
-    for (auto* task : story.AllTasks()) known += " " + task->TemplateFileName;
-    return fmt::format("error: day {} has no task '{}', but:{}", chapter, name, known);
+    return {};
 }
 
 std::string GoToStory(StoryProgressCheater& story, int day, const std::string& task) {

@@ -551,6 +551,14 @@ TEST_F(StoryTest, AnIntroCanAlsoBeginFurtherDown) {
     EXPECT_FALSE(isPlaying);
 }
 
+TEST_F(StoryTest, WhoMistypesATaskStaysWhereHeIs) {
+    Enter();
+    OpenDay(2);
+    const int day = main->CurrentChapter();
+    EXPECT_TRUE(game.Get<StoryProgressCheater>().GoTo(3 - day, "Swingg", false).contains("has no task 'Swingg'"));
+    EXPECT_EQ(main->CurrentChapter(), day);
+}
+
 TEST_F(StoryTest, WhoZoomsAsATaskEndsDoesNotLoseHisPlace) {
     constexpr int lastLine = 25;
     game.frameTime = 1 / 60.f;

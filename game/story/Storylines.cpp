@@ -96,11 +96,16 @@ bool StorylineProgression::WaitsForNextDay(const ITaskInfo& task) const {
     return task.RequiresNextDay && !IsReleased(CurrentChapter() + 1);
 }
 
+std::vector<const ITaskInfo*> StorylineProgression::TasksOf(int chapter) const {
+    if (!IsReleased(chapter)) return {};
+    const auto database = services.assets.LoadAsset<TaskInfoDatabase>();
+    if (!database) return {};
+    return database->GetTasksInChapter({StorylineId, chapter});
+}
+
 void StorylineProgression::LoadTasks() {
     loadedChapter = CurrentChapter();
-    tasks.clear();
-    if (!IsReleased(loadedChapter)) return;
-    if (auto database = services.assets.LoadAsset<TaskInfoDatabase>()) tasks = database->GetTasksInChapter(Chapter());
+    tasks = TasksOf(loadedChapter);
 }
 
 void StorylineProgression::Initialize() {

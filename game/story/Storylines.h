@@ -125,6 +125,7 @@ public:
 
     // Tasks of the current chapter, in the order of its flowchart.
     const std::vector<const ITaskInfo*>& AllTasks() const { return tasks; }
+    std::vector<const ITaskInfo*> TasksOf(int chapter) const;  // none if it is not open yet
     std::vector<const ITaskInfo*> GetTasks(TaskState state, std::optional<TaskType> type = {}) const;
     std::vector<const ITaskInfo*> GetActiveTasks(std::optional<TaskType> type = {}) const {
         return GetTasks(TaskState::Active, type);
