@@ -169,8 +169,16 @@ Routine<bool> BeginnersLuckSystem::ShowCabinet(views::IViewPresentation& views) 
     auto& view = assets.Create<BeginnersLuckMainMapView>("Views/BeginnersLuckMainMapView");
     Fill(view);
     std::vector<On> chests;
+    const auto point = [shown = Handle<BeginnersLuckMainMapView>(&view)](bool isShown) {
+        for (auto& shelf : shown->shelves)
+            if (shelf->hand) shelf->hand->SetActive(isShown);
+    };
+    point(luck.Medals() > 0);
     for (int tier = 0; auto& shelf : view.shelves)
-        chests.emplace_back(shelf->rewards->Shown, [this, tier = tier++] { TellOfChest(tier); });
+        chests.emplace_back(shelf->rewards->Shown, [this, point, tier = tier++] {
+            point(false);
+            TellOfChest(tier);
+        });
     On changed{luck.event.Changed, [this, shown = Handle<BeginnersLuckMainMapView>(&view)] {
                    if (shown && luck.event.Data()) Fill(*shown);  // with medals of his other phone
                }};

@@ -306,6 +306,18 @@ TEST_F(BeginnersLuckTest, TheCabinetHasAsManyShelvesAsCanBeFilled) {
     EXPECT_EQ(shown, "0/3 0/5 ");
 }
 
+TEST_F(BeginnersLuckTest, AHandPointsAtTheChestsOfWhoHasAMedalUntilHeLooksIntoOne) {
+    const auto& empty = game.Await<BeginnersLuckMainMapView>();
+    EXPECT_FALSE(empty.shelves[0]->hand->IsActive());
+    CloseCabinet();
+    luck->event.Data()->Progress = 1;
+    game.Play("calm\ntap BeginnersLuckMapButton");
+    const auto& cabinet = game.Await<BeginnersLuckMainMapView>();
+    EXPECT_TRUE(cabinet.shelves[0]->hand->IsActive());
+    cabinet.shelves[1]->rewards->OnClicked({});
+    EXPECT_FALSE(cabinet.shelves[0]->hand->IsActive());
+}
+
 TEST_F(BeginnersLuckTest, WhoAsksIsToldWhatOpensEachChestAndWhatIsInIt) {
     game.Await<BeginnersLuckMainMapView>().InfoClicked.Raise();
     std::string shown;

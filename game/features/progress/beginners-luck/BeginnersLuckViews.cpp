@@ -1,5 +1,6 @@
 #include "game/features/progress/beginners-luck/BeginnersLuckViews.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "engine/skeleton/SkeletalAnimation.h"
 #include "game/audio/Sounds.h"
 #include "game/features/progress/beginners-luck/BeginnersLuck.h"
@@ -72,10 +73,13 @@ Routine<> BeginnersLuckProgressWidget::HangUp(std::vector<Shelf> places) {
         token->SetActive(true);
         if (place.medals == 0) cabinet->Pose(place.tier, 0);
         if (place.medals >= BeginnersLuckCabinet::hooks) {
+            Sparkle();
             co_await Burst(token, seconds);
             continue;
         }
         co_await FlyTo(token, cabinet->PlaceOf(place.medals), seconds * 0.4f);
+        if (!self) co_return;
+        Sparkle();
         // It hangs from 0.3 of its two seconds on.
         co_await FiberAnimation::Animate(seconds * 0.6f, [self, place](float part) {
             if (self) self->cabinet->Pose(place.tier, static_cast<float>(place.medals) + 0.16f + 0.84f * part);
@@ -93,6 +97,12 @@ Routine<> BeginnersLuckProgressWidget::FlyTo(Handle<Object> token, Vec3 hook, fl
     });
     if (token) token->SetActive(false);
     audio::Sounds::Play("Clink");
+}
+
+void BeginnersLuckProgressWidget::Sparkle() const {
+    if (!sparks) return;
+    sparks->GetTransform().SetPosition(tokens->GetTransform().Position());
+    sparks->Play();
 }
 
 Routine<> BeginnersLuckProgressWidget::Burst(Handle<Object> token, float seconds) {

@@ -5,8 +5,9 @@
 #include "game/economy/RewardGrid.h"
 
 namespace engine {
+class ParticleSystem;
 class SkeletalAnimation;
-}
+}  // namespace engine
 
 namespace features::beginners_luck {
 
@@ -33,10 +34,11 @@ public:
 class COMPONENT() BeginnersLuckProgressWidget : public engine::Component {
 public:
     FIELD() Handle<BeginnersLuckCabinet> cabinet;
-    FIELD() Handle<views::RewardTooltip> rewards;  // a tap on the chest
-    FIELD() Handle<Object> unavailable;            // this level can't bring a medal any more
-    FIELD() Handle<Object> lock;                   // on it
-    FIELD(0) Handle<BeginnersLuckTokens> tokens;   // fly to the shelf
+    FIELD() Handle<views::RewardTooltip> rewards;    // a tap on the chest
+    FIELD() Handle<Object> unavailable;              // this level can't bring a medal any more
+    FIELD() Handle<Object> lock;                     // on it
+    FIELD(0) Handle<BeginnersLuckTokens> tokens;     // fly to the shelf
+    FIELD(0) Handle<engine::ParticleSystem> sparks;  // where one ends
     BUTTON(ClickedButton) Event<> InfoClicked;
 
     void Setup(Shelf shelf, bool canEarn, const std::vector<views::RewardTooltip::Item>& inChest);
@@ -47,6 +49,7 @@ public:
 private:
     Routine<> Appear();
     Routine<> FlyTo(Handle<Object> token, Vec3 hook, float seconds) const;
+    void Sparkle() const;
     static Routine<> Burst(Handle<Object> token, float seconds);  // there is no hook for it
 };
 
@@ -66,6 +69,7 @@ public:
     FIELD() int tier = 1;
     FIELD() Handle<Object> taken;  // a tick
     FIELD() Handle<Object> glow;
+    FIELD(0) Handle<Object> hand;  // points at the chest until he has looked into one
     FIELD() Handle<ui::UILabel> count;
     FIELD() Handle<views::RewardTooltip> rewards;
     void Setup(int medals, int required, bool isCurrent, const std::vector<views::RewardTooltip::Item>& inChest);
