@@ -76,10 +76,12 @@ bool WinStreak::IsAnnounced() const {
 
 void WinStreak::Fill(WinStreakProgressWidget& widget) const {
     if (!IsActive()) return widget.ShowLocked(config->LevelRequired);
-    std::vector<std::string> icons;
+    std::vector<std::vector<std::string>> icons;
     for (auto& tier : config->Tiers) {
-        const auto* item = tier.Boosters.empty() ? nullptr : needs.inventory.GetItemMetaData(tier.Boosters[0].ItemId);
-        icons.push_back(item ? item->IconSpriteName : "");
+        auto& added = icons.emplace_back();
+        for (auto& [id, amount] : tier.Boosters)
+            if (const auto* item = needs.inventory.GetItemMetaData(id))
+                added.insert(added.end(), static_cast<size_t>(std::max(amount, 0)), item->IconSpriteName);
     }
     widget.Show(state->CurrentTier, tierBefore, icons);
 }

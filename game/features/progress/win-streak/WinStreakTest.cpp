@@ -10,6 +10,7 @@
 #include "game/levelplay/StartView.h"
 #include "game/match3/Boosters.h"
 #include "game/reports/LevelReports.h"
+#include "game/ui/Sprite.h"
 
 namespace features::win_streak {
 namespace {
@@ -78,6 +79,17 @@ TEST_F(WinStreakTest, EachTierAddsToThoseBelow) {
     EXPECT_EQ(at(0), "");
     EXPECT_EQ(at(2), "1A 1B ");
     EXPECT_EQ(at(5), "2A 1B 2C ");
+}
+
+TEST_F(WinStreakTest, EachRingOnItsBarShowsAllThatItsTierAdds) {
+    auto& widget = engine::Create<WinStreakProgressWidget>("WinStreak/WinStreakProgressWidget");
+    const std::string bomb = "BoosterBomb", rocket = "BoosterRocket";
+    widget.Show(0, 0, {{bomb}, {}, {bomb, rocket}, {bomb, bomb, rocket, rocket}});
+    std::string shown;
+    for (auto* ring : widget.GetObject().FindAllBelow<WinStreakTierDivider>())
+        shown +=
+            std::to_string(std::ranges::count_if(ring->icons, [](auto& icon) { return icon->GetObject().IsActive(); }));
+    EXPECT_EQ(shown, "1023") << "there is room for three";
 }
 
 TEST_F(WinStreakTest, ItPutsBoostersOnTheBoardAndIsWhatOneLosesByLeaving) {

@@ -14,7 +14,7 @@ void WinStreakProgressWidget::ShowLocked(int levelRequired) {
     lockedText->SetText(L::Format("Unlocks at level {0}", levelRequired));
 }
 
-void WinStreakProgressWidget::Show(int wins, int winsBefore, const std::vector<std::string>& icons) {
+void WinStreakProgressWidget::Show(int wins, int winsBefore, const std::vector<std::vector<std::string>>& icons) {
     streak->SetActive(true);
     locked->SetActive(false);
     currentStreakText->SetText(wins > 0 ? L::Format("Happy Hour x{0}", wins) : L::Get("Happy Hour"));
@@ -30,7 +30,7 @@ void WinStreakProgressWidget::Show(int wins, int winsBefore, const std::vector<s
         progressBar->PlaceTransformAtFillPosition(divider.GetObject(), part(tier), -1);
         divider.GetObject().transform.SetLocalScale(std::min(1.f, part(atFullSize)));
         divider.Show(icons[static_cast<size_t>(tier) - 1], tier <= wins);
-        if (tier == wins && wins > winsBefore) newest = &divider.item->GetObject();
+        if (tier == wins && wins > winsBefore) newest = divider.items;
     }
     progressBar->SetFillAmount(part(wins));
     if (newest) growing.Start(Grow(part(winsBefore), part(wins), newest));
@@ -50,10 +50,21 @@ Routine<> WinStreakProgressWidget::Grow(float from, float to, Handle<Object> new
     });
 }
 
-void WinStreakTierDivider::Show(const std::string& icon, bool isReached) {
+void WinStreakTierDivider::Show(const std::vector<std::string>& added, bool isReached) {
     ring->SetSprite(isReached ? reachedRing : openRing);
-    item->SetSprite(icon);
-    item->SetAlpha(isReached ? 1 : 0.45f);
+    const size_t count = std::min(added.size(), icons.size());
+    for (size_t i = 0; i < icons.size(); ++i) {
+        icons[i]->GetObject().SetActive(i < count);
+        if (i >= count) continue;
+        icons[i]->SetSprite(added[i]);
+        icons[i]->SetAlpha(isReached ? 1 : 0.45f);
+        if (count == 1) continue;
+        constexpr float apart = 19;
+        auto& place = icons[i]->GetTransform();
+        place.SetLocalPosition(place.LocalPosition() +
+                               Vec3(apart * (static_cast<float>(i) - static_cast<float>(count - 1) / 2), 0, 0));
+        place.SetLocalScale(count == 2 ? 0.66f : 0.55f);
+    }
 }
 
 static bool AreAlike(const std::vector<ItemAmount>& a, const std::vector<ItemAmount>& b) {

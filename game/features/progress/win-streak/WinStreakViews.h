@@ -13,9 +13,11 @@ using namespace economy;
 // A ring on the bar, with what its tier adds; green once it is reached.
 class COMPONENT() WinStreakTierDivider : public engine::Component {
 public:
-    FIELD() Handle<ui::UISprite> ring, item;
+    FIELD() Handle<ui::UISprite> ring;
+    FIELD() Handle<Object> items;
+    FIELD() std::vector<Handle<ui::UISprite>> icons;  // on them; several stand closer
     FIELD() std::string reachedRing, openRing;
-    void Show(const std::string& icon, bool isReached);
+    void Show(const std::vector<std::string>& added, bool isReached);
 };
 
 // Below the start of a level: a bar that leads from tier to tier.
@@ -30,8 +32,8 @@ public:
     FIELD() engine::Curve dropCurve;  // the newest item's size as it comes
 
     void ShowLocked(int levelRequired);
-    // An icon for each tier. After a win the bar grows to the next one, and its item drops in.
-    void Show(int wins, int winsBefore, const std::vector<std::string>& icons);
+    // What each tier adds. After a win the bar grows to the next one, and its items drop in.
+    void Show(int wins, int winsBefore, const std::vector<std::vector<std::string>>& icons);
 
 private:
     Routine<> Grow(float from, float to, Handle<Object> newest);
