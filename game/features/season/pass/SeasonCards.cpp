@@ -109,7 +109,8 @@ void SeasonPassCardItemDisplayVisual::Show(const CardState& card, const CardServ
 void SeasonPassCardGameItemGraphicVisual::Show(const CardState& card, const CardServices& services) {
     auto& icon = *GetObject().Get<ui::UISprite>();
     SetSpriteForItem(services.inventory, icon, card.group.RewardItems.front().Item());
-    ShowPrizeIn(icon, services.prizes, card.group.RewardItems.front().Item(), PrizeMoves::Still);
+    ShowPrizeIn(icon, services.prizes, card.group.RewardItems.front().Item(),
+                card.isLocked || services.isWeak ? PrizeMoves::Still : PrizeMoves::Idle);
 }
 
 void SeasonPassCardQuantityLabelVisual::Show(const CardState& card, const CardServices& services) {
@@ -134,6 +135,10 @@ void SeasonPassCardChestVisual::Show(const CardState& card, const CardServices&)
 void SeasonPassCardChestVisual::SetAlpha(float alpha) {
     auto* figure = GetObject().Get<engine::SkeletalAnimation>();
     if (figure && figure->IsValid()) figure->GetSkeleton().color.a = alpha;
+}
+
+void SeasonPassCardShimmerVisual::Show(const CardState& card, const CardServices& services) {
+    GetObject().SetActive(!IsGone(card) && !services.isWeak);
 }
 
 Routine<> SeasonPassCardLockVisual::Unlock() {

@@ -146,6 +146,10 @@ public:
     void Show(const CardState& card, const CardServices&) override;
     void SetAlpha(float alpha);
 };
+class COMPONENT() SeasonPassCardShimmerVisual : public CardPart {  // of a chest, until it is taken
+public:
+    void Show(const CardState& card, const CardServices& services) override;
+};
 class COMPONENT() SeasonPassCardCheckMarkVisual : public CardPart {
 public:
     void Show(const CardState& card, const CardServices&) override { GetObject().SetActive(card.isTaken); }

@@ -932,6 +932,17 @@ TEST_F(SeasonPassTest, TheCardsOfAnItemMayLookDifferent) {
     EXPECT_EQ(look(Side::Premium, "BoosterBomb"), "CardGold x3");
 }
 
+TEST_F(SeasonPassTest, AChestShimmersUntilItIsTakenButNotOnAWeakPhone) {
+    auto& card = feature->assets.Create<SeasonPassCardVisual>("Cards/SeasonPassChestCard");
+    for (auto [isTaken, isWeak, shimmers] :
+         {std::tuple(false, false, true), {true, false, false}, {false, true, false}}) {
+        card.Show({.group = {.RewardItems = {{.ItemId = "Coin"}, {.ItemId = "BoosterBomb"}}, .ChestTier = 2},
+                   .isTaken = isTaken},
+                  {.inventory = *inventory, .prizes = feature->needs.prizes, .isWeak = isWeak});
+        EXPECT_EQ(card.Find<SeasonPassCardShimmerVisual>()->GetObject().IsActive(), shimmers) << isTaken << isWeak;
+    }
+}
+
 TEST_F(SeasonPassTest, WhatTheTicketOpensIsCountedAmongTheGiftsThatHaveSomethingToTell) {
     const CardServices services{*inventory, feature->needs.prizes};
     const Group ticket{.RewardItems = {{.SpecialItemId = "seasonPassRewardsPreview"}}};

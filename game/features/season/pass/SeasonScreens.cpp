@@ -126,6 +126,7 @@ Routine<> SeasonScreens::ShowSeason(views::IViewPresentation& views) {
     while (!state->ClosingResult.has_value()) {
         season.SettleCountdowns();
         if (view && !services.doubleTokens.IsOn()) view->doubleTokensTag->SetActive(false);
+        if (view) view->MakeRoomForTakeAll();
         if (!season.IsOn() || season.feature.IsOver()) close();
         co_await Frame{};
     }

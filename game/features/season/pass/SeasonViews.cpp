@@ -26,6 +26,13 @@ void SeasonPassMainView::ShowBadge(Object& sprite, SeasonPassStageBadge badge) c
     if (look < numbers.size()) sprite.FindBelow<ui::UILabel>()->SetFontStyle(numbers[look]);
 }
 
+// On a tablet it would leave no more of the picture than its top.
+void SeasonPassMainView::MakeRoomForTakeAll() const {
+    if (!picture) return;
+    const bool isCovered = takeAll->IsActive() && picture->Size().y < 2 * ui::GetElementSize(*takeAll).y;
+    picture->SetAlpha(isCovered ? 0 : 1);
+}
+
 Routine<> SeasonPassMainView::HopBadge(float growth) const {
     const Handle<Object> badge = stageNumber->GetObject().Parent();
     OnExit rests{[badge] {

@@ -28,8 +28,9 @@ public:
     FIELD() std::vector<Handle<ui::UIFontStyle>> numbers;  // and those of the number on it
     FIELD() Handle<Object> comet;                          // flies from there to the gate
     FIELD() Handle<engine::ParticleSystem> burst;
-    FIELD() Handle<Object> fireflies;  // not on a weak phone
-    FIELD() Handle<Object> takeAll;    // where many gifts wait
+    FIELD() Handle<Object> fireflies;       // not on a weak phone
+    FIELD() Handle<Object> takeAll;         // where many gifts wait
+    FIELD(0) Handle<ui::UISprite> picture;  // of the season, behind it
     FIELD() Handle<SeasonPassMainViewScrollList> scrollList;
     FIELD() Handle<Object> greatPrize;  // that comes next
     FIELD() Handle<ui::UISprite> prize;
@@ -44,6 +45,7 @@ public:
 
     void ShowStage(const RewardTrack::Way& way);  // the bar, and the stage at its end
     void ShowBadge(Object& sprite, SeasonPassStageBadge badge) const;
+    void MakeRoomForTakeAll() const;
     Routine<> HopBadge(float growth) const;  // of the stage at its end
     Routine<> FlyTo(Vec3 gate) const;        // from there, and opens the gate
     // False: the same tap has just closed what was said of this card.
