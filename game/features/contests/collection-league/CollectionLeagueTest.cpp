@@ -5,6 +5,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/scene/ApplicationTestTypes.h"
 #include "engine/scene/Scene.h"
 #include "game/analytics/Analytics.h"
@@ -611,6 +612,29 @@ TEST_F(CollectionLeagueTest, WhoPressesTwiceIsToldOnceHowItGoes) {
     pressed.Raise();
     game.Play("until LeagueInfoView\nwait 1\ntap ok\ngone LeagueInfoView\nwait 1");
     EXPECT_FALSE(game.View<LeagueInfoView>());
+}
+
+TEST_F(CollectionLeagueTest, WithoutANetworkTheListWaitsForOneAndAsksNoMore) {
+    Join(5);
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    auto& network = engine::Phone::Get().reachability;
+    network = 0;
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    int failures = 0;
+    On told{game.Get<analytics::Analytics>().EventLogged,
+            [&](const analytics::LoggedEvent& event) { failures += event.Name == "tournamentRequestError"; }};
+    game.Play("tap CollectionLeagueMapButton\nuntil LeagueMapView");
+    game.Seconds(30);
+    Mine().Won(3);
+    Mine().Send();
+    game.Seconds(1);
+    EXPECT_EQ(failures, 1);
+    game.backend.otherwise = answers;
+    network = 2;
+    game.Play("until Contestant");
+    EXPECT_EQ(Mine().Latest()->GetUserScore(), 8);
+    network.reset();
 }
 
 TEST_F(CollectionLeagueTest, WhoAsksHowItGoesWhileTheListIsLoadingSeesWhatIsNewFirst) {

@@ -1,6 +1,7 @@
 #include "game/features/contests/league/League.h"
 
 #include "engine/base/Digest.h"
+#include "engine/device/Phone.h"
 #include "game/economy/VisualInventory.h"
 #include "game/feature/RewardTrack.h"
 #include "game/features/contests/league/LeagueReports.h"
@@ -200,7 +201,9 @@ template <class Parameters, class Result>
 Routine<backend::Reply<Result>> League::Ask(Request request, backend::Endpoint<Parameters, Result> endpoint,
                                             Parameters parameters, backend::Priority priority) {
     const foundation::ProfiledStretch waiting{options.name + "Leaderboard", request.type, request.id, request.id};
-    co_return co_await needs.backend.Call(endpoint, std::move(parameters), priority);
+    auto reply = co_await needs.backend.Call(endpoint, std::move(parameters), priority);
+    hasLineBroken = reply.code == backend::ReturnCode::ClientConnectionError;
+    co_return reply;
 }
 
 template <class Result>
@@ -314,8 +317,11 @@ Routine<TournamentRequestError> League::JoinAnewIfLost(Error error) {
     co_return isLost ? co_await Join() : error;
 }
 
+// Each failure is told, too.
+bool League::AsksInVain() const { return hasLineBroken && engine::Phone::Get().Reachability() == 0; }
+
 void League::Send() {
-    if (!event.IsOn() || IsRefreshing()) return;
+    if (!event.IsOn() || IsRefreshing() || AsksInVain()) return;
     const bool mayJoin = event.Data()->HasClaimedQualifyingReward && needs.profiles.HasValidLocalProfile();
     if (HasJoined() ? HasUnsentPoints() : mayJoin) sending.Start(SendAll());
 }

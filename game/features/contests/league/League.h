@@ -238,7 +238,8 @@ public:
     bool IsRefreshing() const { return !sending.IsTerminated(); }
     Event<int> PointsAccepted;                                           // by the service: all that he has
     bool IsOutOfReach() const { return latestError != Error::NoError; }  // when the service was last asked
-    int PointsSoFar() const;                                             // with those on the way, until he is let in
+    bool AsksInVain() const;  // the line has broken, and the phone has no network yet
+    int PointsSoFar() const;  // with those on the way, until he is let in
     // Since he last saw the list he has a reward to fetch there, or is about to move up or down; or it is time to see it.
     bool HasNews() const;
     void ListWasShown(bool cameByItself);
@@ -308,7 +309,8 @@ private:
     std::optional<TournamentLeaderboard> latest;
     std::string listed;  // the contest whose list that is
     TournamentRequestError latestError = TournamentRequestError::NoError;
-    int refusedScore = 0;  // by the service; he sends it again when he looks at the list
+    bool hasLineBroken = false;  // when the service was last asked
+    int refusedScore = 0;        // by the service; he sends it again when he looks at the list
     Fiber sending;
     On changed;
 };

@@ -61,7 +61,7 @@ void LeagueScreens::UpdateButton() const {
 }
 
 Routine<> LeagueScreens::TellOfEnd(PlacementViewMediator& views) {
-    co_await AskForEnd(isServiceSlow ? 0 : 3);
+    if (!league.AsksInVain()) co_await AskForEnd(isServiceSlow ? 0 : 3);
     if (!HasEndToShow()) co_return;
     if (needs.placements.HasRoomFor(2)) co_return co_await ShowEnd(views);
     outcome = outcome->ForLater();  // the counters don't wait so long
@@ -330,7 +330,8 @@ Routine<> LeagueScreens::FillBoard(Handle<LeagueMapView> view) {
     while (view && league.event.Data() && error != TournamentRequestError::NoError) {
         view->ShowProblem(Explain(error), league.event.Id(), league.event.Data()->TournamentBucketId);
         if (error != TournamentRequestError::UnknownError) co_return;
-        co_await Wait{patience};  // the line may be back
+        do co_await Wait{patience};  // the line may be back
+        while (view && league.AsksInVain());
         if (view && league.event.IsOn()) error = co_await league.Synchronize();
     }
     if (!view || !league.event.Data()) co_return;  // it may have ended on his other phone
