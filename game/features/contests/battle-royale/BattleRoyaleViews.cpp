@@ -28,7 +28,7 @@ Routine<> PopIn(Handle<Object> who) {
 
 void BattleRoyaleIntroView::Refresh(int levels, int prize, int secondsLeft, const Avatar& avatar) {
     CountDown(*timer, secondsLeft);
-    grandPrize->SetText(std::to_string(prize));
+    grandPrize->SetText(L::FormatNumber(prize));
     words->SetText(L::Format("Win {0} levels in a row and share the chest!", levels));
     player->Show(avatar);
 }
@@ -43,7 +43,7 @@ void BattleRoyaleFindingPlayersView::Refresh(int maxPlayers, const Avatar& playe
     Play(Find(maxPlayers));
 }
 
-// The number runs ahead, the faces follow in their order.
+// The number runs ahead. The faces follow in their order, now several at once, now none for a moment.
 Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
     std::vector<Handle<Object>> waiting;
     for (auto* portrait : Portraits())
@@ -56,12 +56,15 @@ Routine<> BattleRoyaleFindingPlayersView::Find(int maxPlayers) {
     show(1);
     co_await Wait{animationDelay};
     std::vector<Fiber> comers(waiting.size());
+    std::vector<float> comesAt(waiting.size());
+    const float latest = std::max(0.f, animationDuration - 0.5f);
+    std::ranges::generate(comesAt, [latest] { return foundation::EngineRandom().RangeFloat(0, latest); });
+    std::ranges::sort(comesAt);
     size_t next = 0;
     for (float passed = 0; passed < animationDuration; passed += engine::Clock::FrameTime()) {
         const float part = passed / animationDuration;
         show(std::max(1, static_cast<int>(static_cast<float>(maxPlayers) * part * (2 - part))));
-        const bool isDue =
-            next < waiting.size() && part * 1.1f * static_cast<float>(waiting.size()) > static_cast<float>(next);
+        const bool isDue = next < waiting.size() && passed > comesAt[next];
         if (isDue) comers[next].Start(PopIn(waiting[next]));
         next += isDue ? 1 : 0;
         co_await Frame{};
@@ -117,7 +120,7 @@ void BattleRoyaleRewardView::Refresh(int others, int prize, const Avatar& avatar
                                      const std::vector<Avatar>& finishers) {
     infoLabel->SetText(others > 0 ? L::Format(sharingPrizeText, others) : L::Get(grandPrizeText));
     finalPrize = prize;
-    prizeLabel->SetText(std::to_string(prize));
+    prizeLabel->SetText(L::FormatNumber(prize));
     player->Show(avatar);
     const int count = std::min({others, static_cast<int>(opponents.size()), static_cast<int>(finishers.size())});
     for (size_t i = 0; i < opponents.size(); ++i) {
@@ -136,7 +139,7 @@ Routine<> BattleRoyaleRewardView::ShowOpponents(int count) {
 
 Routine<> BattleRoyaleRewardView::CountDownPrize() {
     return FiberAnimation::Animate(coinsAnimationDuration, [label = prizeLabel, all = finalPrize](float part) {
-        if (label) label->SetText(std::to_string(static_cast<int>(static_cast<float>(all) * (1 - part))));
+        if (label) label->SetText(L::FormatNumber(static_cast<int>(static_cast<float>(all) * (1 - part))));
     });
 }
 

@@ -106,7 +106,7 @@ void BattleRoyaleProgressWidget::Refresh(ProgressWidgetData data) {
     CountDown(*timer, shown.FeatureTimeLeft);
     progressLabel->SetText(fmt::format("{}/{}", shown.CurrentProgress, shown.MaxProgress));
     ShowPlayers(shown.IsNew() ? shown.PlayerCountOnLastDisplay : shown.CurrentPlayerCount);
-    grandPrize->SetText(std::to_string(shown.grandPrize));
+    grandPrize->SetText(L::FormatNumber(shown.grandPrize));
     ShowGifts(shown.HighestAnimatedProgress);
     playerImage->portrait->Show(shown.PlayerAvatar);
     PlaceAll();
