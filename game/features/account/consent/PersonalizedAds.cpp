@@ -3,14 +3,23 @@
 #include "game/analytics/Analytics.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
+#include "game/platform/SystemInfo.h"
 #include "game/views/SharedViews.h"
 
 namespace features::consent {
 
 static const Category category = "Ads Mediation";
 
+// Where the phone itself asks whether advertisements may follow him, who has not agreed to that need not be asked again.
+static bool MayFollow() {
+    using Status = platform::TrackingAuthorizationStatus;
+    const Status status = platform::SystemInfo::GetTrackingAuthorizationStatus();
+    return status == Status::NotSupported || status == Status::Authorized;
+}
+
 Routine<> PersonalizedAdsForm::AskIfDue() {
-    if (needs.platform.IsUserConsentRequired() && !needs.platform.HasUserConsentBefore()) co_await ShowForm();
+    if (MayFollow() && needs.platform.IsUserConsentRequired() && !needs.platform.HasUserConsentBefore())
+        co_await ShowForm();
 }
 
 Routine<> PersonalizedAdsForm::ChangeHisMind() {

@@ -24,8 +24,10 @@ std::string RewardedVideoPresenter::WhyNot(const std::string& place) const {
 
 Routine<bool> RewardedVideoPresenter::Watch(FilmOffer offer, Earned earned) {
     Chosen.Raise(offer);
-    if (!IsAllowed(offer.Place) || !co_await WaitUntilReady()) {
-        Log::Warning("Ads", "Failed showing rewarded video at {}: {}", offer.Place, WhyNot(offer.Place));
+    const bool isAllowed = IsAllowed(offer.Place);
+    if (!isAllowed || !co_await WaitUntilReady()) {
+        Log::Warning("Ads", "Failed showing rewarded video, {} ({})",
+                     isAllowed ? "no provider had a rewarded video available." : WhyNot(offer.Place), offer.Place);
         co_await views::Tell(views, L::Get("Oh no!"), L::Get("There is no video right now. Please try again later."));
         co_return false;
     }
@@ -46,7 +48,9 @@ Routine<bool> RewardedVideoPresenter::WaitUntilReady() {
     const double start = engine::Clock::RealTime();
     while (!isReady() && network.IsLoading(AdFormat::RewardedVideo) && engine::Clock::RealTime() < start + longestWait)
         co_await Frame{};
-    co_return isReady();
+    if (isReady()) co_return true;
+    Log::Info("Ads", "No rewarded video were available for provider {}.", mediationName);
+    co_return false;
 }
 
 // ---- In the shop ----

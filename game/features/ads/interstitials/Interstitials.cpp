@@ -85,6 +85,7 @@ void InterstitialPresenter::ForgetFilm() const {
 
 bool InterstitialPresenter::IsReady() const {
     if (needs.network.IsReady(AdFormat::Interstitial)) return true;
+    Log::Info("Ads", "No interstitials were available for provider {}.", mediationName);
     Log::Warning("Ads", "Failed showing interstitial, no provider had an interstitial available.");
     return false;
 }

@@ -207,11 +207,13 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
         platform::ActivityManager::PopIgnoreNextOnResumeEventIfNoNewIntent();
     });
     const engine::Silence silence;
-    const char* what = format == AdFormat::RewardedVideo ? "rewarded video" : "interstitial";
+    const bool isFilm = format == AdFormat::RewardedVideo;
+    const char* what = isFilm ? "rewarded video" : "interstitial";
+    const std::string provider = fmt::format("provider {} ({}, {})", mediationName, unit->config.ID, place);
     bool isEarned = false, isOpen = false, isOver = false;
     On heard{Happened, [&](AdEvent event, const AdInfo& ad) {
                  if (ad.AdUnitIdentifier != unit->config.ID) return;
-                 if (event == AdEvent::Opened) Log::Info("Ads", "Started {}: {}", what, ad.AdUnitIdentifier);
+                 if (event == AdEvent::Opened) Log::Info("Ads", "Started {} for {}.", what, provider);
                  isOpen |= event == AdEvent::Opened;
                  const bool isSeen = event == AdEvent::Rewarded ||
                                      (event == AdEvent::Closed && isOpen && ad.Format == AdFormat::Interstitial);
@@ -220,16 +222,17 @@ Routine<bool> AdNetwork::Show(AdFormat format, std::string place, std::function<
              }};
     double left = longest;
     On linked{platform::ActivityManager::onNewIntentEvent, [&] { left = std::min(left, afterLink); }};
-    Log::Info("Ads", "Showing {} for {}: {}", what, place, unit->config.ID);
+    Log::Info("Ads", "Showing {} for {}.", what, provider);
     const std::string& booked = startConfig->Interstitials.AdUnit;
-    if (format == AdFormat::Interstitial) place = booked.empty() ? "DefaultInterstitial" : booked;
+    if (!isFilm) place = booked.empty() ? "DefaultInterstitial" : booked;
     unit->Show(place);
     for (; !isOver && left > 0; left -= std::min(engine::Clock::UnscaledFrameTime(), 1.f)) co_await Frame{};
     if (!isOver) Happened.Raise(isOpen ? AdEvent::GivenUp : AdEvent::OpenError, unit->Complete({.Placement = place}));
-    Log::Info("Ads", "Completed {}: {}", what,
-              isEarned ? "seen to its end"
-              : isOpen ? "closed early"
-                       : "could not be shown");
+    const char* seen = !isFilm ? "" : isEarned ? " with completed:True" : " with completed:False";
+    if (isOpen)
+        Log::Info("Ads", "Completed {}{} for {}.", what, seen, provider);
+    else
+        Log::Warning("Ads", "Could not show {} for {}.", what, provider);
     Request(format);
     if (asking.IsTerminated()) asking.Start(services.form.AskIfDue());
     co_return isEarned;

@@ -3,6 +3,7 @@
 #include "engine/base/DateTime.h"
 #include "game/composition/LifeCycle.h"
 #include "game/foundation/FiberHelper.h"
+#include "game/foundation/Logging.h"
 
 namespace features::ads {
 
@@ -49,6 +50,15 @@ void AdsPersistableState::MergeFromOther(const AdsPersistableState& newest, cons
         PersistedInstallTime = newest.PersistedInstallTime;
 }
 
+// Else nobody finds out why nothing is shown.
+static void WarnOfUnknownRules(const AdConfiguration& config) {
+    for (auto& rule : config.ConfigurationSelectionRules)
+        if (const auto type = rule.RequirementsConfiguration.RequirementsType;
+            type != RequirementsType::And && type != RequirementsType::Or)
+            Log::Warning("Ads", "Rule '{}' has the unknown requirementsType {}: it is never met", rule.RuleId,
+                         static_cast<int>(type));
+}
+
 AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configuration,
                                                  persistence::UserSettings& settings,
                                                  const platform::InstallTime& installTime,
@@ -58,7 +68,10 @@ AdConfigurationProvider::AdConfigurationProvider(ConfigurationService& configura
       state(settings),
       installTime(installTime),
       levels(levels) {
-    updated = On(configuration.ConfigurationUpdated, [this] { Resolve(); });
+    updated = On(configuration.ConfigurationUpdated, [this] {
+        WarnOfUnknownRules(*config);
+        Resolve();
+    });
     progressed = On(levels.ProgressChanged, [this] { Resolve(); });
     returned = On(life.ApplicationWillEnterForeground, [this] { Resolve(); });
     booted = On(life.BootCompleted, [this] {

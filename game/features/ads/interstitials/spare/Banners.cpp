@@ -26,6 +26,7 @@ static constexpr auto unitId = "garden";
 void BannerPresenter::RequestBanner() {
     if (unit != Unit::Empty) return;
     unit = Unit::Loading;
+    Log::Debug("Ads", "Requesting banner from '{}'", mediationName);
     Ads().Call("createBanner", unitId);
     Log::Info("Ads", "Banner created.");
     needs.network.Happened.Raise(AdEvent::Requested, {.Format = AdFormat::Banner, .AdUnitIdentifier = unitId});
@@ -56,7 +57,7 @@ void BannerPresenter::ShowBanner(const std::string& place) {
 void BannerPresenter::HideBanner() {
     if (!std::exchange(needs.network.hasBanner, false)) return;
     Ads().Call("hideBanner", unitId, shownAt);
-    Log::Info("Ads", "Banner hidden.");
+    Log::Info("Ads", "Banner hidden...");
     Remember(&BannerProviderData::LastBannerHidden);
 }
 
