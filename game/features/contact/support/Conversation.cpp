@@ -4,6 +4,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "engine/device/Simulators.h"
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Dates.h"
@@ -142,7 +143,8 @@ Routine<> Conversation::Refresh() {
         } else if (isFirst) {
             Open(Alert(NotPossible()));
         }
-        co_await Wait{30};
+        do co_await Wait{30};
+        while (engine::Phone::Get().Reachability() == 0);  // it could only fail again
     }
 }
 

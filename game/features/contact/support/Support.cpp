@@ -4,6 +4,7 @@
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
 #include "engine/base/Text.h"
+#include "engine/device/Phone.h"
 #include "game/accounts/Profile.h"
 #include "game/backend/Backend.h"
 #include "game/features/contact/support/Pictures.h"
@@ -101,7 +102,11 @@ Routine<> UserSupport::SendAll() {
         if (next == letters.end()) co_return;
         const Outgoing letter = *next;
         const Sent fate = co_await SendOne(letter);
-        if (fate == Sent::NoLine) co_return;
+        if (fate == Sent::NoLine) {
+            if (engine::Phone::Get().Reachability() != 0) co_return;
+            while (engine::Phone::Get().Reachability() == 0) co_await Frame{};  // it goes out as soon as there is one
+            continue;
+        }
         if (fate == Sent::Unanswered) {
             unanswered.insert(letter.Id);
             continue;

@@ -1,6 +1,7 @@
 #include "game/features/contact/support/SupportSystem.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "game/features/contact/support/Pictures.h"
 #include "game/foundation/Localization.h"
 #include "game/foundation/Logging.h"
@@ -32,14 +33,21 @@ Routine<> NotificationAuthorizationRequest::Run(views::IViewPresentation& views)
 
 // ---- Hearing of answers ----
 
+static bool IsOffline() { return engine::Phone::Get().Reachability() == 0; }
+
 void UserSupportSystem::Ask() {
     needs.support.Send();
     asksAgain = true;
     if (asking.IsTerminated()) asking.Start(AskForNews());
 }
 
+// Who comes without a network hears of his letters as soon as there is one.
 Routine<> UserSupportSystem::AskForNews() {
-    while (std::exchange(asksAgain, false)) co_await needs.support.AskForNews();
+    while (std::exchange(asksAgain, false)) {
+        if (co_await needs.support.AskForNews() || !IsOffline()) continue;
+        while (IsOffline()) co_await Frame{};
+        asksAgain = true;
+    }
 }
 
 void UserSupportSystem::Hear(const notifications::PushNotification& push) {

@@ -1,6 +1,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Digest.h"
 #include "engine/base/Files.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebRequest.h"
 #include "engine/device/WebTrouble.h"
 #include "engine/scene/ApplicationTestTypes.h"
@@ -479,6 +480,28 @@ TEST_F(SupportTest, ALetterThatIsWrittenWhileTheServiceAnswersIsFetchedToo) {
     ring();
     game.Seconds(1);
     EXPECT_EQ(support->messages.back().Body, "Here!");
+}
+
+TEST_F(SupportTest, WhoComesWithoutANetworkHearsOfHisLettersOnceThereIsOneAndNobodyAsksInVain) {
+    support->Write("My boat is gone!");
+    game.Seconds(1);
+    AtDesk({"next", "Here it is!"});
+    auto& line = engine::Phone::Get().reachability;
+    line = 0;
+    const auto answers = std::exchange(game.backend.otherwise, nullptr);
+    ComeBack();
+    support->Write("And my oars?");
+    const OpenTalk talk = Open();
+    game.Seconds(5);
+    game.backend.asked.clear();
+    game.Seconds(90);
+    for (auto& question : game.backend.asked) EXPECT_FALSE(question.endpoint.contains("user-support"));
+    EXPECT_FALSE(Contains(support->messages, "Here it is!", &Message::Body));
+    game.backend.otherwise = answers;
+    line = 2;
+    game.Seconds(2);
+    EXPECT_TRUE(Contains(support->messages, "Here it is!", &Message::Body));
+    EXPECT_TRUE(support->Waiting().empty()) << "what he has written meanwhile is there";
 }
 
 TEST_F(SupportTest, ALinkInATranslatedLetterCanBeOpened) {
