@@ -140,11 +140,11 @@ Routine<> AftermathView::FlyCoin(Vec3 from, float delay) {
     });
     flying.SetActive(true);
     const Vec3 to = coinTarget->transform.Position();
-    const Vec2 aside = engine::GlobalRandom::InUnitCircle() * 90.0f;
+    const Vec2 aside = engine::GlobalRandom::InUnitCircle() * flyRandomOffset;
     flying.transform.SetLocalAngles({0, 0, 2 * aside.x});  // each lies differently
-    co_await FiberAnimation::Animate(0.6f, flyCurve, [&](float t) {
+    co_await FiberAnimation::Animate(flyDuration, flyCurve, [&](float t) {
         const float arc = std::sin(glm::pi<float>() * std::clamp(t, 0.0f, 1.0f));
-        flying.transform.SetPosition(from + (to - from) * t + Vec3(aside.x * arc, aside.y * arc + 60 * arc, -20));
+        flying.transform.SetPosition(from + (to - from) * t + Vec3(aside.x * arc, (aside.y + flyHeight) * arc, -20));
     });
     SetAmount(amount + 1);
     landing.Play();

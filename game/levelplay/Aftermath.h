@@ -62,7 +62,10 @@ public:
     FIELD() Handle<engine::ParticleSystem> dust;  // where they dissolve
     FIELD() Curve dissolveCurve;
     FIELD() Curve flyCurve;
-    FIELD() Curve popCurve;  // of the counter's coin and number, as one lands
+    FIELD() float flyDuration = 0.6f;
+    FIELD() float flyHeight = 60;        // of its bow
+    FIELD() float flyRandomOffset = 90;  // by which it strays from that at most
+    FIELD() Curve popCurve;              // of the counter's coin and number, as one lands
     FIELD(0) Handle<engine::ParticleSystem> shine;
     BUTTON(OnSkipClicked) Event<> SkipClicked;
 

@@ -32,8 +32,6 @@ constexpr std::array powerPieces{
     PowerPiece{InventoryItem::BoosterMagic, "Magic"}, PowerPiece{InventoryItem::BoosterHelperMissile, "HelperMissile"},
     PowerPiece{InventoryItem::BoosterCross, "Cross"}};
 
-constexpr float rakeSpeed = 1400;  // hundredths of a cell a second
-
 template <class View> View& CreateView(const char* path) {
     return engine::Resources::Load<engine::Template>(path)->Create<View>();
 }
@@ -284,14 +282,15 @@ std::optional<float> BoosterRunner::Rake(GameBoard& board, Point cell) {
             [&](Point first, Point second) { return isRow ? first.x < second.x : first.y > second.y; });
         const Point beyond = isRow ? Point(1, 0) : Point(0, -1);
         const Point start = line.front() - beyond, end = line.back() + beyond;
-        const float duration = glm::distance(match3::LogicToVisual(start), match3::LogicToVisual(end)) / rakeSpeed;
-        match3::EffectParameters parameters{.delay = time, .duration = duration};
+        match3::EffectParameters parameters{.delay = time};
         parameters.targets.push_back({visuals.WorldPositionFromLocation(end)});
         const auto* rake = dynamic_cast<const match3::BoosterClearCross*>(
             Spawn(board, "BoosterClearCross", visuals.WorldPositionFromLocation(start), parameters));
         if (rake) rake->movementPivot->transform.SetLocalAngles({0, 0, isRow ? 0 : -90});  // head first
         // Each cell is hit as the rake passes it.
-        const Curve way = rake && rake->Duration() > 0 ? rake->movementCurve : Curve::Linear();
+        const float duration =
+            rake ? rake->Duration(glm::distance(match3::LogicToVisual(start), match3::LogicToVisual(end))) : 0;
+        const Curve way = rake && rake->movementCurve.Length() > 0 ? rake->movementCurve : Curve::Linear();
         hits.AddLocations(time, line, duration / way.Length(), start, end, way);
         time += duration;
     }

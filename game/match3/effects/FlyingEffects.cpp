@@ -300,9 +300,9 @@ Routine<> AftermathMovesTrailEffect::AnimationLogic(EffectParameters parameters)
     MoveInPlane(*movementPivot, start);
     ShowPictures(*movementPivot);
     Launch(*movementPivot);
-    const float scale = GetTransform().Scale().x;
+    const float scale = GetTransform().Scale().x, duration = Duration(glm::distance(start, end) / scale);
     const auto pictures = movementPivot->FindAllBelow<ui::UISprite>();
-    auto flight = FiberAnimation::Animate(parameters.duration, movementCurve, [=, this](float t) {
+    auto flight = FiberAnimation::Animate(duration, movementCurve, [=, this](float t) {
         if (alphaCurve.KeyCount())
             for (auto* picture : pictures) picture->SetAlpha(FiberAnimation::EvaluateNormalized(alphaCurve, t));
         const float bow =

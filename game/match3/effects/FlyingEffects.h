@@ -177,10 +177,11 @@ public:
     FIELD() Curve alphaCurve;  // on its way; none: it is all there
     FIELD() float downwardsMovement = -80;
     FIELD() int hops = 1;
+    FIELD() float speed = 0;  // a second; 0: however far it goes, it takes as long as its curve
     FIELD() float trailTime = 0.4f;
 
     bool HasInterrupted = false;  // set it to cut the effect short
-    float Duration() const { return movementCurve.Length(); }
+    float Duration(float distance = 0) const { return speed > 0 ? distance / speed : movementCurve.Length(); }
 
 protected:
     Routine<> AnimationLogic(EffectParameters parameters) override;  // to the first target, after the delay
