@@ -131,8 +131,8 @@ Routine<> WheelSystem::Show(Handle<WheelOfFortuneMainView> view, Spin spin) {
     if (view && spin.progress == wheel.Steps() - 1) co_await play(view->goalReward->Hop());  // it is near
     if (!view || !spin.chest) co_return;
     DefaultGiftRewardData chest;
-    chest.HasChestVisuals = true;
-    chest.RewardTier = GiftRewardTier(4);  // the blue one, as on the tower
+    chest.HasChestVisuals = wheel.Meta()->GoalReward.IsChest;
+    if (chest.HasChestVisuals) chest.RewardTier = GiftRewardTier(4);  // the blue one, as on the tower
     NoteNotSeen({});
     co_await needs.rewards.Show(spin.chest, std::move(chest));
 }

@@ -340,6 +340,15 @@ TEST_F(WheelTest, AnOpenWheelShowsWhatTheServiceHasPutOnItMeanwhile) {
     EXPECT_EQ(view.wheel->rewards[static_cast<size_t>(view.wheel->SlotAtPointer())]->amount->text, "x3");
 }
 
+TEST_F(WheelTest, AGoalThatIsNoChestSaysHowMuchItIs) {
+    EXPECT_FALSE(Open().goalReward->amount->GetObject().IsActive());
+    visit.Terminate();
+    Change("goalRewards", R"({"reward": [{"Type": "BoosterMagic", "Amount": 3}]})");
+    const auto& goal = *Open().goalReward;
+    EXPECT_TRUE(goal.amount->GetObject().IsActive());
+    EXPECT_EQ(goal.amount->text, "x3");
+}
+
 TEST_F(WheelTest, TwoPhonesShareADay) {
     Turn();
     auto there = *system->event.Data();
