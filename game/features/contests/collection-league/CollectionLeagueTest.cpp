@@ -674,6 +674,21 @@ TEST_F(CollectionLeagueTest, BeforeALevelHisStandingLeadsToTheList) {
     game.Play("wait 2\nkey escape\ngone LeagueMapView\ntap LevelStartView(Clone)/panel/play\nuntil GameView");
 }
 
+TEST_F(CollectionLeagueTest, WhoIsLetInBeforeALevelIsNoLongerToldHowFarHeIs) {
+    ASSERT_TRUE(Mine().event.Begin());
+    Mine().Won(Mine().QualifyingGoal());
+    game.Wait(game.Get<accounts::ProfileAccess>().EnsureProfileExists());
+    game.Get<Placements>().only = "none";
+    game.ShowMap();
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Play("until LevelStartView\nwait 2");
+    const auto& badge =
+        *engine::Scene::Find("CollectionLeagueLevelStartBadge(Clone)")->FindBelow<LeagueMapButton>()->join;
+    EXPECT_TRUE(badge.IsActive());
+    game.Play("tap CollectionLeagueLevelStartBadge\nuntil LeagueQualificationView\nwait 3");
+    EXPECT_FALSE(badge.IsActive());
+}
+
 TEST_F(CollectionLeagueTest, WhileNobodyHasPointsHeIsNotCalledTheFirst) {
     Join(0);
     for (auto [points, place] : {std::pair(0, ""), {5, "Place 1"}}) {

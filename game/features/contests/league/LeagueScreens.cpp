@@ -56,8 +56,8 @@ void LeagueScreens::ShowProgress(LeagueMapButton& made) const {
 }
 
 void LeagueScreens::UpdateButton() const {
-    if (auto* live = button.Live())
-        ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
+    for (auto* live : {button.Live(), badge.Live()})
+        if (live) ShowProgress(*live->GetObject().FindBelow<LeagueMapButton>(engine::Inactive::Include));
 }
 
 Routine<> LeagueScreens::TellOfEnd(PlacementViewMediator& views) {

@@ -83,7 +83,7 @@ private:
     Routine<> ShowRewards(std::vector<LeagueGift> gifts, In wrapping);
     MapButton::Options ButtonIn(const char* area, const std::string& look, std::function<bool()> isThere);
     void ShowProgress(LeagueMapButton& made) const;
-    void UpdateButton() const;  // on the map
+    void UpdateButton() const;  // on the map, or at a level's start
 
     const LeagueScreenServices::Needs& needs;
     League& league;

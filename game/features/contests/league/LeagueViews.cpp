@@ -191,8 +191,10 @@ void LeagueMapView::ShowList(const Shown& shown) {
 }
 
 Routine<> LeagueQualificationView::Fill(int from, int to, int goal) {
+    const Handle<views::AnimatedProgressBar> shown = bar;
     bar->AddGoal(goal, *present, 0);
-    return bar->Animate(from, to, goal, 0.8f);
+    co_await Wait{0.4f};  // until the window stands
+    if (shown) co_await shown->Animate(from, to, goal, 0.8f);
 }
 
 // ---- The end ----

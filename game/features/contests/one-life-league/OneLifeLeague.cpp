@@ -134,7 +134,8 @@ Routine<> OneLifeLeague::Climb(Handle<LeagueClimbView> view) {
         if (error == TournamentRequestError::NoError) break;
         view->ShowProblem(error);
         if (error != TournamentRequestError::UnknownError) co_return;
-        co_await Wait{patience};  // the line may be back
+        do co_await Wait{patience};  // the line may be back
+        while (view && league.AsksInVain());
         if (!view || !league.event.IsOn()) co_return;
     }
     view->status->GetObject().Parent()->SetActive(false);
@@ -165,7 +166,7 @@ void LeagueClimbView::ShowProblem(TournamentRequestError error) {
 Routine<> OneLifeLeagueQualificationView::Fill(int from, int to, int goal) {
     const auto stage = [goal](int collected) { return 1 + 9 * std::min(collected, goal) / std::max(goal, 1); };
     beanstalk->Show(stage(goal), stage(from));
-    growing.Start(beanstalk->Grow(stage(from), stage(to)));
+    growing.Start(GrowSoon(beanstalk, stage(from), stage(to)));
     return LeagueQualificationView::Fill(from, to, goal);
 }
 
