@@ -73,14 +73,15 @@ static int LayerOfBoard() {
     return isThere ? MapLightingSetup::LightingAdditiveLayer : Map::Layer;
 }
 
-Routine<> ShowOnBoard(std::string text, Vec2 place, float screenWidth) {
+// On a broad screen it is no larger than on a phone of the same height.
+Routine<> ShowOnBoard(std::string text, Vec2 place, Rect view) {
     if (text.empty()) co_return;
     const Handle<Object> board = Resources::Load<Template>("VistelMap/PlaceOpened")->Create();
     OnExit remove{[=] {
         if (board) board->Destroy();
     }};
     board->SetLayerBelow(LayerOfBoard());
-    PlaceInFront(*board, place, screenWidth);
+    PlaceInFront(*board, place, std::min(view.width, view.height * 9 / 16));
     const Vec3 size = board->transform.LocalScale();
     if (auto* label = board->FindBelow<ui::UILabel>()) label->SetText(text);
     co_await FiberAnimation::ScaleTransform(board, Vec3(0), size, popUp, 0.5f);
@@ -120,7 +121,7 @@ Routine<> ShowOpening(Map& map, std::string areaName) {
     area->SetVividness(0);
     std::vector<Routine<>> coming;
     const std::string name = area->title.empty() ? "" : L::Get(area->title);
-    coming.push_back(ShowOnBoard(name, seenAt.Center() + Vec2(0, 0.2f * seenAt.height), seenAt.width));
+    coming.push_back(ShowOnBoard(name, seenAt.Center() + Vec2(0, 0.2f * seenAt.height), seenAt));
     coming.push_back(FiberAnimation::Animate(0.7f, [=](float part) {
         if (area) area->SetVividness(part);
     }));

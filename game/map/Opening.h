@@ -7,8 +7,8 @@
 
 namespace map {
 
-// A short text above the map, for a moment: see PlaceInFront.
-Routine<> ShowOnBoard(std::string text, Vec2 place, float screenWidth);
+// A short text at a place of the map's pictures, for a moment. `view` is what is seen of them.
+Routine<> ShowOnBoard(std::string text, Vec2 place, Rect view);
 
 Routine<> ShowOpening(Map& map, std::string areaName);
 

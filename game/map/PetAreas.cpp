@@ -1,6 +1,7 @@
 #include "game/map/PetAreas.h"
 
 #include "engine/base/Random.h"
+#include "game/map/Areas.h"
 #include "game/map/Definitions.h"
 
 namespace map {
@@ -10,6 +11,12 @@ Vec3 PetAreaGeometry::GetRandomPosition() const {
     using engine::GlobalRandom;
     if (corners.empty()) return Position;
     return Position + corners[GlobalRandom::Int(0, static_cast<int>(corners.size()))] * GlobalRandom::Float(0.5f, 1);
+}
+
+std::string MapPetArea::OwnerArea() const {
+    const Object* root = &GetObject();
+    while (root->Parent()) root = root->Parent();
+    return NameOfArea(*root);
 }
 
 PetAreaGeometry MapPetArea::Geometry() const {

@@ -28,6 +28,7 @@ public:
     FIELD() std::vector<Vec2> outline;  // x and z, from its object
     int RemainingCapacity = MaxCapacity;
 
+    std::string OwnerArea() const;  // the name of its place
     PetAreaGeometry Geometry() const;
     MapPetAreaBlocker* Blocker() const;  // may be none
     Rect SeenAt() const;                 // on the map's pictures

@@ -6,6 +6,7 @@
 #include "game/foundation/Random.h"
 #include "game/map/Map.h"
 #include "game/map/MapCamera.h"
+#include "game/map/Pictures.h"
 #include "game/map/PropAnimators.h"
 
 namespace features::pets {
@@ -67,9 +68,21 @@ void MapPet::WarpTo(const Vec3& position) {
 
 void MapPet::StepIntoSight() {
     constexpr int tries = 20;
-    for (int i = 0; i < tries && !OthersNearby().empty(); ++i)
+    for (int i = 0; i < tries && (!OthersNearby().empty() || IsHidden()); ++i)
         if (const auto place = OwnerMap->Navigation.FindClosestPosition(AssignedAreaGeometry.GetRandomPosition()))
             WarpTo(*place);
+}
+
+bool MapPet::IsHidden() const {
+    constexpr std::array heights{15.f, 45.f};  // of its body and its head
+    const auto& view = map::ClientGameSetup::Get();
+    const Vec2 foot(view.FromWorld(Position()));
+    const auto pictures = OwnerMap->AreasService.IterateComponents<map::MapProjectedImage>();
+    return std::ranges::any_of(pictures, [&](auto* one) {
+        return one->zLayer != map::MapZLayer::Flat && one->GetObject().IsActiveInHierarchy() &&
+               glm::dot(view.Forward(), one->GetTransform().Position() - Position()) < 0 &&
+               std::ranges::any_of(heights, [&](float height) { return one->IsOpaqueAt(foot + Vec2(0, height)); });
+    });
 }
 
 Routine<> MapPet::Run(std::vector<Vec3> waypoints, float secondsToWait) {
@@ -134,7 +147,11 @@ Routine<> MapPet::PlayRandomIdleAnimation() {
     if (player && !clip) co_return foundation::Log::Error("MapPets", "animation: {} not found", pastime);
     constexpr float least = 2;  // seconds; it is never stopped in the middle of a leap
     const float round = clip && clip->Length() > 0 ? clip->Length() : least;
-    co_await model.PlayAnimation(pastime);
+    try {
+        co_await model.PlayAnimation(pastime);
+    } catch (const std::exception& error) {  // it rests in place of that
+        co_return foundation::Log::Error("MapPets", "Exception occured while playing animation: {}", error.what());
+    }
     co_await foundation::Wait{std::ceil(least / round) * round};
     model.StopAnimation();
 }

@@ -29,7 +29,7 @@ public:
     void SetPath(std::vector<Vec3> waypoints, float secondsToWait);
     void Wait(float seconds) { SetPath({}, seconds); }
     void WarpTo(const Vec3& position);
-    void StepIntoSight();  // where nobody stands beside it, or before it
+    void StepIntoSight();  // where nobody stands beside it, and nothing before it
     Vec3 Position() const { return GetTransform().Position(); }
     void OnClicked() override;
 
@@ -42,6 +42,7 @@ private:
     Routine<> Walk(std::vector<Vec3> waypoints);
     Routine<> PlayRandomIdleAnimation();
     std::vector<Vec3> OthersNearby();
+    bool IsHidden() const;  // by a bush, for instance
     map::MapMoveable& Moveable() const { return *GetObject().Get<map::MapMoveable>(); }
 
     std::vector<Handle<map::MapMoveable>> others;

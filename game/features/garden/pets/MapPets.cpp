@@ -10,6 +10,7 @@
 #include "game/foundation/Random.h"
 #include "game/map/MapCamera.h"
 #include "game/map/Opening.h"
+#include "game/story/Places.h"
 #include "game/ui/UICamera.h"
 #include "game/views/ViewManager.h"
 
@@ -52,9 +53,9 @@ bool MapPetController::PlaceOnMesh(Pet& pet, map::MapPetArea& area) {
     pet.pet->GetObject().SetActive(runningTasks == 0);
     const bool wasOut = std::exchange(pet.isOut, true);
     if (wasOut)
-        Log::Info(category, "Moved {} to mesh in area {}", pet.type, area.GetObject().name);
+        Log::Info(category, "Moved {} to mesh in area {}", pet.type, area.OwnerArea());
     else
-        Log::Info(category, "Placed {} on mesh in area {}", pet.type, area.GetObject().name);
+        Log::Info(category, "Placed {} on mesh in area {}", pet.type, area.OwnerArea());
     return true;
 }
 
@@ -181,12 +182,14 @@ static size_t CountAreas(const Object& place) {
     return place.FindAllBelow<map::MapPetArea>(engine::Inactive::Include).size();
 }
 
-void MapPetSystem::PlaceCame(const Object& place) {
+void MapPetSystem::PlaceCame(const Object& place) const {
     const std::string name = map::NameOfArea(place);
-    if (CountAreas(place) > 0)
-        Log::Info(category, "Added PetAreas from {}", name);
-    else
+    if (CountAreas(place) == 0)
         Log::Info(category, "PetAreas not found in {}", name);
+    else if (!needs.places.IsOpen(name))
+        Log::Info(category, "Failed to add PetArea due to coverage in {}", name);  // until the story opens it
+    else
+        Log::Info(category, "Added PetAreas from {}", name);
 }
 
 void MapPetSystem::PlaceLeaves(const Object& place) {
@@ -261,7 +264,7 @@ Routine<> MapPetSystem::Introduce(std::string petType) {
     auto* item = needs.items.GetItemMetaData(petType);
     co_await map::ShowOnBoard(L::Format("{0} will now stay in your garden!", item ? L::Get(item->Title) : petType),
                               Vec2(map::ClientGameSetup::Get().FromWorld(pet->Position())) + Vec2(0, above),
-                              camera.View().width);
+                              camera.View());
 }
 
 // ---- For developers ----

@@ -13,6 +13,10 @@
 #include "game/story/StoryController.h"
 #include "game/views/ViewManager.h"
 
+namespace story {
+struct AreaUnlockSystem;
+}
+
 namespace features::pets {
 
 // Which area each of so many animals gets, by its place in the list: first one each, then more where there is room.
@@ -67,12 +71,13 @@ struct MapPetSystem : composition::SystemComposer {
         story::StoryEvents& story;
         story::TaskRunEvents& runs;
         Prizes& prizes;
+        story::AreaUnlockSystem& places;
         views::UIViewManager& views;
     } needs;
     PROVIDES MapPetController mapPets{needs.map};
     On loaded{needs.loader.MapLoaded, [this] { LoadPets(); }};
     On unloaded{needs.loader.MapUnloaded, [this] { mapPets.Clear(); }};
-    On placeCame{needs.map.AreaSceneController.SceneDidLoad, [](Object& place) { PlaceCame(place); }},
+    On placeCame{needs.map.AreaSceneController.SceneDidLoad, [this](Object& place) { PlaceCame(place); }},
         placeLeaves{needs.map.AreaSceneController.SceneWillUnload, [](Object& place) { PlaceLeaves(place); }};
     On cast{needs.runs.TaskRunStarted, [this](story::TaskRunContext& run) { mapPets.TellWhoPlays(run.Task); }};
     On added{needs.inventory.PetAdded, [this](const PetAddedParameters& pet) { LoadPet(pet); }};
@@ -96,7 +101,7 @@ struct MapPetSystem : composition::SystemComposer {
     Routine<> IntroduceAll(std::weak_ptr<home::MainMapState> state);
     Routine<> Introduce(std::string petType);
 
-    static void PlaceCame(const Object& place);
+    void PlaceCame(const Object& place) const;
     static void PlaceLeaves(const Object& place);
     void LoadPets();
     void LoadPet(const PetAddedParameters& added);

@@ -13,6 +13,8 @@
 #include "game/features/garden/pets/MapPets.h"
 #include "game/features/garden/pets/PetPrizes.h"
 #include "game/map/MapCamera.h"
+#include "game/map/Opening.h"
+#include "game/map/Pictures.h"
 #include "game/persistence/UserSettings.h"
 #include "game/ui/Element.h"
 #include "game/ui/Label.h"
@@ -69,6 +71,17 @@ TEST(PetsTest, AsAPrizeAnAnimalFillsItsFrameAndComesToRestAfterItsTrick) {
     view.Closed.Raise();
     game.Seconds(1);
     EXPECT_TRUE(celebration.IsTerminated());
+}
+
+TEST(PetsTest, WhatIsWrittenOfANewOneIsNoLargerOnABroadScreen) {
+    TestGame game;
+    std::vector<float> sizes;
+    for (const float width : {576.f, 1600.f}) {
+        const Fiber shown(map::ShowOnBoard("Clover will now stay in your garden!", {0, 0}, {0, 0, width, 1024}));
+        game.Seconds(1);
+        sizes.push_back(engine::Scene::Find("PlaceOpened(Clone)")->transform.LocalScale().x);
+    }
+    EXPECT_FLOAT_EQ(sizes[0], sizes[1]);
 }
 
 class PetsAtHomeTest : public testing::Test {
@@ -204,6 +217,26 @@ TEST_F(PetsAtHomeTest, WhoIsAnnouncedStandsBehindNobody) {
         fox.WarpTo(rabbit.Position());
         fox.StepIntoSight();
         EXPECT_GT(glm::distance(fox.Position(), rabbit.Position()), MapPet::spacing);
+    }
+}
+
+TEST_F(PetsAtHomeTest, WhoIsAnnouncedStandsBehindNothing) {
+    Give("Fox");
+    game.Seconds(1);
+    auto& board = Object::Create("Board").Add<map::MapProjectedImage>();
+    board.atlas = engine::Resources::Load<ui::UIAtlas>("Atlases/Main");
+    board.sprite = "ButtonWood";
+    board.offset = {0, 150};
+    board.GetTransform().SetPosition({-100, 0, -100});
+    game.Get<map::Map>().AddArea(board.GetObject());
+    const auto& view = map::ClientGameSetup::Get();
+    const Vec2 body(0, 30), behind = board.SeenAt().Center();
+    ASSERT_TRUE(board.IsOpaqueAt(behind));
+    auto& fox = *pets->GetPetByType("Fox");
+    for (int i = 0; i < 10; ++i) {
+        fox.WarpTo(view.OnGround(behind - body));
+        fox.StepIntoSight();
+        EXPECT_FALSE(board.IsOpaqueAt(Vec2(view.FromWorld(fox.Position())) + body));
     }
 }
 
