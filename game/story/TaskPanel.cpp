@@ -106,6 +106,9 @@ void TaskPanelView::Fill(const StorylineProgression& story, const Pictures& pict
 
 static constexpr float moving = 0.3f, later = 0.15f;  // seconds: a row to its place, and each after the one above it
 
+// A row swells a little on its way, from 0 to 1.
+static Vec3 SizeOnItsWay(float part) { return Vec3(1 + 0.05f * std::sin(std::numbers::pi_v<float> * part)); }
+
 float TaskPanelView::TimeToCloseUp() const {
     return moving + later * static_cast<float>(std::max<size_t>(open.size(), 1) - 1);
 }
@@ -125,7 +128,9 @@ void TaskPanelView::Arrange(float seconds) {
     if (done) done->GetTransform().SetLocalPosition({0, top, -10});
     for (int i = 0; auto& row : open) {
         const auto place = static_cast<float>(i++);
-        row->GetTransform().SetLocalPosition({0, top - distance * (place + room(later * place)), 0});
+        const float below = room(later * place);
+        row->GetTransform().SetLocalPosition({0, top - distance * (place + below), 0});
+        row->GetTransform().SetLocalScale(SizeOnItsWay(below));
     }
     noTasks->GetTransform().SetLocalPosition({0, top, -1});
     dayButton->GetTransform().SetLocalPosition({0, (forDay - height) / 2 + foot, -2});
@@ -197,9 +202,10 @@ Routine<> TaskPanelView::ShowWhatWasDone(float progressNow) {
         if (!self) co_return;
         co_await FiberAnimation::Animate(0.3f, [self](float part) {  // away to the side
             constexpr float out = 660;
-            if (self)
-                self->done->GetTransform().SetLocalPosition(
-                    {out * part * part, self->done->GetTransform().LocalPosition().y, -10});
+            if (!self) return;
+            auto& row = self->done->GetTransform();
+            row.SetLocalPosition({out * part * part, row.LocalPosition().y, -10});
+            row.SetLocalScale(SizeOnItsWay(part));
         });
         if (!self) co_return;
         done->GetObject().SetActive(false);
