@@ -316,8 +316,7 @@ void SeasonPassMainViewScrollList::SetScrollToStage(int stage) {
 }
 
 Routine<> SeasonPassMainViewScrollList::AnimateScrollToStage(int stage) {
-    constexpr float duration = 0.6f;
-    return Panel().AnimateScrollToItem(std::clamp(stage, 0, CountStages()), duration);
+    return Panel().AnimateScrollToItem(std::clamp(stage, 0, CountStages()), rewardScrollDuration);
 }
 
 SeasonPassMainViewRewardColumnVisual* SeasonPassMainViewScrollList::Column(int stage) const {

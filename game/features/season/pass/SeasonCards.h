@@ -225,6 +225,7 @@ public:
     FIELD() Handle<engine::Template> categoryColumn, rewardColumn;
     FIELD() Handle<SeasonPassCardTypesPriorityOrder> cardTypes;
     FIELD(0) Handle<SeasonPassRewardCardAppearanceData> appearances;
+    FIELD() float rewardScrollDuration = 0.6f;
 
     struct Content {
         std::vector<SeasonPassStageBadge> stages;

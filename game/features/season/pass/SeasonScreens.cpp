@@ -268,7 +268,7 @@ Routine<> SeasonScreens::PlayProgress(Handle<SeasonPassMainView> view) {
     for (auto& way : ways) {
         view->ShowStage(way);
         if (way.From == way.To) continue;
-        co_await view->progressBar->Animate(way.From, way.To, way.Length, 0.5f);
+        co_await view->progressBar->Animate(way.From, way.To, way.Length, view->progressBarAnimationDuration);
         See([&](auto& data) { data.LastSeenPoints = track.PointsAt(way.Step) - way.Length + way.To; });
         if (!view) co_return;
         if (way.To < way.Length)

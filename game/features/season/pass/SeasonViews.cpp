@@ -51,7 +51,7 @@ Routine<> SeasonPassMainView::FlyTo(Vec3 gate) const {
         if (flying) flying->SetActive(false);
     }};
     flying->SetActive(true);
-    co_await foundation::FiberAnimation::Animate(0.4f, engine::Curve::EaseInOut(), [=](float part) {
+    co_await foundation::FiberAnimation::Animate(trailAnimationDuration, engine::Curve::EaseInOut(), [=](float part) {
         if (flying) flying->transform.SetPosition({glm::mix(Vec2(from), Vec2(gate), part), from.z - 1});
     });
     if (!end) co_return;

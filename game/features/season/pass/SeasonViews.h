@@ -37,6 +37,7 @@ public:
     FIELD() Handle<ui::UILabel> prizeStage;
     FIELD() Handle<Object> prizeLock;             // out of reach
     FIELD() Handle<views::RewardTooltip> bubble;  // what a card holds
+    FIELD() float trailAnimationDuration = 0.4f, progressBarAnimationDuration = 0.5f;
     BUTTON(InfoClicked) Event<> OnInfoClicked;
     BUTTON(BuyPassClicked) Event<> OnBuyPassClicked;
     BUTTON(DoubleTokensInfoClicked) Event<> OnDoubleTokensInfoClicked;
