@@ -56,8 +56,8 @@ static bool IsShifted() {
 }
 
 bool MapCameraPostProcess::NeedsTexture() const {
-    return isPaused || blurPower > 0 || IsShifted() || (profile && profile->HasActiveEffects()) ||
-           (MapResolutionDownScale > 0 && MapResolutionDownScale < 1);
+    return DebugToggle && (isPaused || blurPower > 0 || IsShifted() || (profile && profile->HasActiveEffects()) ||
+                           (MapResolutionDownScale > 0 && MapResolutionDownScale < 1));
 }
 
 void MapCameraPostProcess::BeforeDrawing() {
@@ -111,7 +111,7 @@ Handle<Texture> MapCameraPostProcess::DrawLightTexture(const Color& unlit) {
 }
 
 void MapCameraPostProcess::AddLight(const Handle<Texture>& target) {
-    if (!MapLighting::Enabled) return;
+    if (!MapLighting::Enabled || !DebugToggle) return;
     const auto& setup = MapLightingSetup::Get();
     const auto& level = setup.CurrentLod();
     const float darkness = MapLighting::Darkness();

@@ -21,6 +21,8 @@ public:
     explicit MapCameraPostProcess(engine::Camera& mapCamera);
     MapCameraPostProcess(const MapCameraPostProcess&) = delete;
 
+    // Off: the map comes to the screen as it is drawn, for whoever looks for what changes or slows it.
+    static inline bool DebugToggle = true;
     float MapResolutionDownScale = 0;  // between 0 and 1: coarser than the screen
     bool Blur = false;                 // comes and goes softly
     void SetPostProcessingProfile(Handle<MapPostProcessingProfile> to) { profile = to; }
