@@ -1,6 +1,7 @@
 #include "game/home/ContentUpdate.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "game/content/ListedBundles.h"
 #include "game/views/Presentation.h"
 
@@ -52,8 +53,9 @@ Routine<> ContentUpdate::Tell() const {
 
 Routine<> ContentUpdate::CheckForDownloads(ChangeInfo change) {
     constexpr int64_t pause = 60'000;
-    const int64_t now = engine::Clock::UtcMilliseconds();  // it also goes on while the phone sleeps
-    if (!LeadsToMap(change) || std::abs(now - lastChecked) < pause) co_return;
+    const int64_t now = engine::Clock::UtcMilliseconds();            // it also goes on while the phone sleeps
+    const bool isOnline = engine::Phone::Get().Reachability() != 0;  // else it could only fail again
+    if (!LeadsToMap(change) || !isOnline || std::abs(now - lastChecked) < pause) co_return;
     lastChecked = now;
     needs.bundles.CheckForDownloads();
 }

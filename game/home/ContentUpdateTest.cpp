@@ -1,6 +1,7 @@
 #include "game/home/ContentUpdate.h"
 
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "engine/device/WebTrouble.h"
 #include "game/content/ContentAhead.h"
 #include "game/content/ListedBundlesTestTypes.h"
@@ -94,6 +95,9 @@ TEST_F(ContentUpdateTest, NewContentTakesOverOnTheWayToTheMap) {
 }
 
 TEST_F(ContentUpdateTest, WhatHasFailedIsTriedAgainOnTheWayToTheMap) {
+    auto& line = engine::Phone::Get().reachability;
+    OnExit restore{[&, before = line] { line = before; }};
+    line = 2;
     site.files = {{"a", Manifest("First")}};
     Begin(3);
     engine::WebOffline("*/a");
@@ -104,9 +108,12 @@ TEST_F(ContentUpdateTest, WhatHasFailedIsTriedAgainOnTheWayToTheMap) {
     auto& content = game.Get<content::BundleLocator>();
     EXPECT_FALSE(content.IsChangePending()) << "it was tried just now";
     engine::Clock::SetUtcMilliseconds(engine::Clock::UtcMilliseconds() + 60'000);  // the phone slept
-    TitleAfterAChangeOfScreen();
-    game.Seconds(1);
-    EXPECT_TRUE(content.IsChangePending());
+    for (const int network : {0, 2}) {
+        line = network;
+        TitleAfterAChangeOfScreen();
+        game.Seconds(1);
+        EXPECT_EQ(content.IsChangePending(), network > 0);
+    }
 }
 
 TEST_F(ContentUpdateTest, WhatThePlayerHasIsNeverMissingAfterwards) {

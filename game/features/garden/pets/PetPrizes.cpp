@@ -2,6 +2,7 @@
 
 #include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
+#include "engine/device/Phone.h"
 #include "game/economy/ItemDefinitions.h"
 #include "game/features/garden/pets/MapPet.h"
 #include "game/foundation/Localization.h"
@@ -30,8 +31,9 @@ Handle<engine::Template> PetPrizes::FigureOf(const content::GameItemAsset& art) 
         later.AssetChanged = [this, &later] {
             if (later.GetAsset()) needs.prizes.Came.Raise();
         };
-    if (!later.GetAsset() && (isNew || engine::Clock::Time() >= nextTry)) {
-        constexpr double patience = 30;  // seconds: he may be without a network
+    const bool mayCome = isNew || (engine::Clock::Time() >= nextTry && engine::Phone::Get().Reachability() != 0);
+    if (!later.GetAsset() && mayCome) {
+        constexpr double patience = 30;  // seconds: the line may be bad
         nextTry = engine::Clock::Time() + patience;
         later.Load();
     }
