@@ -334,6 +334,17 @@ TEST_F(LevelCalendarTest, AnAnimalThatIsNewerThanTheGameIsFetchedAheadAndPromise
         << "it is no longer hidden in it";
 }
 
+TEST_F(LevelCalendarTest, WhereAThemeHasNoParcelOfItsOwnForADayTheUsualOneStandsThere) {
+    month.Meta["Id"] = "Valentine";
+    game.Schedule({month});
+    Begin();
+    auto& day = feature->assets.Create<VisualDay>("Views/VisualDay");
+    for (const int number : {1, 15}) {
+        day.Show(number, VisualDay::Look::Missed, false);
+        for (auto& parcel : day.parcels) EXPECT_EQ(parcel->SpriteName, "Gift1") << number;
+    }
+}
+
 TEST_F(LevelCalendarTest, ItEndsByItselfOnceItsLastWindowIsOpen) {
     Travel(3);
     game.Get<levelplay::LevelPlacements>();

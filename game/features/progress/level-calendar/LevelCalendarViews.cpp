@@ -9,10 +9,11 @@
 
 namespace features::level_calendar {
 
-// Some of the large ones are special.
-static std::string ParcelOf(int day, bool isPrize) {
-    if (day == 15 || day == 20 || day == 24 || day == 25) return fmt::format("Gift{}", day);
-    return isPrize ? "GiftBig" : "Gift1";
+// A theme may have drawn one for this very day.
+static void ShowParcel(ui::UISprite& parcel, int day, bool isPrize) {
+    parcel.SetSprite(fmt::format("Gift{}", day));
+    const bool isOwn = day > 1 && parcel.Sprite();  // the first is the usual one
+    if (!isOwn) parcel.SetSprite(isPrize ? "GiftBig" : "Gift1");
 }
 
 void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
@@ -21,7 +22,7 @@ void VisualDay::Show(int dayNumber, Look look, bool isPrize) {
     shut->SetActive(look == Look::Shut);
     prize->SetActive(look == Look::Shut && isPrize);
     missed->SetActive(look == Look::Missed);
-    for (auto& parcel : parcels) parcel->SetSprite(ParcelOf(number, isPrize));
+    for (auto& parcel : parcels) ShowParcel(*parcel, number, isPrize);
     lit->SetActive(look == Look::Lit);
     guest->GetObject().SetActive(look == Look::Lit);
     today->SetActive(look == Look::Next || look == Look::Ready);
@@ -122,7 +123,7 @@ void LevelCalendarView::Update() {
 
 void LevelCalendarPopupInfoView::ShowDay(int number) {
     spotlightStageText->SetText(std::to_string(number));
-    if (parcel) parcel->SetSprite(ParcelOf(number, true));
+    if (parcel) ShowParcel(*parcel, number, true);
 }
 
 Routine<> LevelCalendarVisualGift::Appear() {
