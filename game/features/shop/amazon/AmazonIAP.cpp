@@ -77,7 +77,7 @@ void AmazonIAP::Purchase(const std::string& sku) {
 
 void AmazonIAP::NotifyFulfillment(const std::string& receiptId, FulfillmentResult result) {
     if (receiptId.empty()) return;
-    Log::Info(logCategory, "NotifyFulfillment called for receipt: {}", receiptId);
+    Log::Info(logCategory, "NotifyFulfillment called for receipt (length): {}", receiptId.size());
     Ask("notifyFulfillment", {receiptId, result == FulfillmentResult::FULFILLED ? "FULFILLED" : "UNAVAILABLE"});
 }
 
