@@ -111,6 +111,8 @@ TEST_F(ProfileTest, WhoWaitsForHisFirstChoiceSeesThatItTakesAMoment) {
 
 // He need only press "Save".
 TEST_F(ProfileTest, WhoSignsInIsOfferedTheNameAndThePictureThatHeHasThere) {
+    const auto site = engine::WebRequest::Serve("https://lh3.googleusercontent.com",
+                                                [](auto&) { return engine::WebAnswer{.status = 404}; });
     game.Get<Profile>();
     engine::Plugin::Find("org.corvane.oauth.OAuth")
         ->Script("GetUserInformation", {.answer = Json(R"({"subject": "u1", "given_name": "Rose",

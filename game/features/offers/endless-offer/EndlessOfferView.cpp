@@ -4,7 +4,6 @@
 #include "game/features/offers/special-offers/OfferViews.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/FiberHelper.h"
-#include "game/foundation/Localization.h"
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 
