@@ -135,15 +135,12 @@ bool Script::Calm() {
 }
 
 // Takes or closes what comes before a level or in it.
-bool Script::MakeWay() {
-    if (inTheWay.empty() && (FindActive("LevelStartView") || FindActive("GameView")))
-        for (auto* name : {"BasicRewardView(Clone)/touch", "BoosterUnlockedView(Clone)/panel/take",
-                           "ChooseCharacterPowerView(Clone)/panel/close", "EndOfContentLevelsView(Clone)/panel/ok",
-                           "LeagueClimbView(Clone)/safe/board/continueButton"})
-            if (FindActive(name)) inTheWay = name;
-    if (inTheWay.empty()) return false;
-    if (Dismiss(inTheWay)) inTheWay.clear();
-    return true;
+void Script::MakeWay() {
+    if (clearing || !(FindActive("LevelStartView") || FindActive("GameView"))) return;
+    for (std::string name : {"BasicRewardView(Clone)/touch", "BoosterUnlockedView(Clone)/panel/take",
+                             "ChooseCharacterPowerView(Clone)/panel/close", "EndOfContentLevelsView(Clone)/panel/ok",
+                             "LeagueClimbView(Clone)/safe/board/continueButton"})
+        if (FindActive(name)) clearing = std::make_unique<Script>(Read("dismiss " + name));
 }
 
 bool Script::Advance(int levels) {
@@ -151,11 +148,13 @@ bool Script::Advance(int levels) {
         std::string way;
         while (levels-- > 0) way += throughALevel;
         level = std::make_unique<Script>(Read(way));
+        clearing.reset();
     }
-    if (MakeWay()) return false;
-    if (level->BeforeFrame() && !level->HasFailed()) return false;
-    if (level->HasFailed()) Complain(fmt::format("'{}' got stuck", lines[next]));
-    return true;
+    MakeWay();
+    auto& now = clearing ? *clearing : *level;
+    if (now.BeforeFrame() && !now.HasFailed()) return false;
+    if (now.HasFailed()) return Complain(fmt::format("'{}' got stuck", lines[next])), true;
+    return !std::exchange(clearing, nullptr);
 }
 
 // Takes a picture of each thing that is said or asked, and some of what happens between them.

@@ -57,7 +57,7 @@ private:
     bool Dismiss(const std::string& name);
     bool Leave(const std::string& name);
     bool Calm();
-    bool MakeWay();
+    void MakeWay();
     bool Advance(int levels);
     bool Follow(const std::string& folder);
     bool Drag(engine::Vec2 from, engine::Vec2 to) const;
@@ -83,8 +83,7 @@ private:
         bool isOver = false;  // for today, or for want of stars
     } story;                  // that it follows
     std::string complaint;
-    std::unique_ptr<Script> level;  // on the way through it
-    std::string inTheWay;           // of the next levels
+    std::unique_ptr<Script> level, clearing;  // on the way through it, and what has to go before that
     Pace pace;
 };
 
