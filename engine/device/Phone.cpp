@@ -106,6 +106,7 @@ SystemLanguage Phone::Language() const {
 
 int Phone::Reachability() const {
     if (reachability) return *reachability;
+    if (Clock::IsVirtual()) return 2;  // the same on every machine
     ifaddrs* addresses = nullptr;
     if (getifaddrs(&addresses) != 0) return 0;
     bool isUp = false;
