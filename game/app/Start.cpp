@@ -39,7 +39,7 @@ void Boot_DI::InitializeCrashReporter() {
     exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
         if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
         telemetry->Call("exception", entry.text + "\n" + entry.stack);
-        engine::MainThread::Post([=] {  // what is written to the log before that gets lost
+        engine::MainThread::Post([=] {  // the log drops what is written while it tells of an error
             Log::Info("CrashReporting", "ScriptExceptionObserver/OnScriptException");
             Log::Debug("CrashTelemetry", "Unhandled exception detected. Starting crash procedure.");
             telemetry->Call("message", "Notifying user about crash", "Info");
