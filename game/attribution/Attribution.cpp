@@ -113,8 +113,12 @@ void AttributionSdkComponent::Fail(const char* what, const std::string& error) {
     Log::Error(category, "{} {}", what, error);
 }
 
-void AttributionSdkComponent::TellPurchase(const std::string& what) {
-    Log::Debug(category, "Purchase connector: {}", what);
+void AttributionSdkComponent::onPurchaseInfo(std::string info) {
+    Log::Debug(category, "Purchase connector: info (length): {}", info.size());  // it may hold the receipt
+}
+
+void AttributionSdkComponent::onPurchaseError(std::string error) {
+    Log::Debug(category, "Purchase connector: {}", error);
 }
 
 // ---- The service ----

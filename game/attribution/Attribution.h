@@ -63,13 +63,12 @@ public:
     HANDLER void onAppOpenAttributionFailure(std::string error) { Fail("onAppOpenAttributionFailure", error); }
     HANDLER void onInviteLinkGeneratedFailure(std::string error) { Fail("onInviteLinkGeneratedFailure", error); }
     // What the service has found out about a purchase that it has seen by itself.
-    HANDLER void onPurchaseInfo(std::string info) { TellPurchase(info); }
-    HANDLER void onPurchaseError(std::string error) { TellPurchase(error); }
+    HANDLER void onPurchaseInfo(std::string info);
+    HANDLER void onPurchaseError(std::string error);
 
 private:
     static void TellOrigin(const char* what, const Event<const Json&>& event, const std::string& data);
     static void Fail(const char* what, const std::string& error);
-    static void TellPurchase(const std::string& what);
 };
 
 struct AttributionSdkConfig {

@@ -7,6 +7,7 @@
 #include "engine/scene/Scene.h"
 #include "game/feature/testing/TestGame.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/LogTestTypes.h"
 
 using namespace attribution;
 using engine::Plugin;
@@ -69,6 +70,12 @@ TEST(AttributionTest, WhoInvitedIsKnownAndMilestonesAreTold) {
     service.onDeepLinking(
         R"({"status": "NOT_FOUND", "deepLink": {"deep_link_value": "invite", "deep_link_sub1": "nobody"}})");
     engine::EngineLog::SetTerminal(true);
+    {
+        const LogLines log;
+        service.onPurchaseInfo(R"({"purchaseToken": "t0p"})");
+        EXPECT_FALSE(log.Text().empty());
+        EXPECT_FALSE(log.Text().contains("t0p")) << "whoever reads the log could claim the purchase";
+    }
     std::string invitedBy;
     const On late = attribution.HearInvites([&](const std::string& by) { invitedBy += by + " "; });
     EXPECT_EQ(invitedBy, "odrin juno 7 ");
