@@ -79,7 +79,7 @@ TEST(CommandsTest, TellTimesByTheirLargestUnit) {
 }
 
 TEST(SampleTest, TellsWhatGoesOnAndWhatItHasTaken) {
-    EXPECT_EQ(LogSamples(), "");
+    Sample::timings.clear();  // of whoever was here before
     {
         const Sample outer("Map");
         {
