@@ -308,7 +308,8 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
             }
         }
     Json tasks{Json::Array{}}, props{Json::Array{}};
-    std::map<std::string, Json::Array> chapters;  // the bundles of each storyline
+    std::map<std::string, Json::Array> chapters;          // the bundles of each storyline
+    std::map<std::string, std::set<std::string>> inMaps;  // storylines by where they play
     const std::string folder = engine::Files::AssetFolder() + "/bundles";
     for (auto& file : engine::Files::List(folder, "Story_*")) {  // sorted, so in the order of their numbers
         const std::string name = file.substr(0, file.rfind('.'));
@@ -331,6 +332,7 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
                                     "as wide as the chapter",
                                     task.TemplateFileName));
                 tasks.Append(AsJson(task));
+                inMaps[task.MapId].insert(task.StorylineId);
                 props.Append(baker.effects[task.ID]);
             }
         } catch (const std::invalid_argument& error) {
@@ -345,6 +347,9 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
     Json extra{Json::Array{}};
     for (auto& [id, bundles] : chapters)
         if (id != StorylineDatabase::Main) extra.Append(data(id));
+    Json zones{Json::Array{}};
+    for (auto& [map, ids] : inMaps)
+        zones.Append(Json::Object{{"MapId", map}, {"StorylineIds", Json::Array(ids.begin(), ids.end())}});
     return {
         {"TaskInfoDatabase.json", Json(Json::Object{{"class", "TaskInfoDatabase"}, {"tasks", tasks}})},
         {"ChapterNeedsDatabase.json", Json(Json::Object{{"class", "ChapterNeedsDatabase"}, {"chapters", baker.needs}})},
@@ -354,7 +359,8 @@ std::map<std::string, Json> BakeStories(const map::BakedMaps& maps) {
         {"TaskPropInfoDatabase.json", Json(Json::Object{{"class", "TaskPropInfoDatabase"}, {"tasks", props}})},
         {"StorylineDatabase.json", Json(Json::Object{{"class", "StorylineDatabase"},
                                                      {"mainStorylineData", data(StorylineDatabase::Main)},
-                                                     {"extraStorylineData", extra}})}};
+                                                     {"extraStorylineData", extra},
+                                                     {"storylinesInZones", zones}})}};
 }
 
 }  // namespace story

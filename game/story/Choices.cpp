@@ -20,6 +20,7 @@
 #include "game/ui/Button.h"
 #include "game/ui/Label.h"
 #include "game/views/Presentation.h"
+#include "game/views/ViewManager.h"
 
 namespace story {
 
@@ -159,8 +160,12 @@ Routine<> StoryChoices::MultiTap(const MapActionMultiTap* action, TaskRunContext
                            effect->Play();
                    answer.Start(Answer(&tap, run));
                }};
-    for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{})
+    for (; view && (!view->IsDone() || !answer.IsTerminated()); co_await Frame{}) {
         view->PlaceTaps(run->Map.GetMap().Camera.View());  // the window may change its size
+        auto& screen = *views::UIViewManager::Instance();
+        if (dynamic_cast<DialogOverlayView*>(screen.GetTopLayerView()))
+            screen.MoveViewToTop(*view);  // he need not hear all about one place before he taps the next one
+    }
     if (view) FiberCtrl::Pool.Run(view->Leave(), true);
 }
 

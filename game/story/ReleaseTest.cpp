@@ -60,6 +60,12 @@ TEST(ReleaseTest, ADayOpensWithItsDateAndStaysOpen) {
     EXPECT_EQ(game.Get<AvailableChapters>().GetMaxReleasedChapter("Main"), 12);
 }
 
+TEST(ReleaseTest, TheGardenKnowsWhichStoriesPlayThere) {
+    TestGame game;
+    const auto storylines = game.Get<content::IVistelAssetLoader>().LoadAsset<StorylineDatabase>();
+    EXPECT_TRUE(Contains(storylines->GetStorylinesInMap("Main"), std::string(StorylineDatabase::Main)));
+}
+
 // Each level that is won for the first time gives one.
 TEST(ReleaseTest, ThereAreEnoughStarsForAllDays) {
     TestGame game;

@@ -505,6 +505,21 @@ TEST_F(StoryScreensTest, WhatIsSearchedMayArriveLateOrNotAtAll) {
     EXPECT_TRUE(found.IsTerminated());
 }
 
+TEST_F(StoryScreensTest, WhoHasSeenTheNextPlaceNeedNotHearAllAboutTheFirst) {
+    auto& search = Action<MapActionMultiTap>();
+    search.taps = {{.tapLocation = {-150, 0}, .isCorrect = true, .speaker = "Odrin", .text = "A well!"},
+                   {.tapLocation = {150, 0}, .isCorrect = true, .speaker = "Odrin", .text = "A gate!"}};
+    Fiber found(Play(search));
+    auto& view = game.Await<MultiTapView>();
+    game.Frames(2);
+    const auto places = view.GetObject().FindAllBelow<ui::UIButton>();
+    places[0]->GetObject().name = "Well";
+    places[1]->GetObject().name = "Gate";
+    game.Play("tap Well\nuntil DialogView\nwait 1\ntap Gate\nwait 1");
+    EXPECT_TRUE(view.GetObject().FindAllBelow<ui::UIButton>().empty()) << "both are found";
+    EXPECT_TRUE(game.View<DialogOverlayView>());
+}
+
 TEST_F(StoryScreensTest, PlacesToTapStayOnTheMapInAWindowOfAnySize) {
     const Vec2 usual = engine::Device::ScreenSize();
     const OnExit restore{[=] { engine::Device::SetScreenSize(usual); }};
