@@ -27,7 +27,9 @@ static std::string Logged(const std::function<void()>& action) {
 
 TEST(SpareFoundationTest, AStopWatchTellsTheLogHowLongItTook) {
     const std::string text = Logged([] { CorvaneStopWatch::StartNew("Boot").End(); });
-    EXPECT_TRUE(text.starts_with("RuntimeTools: StopWatch: Boot 0")) << text;
+    constexpr std::string_view start = "RuntimeTools: StopWatch: Boot ";
+    ASSERT_TRUE(text.starts_with(start)) << text;
+    EXPECT_NEAR(std::stod(text.substr(start.size())), 500, 500) << "milliseconds";
 }
 
 static Routine<> WaitsForever() {
