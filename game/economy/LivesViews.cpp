@@ -82,7 +82,11 @@ void OutOfLivesView::Refresh() {
     if (refilled) refilled->SetActive(!isOut);
     if (newLives)
         newLives->SetText(services->lives.GetLivesCount() == 1 ? L::Get("A new life!") : L::Get("New lives!"));
-    if (freeLivesAdsButton) freeLivesAdsButton->SetActive(services->freeLives.FindAvailable(videoFlow));
+    if (!freeLivesAdsButton) return;
+    const bool hasFilm = services->freeLives.FindAvailable(videoFlow);
+    freeLivesAdsButton->SetActive(hasFilm);
+    const auto& place = hasFilm ? belowFilm : freeLivesAdsButton;
+    if (signIn && place) signIn->transform.SetLocalPosition(place->transform.LocalPosition());
 }
 
 void OutOfLivesView::RunOnce(Routine<> routine) {

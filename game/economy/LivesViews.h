@@ -91,6 +91,8 @@ public:
     FIELD() Handle<Object> refilled;    // and once there are some
     FIELD() Handle<ui::UILabel> newLives;
     FIELD() Handle<Object> freeLivesAdsButton;
+    FIELD() Handle<Object> signIn;
+    FIELD() Handle<Object> belowFilm;  // its place; while there is no film it stands in that one's
     FIELD() Handle<Object> flyingCoinsDestinationWhenBuyingLives;
     BUTTON(BuyLives) Event<> BuyLivesClicked;
     BUTTON(FreeLives) Event<> FreeLivesClicked;

@@ -16,6 +16,7 @@
 #include "game/economy/NewPlayer.h"
 #include "game/economy/QuickRewards.h"
 #include "game/economy/VisualInventorySystem.h"
+#include "game/economy/spare/EmptySlots.h"
 #include "game/foundation/FiberHelper.h"
 #include "game/foundation/JsonSerializer.h"
 #include "game/foundation/LocalStorageTestTypes.h"
@@ -23,6 +24,7 @@
 #include "game/persistence/UserSettings.h"
 #include "game/platform/Notifications.h"
 #include "game/ui/Label.h"
+#include "game/ui/Layouts.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/SpriteVariants.h"
 #include "game/ui/UICamera.h"
@@ -412,6 +414,39 @@ TEST_F(VisualInventoryTest, WhoWaitsSeesHowManyLivesHaveComeBack) {
         EXPECT_FALSE(view.outOfLives->IsActive());
         EXPECT_TRUE(view.newLives->text == words) << words;
     }
+}
+
+TEST_F(VisualInventoryTest, TheSignInStandsInTheFilmsPlaceWhileThereIsNone) {
+    struct Film : IFreeLivesFlow {
+        std::string Id() override { return "FreeLivesAdsFlow"; }
+        bool CouldBeShown() override { return isThere; }
+        Routine<bool> Run() override { co_return false; }
+        bool isThere = true;
+    } film;
+    views.freeLives.RegisterFreeLivesFlow(film);
+    inventory.Set("Life", 0, {});
+    const auto& view = ShowOutOfLives();
+    const auto height = [](const Handle<Object>& object) { return object->transform.LocalPosition().y; };
+    EXPECT_LT(height(view.signIn), height(view.freeLivesAdsButton));
+    film.isThere = false;
+    inventory.Add("Life", 1, {});
+    EXPECT_EQ(height(view.signIn), height(view.freeLivesAdsButton));
+}
+
+TEST_F(VisualInventoryTest, RewardsLeaveTheirGridWhereTheyAre) {
+    Object& object = Object::Create("grid");
+    object.Add<ui::UIElement>().SetSize({300, 50});
+    auto& grid = object.Add<RewardGrid>();
+    grid.itemArea = &object.Add<ui::UIGridLayout>();
+    grid.rewardItemTemplate = engine::Resources::Load<engine::Template>("Kinds/good");
+    grid.Initialize(inventory, {{"Coin", 5}, {"Life", 1}}, true);
+    const Vec3 place = grid.GetSlotPosition("Life");
+    const auto taken = EmptySlots(grid);
+    object.Destroy();
+    Pass(0.1f);
+    ASSERT_EQ(taken.size(), 2);
+    ASSERT_TRUE(taken[0] && taken[1]);
+    EXPECT_EQ(taken[1]->GetTransform().Position(), place);
 }
 
 TEST_F(VisualInventoryTest, WhoLooksAtHisLivesIsToldThatMoreAreComing) {
