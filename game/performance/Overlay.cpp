@@ -49,7 +49,7 @@ FPSOverlay::FPSOverlay(content::DownloadStatsTracker& downloads)
       frameTime("Frame Time", 1 / 30., 1 / 15., 3),
       belowTarget("BelowTarget Frames", 0.02, 0.05, 3),
       textureMemory("Texture Memory (MB)", GraphicsMegabytes() * 0.5, GraphicsMegabytes() * 0.75, 1),
-      heapMemory("Heap Memory (MB)", 0, 0, 1),
+      heapMemory("Mono Memory (MB)", 0, 0, 1),
       appMemory("App Memory (MB)", SystemMegabytes() * 0.4, SystemMegabytes() * 0.6, 1),
       activeDownloads("Active Downloads", 5, 10, 0),
       downloaded("KB Downloaded", 30000, 100000, 0) {

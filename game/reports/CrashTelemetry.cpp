@@ -57,47 +57,56 @@ void CrashAttachments::Register(const std::string& name, std::function<std::stri
     providers.emplace_back(name, std::move(describe));
 }
 
-// Whatever has gone wrong may go wrong here too.
-std::string CrashAttachments::Describe() const {
-    constexpr size_t longestProperty = 255;
+// Whatever has gone wrong may go wrong here too: one step that fails is told, and keeps nothing else from being tried.
+template <class Step> static void Try(std::string_view what, Step step) {
+    try {
+        step();
+    } catch (const std::exception& error) {
+        Tell("breadcrumb", fmt::format("CrashAttachmentsService/{}: {}", what, error.what()));
+    }
+}
+
+Json CrashAttachments::Describe() const {
     Json all = Json::Object{};
     for (auto& [name, describe] : providers) {
-        std::string text;
         try {
-            text = describe();
+            all[name] = describe();
         } catch (...) {
-            text = engine::CurrentExceptionText();
+            all[name] = engine::CurrentExceptionText();
         }
-        if (text.size() <= longestProperty) Tell("sessionProperty", name, text);
-        all[name] = std::move(text);
     }
-    return all.Write();
+    return all;
 }
 
 void CrashAttachments::Store() {
-    constexpr size_t most = 10;  // of a game that can't be sent anywhere; the oldest makes room
-    try {
-        const std::string name = engine::NewUuid() + ".json", text = Describe();
+    constexpr size_t longestProperty = 255;
+    const std::string name = engine::NewUuid() + ".json";
+    Json all;
+    std::string text;
+    Try("GetCrashAttachments failed to generate crash attachments", [&] {
+        all = Describe();
+        text = all.Write();
+    });
+    if (text.empty()) return;
+    Try("TryAttachAttachmentsToSession failed", [&] {
         Tell("sessionProperty", "CRASH_ATTACHMENT_URL",
              fmt::format("{}{}/crash-attachments/production/{}", Constants::LIVE_OPS_URL, Constants::GAME_ID, name));
-        try {
-            const auto age = [this](const std::string& file) { return Files::WrittenAt(folder + "/" + file); };
-            auto known = Files::List(folder);
-            std::ranges::sort(known, {}, age);
-            for (size_t i = 0; i + most <= known.size(); ++i) Files::Delete(folder + "/" + known[i]);
-            Files::Write(folder + "/" + name, Json(Json::Object{{"Data", text}}).Write());
-        } catch (const std::exception& error) {
-            unwritten[name] = text;
-            Tell("breadcrumb",
-                 fmt::format("CrashAttachmentsService/TryStoreCrashAttachment IOException occurred. Sending "
-                             "attachments without storing them on disk: {}",
-                             error.what()));
-        }
-    } catch (const std::exception& error) {
-        Tell("breadcrumb",
-             fmt::format("CrashAttachmentsService/GetCrashAttachments failed to generate crash attachments: {}",
-                         error.what()));
-    }
+        for (auto& [part, value] : all.Entries())
+            if (value.Text().size() <= longestProperty) Tell("sessionProperty", part, value.Text());
+    });
+    Try("TryStoreCrashAttachment IOException occurred. Sending attachments without storing them on disk", [&] {
+        unwritten[name] = text;
+        Keep(name, text);
+        unwritten.erase(name);
+    });
+}
+
+void CrashAttachments::Keep(const std::string& name, const std::string& text) const {
+    constexpr size_t most = 10;  // of a game that can't be sent anywhere; the oldest makes room
+    auto known = Files::List(folder);
+    std::ranges::sort(known, {}, [this](const std::string& file) { return Files::WrittenAt(folder + "/" + file); });
+    for (size_t i = 0; i + most <= known.size(); ++i) Files::Delete(folder + "/" + known[i]);
+    Files::Write(folder + "/" + name, Json(Json::Object{{"Data", text}}).Write());
 }
 
 void CrashAttachments::SendTo(Upload place) {
@@ -145,7 +154,7 @@ static void UnhookFromLog() { Tell("unhookFromLog"); }
 void CrashTelemetrySystem::KeepCrash() {
     crashed.End();
     attachments.Store();
-    attachments.Send();
+    Try("TryUploadAttachments failed", [this] { attachments.Send(); });
     UnhookFromLog();
 }
 

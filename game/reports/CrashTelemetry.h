@@ -76,7 +76,8 @@ public:
     Routine<> SendStored();
 
 private:
-    std::string Describe() const;
+    Json Describe() const;
+    void Keep(const std::string& name, const std::string& text) const;
     Routine<bool> Send(std::string name, std::string text) const;
     Upload to;
     const std::string folder;

@@ -220,7 +220,9 @@ TEST(CrashTelemetryTest, WhatACrashLeftIsSentUntilSomebodyHasIt) {
     attachments.Register("Where", [&] { return where; });
     attachments.Register("Broken", []() -> std::string { throw std::runtime_error("too late"); });
     EXPECT_THROW(attachments.Register("Where", {}), std::invalid_argument);
+    engine::Plugin::Find("CrashTelemetry")->Script("sessionProperty", {.error = "there is no session"});
     attachments.Store();
+    engine::Plugin::ResetScripts();
     auto left = [&] {
         Fiber(attachments.SendStored(), FiberBucket::Manual).StepUntilTerminated();
         return engine::Files::List(folder + "/CrashAttachments").size();
