@@ -71,6 +71,7 @@ EventDefinition Define(const Type& event) {
     };
     for (auto* member : event.Members()) add(definition.parameters, FamilyOf(*member->type), member->name);
     definition.isState = event.Is(TypeOf<GlobalState>);
+    definition.isPersonal = event.Find("PersonalData") != nullptr;
     if (!definition.isState)
         for (auto& state : States()) add(definition.states, Integers, state);
     definition.hash = engine::ToHex(engine::Md5(all));

@@ -19,6 +19,7 @@ struct EventDefinition {
     std::vector<Column> parameters;
     std::vector<Column> states;  // with which id each state was told last
     bool isState = false;
+    bool isPersonal = false;  // marked PERSONALDATA as a whole: the log has only its name
 
     Json Encode(const Json& parameters) const;               // from names to columns
     Json Record(const Json& parameters, double time) const;  // the same, with its name and time

@@ -159,7 +159,7 @@ void EventReporter::Record(const LoggedEvent& event, double time, int64_t sessio
     }
     if (!installId.IsSet()) unregistered.Count(event.Name, Now());  // its own time may lie before the session
     const std::string text = record.Write();
-    note(text);
+    note(definition->second.isPersonal ? "(personal data)" : text);
     production.Add(text, event.Name, definition->second.hash, time);
     if (IsForStaging()) staging.Add(text, event.Name, definition->second.hash, time);
     Remember(std::move(record));

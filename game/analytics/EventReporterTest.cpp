@@ -18,6 +18,7 @@
 #include "game/analytics/CrashReports.h"
 #include "game/analytics/Definitions.h"
 #include "game/foundation/LocalStorageTestTypes.h"
+#include "game/foundation/LogTestTypes.h"
 #include "game/platform/SystemInfo.h"
 
 using namespace analytics;
@@ -228,6 +229,16 @@ TEST_F(EventReporterTest, WhereNobodyAnswersTheNextOneIsAsked) {
         Seconds(14);
         EXPECT_TRUE(Arrived().contains("gameStarted coinsFound9 ")) << addresses[0];
     }
+}
+
+TEST_F(EventReporterTest, WhoThePlayerIsStaysOutOfTheLog) {
+    Run run(*this);
+    const LogLines log;
+    run.analytics.LogEvent(PlayerNamedEvent{"Willow"});
+    Seconds(7);
+    EXPECT_TRUE(Arrived().contains("playerNamed "));
+    EXPECT_TRUE(log.Text().contains("'playerNamed'"));
+    EXPECT_FALSE(log.Text().contains("Willow")) << log.Text();
 }
 
 TEST_F(EventReporterTest, WithoutANetworkNothingIsSentAgainAndAgain) {

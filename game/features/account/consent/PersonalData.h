@@ -10,7 +10,7 @@
 
 namespace features::consent {
 
-struct EVENT("personalData") PersonalDataEvent {
+struct EVENT("personalData") PERSONALDATA PersonalDataEvent {
     using Text = std::optional<std::string>;
     Text ProfileName, FirstName, LastName, DisplayName, Email, ProfileCountry;
     Text AdvertisingId, AdvertisingIdType, ExternalId, AccountType, PlayerId;
