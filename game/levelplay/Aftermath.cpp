@@ -11,6 +11,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/match3/Attacks.h"
 #include "game/match3/Boosters.h"
+#include "game/match3/Goals.h"
 #include "game/match3/effects/FlyingEffects.h"
 #include "game/ui/Modifiers.h"
 #include "game/ui/UICamera.h"
@@ -38,6 +39,19 @@ std::vector<match3::Entity*> FindPowerPieces(const match3::World& world) {
     for (match3::Entity* piece : world.Entities())
         if (piece->HasComponent<match3::Power>() && piece->HasComponent<match3::Attacker>()) found.push_back(piece);
     return found;
+}
+
+// All of them go off, one soon after the other.
+match3::BoosterInfo PrepareBlow(match3::LevelSimulation& simulation, const std::vector<match3::Entity*>& pieces) {
+    const auto placeOf = [](match3::Entity* piece) { return piece->GetComponent<match3::BoardPosition>()->Position(); };
+    const auto count = static_cast<float>(pieces.size());
+    const float step = std::min(count * 0.2f, 1.0f) / count;
+    auto blow = match3::LevelSimulationBoosterModifer(simulation).CreateBooster(placeOf(pieces[0]));
+    for (float time = 0; match3::Entity * piece : pieces) {
+        blow.AddLocation(placeOf(piece), time);
+        time += step;
+    }
+    return blow;
 }
 
 }  // namespace
@@ -185,6 +199,27 @@ CoinAftermath::Plan CoinAftermath::MakePlan(const GameBoard& board, const CoinAf
     return plan;
 }
 
+void CoinAftermath::Rehearse(const GameBoard& board, const Plan& plan,
+                             const std::function<void(match3::Entity&)>& collected) {
+    auto& played = board.Simulation();
+    match3::LevelSimulation copy(played.Database());
+    copy.LoadLevel(*played.Level(), match3::LevelDifficulty::Normal, 0);
+    copy.SetState(played.GetState());
+    copy.Random = played.Random;
+    copy.BlockerRandom = played.BlockerRandom;
+    const match3::LevelSimulationBoosterModifer modifier(copy);
+    for (auto& [replaced, kind] : plan.replacements) {
+        const match3::Point place = replaced->GetComponent<match3::BoardPosition>()->Position();
+        for (match3::Entity* piece : modifier.FindReplacableEntities())
+            if (piece->GetComponent<match3::BoardPosition>()->Position() == place) {
+                match3::LevelSimulationBoosterModifer(copy).ReplaceEntity(*piece, kind);
+                break;
+            }
+    }
+    const On gone(copy.System<match3::CollectSlotCollectSystem>().EntityCollected, collected);
+    if (const auto pieces = FindPowerPieces(copy.World()); !pieces.empty()) PrepareBlow(copy, pieces).Execute();
+}
+
 // Each at its moment; of many, several begin in one frame.
 Routine<> CoinAftermath::SpawnPowerPieces(GameBoard& board) {
     const double began = engine::Clock::Time();
@@ -226,16 +261,10 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
     auto& visuals = board.VisualLevelSimulation();
     const auto pieces = FindPowerPieces(simulation.World());
     if (pieces.empty()) return;
-    const auto count = static_cast<float>(pieces.size());
-    const float step = std::min(count * 0.2f, 1.0f) / count;
-
     std::vector<On> hits;
-    auto booster = match3::LevelSimulationBoosterModifer(simulation)
-                       .CreateBooster(pieces[0]->GetComponent<match3::BoardPosition>()->Position());
-    for (float time = 0; match3::Entity * piece : pieces) {
+    auto blow = PrepareBlow(simulation, pieces);
+    for (match3::Entity* piece : pieces) {
         const match3::Point point = piece->GetComponent<match3::BoardPosition>()->Position();
-        booster.AddLocation(point, time);
-        time += step;
         auto* hittable = piece->GetComponent<match3::Hittable>();
         if (!hittable) continue;
         hits.push_back(On(hittable->Hitted, [&, point, isHit = false, id = piece->Id()]() mutable {
@@ -248,7 +277,7 @@ void CoinAftermath::BlowPowerPieces(GameBoard& board, AftermathView& view,
                 });
         }));
     }
-    booster.Execute();
+    blow.Execute();
 }
 
 // ---- The whole ----

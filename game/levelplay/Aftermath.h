@@ -109,6 +109,10 @@ public:
     };
     Event<const Plan&> Planned;  // in the frame of the win, before others hear of it
     static Plan MakePlan(const GameBoard& board, const CoinAftermathConfigSettings& settings);
+    // Plays it on a copy of the board, and tells of each piece that goes there. So what a win brings is known at once, and
+    // also who does not wait for the show gets it.
+    static void Rehearse(const GameBoard& board, const Plan& plan,
+                         const std::function<void(match3::Entity&)>& collected);
 
 private:
     void Settle(PlayLevelImplementation& game);

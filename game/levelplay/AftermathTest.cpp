@@ -10,6 +10,7 @@
 #include "game/levelplay/PlayLevel.h"
 #include "game/levelplay/StartView.h"
 #include "game/match3/Boosters.h"
+#include "game/match3/Goals.h"
 #include "game/ui/Label.h"
 
 namespace levelplay {
@@ -137,6 +138,22 @@ TEST(AftermathTest, SpareMovesAreCountedDownAndGoneAfterASkip) {
         EXPECT_LT(size(), 0.5f) << "the star grows from nothing";
         result.StarClicked();
         EXPECT_EQ(size(), 1) << "or is there at once for who is quick";
+    }
+}
+
+TEST(AftermathTest, WhatGoesWithTheSpareMovesIsKnownAtOnce) {
+    for (int moves : {0, 3, 12}) {
+        features::TestGame game;
+        auto& board = OpenLevel(game);
+        board.Session().MovesLeft = moves;
+        int foreseen = 0, seen = 0;
+        On planned{game.Get<CoinAftermath>().Planned,
+                   [&](auto& plan) { CoinAftermath::Rehearse(board, plan, [&](auto&) { ++foreseen; }); }};
+        game.Play("win");
+        On gone{board.Simulation().System<match3::CollectSlotCollectSystem>().EntityCollected, [&](auto&) { ++seen; }};
+        game.Await<LevelCompletedView>();
+        EXPECT_EQ(foreseen, seen) << moves;
+        EXPECT_EQ(foreseen > 0, moves > 0);
     }
 }
 

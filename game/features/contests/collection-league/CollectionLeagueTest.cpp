@@ -15,7 +15,13 @@
 #include "game/economy/VisualInventory.h"
 #include "game/feature/leaderboard/LeaderboardList.h"
 #include "game/feature/testing/WorldGame.h"
+#include "game/levelplay/GameBoard.h"
+#include "game/levelplay/LevelCompleted.h"
+#include "game/levelplay/LevelFlows.h"
+#include "game/levelplay/PlayLevel.h"
+#include "game/levelplay/StartView.h"
 #include "game/liveops/FeatureManager.h"
+#include "game/match3/Goals.h"
 #include "game/persistence/UserSettings.h"
 #include "game/rewards/RewardView.h"
 #include "game/ui/Label.h"
@@ -326,6 +332,28 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
 }
 
 // An empty field of the schedule's form.
+TEST_F(CollectionLeagueTest, WhatGoesOffAfterAWinCountsToo) {
+    ASSERT_TRUE(Mine().event.Begin());
+    std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->ObjectiveType = "Collect-Cookie";
+    game.Get<Placements>().only = "none";
+    game.Get<levelplay::LevelFlows>().StartNextLevelFlow();
+    game.Await<levelplay::LevelStartView>().PlayButtonClicked.Raise();
+    auto& board = *game.Await<levelplay::GameView>().board;
+    game.Seconds(3);
+    int won = 0, cookies = 0;
+    On decided{game.Get<levelplay::LevelResults>().LevelDecided,
+               [&](auto& level) { won = level.Counted("CollectionLeague"); }};
+    On changed{game.Get<levelplay::CoinAftermath>().Planned, [&](auto& plan) {
+                   for (auto& [piece, kind] : plan.replacements) cookies += piece->Id() == "Cookie";
+               }};
+    On gone{board.Simulation().System<match3::CollectSlotCollectSystem>().EntityCollected,
+            [&](auto& piece) { cookies += piece.Id() == "Cookie"; }};
+    game.Play("win");
+    game.Await<levelplay::LevelCompletedView>();
+    EXPECT_EQ(won, cookies);
+    EXPECT_GT(won, board.Session().MovesLeft);
+}
+
 TEST(LevelGoalTest, WithoutAnObjectivePowerPiecesCount) {
     TestGame game;
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(25);

@@ -115,10 +115,13 @@ LevelGoal::LevelGoal(LevelGoalServices& shared, Options given)
       planned(needs.aftermath.Planned,
               [this](auto& plan) {
                   bySpareMoves = goal ? goal->PointsFor(plan) : 0;
+                  if (goal && goal->collectsPieces)
+                      levelplay::CoinAftermath::Rehearse(
+                          *board, plan, [this](match3::Entity& piece) { bySpareMoves += goal->PointsFor(piece); });
                   if (bySpareMoves > 0) needs.results.Count(options.name, bySpareMoves);
               }),
       decided(needs.results.LevelDecided, [this](const levelplay::LevelResult& level) {
-          collected = On();  // what goes off now is only for the eyes
+          collected = On();  // what goes off now has been counted
           won = level.IsWon() ? level.Counted(options.name) : 0;
       }) {}
 
