@@ -24,6 +24,7 @@ Routine<bool> FreeLivesTutorialFlow::Run() {
     economy::VisualInventoryTransaction reward(inventory, visualInventory);
     reward.Add({InventoryItem::UnlimitedLives, secondsOfUnlimitedLives}, "freeTutorialUnlimitedLives1h");
     const Vec3 place = (view.gift ? *view.gift : view.GetObject()).transform.Position();
+    if (view.gift) view.gift->SetActive(false);  // it is on its way
     co_await reward.Animate([place](auto&) { return place; });
     co_return true;
 }
