@@ -1,8 +1,10 @@
 #include "game/devtools/Commands.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/device/Console.h"
 #include "engine/scene/Colliders.h"
 #include "engine/scene/Scene.h"
+#include "engine/scene/Template.h"
 #include "game/economy/Inventory.h"
 #include "game/foundation/Logging.h"
 #include "game/levelplay/Levels.h"
@@ -11,10 +13,12 @@
 #include "game/performance/Overlay.h"
 #include "game/persistence/TimeTracker.h"
 #include "game/tutorials/Tutorials.h"
+#include "game/views/ViewManager.h"
 
 namespace devtools {
 
 using economy::InventoryItem;
+using engine::Console;
 
 static const Category category = "TimeChecker";
 
@@ -75,7 +79,8 @@ void EnablePlacements(liveops::Placements& placements, bool enable) {
 void EnableTutorials(tutorials::Tutorials& tutorials, bool enable) { tutorials.Allow(enable); }
 
 CheatSettingsPrefs CheatSettings::Now() const {
-    return {levelplay::AreGameboardTutorialsEnabled(), needs.placements.only != "none", latest.RememberChoices};
+    return {tutorials::AreTutorialsAllowed(), levelplay::AreGameboardTutorialsEnabled(),
+            needs.placements.only != "none", latest.RememberChoices};
 }
 void CheatSettings::Apply() const {
     if (!latest.RememberChoices) return;
@@ -93,6 +98,29 @@ void CheatSettings::Remember(bool remember) {
     stored.Save(latest);
 }
 void RememberChoices(CheatSettings& settings, bool remember) { settings.Remember(remember); }
+
+void DeveloperView::Setup(const CheatSettingsPrefs& now) {
+    const auto setUp = [this](views::AnimatedButton& toggle, bool isOn, const char* command) {
+        toggle.SetIsOn(isOn);
+        clicks.emplace_back(toggle.Switched, [command](bool on) { Console::Run(fmt::format("{} {}", command, on)); });
+    };
+    setUp(*placementsToggle, now.PlacementsEnabled, "EnablePlacements");
+    setUp(*viewTutorialsToggle, now.ViewTutorialsEnabled, "EnableTutorials");
+    setUp(*gameboardTutorialsToggle, now.GameboardTutorialsEnabled, "EnableGameboardTutorials");
+    setUp(*rememberChoicesToggle, now.RememberChoices, "RememberChoices");
+    clicks.emplace_back(startAfterIntroToggle->Switched, [](bool on) {
+        if (on) Console::Run("SkipIntro");
+    });
+    clicks.emplace_back(ResetClicked, [] { Console::Run("ResetPreferences"); });
+    clicks.emplace_back(CloseClicked, [this] { Close(); });
+}
+
+void ShowDeveloperView(views::UIViewManager& views, const CheatSettings& settings) {
+    if (views.FindView<DeveloperView>()) return;
+    auto& view = engine::Resources::Load<engine::Template>("Devtools/DeveloperView")->Create<DeveloperView>();
+    view.Setup(settings.Now());
+    views.ShowViewInstance(view);
+}
 
 // Whatever is saved while the game closes goes too.
 void ResetPreferences(persistence::Preferences& preferences) {
@@ -136,7 +164,9 @@ std::string ExecuteMethod(const std::string& nameSpace, const std::string& typeN
     const auto object = types[0]->Create();
     const auto result = method->result->CanCreate() ? method->result->Create() : nullptr;
     method->call(object.get(), nullptr, result.get());
-    return result ? "Result: " + engine::ValueText(*method->result, result.get()) : "No result";
+    const std::string answer = result ? "Result: " + engine::ValueText(*method->result, result.get()) : "No result";
+    Log::Debug("Reflection", "{}", answer);
+    return answer;
 }
 
 // ---- Clocks ----

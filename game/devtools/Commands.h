@@ -11,9 +11,13 @@
 #include "game/liveops/Placements.h"
 #include "game/persistence/Preferences.h"
 #include "game/story/StoryJumps.h"
+#include "game/views/Buttons.h"
 
 namespace tutorials {
 class Tutorials;
+}
+namespace views {
+class UIViewManager;
 }
 
 namespace devtools {
@@ -53,8 +57,9 @@ COMMAND("EnableTutorials", "Set to false to prevent new tutorials from running")
     tutorials::Tutorials& tutorials, bool enable);
 
 // Whether pop-ups, and lessons in levels, come by themselves: for who works on something else. Hints over screens remember their
-// switch themselves.
+// switch themselves; here it is only told.
 struct CheatSettingsPrefs {
+    KEY("ViewTutorialsEnabled") bool ViewTutorialsEnabled = true;
     KEY("GameboardTutorialsEnabled") bool GameboardTutorialsEnabled = true;
     KEY("PlacementsEnabled") bool PlacementsEnabled = true;
     KEY("RememberChoices") bool RememberChoices = false;
@@ -70,14 +75,31 @@ struct CheatSettings : composition::SystemComposer {
     composition::Step atStart{[this] { Apply(); }};
     On changed{engine::Application::FrameEnded, [this] { Keep(); }};
     void Remember(bool remember);
+    CheatSettingsPrefs Now() const;
 
 private:
-    CheatSettingsPrefs Now() const;
     void Apply() const;
     void Keep();
 };
 COMMAND("RememberChoices", "Keeps what popups and EnableGameboardTutorials are set to, also after a restart") void
 RememberChoices(CheatSettings& settings, bool remember);
+
+// The same switches on one screen, for who would rather tap. Each does what its command does.
+class COMPONENT() DeveloperView : public views::UIView {
+public:
+    FIELD() Handle<views::AnimatedButton> startAfterIntroToggle, placementsToggle, viewTutorialsToggle,
+        gameboardTutorialsToggle, rememberChoicesToggle;
+    BUTTON(ResetPreferences) Event<> ResetClicked;
+    BUTTON(CloseButton) Event<> CloseClicked;
+    void Setup(const CheatSettingsPrefs& now);
+
+private:
+    std::vector<On> clicks;
+};
+
+COMMAND("developer", "Switches for pop-ups, hints and lessons, and a button that forgets all that is saved",
+        "closes the console") void
+ShowDeveloperView(views::UIViewManager& views, const CheatSettings& settings);
 
 COMMAND("ResetPreferences", "Closes the game, and forgets all that it has saved on this phone") void ResetPreferences(
     persistence::Preferences& preferences);

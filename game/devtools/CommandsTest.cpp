@@ -69,6 +69,22 @@ TEST(CommandsTest, ChoicesAreRememberedOnRequest) {
     EXPECT_TRUE(afterRestart());
 }
 
+TEST(CommandsTest, HaveSwitchesOnScreenThatShowHowThingsStand) {
+    features::TestGame game;
+    game.Get<CheatSettings>();
+    game.Seconds(1);
+    const auto showsPlacements = [&] {
+        Console::Run("developer");
+        auto& view = game.Await<DeveloperView>();
+        game.Seconds(1);
+        return view.placementsToggle->isOn;
+    };
+    EXPECT_TRUE(showsPlacements());
+    game.Play("tap DeveloperView(Clone)/dialog/placements\ntap DeveloperView(Clone)/dialog/close\nwait 1");
+    EXPECT_EQ(game.Get<liveops::Placements>().only, "none");
+    EXPECT_FALSE(showsPlacements());
+}
+
 TEST(CommandsTest, TellTimesByTheirLargestUnit) {
     for (auto [seconds, text] : {std::pair{0.999, "999 ms"},
                                  {1.0, "1 sec(s)"},
