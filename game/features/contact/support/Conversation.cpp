@@ -249,7 +249,8 @@ static Handle<engine::Template> Look(const std::string& name) {
 
 void Conversation::Render() {
     if (!view) return;
-    std::vector<views::ListRow> rows;
+    const auto gap = [](const char* id) { return views::ListRow{id, Look("Gap"), [](Object&, int) {}}; };
+    std::vector<views::ListRow> rows{gap("top")};  // the first row and the last one keep clear of the wood
     const std::string name = support.UserName();
     const std::string greeting =
         name.empty() ? L::Get("Hello! How can I help you?") : L::Format("Hello, {0}! How can I help you?", name);
@@ -268,6 +269,7 @@ void Conversation::Render() {
         AddRows(rows, own);
     }
     if (waiting.empty() && hasLastWord) rows.push_back({"sent", Look("SentResponse"), [](Object&, int) {}});
+    rows.push_back(gap("bottom"));
     const bool seesNewest = view->itemList->IsEmpty() || view->itemList->IsAtBottom();
     view->itemList->Refresh(std::move(rows));
     if (seesNewest) view->itemList->JumpToBottom();
