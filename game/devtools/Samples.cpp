@@ -47,6 +47,7 @@ std::string Sample::DescribeStack() {
 std::string LogSamples() {
     std::string text;
     for (auto& [name, milliseconds] : Sample::timings) text += fmt::format("{} - {:.3f}ms\n", name, milliseconds);
+    Log::Info(category, "{}", text);
     return text;
 }
 

@@ -25,6 +25,7 @@ public:
     FIELD() Handle<ui::UILabel> title;
     FIELD() Handle<ui::UIVirtualListPanel> itemVirtualList;
     FIELD() Handle<engine::Template> cellTemplate;
+    BUTTON(ButtonCloseClicked) engine::Event<> OnButtonClose;
     void Initialize(const std::string& collection, std::function<void(const levelplay::LevelProxy&)> chosen);
 
 private:

@@ -4,6 +4,18 @@
 
 namespace features::ads {
 
+static const Category category = "Ads Mediation";
+
+// The log has it too, for who looks at what happened on somebody's phone.
+static std::string Say(std::string text) {
+    Log::Debug(category, "{}", text);
+    return text;
+}
+static std::string Complain(std::string text) {
+    Log::Error(category, "{}", text);
+    return text;
+}
+
 std::string ShowConfiguration(AdConfigurationProvider& rules) {
     const auto active = rules.GetActive();
     const auto orNone = [](const std::string& rule) { return rule.empty() ? "---" : rule; };
@@ -37,8 +49,8 @@ static const char* NameOf(AdFormat format) {
 
 static std::string Show(AdNetwork& network, AdFormat format, std::string place) {
     if (!network.IsReady(format))
-        return format == AdFormat::Interstitial ? "Interstitial is not ready to be shown."
-                                                : "Rewarded video is not ready to be shown.";
+        return Complain(format == AdFormat::Interstitial ? "Interstitial is not ready to be shown."
+                                                         : "Rewarded video is not ready to be shown.");
     FiberCtrl::Pool.Run(
         [](this auto, AdNetwork& ads, AdFormat which, std::string where) -> Routine<> {
             co_await ads.Show(which, std::move(where));
@@ -52,26 +64,29 @@ static std::string AboutLatest(AdNetwork& network, AdFormat format) {
     return latest ? fmt::format("Network: {}\nAuctionId: {}", latest->NetworkName, latest->CreativeId)
                   : fmt::format("No {} shown this session!", NameOf(format));
 }
-static std::string IsReady(AdNetwork& network, AdFormat format) {
-    return network.IsReady(format) ? "Ready? True" : "Ready? False";
+static std::string TellOfLatest(AdNetwork& network, AdFormat format) {
+    return network.Latest(format) ? Say(AboutLatest(network, format)) : Complain(AboutLatest(network, format));
+}
+static std::string IsReady(AdNetwork& network, AdFormat format, const char* name) {
+    return Say(fmt::format("{} Ready? {}", name, network.IsReady(format) ? "True" : "False"));
 }
 
 void RequestInterstitial(AdNetwork& network) { network.Request(AdFormat::Interstitial); }
-std::string IsInterstitialReady(AdNetwork& network) {
-    return "Interstitial " + IsReady(network, AdFormat::Interstitial);
-}
+std::string IsInterstitialReady(AdNetwork& network) { return IsReady(network, AdFormat::Interstitial, "Interstitial"); }
 std::string ShowInterstitial(AdNetwork& network) { return Show(network, AdFormat::Interstitial, "Debug"); }
-std::string ShowLastShownInterstitialInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::Interstitial); }
+std::string ShowLastShownInterstitialInfo(AdNetwork& network) { return TellOfLatest(network, AdFormat::Interstitial); }
 
 void RequestRewardedVideo(AdNetwork& network) { network.Request(AdFormat::RewardedVideo); }
 std::string IsRewardedVideoReady(AdNetwork& network) {
-    return "Rewarded Video " + IsReady(network, AdFormat::RewardedVideo);
+    return IsReady(network, AdFormat::RewardedVideo, "Rewarded Video");
 }
 std::string ShowRewardedVideo(AdNetwork& network) { return Show(network, AdFormat::RewardedVideo, "Debug"); }
 std::string ShowRewardedVideoWithPlacement(AdNetwork& network, const std::string& placementName) {
     return Show(network, AdFormat::RewardedVideo, placementName);
 }
-std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) { return AboutLatest(network, AdFormat::RewardedVideo); }
+std::string ShowLastShownRewardedVideoInfo(AdNetwork& network) {
+    return TellOfLatest(network, AdFormat::RewardedVideo);
+}
 
 void ToggleHasConsentedBefore(platform::UserMessagingPlatform& platform) {
     platform.IsTakenAsAsked = !platform.IsTakenAsAsked;

@@ -34,7 +34,10 @@ static std::string ErrorIn(const std::string& answer) {
 
 Routine<UploadResult> Upload(backend::Backend& backend, std::string png, std::string name) {
     const auto place = co_await backend.Call(backend::UserSupportConversationsGeneratePartialUploadRequest);
-    if (!place.WasSuccessful()) co_return UploadResult{FateOf(place)};
+    if (!place.WasSuccessful()) {
+        Log::Warning(category, "[USS] Failed to submit image: {}", place.errorInfo);
+        co_return UploadResult{FateOf(place)};
+    }
     const auto& [form, url] = place.result.Result;
     const std::string file = fmt::format("{}_{}.png", form.Key, name);
     auto request = std::make_shared<engine::WebRequest>(url, "POST");
@@ -50,7 +53,7 @@ Routine<UploadResult> Upload(backend::Backend& backend, std::string png, std::st
     request->Send();
     while (!request->IsDone()) co_await Frame{};
     const std::string error = request->Error().empty() ? ErrorIn(request->Body()) : request->Error();
-    if (!error.empty()) Log::Error(category, "The picture has not arrived: {}", error);
+    if (!error.empty()) Log::Error(category, "[USS] Failed to submit image: {}", error);
     const auto status = request->Status();
     const Sent fate = status == 0 ? Sent::NoLine : status < 500 ? Sent::Settled : Sent::Unanswered;
     co_return UploadResult{fate, error.empty() ? url + file : ""};

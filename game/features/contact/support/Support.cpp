@@ -138,11 +138,10 @@ Routine<Sent> UserSupport::SendOne(Outgoing letter) {
     }
     message.Meta = needs.facts.CreateMetaData();
     const auto reply = co_await needs.backend.Call(backend::UserSupportConversationsSubmit, {std::move(message)});
-    const char* what = letter.HasPicture ? "Image" : "Message";
     if (Succeeded(reply))
-        Log::Info(category, "{} submitted successfully.", what);
+        Log::Info(category, "[USS] {} submitted successfully.", letter.HasPicture ? "Image" : "Message");
     else
-        Log::Warning(category, "{} not submitted: {}", what, trouble);
+        Log::Warning(category, "[USS] Failed to submit {}: {}", letter.HasPicture ? "image" : "message", trouble);
     const Sent fate = FateOf(reply);
     if (fate == Sent::Settled && !reply.WasSuccessful()) Refuse(letter);
     co_return fate;

@@ -9,25 +9,30 @@ namespace features::support {
 
 static const Category category = "USS";
 
+static void Say(const std::string& text) { Log::Info(category, "[USS] {}", text); }
+static std::string Answer(std::string text) {  // also to who has asked
+    Say(text);
+    return text;
+}
+
 // Runs something that asks the service, and says how it went.
-static void Ask(UserSupport& support, Routine<bool> question, const char* done, const char* failed,
-                std::function<std::string()> tell = {}) {
+static void Ask(UserSupport& support, Routine<bool> question, const char* failed, std::function<void()> succeeded) {
     FiberCtrl::Pool.Run(
-        [](this auto, UserSupport& support, Routine<bool> question, const char* done, const char* failed,
-           std::function<std::string()> tell) -> Routine<> {
-            if (!co_await std::move(question))
-                co_return Log::Error(category, "[USS] Failed to {}: {}", failed, support.trouble);
-            Log::Info(category, "[USS] {}", done);
-            if (tell) Log::Info(category, "[USS] {}", tell());
-        }(support, std::move(question), done, failed, std::move(tell)),
+        [](this auto, UserSupport& support, Routine<bool> question, const char* failed,
+           std::function<void()> succeeded) -> Routine<> {
+            if (co_await std::move(question))
+                succeeded();
+            else
+                Log::Error(category, "[USS] Failed to {}: {}", failed, support.trouble);
+        }(support, std::move(question), failed, std::move(succeeded)),
         false);
 }
 
 static const char* Word(bool yes) { return yes ? "True" : "False"; }
 
 static std::string Describe(const Message& message) {
-    std::string text = fmt::format("--------------------\nMessage ID: {}\nSender: {}\nContent: {}\nIsSilent: {}\n",
-                                   message.Id, message.Sender, message.Body, Word(message.IsSilent()));
+    std::string text = fmt::format("Message ID: {}\nSender: {}\nContent: {}\nIsSilent: {}\n", message.Id,
+                                   message.Sender, message.Body, Word(message.IsSilent()));
     if (!message.IsFromSupport()) return text;
     text += fmt::format("Read: {}\nAttachments: {}\n", Word(message.IsRead), message.Attachments.size());
     for (auto& gift : message.Attachments)
@@ -37,46 +42,52 @@ static std::string Describe(const Message& message) {
     for (auto& file : message.FileAttachments)
         text += fmt::format("    File Attachment ID: {}, URL: {}\n", file.Type, file.Url);
     text += fmt::format("Has Backup: {}\n", Word(message.Backup.has_value()));
-    if (message.Backup) text += fmt::format("    State: {}\n", message.Backup->State);
+    if (message.Backup) text += fmt::format("\tState: {}\n", message.Backup->State);
+    return text;
+}
+
+static std::string Describe(std::span<const Message> messages) {
+    constexpr const char* line = "--------------------\n";
+    std::string text = line;
+    for (auto& message : messages) text += Describe(message) + line;
     return text;
 }
 
 std::string SetDisplayName(UserSupport& support, const std::string& name) {
     const std::string former = support.user.Load().Name;
     support.SetUserName(name);
-    return former.empty() ? "" : fmt::format("Replacing user name: {} with new name. {}", former, name);
+    return former.empty() ? "" : Answer(fmt::format("Replacing user name: {} with new name. {}", former, name));
 }
 std::string LogDisplayName(UserSupport& support) {
     const std::string name = support.UserName();
-    return name.empty() ? "User name is not set." : "Current user name: " + name;
+    return Answer(name.empty() ? "User name is not set." : "Current user name: " + name);
 }
 
 void FetchMessages(UserSupport& support) {
-    Ask(support, support.Load(), "User support messages loaded successfully.", "load user support messages",
-        [&support] {
-            constexpr size_t most = 3;
-            const auto& all = support.messages;
-            std::string text = fmt::format("Conversation Fetched:\nTotal Messages: {}\nUnread Messages: {}\n",
-                                           all.size(), support.CountNew());
-            for (size_t i = all.size() - std::min(most, all.size()); i < all.size(); ++i) text += Describe(all[i]);
-            return text;
-        });
+    Ask(support, support.Load(), "load user support messages", [&support] {
+        constexpr size_t most = 3;
+        const std::span<const Message> all = support.messages;
+        Say("User support messages loaded successfully.");
+        Say(fmt::format("Conversation Fetched:\n\nTotal Messages: {}\nUnread Messages: {}\n{}", all.size(),
+                        support.CountNew(), Describe(all.last(std::min(most, all.size())))));
+    });
 }
 void GetUndreadMessages(UserSupport& support) {
-    Ask(support, support.AskForNews(), "Unread messages loaded successfully.", "get unread messages", [&support] {
-        std::string text = fmt::format("Unread Messages Count: {}\n", support.CountNew());
-        for (auto& message : support.messages)
-            if (message.IsNew()) text += Describe(message);
-        return text;
+    Ask(support, support.AskForNews(), "get unread messages", [&support] {
+        std::vector<Message> unread;
+        std::ranges::copy_if(support.messages, std::back_inserter(unread), &Message::IsNew);
+        Say(fmt::format("Unread Messages Count: {}", unread.size()));
+        Say(fmt::format("Unread Messages: {}\n{}", unread.size(), Describe(unread)));
     });
 }
 void MarkAsReadAllMessages(UserSupport& support) {
-    Ask(support, support.SetRead(), "All messages marked as read successfully.", "mark messages as read");
+    Ask(support, support.SetRead(), "mark messages as read", [] { Say("All messages marked as read successfully."); });
 }
 
 std::string SubmitMessage(UserSupport& support, const std::string& message) {
+    const std::string text = Answer("Submitting message with username : " + support.UserName());
     support.Write(message);
-    return "Submitting message with username : " + support.UserName();
+    return text;
 }
 void SubmitImage(UserSupport& support) {
     constexpr int side = 256;
@@ -104,24 +115,25 @@ static Routine<> ClaimOf(UserSupport& support, std::string messageId) {
     if (!messageId.empty()) {
         if (!co_await IsThere(support, messageId)) co_return;
     } else if (std::ranges::none_of(support.messages, &Message::HasUnclaimedAttachment)) {
-        co_return Log::Info(category, "[USS] No unclaimed attachments found.");
+        co_return Say("No unclaimed attachments found.");
     }
     const std::string where = messageId.empty() ? "" : " for message ID " + messageId;
-    size_t count = 0;
-    On given{support.Given, [&](const std::vector<ItemAmount>& gifts) {
-                 count += gifts.size();
-                 std::string text =
-                     fmt::format("[USS] Attachments claimed successfully{}. Count: {}", where, gifts.size());
-                 for (auto& [id, amount] : gifts) text += fmt::format("\nAttachment ID: {}, Amount: {}", id, amount);
-                 Log::Info(category, "{}", text);
-             }};
+    bool isAnswered = false;
+    const auto tell = [&](const std::vector<ItemAmount>& gifts) {
+        isAnswered = true;
+        Say(fmt::format("Attachments claimed successfully{}. Count: {}", where, gifts.size()));
+        std::string text = gifts.empty() ? "No attachments was claimed!\n" : "";
+        for (auto& [id, amount] : gifts) text += fmt::format("Attachment ID: {}, Amount: {}\n", id, amount);
+        Say(fmt::format("Claimed Attachments{}:\n{}", where, text));
+    };
+    const On given{support.Given, tell};
     support.tried.clear();
     support.ClaimGifts(true, messageId);
     while (!support.claiming.IsTerminated()) co_await Frame{};
     if (support.claimed.Exists())  // they are asked for again
         Log::Error(category, "[USS] Failed to claim attachments{}: {}", where, support.trouble);
-    else if (count == 0)
-        Log::Info(category, "[USS] No attachments was claimed!");
+    else if (!isAnswered)
+        tell({});
 }
 
 void ClaimAllAttachmentsInMessages(UserSupport& support) { FiberCtrl::Pool.Run(ClaimOf(support, ""), false); }

@@ -51,14 +51,20 @@ Routine<> UserSupportSystem::AskForNews() {
 }
 
 void UserSupportSystem::Hear(const notifications::PushNotification& push) {
-    Log::Info(category, "payload.body: {}\npayload.additionalData {}\npayload.title {}\npayload.launchURL {}",
-              push.Body, push.Data.Write(), push.Title, push.DeeplinkUrl());
+    std::string data;
+    for (auto& [key, value] : push.Data.Entries())
+        data += fmt::format("{}:{},", key, value.IsNull() ? "" : value.Text(value.Write()));
+    Log::Info(category, "PushNoficationsHandler > OnNotificationReceived");
+    Log::Info(category, "payload.body: {}\npayload.additionalData {}\npayload.title {}\npayload.launchURL{}", push.Body,
+              data, push.Title, push.DeeplinkUrl());
+    const Json& event = push.Data["event"];
     Json unread = push.Data["unreadMessages"];  // also as text
     if (unread.IsText()) unread = JsonSerializer::ParseText(unread.Text()).value_or(unread);
-    const bool isReadable = push.Data.Has("unreadMessages") && (unread.IsNumber() || unread.IsNull());
-    const std::string event = isReadable ? push.Data["event"].Text() : "";
-    if (event.contains("newSupportMessage")) Ask();
-    Log::Info(category, "parsedPayload event: {}", event);
+    const bool isReadable = push.Data.Has("event") && (event.IsText() || event.IsNull()) &&
+                            push.Data.Has("unreadMessages") && (unread.IsNumber() || unread.IsNull());
+    const std::string name = isReadable ? event.Text() : "";
+    if (name.contains("newSupportMessage")) Ask();
+    Log::Info(category, "parsedPayload event: {}", name);
     Log::Info(category, "parsedPayload unread: {}", isReadable ? unread.Int() : 0);
 }
 
