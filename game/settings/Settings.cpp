@@ -56,7 +56,8 @@ SettingsViewData SettingsFlowFactory::Data() const {
     return {.Version = fmt::format("Version {}", phone.versionName),
             .VersionText = fmt::format("Version {}-{}", phone.versionName, phone.versionCode),
             .ConfigText = fmt::format("Config v{}", configuration.GetVersion()),
-            .DatabaseText = levelplay::LevelDatabaseCollection::Get("Main").Version(),
+            .DatabaseText =
+                fmt::format("LevelDatabase {}", levelplay::LevelDatabaseCollection::Get("Main").DatabaseRevision()),
             .DeviceId = "Device ID " + backend.deviceUid,
             .ManifestText = ContentRevision ? "ContentManifest " + ContentRevision() : ""};
 }

@@ -33,6 +33,8 @@ TEST(SettingsTest, SwitchesShowWhatHoldsAndLinesWithoutOneAreNotThere) {
     EXPECT_EQ(view.configAndVersionCombinedLabel->text,
               fmt::format("Version {}-{}    Config v{}", phone.versionName, phone.versionCode,
                           game.Get<ConfigurationService>().GetVersion()));
+    const std::string& content = view.databaseAndManifestCombinedLabel->text;
+    EXPECT_TRUE(content.starts_with(fmt::format("LevelDatabase {}    ", phone.versionCode))) << content;
 
     auto& audio = game.Get<audio::AudioToggle>();
     auto& sound = Line(view, "Sound");
