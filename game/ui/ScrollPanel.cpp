@@ -41,7 +41,7 @@ void UIScrollablePanel::UIElementSizeChanged() {
 }
 
 void UIScrollablePanel::Disabled() {
-    if (!ScrollRoot) return;
+    if (!ScrollRoot || disableCellVisibility) return;  // nobody would show them again
     for (auto* cell : Cells()) {
         if (!ElementIsVisible(*cell)) continue;
         SetElementVisibility(*cell, false);

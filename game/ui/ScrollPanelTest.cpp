@@ -69,6 +69,11 @@ TEST_F(ScrollPanelTest, AVirtualListShowsAnyRowWithFewCells) {
             EXPECT_EQ(shown.at(i), 50 + 100 * static_cast<float>(i - at));
         }
     }
+    const auto before = rows();
+    list.GetObject().SetActive(false);
+    list.GetObject().SetActive(true);
+    Frames(2);
+    EXPECT_EQ(rows(), before) << "it comes back with what it showed";
     list.InitializeList(*row, 0, [](int, Object&) {});
     Frames(2);
     EXPECT_TRUE(rows().empty());
