@@ -165,6 +165,7 @@ void UIMultiLabel::RefreshStyles() {
             const TagStyle* tagStyle = StyleOf(label->Tags);
             auto style = label->Tags.empty() ? defaultFontStyle : tagStyle ? tagStyle->FontStyle : nullptr;
             if (style != label->fontStyle) {
+                label->GetTransform().SetLocalScale(1);  // some styles have a size of their own
                 label->SetFontStyle(style);
                 if (!style) {
                     label->effectStyle = LabelEffect::None;

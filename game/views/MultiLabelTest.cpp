@@ -120,6 +120,8 @@ TEST_F(MultiLabels, StylesAndAlphaReachTheirRuns) {
     UIFontStyle red;
     red.startColor = {1, 0, 0, 0.5f};
     red.effect = LabelEffect::Outline;
+    red.sizing = UIFontStyle::Sizing::LocalSpace;
+    red.fontSize = 2;
     UIMultiLabel& label = Add("a<big>b</big>", {200, 100});
     label.tagStyles[0].FontStyle = red;
     label.SetAlpha(0.5f);
@@ -127,6 +129,7 @@ TEST_F(MultiLabels, StylesAndAlphaReachTheirRuns) {
     EXPECT_EQ(label.LabelLines()[0][1]->color, (Color{1, 0, 0, 0.25f}));
     label.SetText("<big>b</big>a");
     EXPECT_EQ(label.LabelLines()[0][1]->effectStyle, LabelEffect::None);
+    EXPECT_EQ(label.LabelLines()[0][1]->GetTransform().LocalScale(), Vec3(1));
     EXPECT_EQ(label.LabelLines()[0][1]->color, (Color{1, 1, 1, 0.5f}));
 }
 
