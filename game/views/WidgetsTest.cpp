@@ -31,6 +31,7 @@
 #include "game/views/spare/MaterialUVModifier.h"
 #include "game/views/spare/SkeletalAnimator.h"
 #include "game/views/spare/TaggedText.h"
+#include "game/views/spare/ToggleVisibility.h"
 #include "game/views/spare/ViewSwitching.h"
 
 using namespace testtypes;
@@ -842,13 +843,31 @@ TEST_F(WidgetsTest, OneViewTakesThePlaceOfAllOthersBehindBlack) {
     Frames(10);
     EXPECT_TRUE(switching.IsFading());
     EXPECT_EQ(manager->Layers().size(), 2u) << "until nobody sees it";
-    Frames(60);
+    bool hasAppearedUnseen = false;
+    for (int i = 0; i < 60; ++i) {
+        Frames(1);
+        const bool isThere = manager->GetTopLayerView() == &next && !manager->AnyViewsAnimating();
+        hasAppearedUnseen |= isThere && manager->FrontFill() > 0;
+    }
+    EXPECT_FALSE(hasAppearedUnseen);
     EXPECT_FALSE(switching.IsFading());
     EXPECT_EQ(told, "switch black over 2 ");
     EXPECT_EQ(manager->Layers().size(), 1u);
     EXPECT_EQ(manager->GetTopLayerView(), &next);
     EXPECT_EQ(manager->FrontFill(), 0);
     EXPECT_TRUE(next.UseDefaultViewAnimator) << "for when it goes";
+}
+
+TEST_F(WidgetsTest, WhatMakesRoomAtOnceComesBack) {
+    auto& view = Object::Create("View").Add<UIView>();
+    Object& part = Object::Create("part", &view.GetObject());
+    part.transform.SetLocalScale(2);
+    part.Add<ViewAnimatorToggleVisibility>();
+    for (const float size : {0.f, 0.f, 2.f}) {
+        Fiber fiber(size > 0 ? view.AnimateIn() : view.AnimateOut());
+        Frames(1);
+        EXPECT_EQ(part.transform.LocalScale().x, size);
+    }
 }
 
 TEST_F(WidgetsTest, WhatIsNoButtonMovesWhileItIsTouched) {

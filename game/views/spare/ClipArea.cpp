@@ -19,8 +19,8 @@ void UIClipAreaTempRenderTarget::LateUpdate() {
 
     auto& camera = *clipAreaCamera;
     camera.cullingMask = 1 << layerToRenderTo;
-    camera.background = {0, 0, 0, 0};                                   // what lies below the area shows through
-    camera.orthographicSize = std::ceil(std::min(size.x, size.y) / 2);  // a tall area shows less of them, and larger
+    camera.background = {0, 0, 0, 0};  // what lies below the area shows through
+    camera.orthographicSize = HalfHeight(size);
     camera.aspect = size.x / size.y;
     const float pixelsPerUnit = engine::Device::ScreenSize().y / (2 * view->GetCamera().orthographicSize);
     const Vec2 pixels = glm::clamp(glm::floor(size * pixelsPerUnit), Vec2(1), engine::Device::ScreenSize());
@@ -28,6 +28,9 @@ void UIClipAreaTempRenderTarget::LateUpdate() {
     if (!shown->block) shown->block.emplace();
     shown->block->textures["_MainTex"] = camera.target;
 }
+
+// A tall area shows less of them, and larger.
+float UIClipAreaTempRenderTarget::HalfHeight(Vec2 size) const { return std::ceil(std::min(size.x, size.y) / 2); }
 
 void UIClipAreaTempRenderTarget::MoveToLayer(Object& object) const {
     auto* ignorer = object.Get<UIClipAreaTempRenderTargetIgnorer>();

@@ -20,9 +20,16 @@ public:
 
 protected:
     void LateUpdate() override;
+    virtual float HalfHeight(Vec2 size) const;  // of what the camera sees
 
 private:
     void MoveToLayer(Object& object) const;
+};
+
+// The same, where a tall area shows more of them, and not larger.
+class COMPONENT() UIClipArea : public UIClipAreaTempRenderTarget {
+protected:
+    float HalfHeight(Vec2 size) const override { return size.y / 2; }
 };
 
 // On a thing below, which then stays out of the area, with all below it.

@@ -25,8 +25,7 @@ Routine<> ViewSwitching::Switch(Handle<UIView> view, bool fadesToBlack, bool wit
     if (!view) co_return;
     // It is there at once, and still leaves in its own way.
     const bool usual = std::exchange(view->UseDefaultViewAnimator, withAnimation && view->UseDefaultViewAnimator);
-    const auto own =
-        std::exchange(view->OverrideLayerAnimation, withAnimation ? view->OverrideLayerAnimation : nullptr);
+    const auto own = std::exchange(view->OverrideLayerAnimation, withAnimation ? view->OverrideLayerAnimation : unseen);
     views.ShowViewInstance(*view);
     if (!view) co_return;
     view->UseDefaultViewAnimator = usual;
@@ -34,6 +33,11 @@ Routine<> ViewSwitching::Switch(Handle<UIView> view, bool fadesToBlack, bool wit
     isFadingToNewView = false;
     fadingUp.Start(views.FadeCameraFrontFill(0, 0, 1));
     if (!withAnimation) co_await WaitForFadeUp();
+}
+
+Routine<> ViewSwitching::Unseen::AnimateIn(Handle<UIView> /*view*/) {
+    const Handle<Unseen> self = this;
+    while (self && self->switching.IsFading()) co_await Frame{};
 }
 
 Routine<> ViewSwitching::WaitForFadeDown() const {

@@ -27,11 +27,19 @@ public:
     Routine<> WaitForFadeAndSwitch() const;
 
 private:
+    // Behind the black: the view is there at once, and has appeared when the black has gone.
+    struct Unseen : UIViewLayerAnimation {
+        explicit Unseen(ViewSwitching& switching) : switching(switching) {}
+        Routine<> AnimateIn(Handle<UIView> view) override;
+        Routine<> AnimateOut(Handle<UIView>) override { return {}; }
+        ViewSwitching& switching;
+    };
     void Begin(UIView& view, bool withAnimation);
     Routine<> Switch(Handle<UIView> view, bool fadesToBlack, bool withAnimation);
 
     UIViewManager& views;
     bool isFadingToNewView = false;
+    Unseen unseen{*this};
     Fiber fiber, fadingUp;
 };
 
