@@ -64,9 +64,7 @@ ObjectiveLook TournamentGoalData::Look() const {
                 "Use {0} {1} to enter the tournament with other players and win great prizes!"};
     ObjectiveLook look{"Atlases/Pieces", EntityID};
     if (ColorType) look.sprite += engine::TypeOf<match3::ColorType>.NameOf(static_cast<int>(*ColorType));
-    if (look.sprite == "Cookie")
-        look.sprite = "CookieRed";  // of any colour
-    else if (look.sprite == "CookieRed")
+    if (look.sprite == "CookieRed")
         look.invitation = "Collect {0} {1} to enter the tournament with other players and win great prizes!";
     return look;
 }
