@@ -55,6 +55,10 @@ void VisualBookStack::Create(Entity&) {
     });
 }
 
+void VisualCarpet::OnCreated(Carpet&) {
+    growing.Start(FiberAnimation::ScaleTransform(animationPivot, Vec3(0), Vec3(1), spawnScaleCurve, 0));
+}
+
 void VisualColorable::OnCreated(Colorable& colorable) {
     const auto show = [this, &colorable] { ShowInColor(*pivot, colorable.Color()); };
     show();

@@ -1,8 +1,9 @@
 #pragma once
 
 // Looks that no piece has yet: a bar that rises as it gathers, one that is smaller while something lies over it, a stack that
-// bounces, and parts that are there for one colour only.
+// bounces, parts that are there for one colour only, and a carpet.
 
+#include "game/match3/Blockers.h"
 #include "game/match3/Collectables.h"
 #include "game/match3/effects/EffectPool.h"
 #include "game/match3/visual/VisualGravity.h"
@@ -50,6 +51,19 @@ protected:
 private:
     bool hasLanded = false;
     Fiber bouncing;
+};
+
+// Is rolled out as it appears, also with the board.
+class COMPONENT() VisualCarpet : public VisualComponent<Carpet> {
+public:
+    FIELD() Handle<Object> animationPivot;
+    FIELD() Curve spawnScaleCurve;
+
+protected:
+    void OnCreated(Carpet& carpet) override;
+
+private:
+    Fiber growing;
 };
 
 // Of what lies below the pivot, children named "Red" and so on show for that colour, and "tinted" ones take it on.
