@@ -65,11 +65,14 @@ void BoardEffects::MoveBoard(Vec2 to) {
 
 void CollectableIndicatorSystem::VisualStep(float dt) {
     time += dt;
+    if (timeToRebuild > 0 && (timeToRebuild -= dt) <= 0) isDirty = true;
+    if (std::exchange(isDirty, false)) Rebuild();
     const float height = std::abs(std::sin(time * 4)) * bobbing - cellSize * 0.55f;
     for (auto& indicator : indicators)
         if (indicator) indicator->Children()[0]->transform.SetLocalPosition({0, height, 0});
-    if (timeToRebuild > 0 && (timeToRebuild -= dt) <= 0) isDirty = true;
-    if (!std::exchange(isDirty, false)) return;
+}
+
+void CollectableIndicatorSystem::Rebuild() {
     for (auto& indicator : indicators)
         if (indicator) indicator->Destroy();
     indicators.clear();

@@ -51,6 +51,7 @@ protected:
     void VisualStep(float dt) override;
 
 private:
+    void Rebuild();
     std::unordered_set<Point> FindIndicatorLocations() const;
     std::vector<Handle<Object>> indicators;
     bool isDirty = false;

@@ -519,13 +519,17 @@ TEST_F(Effects, AnArrowFollowsTheWayOut) {
     board.Initialize(simulation);
     simulation.LoadLevel(*level, {}, 1, 0);
     const auto arrows = [&] {
+        std::string rows;
         for (int i = 0; i < 100; ++i) {
             board.Step(1 / 60.0f);
             Frames(1);
+            rows.clear();
+            for (auto& object : board.GetObject().Children()) {
+                if (!object->name.starts_with("ExitArrow")) continue;
+                rows += fmt::format("{} ", object->transform.LocalPosition().y);
+                EXPECT_LT(object->Children()[0]->transform.LocalPosition().y, -40) << "on the piece, in frame " << i;
+            }
         }
-        std::string rows;
-        for (auto& object : board.GetObject().Children())
-            if (object->name.starts_with("ExitArrow")) rows += fmt::format("{} ", object->transform.LocalPosition().y);
         return rows;
     };
     EXPECT_EQ(arrows(), "100 ");
@@ -543,6 +547,41 @@ TEST_F(Effects, NuggetsAreNotAllAlike) {
     for (auto* nugget : level.board.GetObject().FindAllBelow<VisualGoldNugget>())
         looks.insert(nugget->sprite->SpriteName);
     EXPECT_EQ(looks.size(), 3u);
+}
+
+TEST_F(Effects, AWeedGrowsAsItWillLie) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Weed", "count": 1}],
+        "legend": {"W": "Weed"}, "board": ["W____", "rr___"]})");
+    level.Step();
+    level.simulation.Simulate(Point(0, 0));
+    std::vector<VisualHittableShaker*> grown;
+    for (int x = 1; x < 5; ++x) {
+        Entity& weed = *level.simulation.CreatePieceAt("Weed", {x, 1});
+        weed.GetComponent<CellElement>()->SetCell(level.simulation.FindCellFromPosition({x, 1}));
+        const auto& look = EntityReference::Of(weed)->GetComponent<Renderable>()->SceneObject;
+        grown.push_back(look->FindBelow<VisualHittableShaker>(engine::Inactive::Include));
+    }
+    const auto directions = [&](int frames) {
+        for (int i = 0; i < frames; ++i) level.Step();
+        std::vector<long> turns;
+        for (auto* one : grown) turns.push_back(std::lround(one->shakePivot->transform.LocalAngles().z / 90) % 4);
+        return turns;
+    };
+    const auto growing = directions(6);
+    EXPECT_LT(grown[0]->shakePivot->transform.LocalScale().x, 0.9f);
+    EXPECT_EQ(directions(60), growing);
+    EXPECT_NE(growing, std::vector<long>(4, growing[0]));
+}
+
+// Also where the level wants pieces of any colour.
+TEST_F(Effects, EveryGoalHasAPicture) {
+    const auto atlas = engine::Resources::Load<ui::UIAtlas>("Atlases/Pieces");
+    for (auto& path : engine::Resources::List("Levels")) {
+        for (auto& goal : engine::Resources::Load<Level>(path)->collectGoals) {
+            const auto piece = EntityType{goal.type.id, ""}.GetEntity();
+            EXPECT_TRUE(atlas->GetSprite(VisualPieceSprite::WholeSpriteName(*atlas, *piece))) << goal.type.id;
+        }
+    }
 }
 
 TEST_F(Effects, ANewArrowDoesNotWaitForAnOldOneToGo) {

@@ -28,7 +28,11 @@ void VisualHittableShaker::Create(Entity& piece) {
     shakePivot->transform.SetLocalAngles({0, 0, restAngle = 0});
     if (!IsFirstFrame() && growCurve.KeyCount() > 0) {
         shakePivot->transform.SetLocalScale(0);
-        Run([this] { fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), growCurve, 0)); });
+        Run([this] {
+            LieDown();
+            shakePivot->transform.SetLocalAngles({0, 0, restAngle});
+            fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), growCurve, 0));
+        });
     }
     auto* gatherer = piece.GetComponent<Gatherer>();
     if (gatherer && gatherCurve.KeyCount() > 0) React(gatherer->OnHitted, [this] { Answer(); });
@@ -46,12 +50,17 @@ void VisualHittableShaker::Answer() {
     if (fiber.IsTerminated()) fiber.Start(FiberAnimation::ScaleTransform(shakePivot, Vec3(0), Vec3(1), gatherCurve, 0));
 }
 
-void VisualHittableShaker::Update() {
-    if ((sway == 0 && breathing == 0 && askew == 0) || !fiber.IsTerminated()) return;
+Point VisualHittableShaker::LieDown() {
     const Point cell = VisualToLogic(Vec2(GetTransform().LocalPosition()));
     const uint32_t mixed = (cell.x * 7919u + cell.y * 104729u) * 2654435761u;
     if (turnsByCell) restAngle = static_cast<float>(mixed >> 30) * 90;
     if (askew != 0) restAngle = askew * (static_cast<float>(mixed >> 24) / 127.5f - 1);
+    return cell;
+}
+
+void VisualHittableShaker::Update() {
+    if ((sway == 0 && breathing == 0 && askew == 0) || !fiber.IsTerminated()) return;
+    const Point cell = LieDown();
     const float phase = static_cast<float>(cell.x) * 0.9f + static_cast<float>(cell.y) * 0.6f;
     const float wave =
         std::sin(static_cast<float>(std::fmod(engine::Clock::Time() * 2, 2 * glm::pi<double>())) + phase);

@@ -36,6 +36,7 @@ protected:
 
 private:
     void Answer();
+    Point LieDown();  // as its cell wants it
     float restAngle = 0;
     Fiber fiber;
 };
