@@ -331,7 +331,6 @@ TEST(LevelGoalTest, AnObjectiveIsReadAsItStands) {
     EXPECT_EQ(power.PointsFor(levelplay::CoinAftermath::Plan{.powerPieces = {"Rocket", "Magic", "Bomb"}}), 6);
 }
 
-// An empty field of the schedule's form.
 TEST_F(CollectionLeagueTest, WhatGoesOffAfterAWinCountsToo) {
     ASSERT_TRUE(Mine().event.Begin());
     std::const_pointer_cast<LeagueMetaData>(Mine().event.Meta())->ObjectiveType = "Collect-Cookie";
@@ -354,6 +353,7 @@ TEST_F(CollectionLeagueTest, WhatGoesOffAfterAWinCountsToo) {
     EXPECT_GT(won, board.Session().MovesLeft);
 }
 
+// An empty field of the schedule's form.
 TEST(LevelGoalTest, WithoutAnObjectivePowerPiecesCount) {
     TestGame game;
     game.Get<levelplay::MainLevelsManager>().SetCurrentLevel(25);

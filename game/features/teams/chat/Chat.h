@@ -99,7 +99,7 @@ private:
     std::vector<ChatMessageDTO> messages;
     backend::GetTeamChatResult latest;  // but for the messages
     double asked = 0;
-    bool hasLineBroken = false;  // then
+    bool hasLineBroken = false;  // as it was last asked for
     bool isOpen = false, isRead = false;
     bool isDue = false;  // to ask again, once the answer is there
     std::deque<std::string> unsaid;
