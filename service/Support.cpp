@@ -269,7 +269,7 @@ std::string NamesOfAnimals() {
 
 // What can be sent with an answer, and how much of it.
 std::string ListOfGifts() {
-    std::string text;
+    std::map<std::pair<int, std::string>, std::string> groups;
     for (auto& kind : SupportedAttachments()) {
         using Shown = AttachmentData::DisplayType;
         const std::string most =
@@ -277,11 +277,17 @@ std::string ListOfGifts() {
         const std::string amount = kind.Type == Shown::boolean ? "=1"
                                    : kind.Type == Shown::time  ? "=2h"
                                                                : "=AMOUNT" + most;
-        text += fmt::format("{:<48} {}{}\n", kind.GameEnum + amount, kind.Name,
-                            kind.Description.empty() ? "" : ": " + kind.Description);
+        groups[{kind.DisplayGroup, kind.DisplayGroupName.empty() ? "Other" : kind.DisplayGroupName}] +=
+            fmt::format("{:<48} {}{}\n", kind.GameEnum + amount, kind.Name,
+                        kind.Description.empty() ? "" : ": " + kind.Description);
     }
-    for (auto& [id, name] : PiecesOfFair()) text += fmt::format("{:<48} {}, for the fair\n", id + "=AMOUNT", name);
-    return text + "Animals by their own names, such as Rabbit=1: " + NamesOfAnimals() + "\n";
+    constexpr int petGroup = 3, mergeBoardGroup = 5;
+    groups[{petGroup, "Pets"}] = "By their own names, such as Rabbit=1: " + NamesOfAnimals() + "\n";
+    for (auto& [id, name] : PiecesOfFair())
+        groups[{mergeBoardGroup, "Merge Board Pieces"}] += fmt::format("{:<48} {}\n", id + "=AMOUNT", name);
+    std::string text;
+    for (auto& [group, lines] : groups) text += fmt::format("{}{}:\n{}", text.empty() ? "" : "\n", group.second, lines);
+    return text;
 }
 
 class Desk {
