@@ -28,6 +28,11 @@ std::optional<AssetBundleDatabaseEntry> ContentAhead::FindMissing(const std::set
     return std::nullopt;
 }
 
+void ContentAhead::Return() {
+    const bool isOnline = engine::Phone::Get().Reachability() != 0;  // else it waits for that already
+    if (isOnline || fetching.IsTerminated()) Begin();
+}
+
 Routine<> ContentAhead::FetchAll() const {
     constexpr float pause = 30;  // seconds, after a failure, and while nothing is missing
     DropOld();

@@ -36,13 +36,14 @@ struct ContentAhead : composition::SystemComposer {
                   newer = On(needs.databases.RegisteredUrlsChanged, [this] { Begin(); });
                   Begin();
               }};
-    On returned{needs.life.ApplicationWillEnterForeground, [this] { Begin(); }};
+    On returned{needs.life.ApplicationWillEnterForeground, [this] { Return(); }};
     composition::Step preparation{[this] {
         needs.listed.PrepareWith(BundleLocator::DownloadedBundle,
                                  [this](AssetBundleInfo manifest) { return FetchReplaced(std::move(manifest)); });
     }};
 
     void Begin() { fetching.Start(FetchAll()); }
+    void Return();
     void DropOld() const;
     Routine<> FetchAll() const;
     std::optional<AssetBundleDatabaseEntry> FindMissing(const std::set<std::string>& failed) const;

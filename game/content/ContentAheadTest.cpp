@@ -38,6 +38,8 @@ TEST(ContentAheadTest, WithoutANetworkNothingIsAskedForAgainAndAgain) {
     engine::WebOffline();
     game.Get<ContentAhead>();
     game.Seconds(300);
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(60);
     EXPECT_EQ(begun, 1);
     engine::WebOk();
     line = 2;

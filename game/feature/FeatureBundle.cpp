@@ -21,7 +21,10 @@ FeatureBundle::FeatureBundle(const content::DownloadRequestFactory& requests,
       chosen(std::move(chosen)),
       isNeeded(std::move(isNeeded)),
       boot(life.BootCompleted, [this] { following.Start(Follow()); }),
-      foreground(life.ApplicationWillEnterForeground, [this] { following.Start(Follow()); }) {}
+      foreground(life.ApplicationWillEnterForeground, [this] {
+          const bool isOnline = engine::Phone::Get().Reachability() != 0;  // else it waits for that already
+          if (isOnline || following.IsTerminated()) following.Start(Follow());
+      }) {}
 
 void FeatureBundle::Close() {
     if (bundle) std::exchange(bundle, nullptr)->Unload(false);  // what was made of it may still be on screen

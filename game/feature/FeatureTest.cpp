@@ -293,6 +293,9 @@ TEST(FeatureTest, ABundleComesWithWhatNeedsIt) {
     engine::WebOk();
     game.Seconds(62);
     EXPECT_FALSE(assets.AreAssetsReady()) << "nobody has asked";
+    game.Get<composition::ApplicationLifeCycleEvents>().ApplicationWillEnterForeground.Raise();
+    game.Seconds(2);
+    EXPECT_FALSE(assets.AreAssetsReady()) << "nor when the player comes back";
     line = 2;
     game.Seconds(31);
     EXPECT_TRUE(assets.AreAssetsReady());
