@@ -1,5 +1,6 @@
 #include "game/views/Buttons.h"
 
+#include "engine/assets/Resources.h"
 #include "engine/base/Clock.h"
 #include "game/foundation/FiberAnimation.h"
 #include "game/foundation/Localization.h"
@@ -7,6 +8,7 @@
 #include "game/ui/Label.h"
 #include "game/ui/Sprite.h"
 #include "game/ui/UIMath.h"
+#include "game/views/UISetup.h"
 
 namespace views {
 
@@ -29,8 +31,7 @@ Routine<> PopIn(Handle<Object> object, float delay) {
     }};
     if (object) object->transform.SetLocalScale(0);
     co_await Wait{delay};
-    static const engine::Curve curve({{0, 0, 3, 3}, {0.16f, 1.12f, 0, 0}, {0.26f, 0.96f, 0, 0}, {0.34f, 1, 0, 0}});
-    co_await FiberAnimation::Animate(0, curve, [object](float t) {
+    co_await FiberAnimation::Animate(0, UISetup::Get().buttonWobblyScaleIn, [object](float t) {
         const float a = Clamp01(2 * t);
         const Vec3 ahead = Vec3(0.5f, 1.5f, 1) * a;
         if (object) object->transform.SetLocalScale(ahead + (rest - ahead) * t);
@@ -48,6 +49,13 @@ void Show(const Handle<Object>& part, bool shown) {
 }
 
 }  // namespace
+
+const UISetup& UISetup::Get() {
+    static Handle<UISetup> setup;
+    if (!setup) setup = engine::Resources::Load<UISetup>("UISetup");
+    static const UISetup plain;  // they move evenly
+    return setup ? *setup : plain;
+}
 
 UIButton& AnimatedButton::Button() const { return *GetObject().Get<UIButton>(); }
 bool AnimatedButton::IsButtonDisabled() const { return !Button().IsEnabled(); }
@@ -73,7 +81,7 @@ void AnimatedButton::Enabled() {
     });
     released = On(Button().ButtonReleased, [this, scaleTo] {
         isHeld = false;
-        scaleTo(0.92f, 1, engine::Curve({{0, 0, 8, 8}, {0.4f, 1.5f, 0, 0}, {0.75f, 0.8f, 0, 0}, {1, 1, 0, 0}}), 0.25f);
+        scaleTo(0.92f, 1, UISetup::Get().buttonWobblyPress, 0);
     });
 }
 
