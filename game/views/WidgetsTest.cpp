@@ -896,4 +896,9 @@ TEST_F(WidgetsTest, APictureMovesOnItsMaterial) {
     flow.textureOffset = {0, 0.5f};
     Frames(2);
     EXPECT_EQ(water.textureOffset, Vec2(0, 0.5f));
+    flow.texturePropertyName = "_Ripples";
+    flow.textureOffset = {0, 0.75f};
+    Frames(2);
+    EXPECT_EQ(water.vectors["_Ripples_Offset"].y, 0.75f);
+    EXPECT_EQ(water.textureOffset, Vec2(0, 0.5f)) << "only the ripples move";
 }

@@ -10,13 +10,19 @@ namespace views {
 
 class COMPONENT() MaterialUVModifier : public engine::Component {
 public:
-    FIELD() Vec2 textureOffset{0, 0};  // by a clip, or by code
+    FIELD() std::string texturePropertyName = "_MainTex";  // another one of the shader's: it reads NAME_Offset
+    FIELD() Vec2 textureOffset{0, 0};                      // by a clip, or by code
     FIELD() Handle<engine::MeshRenderer> targetRenderer;
 
 protected:
     void LateUpdate() override {
         if (!targetRenderer || !targetRenderer->material || textureOffset == applied) return;
-        targetRenderer->material->textureOffset = applied = textureOffset;
+        applied = textureOffset;
+        auto& material = *targetRenderer->material;
+        if (texturePropertyName == "_MainTex")
+            material.textureOffset = applied;
+        else
+            material.vectors[texturePropertyName + "_Offset"] = {applied, 0, 0};
     }
 
 private:
