@@ -573,6 +573,21 @@ TEST_F(Effects, AWeedGrowsAsItWillLie) {
     EXPECT_NE(growing, std::vector<long>(4, growing[0]));
 }
 
+TEST_F(Effects, ARocketIsPulledIntoAnotherAsItLies) {
+    PlayedLevel level(R"({"colors": {"Red": 0}, "goals": [{"piece": "Cookie", "count": 9}],
+        "legend": {"R": {"piece": "Rocket", "Rotatable": {"Direction": "Left"}}}, "board": ["RRgbg"]})");
+    level.Step();
+    level.simulation.Simulate(Point(0, 0));
+    std::set<long> directions;
+    for (int frame = 0; frame < 40; ++frame) {
+        level.Step();
+        for (auto* rocket : level.board.GetObject().FindAllBelow<VisualRotatable>())
+            if (rocket->GetObject().name.starts_with("Rocket("))
+                directions.insert(std::lround(rocket->pivot->transform.LocalAngles().z / 90) % 4);
+    }
+    EXPECT_EQ(directions.size(), 1u);
+}
+
 // Also where the level wants pieces of any colour.
 TEST_F(Effects, EveryGoalHasAPicture) {
     const auto atlas = engine::Resources::Load<ui::UIAtlas>("Atlases/Pieces");

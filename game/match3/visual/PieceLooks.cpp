@@ -153,7 +153,9 @@ void VisualRotatable::OnCreated(Rotatable& rotatable) {
         pivot->transform.SetLocalAngles({0, 0, angle});
     };
     turn();
-    Follow(rotatable.DirectionChanged, turn);
+    Follow(rotatable.DirectionChanged, [turn, matchable = rotatable.entity->GetComponent<Matchable>()] {
+        if (!matchable || !matchable->IsMerging) turn();  // else it is just vanishing in another
+    });
 }
 
 void VisualEdgeBlocker::OnCreated(EdgeBlocker& blocker) {
