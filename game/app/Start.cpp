@@ -36,19 +36,26 @@ void Boot_DI::Created() {
 void Boot_DI::InitializeCrashReporter() {
     engine::Plugin* telemetry = engine::Plugin::Find("CrashTelemetry");
     telemetry->Call("start", Constants::CRASH_TELEMETRY_APP_ID);
+    const auto tell = [telemetry](const std::string& what, const auto&... texts) {
+        try {
+            telemetry->Call(what, texts...);
+        } catch (const std::exception&) {
+            // The player hears of the crash all the same, and the game ends.
+        }
+    };
     exceptions = On(engine::EngineLog::Written, [=](const engine::LogEntry& entry) {
         if (!reports::IsFatal(entry) || std::exchange(hasFailed, true)) return;
-        telemetry->Call("exception", entry.text + "\n" + entry.stack);
+        tell("exception", entry.text + "\n" + entry.stack);
         engine::MainThread::Post([=] {  // the log drops what is written while it tells of an error
             Log::Info("CrashReporting", "ScriptExceptionObserver/OnScriptException");
             Log::Debug("CrashTelemetry", "Unhandled exception detected. Starting crash procedure.");
-            telemetry->Call("message", "Notifying user about crash", "Info");
+            tell("message", "Notifying user about crash", "Info");
             engine::Window::ShowAlert(
                 WithoutLineEnds(L::Get("Unexpected Error")),
                 WithoutLineEnds(L::Get("Unfortunately an unexpected error occurred. The developers have been "
                                        "notified of the error. The game will now quit.")),
                 L::Get("OK"));
-            telemetry->Call("message", "User closed crash dialog", "Info");
+            tell("message", "User closed crash dialog", "Info");
             engine::Application::Quit();
         });
     });

@@ -2,7 +2,7 @@
 
 // What a win is worth. While the board is still there, the spare moves become power pieces, all of them go off, and
 // each sends its coins into a counter. How much it will be is settled in the frame of the win, so that neither a skip nor
-// the end of the game changes it.
+// the end of the game changes it. Super hard levels pay as hard ones do: nobody should get less for more.
 
 #include "engine/scene/Curve.h"
 #include "game/audio/Sounds.h"

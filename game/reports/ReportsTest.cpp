@@ -185,6 +185,16 @@ TEST(CrashTelemetryTest, OnlyChosenCategoriesAreTold) {
         EXPECT_FALSE(config.ShouldLog(category, Log::Level::Fatal)) << category;
 }
 
+TEST(CrashTelemetryTest, WhoWritesToTheLogIsNotToldThatItsServiceFails) {
+    features::TestGame game;
+    game.Configure(R"({"CrashTelemetryLogTransport": {"AllowedLogs": [{"Category": "Map", "MinLevel": "Info"}]}})");
+    game.Get<CrashTelemetrySystem>();
+    engine::Plugin::Find("CrashTelemetry")->Script("message", {.error = "there is no session"});
+    engine::Plugin::ClearRecord();
+    EXPECT_NO_THROW(Log::Info("Map", "All is well"));
+    EXPECT_FALSE(engine::Plugin::Record().empty());
+}
+
 TEST(CrashTelemetryTest, TheFirstFatalErrorIsKept) {
     features::TestGame game;
     game.Get<CrashTelemetrySystem>();

@@ -4,6 +4,7 @@
 
 #include "engine/base/Asset.h"
 #include "engine/scene/Curve.h"
+#include "engine/types/Marks.h"
 #include "game/foundation/Names.h"
 
 namespace views {
