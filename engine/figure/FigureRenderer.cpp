@@ -202,6 +202,14 @@ Vec3 FigureRenderer::BonePosition(std::string_view name) {
     return Vec3(GetTransform().ToWorld() * towardsUs * BonePlaces()[bone][3]);
 }
 
+float FigureRenderer::BoneTurn(std::string_view name) {
+    const int bone = figure ? figure->FindBone(name) : -1;
+    if (bone < 0) return 0;
+    const Matrix seen = glm::mat4_cast(glm::inverse(FromAngles(seenFrom)) * GetTransform().Rotation());
+    const Vec4 up = seen * towardsUs * BonePlaces()[bone][1];
+    return glm::degrees(std::atan2(-up.x, up.y));
+}
+
 // ---- Light and outlines ----
 
 void FigureRenderer::Shape() {

@@ -20,6 +20,7 @@ public:
     Rect Extent() const { return {low.x, low.y, high.x - low.x, high.y - low.y}; }  // as it is seen, from its place
     Rect Measure() { return Shape(), Extent(); }                                    // the same of its pose as it is now
     Vec3 BonePosition(std::string_view bone);  // in the world; its own place if there is no such bone
+    float BoneTurn(std::string_view bone);     // from upright, to the left, as it is seen; degrees
 
     // Poses are numbers for clips: "ArmL.turn.z", "Hips.move.y".
     float* FindNumber(std::string_view name) override;

@@ -80,6 +80,21 @@ TEST_F(FigureTest, StandsOnTheMapAsOneQuadAndLooksWhereItsObjectDoes) {
     EXPECT_LT(camera.WorldToScreen(figure.BonePosition("Arm")).x, 90);
 }
 
+TEST_F(FigureTest, WhatIsHeldTurnsWithTheHand) {
+    auto& pat = Create("Figures/Pat");
+    auto& figure = *pat.Get<FigureRenderer>();
+    pat.transform.SetLocalAngles({0, 135, 0});  // towards us
+    float& arm = *figure.FindNumber("Arm.turn.z");
+    arm = 0;
+    EXPECT_NEAR(figure.BoneTurn("Arm"), 0, 0.1f);
+    arm = 30;
+    const float raised = figure.BoneTurn("Arm");
+    EXPECT_GT(std::abs(raised), 25);
+    arm = -30;
+    EXPECT_NEAR(figure.BoneTurn("Arm"), -raised, 0.1f);
+    EXPECT_EQ(figure.BoneTurn("Wing"), 0);
+}
+
 TEST_F(FigureTest, AClipLeavesNothingOfTheOneBefore) {
     auto& pat = Create("Figures/Pat");
     auto& player = *pat.Get<ClipPlayer>();

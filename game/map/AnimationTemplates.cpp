@@ -1,5 +1,6 @@
 #include "game/map/AnimationTemplates.h"
 
+#include "engine/particles/ParticleSystem.h"
 #include "game/map/Definitions.h"
 
 namespace map {
@@ -33,7 +34,9 @@ void AnimationTemplateSpawner::LateUpdate() {
         }
         if (!instance) continue;
         instance->transform.SetPosition(figure->BonePosition(info.bone));
-        instance->transform.SetRotation(ClientGameSetup::Get().Rotation());
+        const bool falls = instance->FindBelow<engine::ParticleSystem>();  // whoever drops it, straight down
+        instance->transform.SetRotation(ClientGameSetup::Get().Rotation() *
+                                        engine::FromAngles({0, 0, falls ? 0 : figure->BoneTurn(info.bone)}));
     }
 }
 
