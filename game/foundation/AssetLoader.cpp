@@ -12,8 +12,10 @@ Asset& Given(Asset* asset, const std::string& name) {
     return *asset;
 }
 
-void ThrowNoImplementation(const Type& wanted) {
-    throw std::runtime_error(fmt::format("Asset does not implement interface {}", wanted.FullName()));
+void ThrowNoImplementation(const Type& wanted, bool byTemplate) {
+    const char* const problem =
+        byTemplate ? "No component of the template implements the interface" : "Asset does not implement interface";
+    throw std::runtime_error(fmt::format("{} {}", problem, wanted.FullName()));
 }
 
 }  // namespace foundation::AssetLoader::detail

@@ -18,7 +18,7 @@ using Change = std::function<void(Object&)>;
 namespace detail {
 std::string NameOf(std::string_view subPathWithExtension);
 Asset& Given(Asset* asset, const std::string& name);
-[[noreturn]] void ThrowNoImplementation(const Type& wanted);
+[[noreturn]] void ThrowNoImplementation(const Type& wanted, bool byTemplate);
 
 template <class T> constexpr bool isComponent = std::is_base_of_v<Component, T>;
 template <class T> using Loaded = std::conditional_t<isComponent<T>, Template, T>;
@@ -35,13 +35,14 @@ template <class T> Handle<T> Take(Asset* asset, const std::string& name, const C
 
 template <class T> Handle<T> TakeImplementing(Asset* asset, const std::string& name, const Change& change) {
     Given(asset, name);
-    if (auto* loaded = dynamic_cast<Template*>(asset)) {
+    auto* const loaded = dynamic_cast<Template*>(asset);
+    if (loaded) {
         if (change) change(loaded->Root());
         if (auto* found = loaded->Root().Get<T>()) return found;
     } else if (auto* found = dynamic_cast<T*>(asset)) {
         return found;
     }
-    ThrowNoImplementation(TypeOf<T>);
+    ThrowNoImplementation(TypeOf<T>, loaded);
 }
 }  // namespace detail
 

@@ -6,6 +6,7 @@
 namespace foundation {
 
 engine::Asset* detail::LoadAsset(const engine::Type& type, std::string_view path) {
+    if (path.empty()) throw std::runtime_error(fmt::format("{} class needs [ASSET(path)] attribute!", type.Name()));
     return Resources::Load(type, path);
 }
 

@@ -42,6 +42,7 @@ TEST(SpareFoundationTest, TheLogShowsWhereRoutinesWait) {
         EXPECT_TRUE(text.starts_with("Fibers: ")) << text;
         EXPECT_TRUE(text.contains("WaitsForever()")) << text;
     }
+    EXPECT_TRUE(Logged([] { WriteLog(Fiber()); }).contains("code:empty"));
 }
 
 TEST(SpareFoundationTest, WhatTheFixedOrderDoesNotNameComesLast) {

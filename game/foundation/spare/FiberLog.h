@@ -9,7 +9,11 @@
 namespace foundation {
 
 inline void WriteLog(const Fiber& fiber) {
-    Log::Info("Fibers", [&] { return fmt::format("[{}] fiber:{}", engine::Clock::FrameCount(), fiber.ToString()); });
+    Log::Info("Fibers", [&] {
+        const std::string stack = fiber.ToString();  // the routine that is at work stands last
+        return fmt::format("[{}] fiber:{}  code:{}", engine::Clock::FrameCount(), stack,
+                           fiber.IsTerminated() ? "empty" : stack.substr(stack.rfind(": ") + 2));
+    });
 }
 inline void WriteLogOfAllFibers() { Log::Info("Fibers", &FiberCtrl::ToStringStatic); }
 
