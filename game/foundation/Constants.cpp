@@ -7,6 +7,7 @@ namespace foundation {
 
 std::map<std::string, std::string> ReadBuildSettings(std::string_view text) {
     std::map<std::string, std::string> settings;
+    if (text.starts_with("\uFEFF")) text.remove_prefix(3);  // some editors begin a file with it
     while (!text.empty()) {
         const size_t end = std::min(text.find('\n'), text.size());
         const std::string_view line = Trim(text.substr(0, end));

@@ -27,7 +27,7 @@ TEST(ConstantsTest, ByName) {
 }
 
 TEST(ConstantsTest, SettingsOfTheBuild) {
-    auto settings = ReadBuildSettings("# ours\nA=b=c \r\n\nnothing\nB=\n A_2 = x y\n");
+    auto settings = ReadBuildSettings("\uFEFFA=b=c \r\n# ours\n\nnothing\nB=\n A_2 = x y\n");
     EXPECT_EQ(settings, (std::map<std::string, std::string>{{"A", "b=c"}, {"B", ""}, {"A_2", "x y"}}))
         << "blanks around them don't count";
 }
