@@ -44,9 +44,7 @@ static void GiveValues(DIContainer& container) {
         container.For<content::AutomaticAssetBundlesSystem>()
             .WhenInjecting<content::AutomaticAssetBundlesParameters>()
             .UseObject(content::AutomaticAssetBundlesParameters());
-    auto localization = container.For<composition::LocalizationSystem>();
-    localization.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
-    localization.WhenInjecting<DeviceLanguage>().UseObject(LanguageOfPhone());
+    container.For<composition::LocalizationSystem>().WhenInjecting<DeviceLanguage>().UseObject(LanguageOfPhone());
 }
 
 void ApplyAll(DIContainer& container) {

@@ -1,7 +1,7 @@
 #pragma once
 
 // The systems of the foundation, as the container builds them. Rules give those values that no class offers: the
-// versionCode and isDeveloperBuild of the application, the language of the device, and how numbers are written.
+// versionCode of the application, the language of the device, and how numbers are written.
 
 #include "engine/scene/Application.h"
 #include "game/composition/LifeCycle.h"
@@ -67,12 +67,10 @@ struct LocalizationSystem : SystemComposer {
         ILocalStorage& storage;
         StringFormattingOptions options;
         DeviceLanguage language;
-        bool isDeveloperBuild;
     } needs;
     std::unique_ptr<ILocalStorageString> languageOverride =
         needs.storage.Unsigned("Localization", "LanguageOverridePersistentState");
-    PROVIDES LocalizationRuntime localization{needs.options, needs.language,
-                                              needs.isDeveloperBuild ? languageOverride.get() : nullptr};
+    PROVIDES LocalizationRuntime localization{needs.options, needs.language, languageOverride.get()};
 };
 
 struct PrerequisitesSystem : SystemComposer {

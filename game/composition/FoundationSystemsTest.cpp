@@ -26,7 +26,6 @@ TEST(FoundationSystemsTest, TheContainerBuildsThem) {
     all.WhenInjecting<IActivityEvents>().UseObject<IActivityEvents>(&activity);
     all.WhenInjecting<IFullScreenTransition>().UseObject<IFullScreenTransition>(&transition);
     all.WhenInjecting<int>("versionCode").UseObject(7);
-    all.WhenInjecting<bool>("isDeveloperBuild").UseObject(false);
     all.WhenInjecting<StringFormattingOptions>().UseObject(StringFormattingOptions{' '});
     all.WhenInjecting<DeviceLanguage>().UseObject(DeviceLanguage{"German", "DE"});
 
@@ -36,6 +35,8 @@ TEST(FoundationSystemsTest, TheContainerBuildsThem) {
     container.Resolve<FullScreenSystem>();
     container.Resolve<PrerequisiteClientSystem>();
     EXPECT_EQ(L::FormatNumber(1234), "1 234");
+    SetLanguage(LanguageCode::JA);
+    EXPECT_TRUE(storage.texts.contains("LocalizationLanguageOverridePersistentState")) << "it holds at the next start";
     EXPECT_TRUE(storage.texts.contains("ConfigurationLastStoredBundleVersion"));
     EXPECT_TRUE(storage.texts.contains("ApplicationLifeCycleBootSession"));
     EXPECT_TRUE(container.Find<FullScreenManager>());
