@@ -150,7 +150,7 @@ void AdNetwork::Hear(const std::string& what, const Json& about) {
         Started.Raise(about.Bool());
         if (!about.Bool())
             return Log::Warning(sdk, "Initialized failed: {}: {}", about["code"].Int(), about["message"].Text());
-        Log::Debug(sdk, "Initialized: {}", about.Bool());
+        Log::Debug(sdk, "Initialized: True");
         if (films) return;
         Build();
         return Request(AdFormat::RewardedVideo);
