@@ -34,7 +34,7 @@ std::string BattleRoyaleInstanceCustomData::ToString() const {
         "Progression State: {}\nProgress: {}\nNumber of players: {}\nCurrent Attempt: {}\nRewards Claimed: {}\n"
         "Game Custom Data: {}",
         engine::TypeOf<State>.NameOf(static_cast<int>(ProgressionState)), Progress, NumberOfPlayersInCurrentRun,
-        CurrentAttempt, RewardClaimed, foundation::JsonSerializer::ToJson(GameCustomData).Write());
+        CurrentAttempt, RewardClaimed, foundation::JsonSerializer::ToJson(GameCustomData).WriteIndented());
 }
 
 void BattleRoyaleInstanceCustomData::NoteOpenedChest() {
@@ -112,6 +112,11 @@ const BattleRoyaleMetaData& BattleRoyale::Meta() const {
     static const BattleRoyaleMetaData none;
     const auto meta = event.Meta();  // the event keeps it for as long as it is on
     return meta ? *meta : none;
+}
+
+bool BattleRoyale::HasCustomSettings() const {
+    const auto* stored = event.manager.GetMetaData(event.Id());
+    return stored && stored->MetaData["customSettings"].IsObject();
 }
 
 HollowmereBattleRoyaleInstanceCustomData* BattleRoyale::Shown() const {

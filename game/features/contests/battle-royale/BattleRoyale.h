@@ -50,6 +50,7 @@ public:
     int GetShownRest() const { return std::min(GetCooldownSecondsLeft(), GetSecondsLeft()); }  // or until all is over
     const BattleRoyaleInstanceCustomData& Data() const;  // a fresh one while there is no race
     const BattleRoyaleMetaData& Meta() const;            // the same; until the next wait
+    bool HasCustomSettings() const;                      // for this game; else those of Meta are empty
     // None while there is no race; to be saved by who changes it.
     HollowmereBattleRoyaleInstanceCustomData* Shown() const;
     void Save() const;

@@ -151,6 +151,20 @@ TEST_F(BattleRoyaleTest, WithoutAWayOrAPrizeThereIsNoRace) {
     }
 }
 
+TEST_F(BattleRoyaleTest, ReportsSayWhereARaceHasNoSettingsOfThisGame) {
+    const auto told = [this] {
+        EXPECT_TRUE(race->StartSprint());
+        return (*game.Get<analytics::Analytics>().Last("skerrowRushProgressed"))["EventType"].Text();
+    };
+    EXPECT_EQ(told(), "") << "it has them, but no skin";
+    system->event.End();
+    Json other = Json::Parse(meta);
+    other.Erase("customSettings");
+    Schedule(other, "r2");
+    system->event.EndOrBegin();
+    EXPECT_EQ(told(), "N/A");
+}
+
 TEST_F(BattleRoyaleTest, WhoLosesRestsByTheClockOfTheService) {
     ASSERT_TRUE(race->StartSprint());
     Win();
