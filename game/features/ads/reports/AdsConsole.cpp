@@ -19,11 +19,14 @@ static std::string Complain(std::string text) {
 std::string ShowConfiguration(AdConfigurationProvider& rules) {
     const auto active = rules.GetActive();
     const auto orNone = [](const std::string& rule) { return rule.empty() ? "---" : rule; };
-    return fmt::format(
-        "Configuration name: {}\nConfiguration details: \nRewarded Video RuleId: {} ({} placements)\n"
-        "Interstitial RuleId: {}\nBanner RuleId: {}",
-        active.ConfigName, orNone(active.RewardedVideosRuleId), rules.NumberOfActivePlaces(),
-        orNone(active.InterstitialsRuleId), orNone(active.BannersRuleId));
+    const std::string name = "Configuration name: " + active.ConfigName;
+    const std::string details = fmt::format(
+        "Configuration details: \nRewarded Video RuleId: {} ({} placements)\nInterstitial RuleId: {}\n"
+        "Banner RuleId: {}",
+        orNone(active.RewardedVideosRuleId), rules.NumberOfActivePlaces(), orNone(active.InterstitialsRuleId),
+        orNone(active.BannersRuleId));
+    for (auto& text : {name, details}) Log::Info("Ads", "{}", text);
+    return name + "\n" + details;
 }
 
 void InitializeAdMediations(AdNetwork& network) { network.Start(); }
